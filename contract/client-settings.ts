@@ -1,0 +1,25 @@
+/** What a build or the serving host tells the client. An empty value switches a feature off or to its local stand-in. */
+export const clientSettingDefinitions = {
+  apiHost: [
+    'API_HOST',
+    '',
+    'address of the tenancy API host, as `https://api.example.com`; empty: the host that serves the client',
+  ],
+  domain: ['SUITE_DOMAIN', 'quorvantis.com', 'public domain of the suite, shown after each tenant name'],
+  defaultSubdomain: [
+    'DEFAULT_SUBDOMAIN',
+    'app',
+    'tenant assumed when none is stored; empty: first label of the host name',
+  ],
+  websiteUrl: ['WEBSITE_URL', 'https://quorvantis.com', 'product website'],
+  documentationUrl: ['DOCUMENTATION_URL', 'https://docs.quorvantis.com', 'documentation site'],
+  captchaHost: ['CAPTCHA_HOST', '', 'address of an outside captcha script; empty: the captcha of the local server'],
+  captchaSiteKey: ['CAPTCHA_SITE_KEY', '', 'site key of the outside captcha'],
+} as const satisfies Record<string, readonly [variable: string, value: string, meaning: string]>
+
+export type ClientSettings = Record<keyof typeof clientSettingDefinitions, string>
+
+export const clientSettings = (environment: Record<string, string | undefined>) =>
+  Object.fromEntries(
+    Object.entries(clientSettingDefinitions).map(([name, [variable, value]]) => [name, environment[variable] ?? value]),
+  ) as ClientSettings

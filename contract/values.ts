@@ -1,0 +1,29 @@
+/** The texts "0" and "false" count as off, because settings and local storage keep flags as text. */
+export const isTruthy = (value: unknown) => ![undefined, null, '', 0, '0', false, 'false'].includes(value as string)
+
+export const isNumeric = (value: unknown) => !Number.isNaN(Number(value))
+
+export const numberOrZero = (value: unknown) => Number(value ?? 0) || 0
+
+export const safeJsonParse = <T = any>(text: string | null | undefined, textOnFailure = true, fallback?: T): T => {
+  if (!text) return fallback as T
+  try {
+    return JSON.parse(text)
+  } catch {
+    return (textOnFailure ? text : fallback) as T
+  }
+}
+
+export const valueCasts = {
+  number(value: number | string, digits = 2) {
+    const scale = 10 ** digits
+    // Fifteen digits hide the binary remainder that would round 1.005 down.
+    const scaled = Number((Number(value) * scale).toPrecision(15))
+    return (Math.sign(scaled) * Math.round(Math.abs(scaled))) / scale
+  },
+}
+
+export const plainPhoneNumber = (phone: unknown): string | undefined => {
+  const number = phone && typeof phone === 'object' && 'value' in phone ? phone.value : phone
+  return typeof number === 'string' || typeof number === 'number' ? String(number).replace('+', '') : undefined
+}

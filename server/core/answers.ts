@@ -1,0 +1,33 @@
+import type { Context } from './context'
+import { asNumber } from './query'
+import { say, type ServerText } from './texts'
+
+export const paging = ({ query }: Context, standard = 15) => {
+  const page = Math.max(1, Math.floor(asNumber(query.page) ?? 1))
+  const per_page = Math.min(500, Math.max(1, Math.floor(asNumber(query.per_page) ?? standard)))
+  return { page, per_page, offset: (page - 1) * per_page }
+}
+
+export const paged = <T>(
+  data: T[],
+  total: number,
+  { page, per_page, offset }: ReturnType<typeof paging>,
+  extra?: unknown,
+) => ({
+  data,
+  current_page: page,
+  last_page: Math.max(1, Math.ceil(total / per_page)),
+  per_page,
+  total,
+  from: data.length ? offset + 1 : null,
+  to: data.length ? offset + data.length : null,
+  ...(extra !== undefined && { extra }),
+})
+
+/** The answer to a change: the client shows its title for a moment. */
+export const done = ({ locale }: Context, text: ServerText, data?: unknown) => ({
+  status: 'success',
+  title: say(locale, text),
+  message: null,
+  ...(data !== undefined && { data }),
+})

@@ -1,0 +1,120 @@
+import { Hono, type Context as HttpContext } from 'hono'
+import { bodyLimit } from 'hono/body-limit'
+import { cors } from 'hono/cors'
+import { identify } from '../modules/auth/identify'
+import { findTenantByKey } from '../modules/tenancy/lookup'
+import type { Context } from './context'
+import type { Database, Db } from './database'
+import { byPrecedence, type Access, type Endpoint } from './endpoint'
+import { readQuery } from './query'
+import { forbidden, invalid, Refusal } from './refusal'
+import { say, type Locale } from './texts'
+
+const asArray = <T>(value: T | T[] | undefined) => (value === undefined ? [] : Array.isArray(value) ? value : [value])
+
+export const authorize = (context: Context, { for: audience = 'member', app, can }: Access) => {
+  const { member, user } = context
+  if (audience === 'anyone') return
+  if (!user) throw new Refusal(401, 'unauthenticated')
+  if (audience === 'user' && !app && !can) return
+  if (!member && audience !== 'user') throw forbidden()
+  if (member?.is_owner) return
+  if (audience === 'owner') throw forbidden()
+  const apps = asArray(app)
+  if (apps.length && !apps.some(key => member?.apps.includes(key))) throw forbidden()
+  const keys = asArray(can)
+  if (keys.length && !context.can(...keys)) throw forbidden()
+}
+
+const readBody = async (http: HttpContext) => {
+  const type = http.req.header('content-type') ?? ''
+  if (/^multipart\/form-data|^application\/x-www-form-urlencoded/.test(type))
+    return readQuery((await http.req.formData()).entries() as Iterable<[string, unknown]>)
+  const text = await http.req.text()
+  if (!text.trim()) return {}
+  try {
+    const body = JSON.parse(text)
+    return body && typeof body === 'object' ? body : { value: body }
+  } catch {
+    throw new Refusal(400, 'not_json')
+  }
+}
+
+/** Turns what the database refuses into what the user can mend. */
+const fromDatabase = (error: any): unknown => {
+  const { code, detail = '' } = error?.cause ?? error ?? {}
+  if (code === '23503') return new Refusal(409, 'in_use')
+  if (code !== '23505') return error
+  const columns = /\(([^)]*)\)=/.exec(detail)?.[1].split(', ') ?? []
+  return invalid({ [columns.at(-1) ?? 'id']: 'taken' })
+}
+
+const refusalBody = (refusal: Refusal, locale: Locale) => {
+  const text = (value: Refusal['text'], field?: string) =>
+    typeof value === 'string' ? say(locale, value, field) : value.text
+  const errors = Object.entries(refusal.errors ?? {}).map(([field, error]) => [field, [text(error, field)]])
+  return { message: text(refusal.text), errors: Object.fromEntries(errors), ...refusal.extra }
+}
+
+const callerAddress = (http: HttpContext) =>
+  (http.env as { incoming?: { socket?: { remoteAddress?: string } } })?.incoming?.socket?.remoteAddress ?? 'local'
+
+const answer = async (http: HttpContext, database: Database, endpoint: Endpoint, locale: Locale) => {
+  const later: (() => unknown)[] = []
+  const context = {
+    database,
+    locale,
+    timezoneOffset: Number(http.req.header('client-timezone-offest')) || 0,
+    branch: Number(http.req.header('client-branch-id')) || undefined,
+    address: callerAddress(http),
+    params: Object.fromEntries(Object.entries(http.req.param() as Record<string, string>)),
+    query: readQuery(new URL(http.req.url).searchParams.entries()),
+    body: http.req.method === 'GET' ? {} : await readBody(http),
+    can: () => false,
+    afterCommit: work => void later.push(work),
+  } as Partial<Context> as Context
+  const token = http.req.header('authorization')?.replace(/^Bearer /i, '')
+
+  const run = async (db: Db, perform: Endpoint['answer']) => {
+    context.db = db
+    await identify(context, token)
+    authorize(context, endpoint)
+    return perform(context)
+  }
+
+  let result: unknown
+  if (endpoint.central) result = await endpoint.answer(Object.assign(context, { token }))
+  else {
+    context.tenant = await findTenantByKey(database, http.req.header('tenant-key'))
+    if (endpoint.ownTransactions) {
+      await database.tenant(context.tenant.id, db => run(db, () => undefined))
+      result = await endpoint.answer(context)
+    } else result = await database.tenant(context.tenant.id, db => run(db, endpoint.answer))
+  }
+  for (const work of later) await work()
+  return result
+}
+
+export const createApp = (database: Database, endpoints: Endpoint[], { largestBody = 64 * 2 ** 20 } = {}) => {
+  const app = new Hono().basePath('/tenancy')
+  app.use(cors({ origin: '*', exposeHeaders: ['content-disposition'], maxAge: 600 }))
+  app.use(bodyLimit({ maxSize: largestBody }))
+
+  for (const endpoint of [...endpoints].sort(byPrecedence)) {
+    const path = `/${endpoint.central ? 'central/' : ''}${endpoint.path}`.replaceAll('{', ':').replaceAll('}', '')
+    app.on(endpoint.method, path, async http => {
+      const locale: Locale = http.req.header('client-locale')?.startsWith('ar') ? 'ar' : 'en'
+      try {
+        const result = await answer(http, database, endpoint, locale)
+        return result instanceof Response ? result : http.json(result === undefined ? null : result)
+      } catch (failure) {
+        const error = fromDatabase(failure)
+        if (error instanceof Refusal) return http.json(refusalBody(error, locale), error.status)
+        console.error(`${endpoint.method} ${endpoint.path}`, error)
+        return http.json({ message: say(locale, 'failed') }, 500)
+      }
+    })
+  }
+  app.all('/*', http => http.json({ message: say('en', 'not_found') }, 404))
+  return app
+}

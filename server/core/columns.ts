@@ -1,0 +1,99 @@
+import { sql } from 'drizzle-orm'
+import {
+  boolean,
+  date,
+  integer,
+  jsonb,
+  numeric,
+  pgTable,
+  text,
+  timestamp,
+  type PgColumn,
+  type PgColumnBuilderBase,
+  type PgTable,
+} from 'drizzle-orm/pg-core'
+
+export interface LocalText {
+  ar: string
+  en: string
+}
+
+/** What a column means beyond its database type; checks of input and the making of tables read it. */
+export interface ColumnMark {
+  kind?: 'localText' | 'email' | 'html' | 'list'
+  refersTo?: () => PgTable
+  onDelete?: 'cascade' | 'set null' | 'restrict'
+  /** Never leaves the server. */
+  secret?: boolean
+}
+
+const mark = <B extends PgColumnBuilderBase>(builder: B, meaning: ColumnMark) => {
+  const config = (builder as unknown as { config: { mark?: ColumnMark } }).config
+  config.mark = { ...config.mark, ...meaning }
+  return builder
+}
+
+export const markOf = (column: PgColumn): ColumnMark =>
+  (column as unknown as { config: { mark?: ColumnMark } }).config.mark ?? {}
+
+export const localText = () => mark(jsonb().$type<LocalText>(), { kind: 'localText' })
+export const email = () => mark(text(), { kind: 'email' })
+/** Rich text: kept to the allowed markup when it is stored. */
+export const html = () => mark(text(), { kind: 'html' })
+export const list = <T = string>() => mark(jsonb().$type<T[]>(), { kind: 'list' }).notNull().default([])
+export const json = <T>() => jsonb().$type<T>()
+export const flag = (initially = false) => boolean().notNull().default(initially)
+export const moment = () => timestamp({ withTimezone: true, mode: 'date' })
+export const day = () => date({ mode: 'string' })
+export const money = () => numeric({ precision: 18, scale: 4, mode: 'number' })
+/** A factor between currencies. */
+export const numericRate = () => numeric({ precision: 18, scale: 8, mode: 'number' })
+export const secret = <B extends PgColumnBuilderBase>(builder: B) => mark(builder, { secret: true })
+
+/** The id of a record of another table of the same tenant. */
+export const ref = (refersTo: () => PgTable, onDelete: ColumnMark['onDelete'] = 'restrict') =>
+  mark(integer(), { refersTo, onDelete })
+
+const own = () => ({
+  id: integer().generatedByDefaultAsIdentity().notNull(),
+  created_at: moment().notNull().defaultNow(),
+  updated_at: moment()
+    .notNull()
+    .defaultNow()
+    .$onUpdate(() => new Date()),
+})
+
+interface TableOptions {
+  /** Class name by which records of other kinds refer to these. */
+  model?: string
+  indexes?: string[][]
+  unique?: string[][]
+}
+
+/** Every table of the suite, in the order in which it was described. */
+export const tables = new Map<PgTable, TableOptions & { central: boolean }>()
+
+/** A table of tenants' records: the database itself shows and lets change only those of the current tenant. */
+export const table = <N extends string, C extends Record<string, PgColumnBuilderBase>>(
+  name: N,
+  columns: C,
+  options: TableOptions = {},
+) => {
+  const tenant_id = integer()
+    .notNull()
+    .default(sql`current_setting('app.tenant')::int`)
+  const made = pgTable(name, { ...own(), tenant_id, ...columns })
+  tables.set(made, { ...options, central: false })
+  return made
+}
+
+/** A table that all tenants share: they read it, only the system writes it. */
+export const centralTable = <N extends string, C extends Record<string, PgColumnBuilderBase>>(
+  name: N,
+  columns: C,
+  options: TableOptions = {},
+) => {
+  const made = pgTable(name, { ...own(), ...columns })
+  tables.set(made, { ...options, central: true })
+  return made
+}

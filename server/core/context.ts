@@ -1,0 +1,35 @@
+import type { users } from '../modules/auth/tables'
+import type { members } from '../modules/team/tables'
+import type { Tenant } from '../modules/tenancy/tables'
+import type { Database, Db } from './database'
+import type { Query } from './query'
+import type { Locale } from './texts'
+
+export type SessionUser = typeof users.$inferSelect & { name: string }
+/** The member who asks, with the apps and rights that count: those of the permission set, if there is one. */
+export type SessionMember = typeof members.$inferSelect & { name: string }
+
+/** Everything an endpoint knows about the request that it answers. */
+export interface Context {
+  /** The open transaction; it sees only records of the tenant. */
+  db: Db
+  database: Database
+  tenant: Tenant
+  user?: SessionUser
+  member?: SessionMember
+  /** The record of a customer who uses the portal. */
+  customer?: { id: number } & Record<string, unknown>
+  /** Keys that the caller holds; the owner passes every test. */
+  can(...keys: string[]): boolean
+  session?: { id: number }
+  locale: Locale
+  /** Minutes that the caller's clock is behind UTC. */
+  timezoneOffset: number
+  branch?: number
+  address: string
+  params: Record<string, string>
+  query: Query
+  body: Record<string, any>
+  /** Runs once the transaction is safely stored. */
+  afterCommit(work: () => unknown): void
+}

@@ -1,0 +1,61 @@
+import { PGlite } from '@electric-sql/pglite'
+import { sql, type ExtractTablesWithRelations } from 'drizzle-orm'
+import { drizzle as drizzlePg } from 'drizzle-orm/node-postgres'
+import type { PgDatabase, PgQueryResultHKT } from 'drizzle-orm/pg-core'
+import { drizzle as drizzlePglite } from 'drizzle-orm/pglite'
+import { mkdirSync } from 'node:fs'
+import pg from 'pg'
+import { role, schema } from './schema'
+
+export type Db = PgDatabase<PgQueryResultHKT, Record<string, never>, ExtractTablesWithRelations<Record<string, never>>>
+
+export interface Database {
+  /** One transaction that sees only this tenant's records. */
+  tenant<T>(tenant: number, work: (db: Db) => Promise<T>): Promise<T>
+  /** One transaction of the system itself, over all tenants. */
+  system<T>(work: (db: Db) => Promise<T>): Promise<T>
+  close(): Promise<void>
+}
+
+// Counts, sums and amounts travel as numbers, whichever database answers.
+const numeric = { [pg.types.builtins.INT8]: Number, [pg.types.builtins.NUMERIC]: Number }
+
+const connect = async (address: string) => {
+  if (/^postgres(ql)?:/.test(address)) {
+    for (const [type, read] of Object.entries(numeric)) pg.types.setTypeParser(Number(type), read)
+    const pool = new pg.Pool({ connectionString: address })
+    return { db: drizzlePg(pool) as unknown as Db, close: () => pool.end() }
+  }
+  mkdirSync(address, { recursive: true })
+  const client = await PGlite.create({ dataDir: address, parsers: numeric })
+  return { db: drizzlePglite(client) as unknown as Db, close: () => client.close() }
+}
+
+const prepare = async (db: Db) => {
+  const { statements, version } = schema()
+  await db.execute(sql`create table if not exists schema_version (version text not null)`)
+  const { rows } = (await db.execute(sql`select version from schema_version`)) as unknown as { rows: object[] }
+  if ((rows[0] as { version?: string })?.version === version) return
+  await db.transaction(async transaction => {
+    for (const statement of statements.split(';\n')) await transaction.execute(sql.raw(statement))
+    await transaction.execute(sql`delete from schema_version`)
+    await transaction.execute(sql`insert into schema_version values (${version})`)
+  })
+}
+
+/** Opens a PostgreSQL server by its address, or the embedded database in a folder. */
+export const openDatabase = async (address: string): Promise<Database> => {
+  const { db, close } = await connect(address)
+  await prepare(db)
+  return {
+    tenant: (tenant, work) =>
+      db.transaction(async transaction => {
+        await transaction.execute(
+          sql`select set_config('role', ${role}, true), set_config('app.tenant', ${String(tenant)}, true)`,
+        )
+        return work(transaction as unknown as Db)
+      }),
+    system: work => db.transaction(transaction => work(transaction as unknown as Db)),
+    close,
+  }
+}

@@ -1,0 +1,110 @@
+import { getTableColumns, is, SQL, sql } from 'drizzle-orm'
+import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
+import sanitizeHtml from 'sanitize-html'
+import { isTruthy } from '@contract/values'
+import { markOf } from './columns'
+import type { Context } from './context'
+import { asDate, asList, asNumber, asObject } from './query'
+import { invalid, type FieldErrors } from './refusal'
+
+/** The one list of markup that stored texts may hold. */
+const allowedMarkup: sanitizeHtml.IOptions = {
+  allowedTags: [
+    ...sanitizeHtml.defaults.allowedTags,
+    ...['img', 'del', 'ins', 'font', 'center', 'figure', 'figcaption', 'h1', 'h2'],
+  ],
+  allowedAttributes: {
+    '*': ['class', 'style', 'dir', 'align', 'title', 'data-*', 'readonly', 'contenteditable'],
+    a: ['href', 'target', 'rel'],
+    img: ['src', 'alt', 'width', 'height'],
+    font: ['color', 'size', 'face'],
+    td: ['colspan', 'rowspan', 'width'],
+    th: ['colspan', 'rowspan', 'width'],
+    table: ['border', 'cellpadding', 'cellspacing', 'width'],
+  },
+  allowedSchemesByTag: { img: ['http', 'https', 'data', 'blob'] },
+}
+
+export const cleanHtml = (text: string) => sanitizeHtml(text, allowedMarkup)
+
+const wrong = Symbol('wrong')
+
+const readText = (column: PgColumn, value: unknown) => {
+  if (typeof value === 'object') return wrong
+  const text = String(value).replaceAll('\0', '').trim()
+  const { kind } = markOf(column)
+  if (kind === 'email') return /^[^\s@<>"]+@[^\s@<>"]+\.[^\s@<>"]+$/.test(text) ? text.toLowerCase() : wrong
+  if (kind === 'html') return cleanHtml(text)
+  return column.enumValues?.length && !column.enumValues.includes(text) ? wrong : text
+}
+
+const readJson = (column: PgColumn, value: unknown) => {
+  const { kind } = markOf(column)
+  if (kind === 'list') return asList(value)
+  if (kind !== 'localText') return typeof value === 'string' && /^\s*[[{]/.test(value) ? asObject(value) : value
+  const { ar, en } = typeof value === 'string' && !/^\s*{/.test(value) ? { ar: value, en: value } : asObject(value)
+  const texts = [ar, en].map(text => (typeof text === 'string' ? text.trim() : ''))
+  return texts[0] || texts[1] ? { ar: texts[0] || texts[1], en: texts[1] || texts[0] } : null
+}
+
+const readers: Record<string, (column: PgColumn, value: unknown) => unknown> = {
+  string: (column, value) =>
+    column.columnType === 'PgDateString' ? (asDate(value) ? dateText(value) : wrong) : readText(column, value),
+  number: (column, value) => {
+    const number = asNumber(value)
+    if (number === undefined) return wrong
+    return column.getSQLType() === 'integer' && (!Number.isInteger(number) || Math.abs(number) > 2147483647)
+      ? wrong
+      : number
+  },
+  boolean: (_, value) => isTruthy(value),
+  date: (_, value) => asDate(value) ?? wrong,
+  json: readJson,
+}
+
+/** A day as it was written; a moment becomes the day that it is in UTC. */
+const dateText = (value: unknown) =>
+  typeof value === 'string' && /^\d{4}-\d\d-\d\d/.test(value)
+    ? value.slice(0, 10)
+    : asDate(value)!.toISOString().slice(0, 10)
+
+const missingRecord = async ({ db }: Context, column: PgColumn, id: unknown) => {
+  const { refersTo } = markOf(column)
+  if (!refersTo) return false
+  const found = await db
+    .select({ one: sql`1` })
+    .from(refersTo())
+    .where(sql`id = ${id}`)
+  return !found.length
+}
+
+/**
+ * Reads the named fields out of a request: texts become values of the columns' types, `null` and an empty text clear.
+ * With `partial`, what is not sent stays as it is. Every wrong field is named in one answer.
+ */
+export const readInput = async (
+  context: Context,
+  table: PgTable,
+  fields: readonly string[],
+  body: Record<string, unknown>,
+  { partial = false, errors = {} as FieldErrors } = {},
+) => {
+  const columns = getTableColumns(table) as Record<string, PgColumn>
+  const values: Record<string, unknown> = {}
+  for (const field of fields) {
+    const column = columns[field]
+    const given = body[field]
+    if (given === undefined && partial) continue
+    const empty = given === undefined || given === null || given === ''
+    const value = empty ? null : readers[column.dataType](column, given)
+    if (value === wrong) errors[field] = 'wrong'
+    else if (value === null || value === '') {
+      if (!column.notNull) values[field] = null
+      else if (!column.hasDefault) errors[field] = 'required'
+      else if (!is(column.default, SQL)) values[field] = column.default
+    } else if (await missingRecord(context, column, value)) errors[field] = 'missing_record'
+    else values[field] = value
+  }
+  if (Object.keys(errors).length) throw invalid(errors)
+  return values
+}

@@ -1,0 +1,154 @@
+import { getTableColumns, inArray, sql, type InferSelectModel, type SQL } from 'drizzle-orm'
+import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
+import { markOf, tables } from './columns'
+import type { Context } from './context'
+
+type Row<T extends PgTable> = InferSelectModel<T>
+
+/** One further field of a record: its value for each of the given rows, in their order. */
+export type Field<V> = (context: Context, rows: any[]) => Promise<V[]> | V[]
+
+export type Fields = Record<string, Field<any>>
+
+/** The full form in which records of a table are answered: the table's columns and the fields beside them. */
+export interface RecordType<T extends PgTable = PgTable, F extends Fields = Fields> {
+  table: T
+  fields: F
+  /** Rows of the table as full records, with one query a relation for all of them. */
+  complete(context: Context, rows: Row<T>[]): Promise<RecordOf<T, F>[]>
+  select(context: Context, where: SQL | undefined, order?: SQL[]): Promise<RecordOf<T, F>[]>
+  find(context: Context, id: unknown): Promise<RecordOf<T, F> | undefined>
+}
+
+export type RecordOf<T extends PgTable, F extends Fields> = Omit<Row<T>, 'tenant_id' | keyof F> & {
+  model_name?: string
+} & { [K in keyof F]: F[K] extends Field<infer V> ? V : never }
+
+/** The type of a record as the client gets it: `RecordFrom<typeof areaRecord>`. */
+export type RecordFrom<R> = R extends RecordType<infer T, infer F> ? Sent<RecordOf<T, F>> : never
+type Sent<T> = T extends Date
+  ? string
+  : T extends (infer I)[]
+    ? Sent<I>[]
+    : T extends object
+      ? { [K in keyof T]: Sent<T[K]> }
+      : T
+
+export function record<T extends PgTable>(table: T): RecordType<T, Record<never, never>>
+export function record<T extends PgTable, F extends Fields>(table: T, fields: F): RecordType<T, F>
+export function record<T extends PgTable, F extends Fields>(table: T, fields = {} as F): RecordType<T, F> {
+  const columns = getTableColumns(table) as Record<string, PgColumn>
+  const hidden = Object.keys(columns).filter(name => name === 'tenant_id' || markOf(columns[name]).secret)
+  const model_name = tables.get(table)?.model
+
+  const complete = async (context: Context, rows: Row<T>[]) => {
+    const records = rows.map(row => ({ ...row, ...(model_name && { model_name }) }) as Record<string, any>)
+    if (!rows.length) return [] as RecordOf<T, F>[]
+    for (const [name, field] of Object.entries(fields)) {
+      const values = await field(context, rows)
+      records.forEach((entry, index) => (entry[name] = values[index]))
+    }
+    for (const entry of records) for (const name of hidden) if (!(name in fields)) delete entry[name]
+    return records as RecordOf<T, F>[]
+  }
+  const select = async ({ db }: Context, where: SQL | undefined, order: SQL[] = [sql`${columns.id}`]) =>
+    (await db
+      .select()
+      .from(table as PgTable)
+      .where(where)
+      .orderBy(...order)) as Row<T>[]
+
+  return {
+    table,
+    fields,
+    complete,
+    select: async (context, where, order) => complete(context, await select(context, where, order)),
+    find: async (context, id) => {
+      if (!Number.isInteger(Number(id))) return undefined
+      return (await complete(context, await select(context, sql`${columns.id} = ${Number(id)}`)))[0]
+    },
+  }
+}
+
+const distinct = (values: unknown[]) => [...new Set(values.filter(value => value !== null && value !== undefined))]
+
+/** The record that a column names, or null. */
+export const one =
+  <T extends PgTable, F extends Fields>(column: string, type: () => RecordType<T, F>): Field<RecordOf<T, F> | null> =>
+  async (context, rows) => {
+    const ids = distinct(rows.map(row => row[column]))
+    if (!ids.length) return rows.map(() => null)
+    const { select, table } = type()
+    const found = await select(context, inArray((table as any).id, ids as number[]))
+    const byId = new Map(found.map(entry => [(entry as any).id, entry]))
+    return rows.map(row => byId.get(row[column]) ?? null)
+  }
+
+/** The records of another table that name this one in a column. */
+export const many =
+  <T extends PgTable, F extends Fields>(
+    type: () => RecordType<T, F>,
+    column: string,
+    order?: (table: T) => SQL[],
+  ): Field<RecordOf<T, F>[]> =>
+  async (context, rows) => {
+    const { table, complete } = type()
+    const key = (table as any)[column] as PgColumn
+    const found = (await context.db
+      .select()
+      .from(table as PgTable)
+      .where(
+        inArray(
+          key,
+          rows.map(row => row.id),
+        ),
+      )
+      .orderBy(...(order?.(table) ?? [sql`${(table as any).id}`]))) as Record<string, any>[]
+    const records = await complete(context, found as any)
+    return rows.map(row => records.filter((_, index) => found[index][column] === row.id))
+  }
+
+/** The records that a table of pairs ties to this one. */
+export const linked =
+  <T extends PgTable, F extends Fields>(
+    pairs: PgTable,
+    ownColumn: string,
+    otherColumn: string,
+    type: () => RecordType<T, F>,
+  ): Field<RecordOf<T, F>[]> =>
+  async (context, rows) => {
+    const columns = getTableColumns(pairs) as Record<string, PgColumn>
+    const ties = await context.db
+      .select({ own: columns[ownColumn], other: columns[otherColumn] })
+      .from(pairs)
+      .where(
+        inArray(
+          columns[ownColumn],
+          rows.map(row => row.id),
+        ),
+      )
+      .orderBy(columns.id)
+    if (!ties.length) return rows.map(() => [])
+    const { select, table } = type()
+    const others = distinct(ties.map(tie => tie.other)) as number[]
+    const found = await select(context, inArray((table as any).id, others))
+    const byId = new Map(found.map(entry => [(entry as any).id, entry]))
+    return rows.map(row =>
+      ties.filter(tie => tie.own === row.id && byId.has(tie.other)).map(tie => byId.get(tie.other)!),
+    )
+  }
+
+/** Replaces the ties of one record in a table of pairs. */
+export const tie = async (
+  { db }: Context,
+  pairs: PgTable,
+  own: Record<string, number>,
+  otherColumn: string,
+  others: number[],
+) => {
+  const [ownColumn, id] = Object.entries(own)[0]
+  const columns = getTableColumns(pairs) as Record<string, PgColumn>
+  await db.delete(pairs).where(sql`${columns[ownColumn]} = ${id}`)
+  if (others.length)
+    await db.insert(pairs).values(distinct(others).map(other => ({ [ownColumn]: id, [otherColumn]: other })) as any)
+}

@@ -1,0 +1,20 @@
+import type { ServerText } from './texts'
+
+/** One text a wrong field: a text of the server's own, or one ready to show. */
+export type FieldErrors = Record<string, ServerText | { text: string }>
+
+/** Ends a request with an answer that tells what is wrong; nothing of the request is kept. */
+export class Refusal extends Error {
+  constructor(
+    readonly status: 400 | 401 | 403 | 404 | 409 | 413 | 422 | 429 | 503,
+    readonly text: ServerText | { text: string },
+    readonly errors?: FieldErrors,
+    readonly extra?: object,
+  ) {
+    super(typeof text === 'string' ? text : text.text)
+  }
+}
+
+export const notFound = () => new Refusal(404, 'not_found')
+export const forbidden = () => new Refusal(403, 'forbidden')
+export const invalid = (errors: FieldErrors, text: Refusal['text'] = 'invalid') => new Refusal(422, text, errors)

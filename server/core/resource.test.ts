@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest'
+import { company } from '../testing/suite'
+
+const areas = 'modules/common/resources/areas'
+
+test('a resource keeps, lists, changes and removes records in their full form', async () => {
+  const { owner } = await company()
+  const name = { en: 'Heliopolis', ar: 'مصر الجديدة' }
+  const created = await owner.post(areas, { name, country_code: 'EG', tenant_id: 999, id: 77 })
+  expect(created).toMatchObject({
+    status: 200,
+    body: { status: 'success', data: { name, country_code: 'EG', state: null } },
+  })
+  const { id } = created.body.data
+  expect(id).not.toBe(77)
+
+  await owner.post(areas, { name: 'Dokki', country_code: 'EG' })
+  const found = await owner.get(`${areas}?search=${encodeURIComponent('الجديدة')}`)
+  expect(found.body).toMatchObject({ total: 1, from: 1, to: 1, current_page: 1, last_page: 1, data: [{ id }] })
+  expect((await owner.get(`${areas}?per_page=1&page=2`)).body).toMatchObject({ total: 2, last_page: 2, data: [{ id }] })
+
+  expect((await owner.put(`${areas}/${id}`, { country_code: 'SA' })).body.data).toMatchObject({
+    name,
+    country_code: 'SA',
+  })
+  expect((await owner.put(`${areas}/${id}/country_code`, { value: 'AE' })).body.data.country_code).toBe('AE')
+  await owner.delete(`${areas}/${id}`)
+  expect(await owner.get(`${areas}/${id}`)).toMatchObject({
+    status: 404,
+    body: { message: 'This record does not exist' },
+  })
+})
+
+test('wrong input is refused with every wrong field and stores nothing', async () => {
+  const { owner } = await company()
+  const refused = await owner.post(areas, { name: '', state_id: 123456 }, { 'client-locale': 'ar' })
+  expect(refused.status).toBe(422)
+  expect(Object.keys(refused.body.errors)).toEqual(['name', 'country_code', 'state_id'])
+  expect((await owner.get(areas)).body.data).toEqual([])
+})
+
+test('tenants never see or touch records of each other', async () => {
+  const [one, other] = [await company(), await company()]
+  const { id } = (await one.owner.post(areas, { name: 'Maadi', country_code: 'EG' })).body.data
+  expect((await other.owner.get(areas)).body.data).toEqual([])
+  for (const answer of [
+    await other.owner.get(`${areas}/${id}`),
+    await other.owner.put(`${areas}/${id}`, { name: 'x' }),
+  ])
+    expect(answer.status).toBe(404)
+  await Promise.all(
+    Array.from({ length: 40 }, async (_, index) => {
+      const { owner } = index % 2 ? one : other
+      expect((await owner.get(areas)).body.total).toBe(index % 2)
+    }),
+  )
+  const stolen = await other.visitor.get(areas, { authorization: `Bearer ${one.owner.token}` })
+  expect(stolen.status).toBe(401)
+})

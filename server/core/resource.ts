@@ -1,0 +1,222 @@
+import type { PermissionKey } from '@contract/apps'
+import { and, count, desc, eq, getTableColumns, inArray, or, sql, type SQL } from 'drizzle-orm'
+import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
+import { recordAccess } from '../modules/team/access'
+import { done, paged, paging } from './answers'
+import { markOf } from './columns'
+import type { Context } from './context'
+import { del, get, post, put, type Access, type Endpoint } from './endpoint'
+import { raise } from './events'
+import { readInput } from './input'
+import { asIds, asList } from './query'
+import { record, type Fields, type RecordType } from './record'
+import { invalid, notFound, type FieldErrors } from './refusal'
+
+type Row = Record<string, any>
+
+interface Rights {
+  view?: PermissionKey | PermissionKey[]
+  create?: PermissionKey | PermissionKey[]
+  update?: PermissionKey | PermissionKey[]
+  delete?: PermissionKey | PermissionKey[]
+}
+
+export interface ResourceOptions extends Access {
+  /** The only fields that a request can write. */
+  fields: readonly string[]
+  /** Columns in which the `search` of a list looks. */
+  search?: readonly string[]
+  /** Columns that a list can be narrowed by, under their own names; several values are alternatives. */
+  filters?: readonly string[]
+  /** Further narrowing, by the name of the query field. */
+  where?: Record<string, (value: any, context: Context) => SQL | undefined | Promise<SQL | undefined>>
+  /** Applies to every reading and writing of these records. */
+  scope?: (context: Context) => SQL | undefined | Promise<SQL | undefined>
+  /** The column that names the member whose record it is: lists then follow the rules of record access. */
+  member?: string
+  order?: SQL[]
+  /** Without paging a list is answered whole. */
+  paged?: boolean
+  perPage?: number
+  extra?: (context: Context, where: SQL | undefined) => Promise<unknown>
+  rights?: Rights
+  methods?: readonly ('list' | 'get' | 'create' | 'update' | 'delete')[]
+  /** Fields that a form leaves out when they have been emptied. */
+  clearedWhenMissing?: readonly string[]
+  /** Rules beyond those of the columns; may also complete the values. */
+  check?: (context: Context, values: Row, before?: Row) => FieldErrors | void | Promise<FieldErrors | void>
+  /** Stores what belongs to the record but lies in other tables. */
+  saved?: (context: Context, row: Row, body: Row, before?: Row) => unknown
+  /** Stands in for removing the row. */
+  remove?: (context: Context, row: Row) => unknown
+}
+
+export const equals = (column: PgColumn, value: unknown): SQL | undefined => {
+  const values = asList(value)
+  const read = column.dataType === 'boolean' ? values.map(entry => ['1', 'true', 1, true].includes(entry)) : values
+  if (column.dataType === 'number' && read.some(entry => !Number.isFinite(Number(entry)))) return sql`false`
+  return read.length ? inArray(column, read) : undefined
+}
+
+const escaped = (text: string) => `%${text.replace(/[\\%_]/g, '\\$&')}%`
+
+export const matches = (columns: PgColumn[], text: unknown): SQL | undefined => {
+  if (typeof text !== 'string' || !text.trim()) return undefined
+  const pattern = escaped(text.trim())
+  return or(
+    ...columns.map(column =>
+      markOf(column).kind === 'localText'
+        ? sql`(${column}->>'en' ilike ${pattern} or ${column}->>'ar' ilike ${pattern})`
+        : sql`${column}::text ilike ${pattern}`,
+    ),
+  )
+}
+
+/** The working branch narrows records of branches: the one asked for, "all", or the one of the header. */
+const ofBranch = ({ query, branch }: Context, column?: PgColumn) => {
+  const wanted = query.branch_id ?? branch
+  return column && wanted && wanted !== 'all' ? equals(column, wanted) : undefined
+}
+
+/** List, reading, creating, changing and deleting of one kind of record, under one path. */
+export const resource = <T extends PgTable, F extends Fields>(
+  path: string,
+  described: T | RecordType<T, F>,
+  options: ResourceOptions,
+): Endpoint[] => {
+  const type = ('complete' in described ? described : record(described)) as unknown as RecordType
+  const table = type.table
+  const columns = getTableColumns(table) as Record<string, PgColumn>
+  const {
+    fields,
+    search = [],
+    filters = [],
+    rights = {},
+    methods = ['list', 'get', 'create', 'update', 'delete'],
+  } = options
+  const access = (can?: PermissionKey | PermissionKey[]): Access => ({ for: options.for, app: options.app, can })
+
+  const visible = async (context: Context) =>
+    and(
+      await options.scope?.(context),
+      options.member ? await recordAccess(context, columns[options.member]) : undefined,
+    )
+
+  const find = async (context: Context, id: unknown) => {
+    if (!Number.isInteger(Number(id))) throw notFound()
+    const [row] = await context.db
+      .select()
+      .from(table)
+      .where(and(eq(columns.id, Number(id)), await visible(context)))
+    if (!row) throw notFound()
+    return row as Row
+  }
+
+  const full = async (context: Context, row: Row) => (await type.complete(context, [row] as any))[0]
+
+  const list = async (context: Context) => {
+    const { query, db } = context
+    const conditions = [await visible(context), ofBranch(context, columns.branch_id)]
+    conditions.push(
+      matches(
+        search.map(name => columns[name]),
+        query.search,
+      ),
+    )
+    for (const name of filters) if (name in query) conditions.push(equals(columns[name], query[name]))
+    for (const [name, where] of Object.entries(options.where ?? {}))
+      if (name in query) conditions.push(await where(query[name], context))
+    const where = and(...conditions)
+    const order = options.order ?? [desc(columns.id)]
+    const extra = await options.extra?.(context, where)
+
+    if (options.paged === false)
+      return { data: await type.select(context, where, order), ...(extra !== undefined && { extra }) }
+    const page = paging(context, options.perPage)
+    const rows = await db
+      .select()
+      .from(table)
+      .where(where)
+      .orderBy(...order)
+      .limit(page.per_page)
+      .offset(page.offset)
+    const whole = rows.length < page.per_page && (rows.length > 0 || page.page === 1)
+    const total = whole
+      ? page.offset + rows.length
+      : (await db.select({ total: count() }).from(table).where(where))[0].total
+    return paged(await type.complete(context, rows as any), total, page, extra)
+  }
+
+  const create = async (context: Context) => {
+    const errors: FieldErrors = {}
+    const values = await readInput(context, table, fields, context.body, { errors })
+    await check(context, values)
+    const [row] = (await context.db
+      .insert(table)
+      .values(values as any)
+      .returning()) as Row[]
+    await options.saved?.(context, row, context.body)
+    const saved = await full(context, row)
+    await raise(context, { name: 'created', table, record: saved })
+    return done(context, 'created', saved)
+  }
+
+  const check = async (context: Context, values: Row, before?: Row) => {
+    const errors = await options.check?.(context, values, before)
+    if (errors && Object.keys(errors).length) throw invalid(errors)
+  }
+
+  const change = async (context: Context, before: Row, names: readonly string[], body: Row) => {
+    const values = await readInput(context, table, names, body, { partial: true })
+    await check(context, values, before)
+    const [row] = (await context.db
+      .update(table)
+      .set({ ...values, updated_at: new Date() } as any)
+      .where(eq(columns.id, before.id))
+      .returning()) as Row[]
+    await options.saved?.(context, row, body, before)
+    const saved = await full(context, row)
+    await raise(context, { name: 'updated', table, record: saved, before })
+    return done(context, 'updated', saved)
+  }
+
+  const update = async (context: Context) => {
+    const cleared = Object.fromEntries((options.clearedWhenMissing ?? []).map(name => [name, null]))
+    return change(context, await find(context, context.params.id), fields, { ...cleared, ...context.body })
+  }
+
+  const updateField = async (context: Context) => {
+    const { id, field } = context.params
+    if (!fields.includes(field)) throw notFound()
+    return change(context, await find(context, id), [field], { ...context.body, [field]: context.body.value })
+  }
+
+  const remove = async (context: Context) => {
+    const ids = context.params.id ? [context.params.id] : asIds(context.query.ids ?? context.body.params?.ids)
+    for (const id of ids) {
+      const row = await find(context, id)
+      if (options.remove) await options.remove(context, row)
+      else await context.db.delete(table).where(eq(columns.id, row.id))
+      await raise(context, { name: 'deleted', table, record: row })
+    }
+    return done(context, 'deleted')
+  }
+
+  const endpoints = {
+    list: [get(path, list, access(rights.view))],
+    get: [
+      get(
+        `${path}/{id}`,
+        async context => ({ data: await full(context, await find(context, context.params.id)) }),
+        access(rights.view),
+      ),
+    ],
+    create: [post(path, create, access(rights.create))],
+    update: [
+      put(`${path}/{id}`, update, access(rights.update)),
+      put(`${path}/{id}/{field}`, updateField, access(rights.update)),
+    ],
+    delete: [del(`${path}/{id}`, remove, access(rights.delete)), del(path, remove, access(rights.delete))],
+  }
+  return methods.flatMap(method => endpoints[method])
+}

@@ -1,0 +1,49 @@
+import { integer, text } from 'drizzle-orm/pg-core'
+import { flag, localText, moment, numericRate, ref, table } from '../../core/columns'
+import { states } from '../central/tables'
+import { users } from '../auth/tables'
+
+export const branches = table('branches', { name: text().notNull(), is_default: flag(), active: flag(true) })
+
+export const areas = table('areas', {
+  name: localText().notNull(),
+  country_code: text().notNull(),
+  state_id: ref(() => states),
+})
+
+export const shippingCompanies = table('shipping_companies', { name: text().notNull() })
+
+/** Saved data filters: a member tied to filters sees records tied to one of them, and untied ones. */
+export const filters = table('filters', { name: text().notNull() }, { unique: [['name']] })
+
+export const filterables = table(
+  'filterables',
+  {
+    filter_id: ref(() => filters, 'cascade').notNull(),
+    filterable_type: text().notNull(),
+    filterable_id: integer().notNull(),
+  },
+  { unique: [['filterable_type', 'filterable_id', 'filter_id']] },
+)
+
+export const tags = table('tags', { name: text().notNull() }, { unique: [['name']] })
+
+/** Short named entries that pickers offer and extend, by group. */
+export const namedRecords = table(
+  'named_records',
+  { group: text().notNull(), name: text().notNull() },
+  { unique: [['group', 'name']] },
+)
+
+export const currencyExchangeRates = table('currency_exchange_rates', {
+  currency: text().notNull(),
+  rate: numericRate().notNull(),
+  starts_at: moment().notNull().defaultNow(),
+})
+
+export const notifications = table('notifications', {
+  user_id: ref(() => users, 'cascade').notNull(),
+  body: text().notNull(),
+  action: text(),
+  seen_at: moment(),
+})

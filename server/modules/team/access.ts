@@ -1,0 +1,46 @@
+import { allPermissionKeys } from '@contract/apps'
+import { and, inArray, sql, type SQL } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
+import type { Context } from '../../core/context'
+import { asIds } from '../../core/query'
+
+/** The members of all teams below the member's own teams, and the member. */
+const led = (member: number) => sql`(
+  with recursive own as (
+    select team_id as id from team_members where member_id = ${member}
+  ), below as (
+    select teams.id from teams join own on teams.parent_id = own.id
+    union
+    select teams.id from teams join below on teams.parent_id = below.id
+  )
+  select member_id from team_members join below on below.id = team_id
+  union select ${member}::int)`
+
+const ofTeams = (teams: number[]) => sql`(
+  with recursive chosen as (
+    select id from teams where id in ${teams}
+    union
+    select teams.id from teams join chosen on teams.parent_id = chosen.id
+  )
+  select member_id from team_members join chosen on chosen.id = team_id)`
+
+const widening = allPermissionKeys.filter(key => /_view_others_reports$|_all$/.test(key))
+
+export const leadsEveryone = ({ member, can }: Context, keys: string[] = widening) =>
+  !!member && (member.is_owner || can(...keys))
+
+/** Which members' records the caller sees: the one rule of every list and report. */
+export const recordAccess = (context: Context, column: PgColumn | SQL, keys?: string[]): SQL | undefined => {
+  const { member, query } = context
+  if (!member) return sql`false`
+  const limit = leadsEveryone(context, keys) ? undefined : sql`${column} in ${led(member.id)}`
+  const type = query.records_access_type
+  const chosen = asIds(query.member_ids ?? query.member_id)
+  const teams = asIds(query.team_id ?? query.team_ids)
+  if (type === 'my_records') return sql`${column} = ${member.id}`
+  return and(
+    limit,
+    chosen.length ? inArray(column as PgColumn, chosen) : undefined,
+    teams.length ? sql`${column} in ${ofTeams(teams)}` : undefined,
+  )
+}

@@ -1,0 +1,25 @@
+import { linked, one, record, type RecordFrom } from '../../core/record'
+import { userRecord } from '../auth/users'
+import { branches, filters } from '../common/tables'
+import { memberFilters, members, permissionSets } from './tables'
+
+export const permissionSetRecord = record(permissionSets)
+
+export const memberRecord = record(members, {
+  user: one('user_id', () => userRecord),
+  name: async (context, rows) => (await one('user_id', () => userRecord)(context, rows)).map(user => user?.name ?? ''),
+  branch: one('branch_id', () => record(branches)),
+  permission_set: one('permission_set_id', () => permissionSetRecord),
+  filters: linked(memberFilters, 'member_id', 'filter_id', () => record(filters)),
+})
+
+/** A member as the client gets him. */
+export type Member = RecordFrom<typeof memberRecord>
+
+type Found = Awaited<ReturnType<typeof memberRecord.select>>[number]
+
+/** A permission set stands in place of the member's own apps and rights. */
+export const withEffectiveRights = (member: Found): Found =>
+  member.permission_set
+    ? { ...member, apps: member.permission_set.apps, permissions: member.permission_set.permissions }
+    : member

@@ -1,0 +1,22 @@
+/** Every setting of the server, by environment variable: its standard value and what it does. */
+export const serverSettingDefinitions = {
+  PORT: ['4000', 'port of the suite'],
+  DATA_DIR: ['data', 'folder of the embedded database and of uploaded files'],
+  DATABASE_URL: ['', 'address of a PostgreSQL server (`postgres://...`) in place of the embedded database'],
+  DEMO_SUBDOMAIN: ['demo', 'name of the company that the first start creates'],
+  OWNER_EMAIL: ['owner@demo.example', "the demo owner's e-mail"],
+  OWNER_PASSWORD: ['', "the demo owner's password at the first start; empty: a new one is made and printed"],
+  PUBLIC_URL: ['', 'address under which people reach the suite, for links in mails; empty: the local address'],
+  CAPTCHA_VERIFY_URL: ['', 'where answers of an outside captcha are checked; empty: the captcha of this server'],
+  CAPTCHA_SECRET: ['', 'secret of the outside captcha'],
+  MAIL_URL: ['', 'mail server (`smtp://user:password@host:port`); empty: mails stay in the outbox'],
+  STATEMENTS_HOST: ['', "address of the partner's customer-account API; empty: switched off"],
+  STATEMENTS_SECRET: ['', "secret of the partner's API"],
+  STATEMENTS_ACCOUNT: ['1205', "account number at the partner's API"],
+} as const satisfies Record<string, readonly [value: string, meaning: string]>
+
+export type ServerSettings = Record<keyof typeof serverSettingDefinitions, string>
+
+export const serverSettings = Object.fromEntries(
+  Object.entries(serverSettingDefinitions).map(([name, [value]]) => [name, process.env[name] ?? value]),
+) as ServerSettings

@@ -1,0 +1,42 @@
+import vue from '@vitejs/plugin-vue'
+import { fileURLToPath } from 'node:url'
+import { defineConfig } from 'vitest/config'
+import { clientSettings } from './contract/client-settings.ts'
+
+const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url))
+const alias = { '@': path('client'), '@contract': path('contract'), '@server': path('server') }
+
+const tests = (name: string, include: string[], options = {}) => ({
+  extends: true as const,
+  root: path('.'),
+  test: { name, include, ...options },
+})
+
+export default defineConfig(({ isSsrBuild }) => ({
+  root: path('client'),
+  resolve: { alias },
+  plugins: [
+    vue(),
+    {
+      name: 'client-settings',
+      transformIndexHtml: html => html.replace('{/* settings */}', JSON.stringify(clientSettings(process.env))),
+    },
+  ],
+  build: isSsrBuild ? { target: 'node20' } : { outDir: path('dist/client'), emptyOutDir: true },
+  server: {
+    port: Number(process.env.DEV_PORT ?? 5173),
+    proxy: { '/tenancy': { target: `http://localhost:${process.env.PORT ?? 4000}`, ws: true } },
+  },
+  test: {
+    reporters: ['default', path('scripts/reporter.ts')],
+    projects: [
+      tests('unit', ['contract/**/*.test.ts', 'client/**/*.test.ts'], { environment: 'happy-dom' }),
+      tests('server', ['server/**/*.test.ts'], { globalSetup: path('server/testing/setup.ts') }),
+      tests('browser', ['e2e/**/*.test.ts'], {
+        globalSetup: [path('server/testing/setup.ts'), path('e2e/setup.ts')],
+        testTimeout: 60_000,
+        hookTimeout: 60_000,
+      }),
+    ],
+  },
+}))
