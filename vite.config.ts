@@ -13,7 +13,8 @@ const tests = (name: string, include: string[], options = {}) => ({
 })
 
 export default defineConfig(({ isSsrBuild }) => ({
-  root: path('client'),
+  root: path(isSsrBuild ? '.' : 'client'),
+  cacheDir: path('node_modules/.vite'),
   resolve: { alias },
   plugins: [
     vue(),
@@ -25,13 +26,21 @@ export default defineConfig(({ isSsrBuild }) => ({
   build: isSsrBuild ? { target: 'node20' } : { outDir: path('dist/client'), emptyOutDir: true },
   server: {
     port: Number(process.env.DEV_PORT ?? 5173),
-    proxy: { '/tenancy': { target: `http://localhost:${process.env.PORT ?? 4000}`, ws: true } },
+    proxy: {
+      '/tenancy': {
+        target: `http://localhost:${process.env.PORT ?? 4000}`,
+        ws: true,
+        // The client has pages under this address too, as `/tenancy/mobile`.
+        bypass: ({ url, headers }) =>
+          headers.accept?.includes('text/html') && /^\/tenancy\/[\w-]+$/.test(url ?? '') ? '/index.html' : undefined,
+      },
+    },
   },
   test: {
     reporters: ['default', path('scripts/reporter.ts')],
     projects: [
       tests('unit', ['contract/**/*.test.ts', 'client/**/*.test.ts'], { environment: 'happy-dom' }),
-      tests('server', ['server/**/*.test.ts'], { globalSetup: path('server/testing/setup.ts') }),
+      tests('server', ['server/**/*.test.ts'], { globalSetup: path('server/testing/setup.ts'), testTimeout: 30_000 }),
       tests('browser', ['e2e/**/*.test.ts'], {
         globalSetup: [path('server/testing/setup.ts'), path('e2e/setup.ts')],
         testTimeout: 60_000,

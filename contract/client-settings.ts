@@ -13,6 +13,11 @@ export const clientSettingDefinitions = {
   ],
   websiteUrl: ['WEBSITE_URL', 'https://quorvantis.com', 'product website'],
   documentationUrl: ['DOCUMENTATION_URL', 'https://docs.quorvantis.com', 'documentation site'],
+  mediaHost: [
+    'MEDIA_HOST',
+    '',
+    'address of the media server with the default pictures; empty: the host that serves the client',
+  ],
   captchaHost: ['CAPTCHA_HOST', '', 'address of an outside captcha script; empty: the captcha of the local server'],
   captchaSiteKey: ['CAPTCHA_SITE_KEY', '', 'site key of the outside captcha'],
 } as const satisfies Record<string, readonly [variable: string, value: string, meaning: string]>

@@ -7,9 +7,11 @@ export const serverSettingDefinitions = {
   OWNER_EMAIL: ['owner@demo.example', "the demo owner's e-mail"],
   OWNER_PASSWORD: ['', "the demo owner's password at the first start; empty: a new one is made and printed"],
   PUBLIC_URL: ['', 'address under which people reach the suite, for links in mails; empty: the local address'],
+  TRUST_PROXY: ['', '`1`: a reverse proxy stands in front and names the caller in `X-Forwarded-For`'],
+  SECRET_KEY: ['', 'encrypts stored credentials of outside services; empty: a key file in the data folder'],
+  MAIL_FOLDER: ['', 'folder in which every mail is left as a page, for trying things out; empty: none'],
   CAPTCHA_VERIFY_URL: ['', 'where answers of an outside captcha are checked; empty: the captcha of this server'],
   CAPTCHA_SECRET: ['', 'secret of the outside captcha'],
-  MAIL_URL: ['', 'mail server (`smtp://user:password@host:port`); empty: mails stay in the outbox'],
   STATEMENTS_HOST: ['', "address of the partner's customer-account API; empty: switched off"],
   STATEMENTS_SECRET: ['', "secret of the partner's API"],
   STATEMENTS_ACCOUNT: ['1205', "account number at the partner's API"],
@@ -20,3 +22,7 @@ export type ServerSettings = Record<keyof typeof serverSettingDefinitions, strin
 export const serverSettings = Object.fromEntries(
   Object.entries(serverSettingDefinitions).map(([name, [value]]) => [name, process.env[name] ?? value]),
 ) as ServerSettings
+
+/** An address of the suite as people outside open it. */
+export const publicAddress = (path: string) =>
+  new URL(path, serverSettings.PUBLIC_URL || `http://localhost:${serverSettings.PORT}`).href

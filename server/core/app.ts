@@ -1,8 +1,11 @@
+import { getTableName } from 'drizzle-orm'
 import { Hono, type Context as HttpContext } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { cors } from 'hono/cors'
 import { identify } from '../modules/auth/identify'
 import { findTenantByKey } from '../modules/tenancy/lookup'
+import { serverSettings } from '../settings'
+import { tables } from './columns'
 import type { Context } from './context'
 import type { Database, Db } from './database'
 import { byPrecedence, type Access, type Endpoint } from './endpoint'
@@ -42,11 +45,13 @@ const readBody = async (http: HttpContext) => {
 
 /** Turns what the database refuses into what the user can mend. */
 const fromDatabase = (error: any): unknown => {
-  const { code, detail = '' } = error?.cause ?? error ?? {}
+  const { code, table, constraint } = error?.cause ?? error ?? {}
   if (code === '23503') return new Refusal(409, 'in_use')
   if (code !== '23505') return error
-  const columns = /\(([^)]*)\)=/.exec(detail)?.[1].split(', ') ?? []
-  return invalid({ [columns.at(-1) ?? 'id']: 'taken' })
+  // Row security keeps the database from telling the columns, but their index is named after them.
+  const [, { unique = [] } = {}] = [...tables].find(([known]) => getTableName(known) === table) ?? []
+  const columns = unique.find(names => String(constraint).startsWith(`${table}_${names.join('_')}`))
+  return invalid({ [columns?.at(-1) ?? 'id']: 'taken' })
 }
 
 const refusalBody = (refusal: Refusal, locale: Locale) => {
@@ -56,8 +61,14 @@ const refusalBody = (refusal: Refusal, locale: Locale) => {
   return { message: text(refusal.text), errors: Object.fromEntries(errors), ...refusal.extra }
 }
 
-const callerAddress = (http: HttpContext) =>
-  (http.env as { incoming?: { socket?: { remoteAddress?: string } } })?.incoming?.socket?.remoteAddress ?? 'local'
+const localeOf = (http: HttpContext): Locale => (http.req.header('client-locale')?.startsWith('ar') ? 'ar' : 'en')
+
+const callerAddress = (http: HttpContext) => {
+  const { incoming } = (http.env ?? {}) as { incoming?: { socket?: { remoteAddress?: string } } }
+  // Only the last entry is the proxy's own; the caller can make up the others.
+  const forwarded = serverSettings.TRUST_PROXY && http.req.header('x-forwarded-for')?.split(',').at(-1)?.trim()
+  return (forwarded || incoming?.socket?.remoteAddress || 'local').replace(/^::ffff:/, '')
+}
 
 const answer = async (http: HttpContext, database: Database, endpoint: Endpoint, locale: Locale) => {
   const later: (() => unknown)[] = []
@@ -67,23 +78,24 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
     timezoneOffset: Number(http.req.header('client-timezone-offest')) || 0,
     branch: Number(http.req.header('client-branch-id')) || undefined,
     address: callerAddress(http),
+    token: http.req.header('authorization')?.replace(/^Bearer /i, ''),
+    header: name => http.req.header(name),
     params: Object.fromEntries(Object.entries(http.req.param() as Record<string, string>)),
     query: readQuery(new URL(http.req.url).searchParams.entries()),
     body: http.req.method === 'GET' ? {} : await readBody(http),
     can: () => false,
     afterCommit: work => void later.push(work),
   } as Partial<Context> as Context
-  const token = http.req.header('authorization')?.replace(/^Bearer /i, '')
 
   const run = async (db: Db, perform: Endpoint['answer']) => {
     context.db = db
-    await identify(context, token)
+    await identify(context)
     authorize(context, endpoint)
     return perform(context)
   }
 
   let result: unknown
-  if (endpoint.central) result = await endpoint.answer(Object.assign(context, { token }))
+  if (endpoint.central) result = await endpoint.answer(context)
   else {
     context.tenant = await findTenantByKey(database, http.req.header('tenant-key'))
     if (endpoint.ownTransactions) {
@@ -98,12 +110,15 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
 export const createApp = (database: Database, endpoints: Endpoint[], { largestBody = 64 * 2 ** 20 } = {}) => {
   const app = new Hono().basePath('/tenancy')
   app.use(cors({ origin: '*', exposeHeaders: ['content-disposition'], maxAge: 600 }))
-  app.use(bodyLimit({ maxSize: largestBody }))
 
   for (const endpoint of [...endpoints].sort(byPrecedence)) {
     const path = `/${endpoint.central ? 'central/' : ''}${endpoint.path}`.replaceAll('{', ':').replaceAll('}', '')
-    app.on(endpoint.method, path, async http => {
-      const locale: Locale = http.req.header('client-locale')?.startsWith('ar') ? 'ar' : 'en'
+    const limit = bodyLimit({
+      maxSize: endpoint.largestBody ?? largestBody,
+      onError: http => http.json(refusalBody(new Refusal(413, 'too_large'), localeOf(http)), 413),
+    })
+    app.on(endpoint.method, path, limit, async http => {
+      const locale = localeOf(http)
       try {
         const result = await answer(http, database, endpoint, locale)
         return result instanceof Response ? result : http.json(result === undefined ? null : result)
@@ -115,6 +130,5 @@ export const createApp = (database: Database, endpoints: Endpoint[], { largestBo
       }
     })
   }
-  app.all('/*', http => http.json({ message: say('en', 'not_found') }, 404))
   return app
 }

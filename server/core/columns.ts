@@ -1,6 +1,7 @@
 import { sql } from 'drizzle-orm'
 import {
   boolean,
+  customType,
   date,
   integer,
   jsonb,
@@ -42,6 +43,8 @@ export const email = () => mark(text(), { kind: 'email' })
 export const html = () => mark(text(), { kind: 'html' })
 export const list = <T = string>() => mark(jsonb().$type<T[]>(), { kind: 'list' }).notNull().default([])
 export const json = <T>() => jsonb().$type<T>()
+/** Any JSON value. The column for objects would read the bare text "0012" as a number. */
+export const anyValue = customType<{ data: unknown }>({ dataType: () => 'jsonb', toDriver: JSON.stringify })
 export const flag = (initially = false) => boolean().notNull().default(initially)
 export const moment = () => timestamp({ withTimezone: true, mode: 'date' })
 export const day = () => date({ mode: 'string' })

@@ -22,14 +22,21 @@ export interface Context {
   /** Keys that the caller holds; the owner passes every test. */
   can(...keys: string[]): boolean
   session?: { id: number }
+  /** The session token as it was sent, valid or not. */
+  token?: string
   locale: Locale
   /** Minutes that the caller's clock is behind UTC. */
   timezoneOffset: number
   branch?: number
   address: string
+  header(name: string): string | undefined
   params: Record<string, string>
   query: Query
   body: Record<string, any>
   /** Runs once the transaction is safely stored. */
   afterCommit(work: () => unknown): void
 }
+
+/** One short transaction of an endpoint that opens its own, because it waits for something between them. */
+export const transaction = <T>(context: Context, work: (context: Context) => Promise<T>): Promise<T> =>
+  context.database.tenant(context.tenant.id, db => work({ ...context, db }))

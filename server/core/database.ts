@@ -34,9 +34,13 @@ const connect = async (address: string) => {
 const prepare = async (db: Db) => {
   const { statements, version } = schema()
   await db.execute(sql`create table if not exists schema_version (version text not null)`)
-  const { rows } = (await db.execute(sql`select version from schema_version`)) as unknown as { rows: object[] }
-  if ((rows[0] as { version?: string })?.version === version) return
   await db.transaction(async transaction => {
+    // Servers that start together on one database take turns; the first does the work.
+    await transaction.execute(sql`lock table schema_version`)
+    const { rows } = (await transaction.execute(sql`select version from schema_version`)) as unknown as {
+      rows: { version: string }[]
+    }
+    if (rows[0]?.version === version) return
     for (const statement of statements.split(';\n')) await transaction.execute(sql.raw(statement))
     await transaction.execute(sql`delete from schema_version`)
     await transaction.execute(sql`insert into schema_version values (${version})`)

@@ -19,9 +19,11 @@ export interface Endpoint extends Access {
   ownTransactions?: boolean
   /** Works without a tenant, under `/tenancy/central`. */
   central?: boolean
+  /** Bytes that a request may bring, where that is not what others may. */
+  largestBody?: number
 }
 
-type Options = Access & Pick<Endpoint, 'ownTransactions' | 'central'>
+type Options = Access & Pick<Endpoint, 'ownTransactions' | 'central' | 'largestBody'>
 
 const endpoint =
   (method: Endpoint['method']) =>

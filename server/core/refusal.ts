@@ -6,7 +6,7 @@ export type FieldErrors = Record<string, ServerText | { text: string }>
 /** Ends a request with an answer that tells what is wrong; nothing of the request is kept. */
 export class Refusal extends Error {
   constructor(
-    readonly status: 400 | 401 | 403 | 404 | 409 | 413 | 422 | 429 | 503,
+    readonly status: 400 | 401 | 403 | 404 | 409 | 413 | 422 | 429 | 502 | 503,
     readonly text: ServerText | { text: string },
     readonly errors?: FieldErrors,
     readonly extra?: object,

@@ -1,4 +1,4 @@
-import { is, SQL } from 'drizzle-orm'
+import { getTableName, is, SQL } from 'drizzle-orm'
 import { getTableConfig, PgDialect, type PgColumn, type PgTable } from 'drizzle-orm/pg-core'
 import { createHash } from 'node:crypto'
 import { markOf, tables } from './columns'
@@ -30,8 +30,8 @@ const tableStatements = (table: PgTable) => {
   const { central, indexes = [], unique = [] } = tables.get(table)!
   const own = central ? '' : 'tenant_id, '
   const references = columns.filter(column => markOf(column).refersTo).map(column => [column.name])
-  const indexed = (kind: string, names: string[]) =>
-    `create ${kind} if not exists "${name}_${names.join('_')}" on "${name}" (${own}${names.map(column => `"${column}"`).join(', ')})`
+  const indexed = (kind: 'index' | 'unique index', names: string[]) =>
+    `create ${kind} if not exists "${name}_${names.join('_')}${kind === 'index' ? '' : '_unique'}" on "${name}" (${own}${names.map(column => `"${column}"`).join(', ')})`
   return [
     `create table if not exists "${name}" (${columns.map(columnText).join(', ')}, primary key (${own}id))`,
     ...columns.map(column => `alter table "${name}" add column if not exists ${columnText(column)}`),
@@ -69,7 +69,8 @@ const referenceStatements = (table: PgTable) => {
 
 /** Statements that bring any older database up to the tables described in code; they only ever add. */
 export const schema = () => {
-  const described = [...tables.keys()]
+  // In one order, whichever module was loaded first: the version must tell only of real changes.
+  const described = [...tables.keys()].sort((a, b) => (getTableName(a) < getTableName(b) ? -1 : 1))
   const statements = [
     once(`create role ${role} nologin`),
     `grant ${role} to current_user`,

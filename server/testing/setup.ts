@@ -1,6 +1,7 @@
 import type { TestProject } from 'vitest/node'
 import { openDatabase } from '../core/database'
 import '../modules'
+import { seedCentral } from '../modules/central'
 import { temporaryFolder } from './data'
 
 declare module 'vitest' {
@@ -14,6 +15,7 @@ export default async (project: TestProject) => {
   const databaseUrl = process.env.DATABASE_URL ?? ''
   const preparedData = databaseUrl ? '' : temporaryFolder()
   const database = await openDatabase(databaseUrl || preparedData)
+  await database.system(seedCentral)
   await database.close()
   project.provide('databaseUrl', databaseUrl)
   project.provide('preparedData', preparedData)

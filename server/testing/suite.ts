@@ -1,97 +1,25 @@
-import { randomBytes } from 'node:crypto'
 import { inject } from 'vitest'
-import type { PermissionKey } from '@contract/apps'
-import { appRegistry } from '@contract/apps'
 import { createApp } from '../core/app'
-import { openDatabase, type Database } from '../core/database'
-import { hashToken } from '../modules/auth/identify'
-import { sessions, users } from '../modules/auth/tables'
+import { openDatabase } from '../core/database'
 import { endpoints } from '../modules'
-import { members } from '../modules/team/tables'
-import { tenants } from '../modules/tenancy/tables'
-import { copyData } from './data'
+import { serverSettings } from '../settings'
+import { newCompany } from './company'
+import { copyData, temporaryFolder } from './data'
 
-let opened: Promise<{ database: Database; app: ReturnType<typeof createApp> }> | undefined
+const open = async () => {
+  serverSettings.DATA_DIR = temporaryFolder()
+  const database = await openDatabase(inject('databaseUrl') || copyData(inject('preparedData')))
+  return { database, app: createApp(database, endpoints) }
+}
+
+// Opened while the file is imported, so that no test's time pays for it.
+const opened = await open()
 
 /** One server a test file, on a copy of the prepared data folder. */
-export const suite = () =>
-  (opened ??= (async () => {
-    const database = await openDatabase(inject('databaseUrl') || copyData(inject('preparedData')))
-    return { database, app: createApp(database, endpoints) }
-  })())
+export const suite = async () => opened
 
-export interface Answer<T = any> {
-  status: number
-  body: T
-}
-
-const caller = (app: ReturnType<typeof createApp>, headers: Record<string, string>) => {
-  const send = async (
-    method: string,
-    path: string,
-    body?: unknown,
-    more: Record<string, string> = {},
-  ): Promise<Answer> => {
-    const form = body instanceof FormData
-    const response = await app.request(`/tenancy/${path}`, {
-      method,
-      headers: { ...headers, ...(body !== undefined && !form && { 'content-type': 'application/json' }), ...more },
-      body: body === undefined ? undefined : form ? body : JSON.stringify(body),
-    })
-    const text = await response.text()
-    const json = response.headers.get('content-type')?.includes('json')
-    return { status: response.status, body: json && text ? JSON.parse(text) : text }
-  }
-  return {
-    get: (path: string, more?: Record<string, string>) => send('GET', path, undefined, more),
-    post: (path: string, body: unknown = {}, more?: Record<string, string>) => send('POST', path, body, more),
-    put: (path: string, body: unknown = {}, more?: Record<string, string>) => send('PUT', path, body, more),
-    delete: (path: string, more?: Record<string, string>) => send('DELETE', path, undefined, more),
-  }
-}
-
-export type Caller = ReturnType<typeof caller>
-
-const name = () => randomBytes(6).toString('hex')
-
-/** A company of its own for one test, with its owner logged in. */
+/** A company of its own for one test. */
 export const company = async () => {
   const { database, app } = await suite()
-  const subdomain = `test-${name()}`
-  const [tenant] = await database.system(db =>
-    db
-      .insert(tenants)
-      .values({ subdomain, name: 'Test', public_key: name(), apps: Object.values(appRegistry).map(entry => entry.key) })
-      .returning(),
-  )
-  const headers = { 'tenant-key': tenant.public_key }
-
-  /** A new member with just these apps and rights, logged in. */
-  const member = async ({
-    keys = [] as PermissionKey[],
-    apps = [] as string[],
-    is_owner = false,
-    email = `${name()}@example.com`,
-  } = {}) => {
-    const token = `t.${name()}`
-    const created = await database.tenant(tenant.id, async db => {
-      const [user] = await db.insert(users).values({ first_name: 'Mona', last_name: 'Adel', email }).returning()
-      const [row] = await db
-        .insert(members)
-        .values({ user_id: user.id, is_owner, apps, permissions: { common: keys } })
-        .returning()
-      const expires_at = new Date(Date.now() + 3600_000)
-      await db.insert(sessions).values({ user_id: user.id, token_hash: hashToken(token), expires_at })
-      return row
-    })
-    return {
-      ...caller(app, { ...headers, authorization: `Bearer ${token}` }),
-      id: created.id,
-      user_id: created.user_id,
-      email,
-      token,
-    }
-  }
-
-  return { tenant, database, member, visitor: caller(app, headers), owner: await member({ is_owner: true }) }
+  return newCompany(database, app)
 }

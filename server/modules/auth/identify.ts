@@ -1,32 +1,66 @@
-import { and, eq, gt, sql } from 'drizzle-orm'
-import { createHash } from 'node:crypto'
-import type { Context, SessionMember, SessionUser } from '../../core/context'
-import { memberRecord, withEffectiveRights } from '../team/members'
-import { members } from '../team/tables'
-import { sessions } from './tables'
-import { userRecord } from './users'
+import { and, eq, gt } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import type { ServerText } from '../../core/texts'
+import { isAddressAllowed } from '../settings/secure-access'
+import { memberRecord } from '../team/members'
+import { withEffectiveRights } from '../team/rights'
+import { members, permissionSets } from '../team/tables'
+import { takeCode } from './codes'
+import { renewSession, startSession } from './sessions'
+import { sessions, users } from './tables'
+import { hashToken } from './tokens'
+import { fullName, userRecord } from './users'
 
-export const hashToken = (token: string) => createHash('sha256').update(token).digest('hex')
+/** Makes a user the one who asks, with the rights that the user has; or answers why the user may not come in. */
+export const actAs = async (context: Context, user_id: number): Promise<ServerText | undefined> => {
+  // One query, because every request asks this.
+  const [found] = await context.db
+    .select({ user: users, member: members, permission_set: permissionSets })
+    .from(users)
+    .leftJoin(members, eq(members.user_id, users.id))
+    .leftJoin(permissionSets, eq(permissionSets.id, members.permission_set_id))
+    .where(eq(users.id, user_id))
+  if (!found?.user.active) return 'account_inactive'
+  const { user, member, permission_set } = found
+  const name = fullName(user)
+  if (member) {
+    if (!member.activated || member.deleted_at) return 'account_inactive'
+    if (!member.is_owner && !(await isAddressAllowed(context, member.id))) return 'address_refused'
+    const effective = withEffectiveRights({ ...member, permission_set })
+    const keys = new Set(Object.values(effective.permissions).flat())
+    context.member = { ...effective, name }
+    context.can = (...wanted) => member.is_owner || wanted.some(key => keys.has(key))
+  }
+  context.user = { ...user, name, password: null }
+}
+
+/** The caller in full, as the client keeps him. */
+export const caller = async (context: Context) => {
+  const { user, member, customer = null } = context
+  const found = member && (await memberRecord.find(context, member.id))
+  return {
+    user: user && (await userRecord.find(context, user.id)),
+    member: found ? withEffectiveRights(found) : null,
+    customer,
+  }
+}
 
 /** Finds who is asking by the session token; without a valid one the request goes on as a visitor's. */
-export const identify = async (context: Context, token?: string) => {
+export const identify = async (context: Context) => {
+  const { db, token } = context
   if (!token) return
-  const { db } = context
   const [session] = await db
     .select()
     .from(sessions)
     .where(and(eq(sessions.token_hash, hashToken(token)), gt(sessions.expires_at, new Date())))
-  const user = session && (await userRecord.find(context, session.user_id))
-  if (!user?.active) return
+  if (!session || (await actAs(context, session.user_id))) return
   context.session = session
-  context.user = user as SessionUser
-  const [found] = await memberRecord.select(
-    context,
-    sql`${members.user_id} = ${user.id} and ${members.activated} and ${members.deleted_at} is null`,
-  )
-  if (!found) return
-  const member = withEffectiveRights(found)
-  context.member = member as unknown as SessionMember
-  const keys = new Set(Object.values(member.permissions).flat())
-  context.can = (...wanted) => found.is_owner || wanted.some(key => keys.has(key))
+  await renewSession(context, session)
+}
+
+/** The token of a link is good for one use: it becomes a session of this browser's own. */
+export const acceptTransfer = async (context: Context) => {
+  const code = context.token && (await takeCode(context, 'transfer', context.token))
+  if (!code || !code.user_id || (await actAs(context, code.user_id))) return
+  return startSession(context, code.user_id)
 }

@@ -1,5 +1,6 @@
-import { boolean, integer, text } from 'drizzle-orm/pg-core'
+import { boolean, integer, text, type PgTable } from 'drizzle-orm/pg-core'
 import { day, email, flag, moment, ref, secret, table } from '../../core/columns'
+import { fileEntries } from '../files/tables'
 
 /** Login accounts of staff and of customers who use the portal. */
 export const users = table(
@@ -16,7 +17,7 @@ export const users = table(
     birthday: day(),
     verified: flag(true),
     active: boolean().notNull().default(true),
-    avatar_id: integer(),
+    avatar_id: ref((): PgTable => fileEntries, 'set null'),
     password: secret(text()),
   },
   { unique: [['email']] },
@@ -34,12 +35,12 @@ export const sessions = table(
   { unique: [['token_hash']] },
 )
 
-/** Short-lived secrets sent to a person: reset links, second factors, invitations, handed-over sessions. */
+/** Short-lived secrets, good for one use: reset links, login codes, handed-over sessions, solved captchas. */
 export const authCodes = table(
   'auth_codes',
   {
-    user_id: ref(() => users, 'cascade').notNull(),
-    purpose: text({ enum: ['password', 'second_factor', 'transfer'] }).notNull(),
+    user_id: ref(() => users, 'cascade'),
+    purpose: text({ enum: ['password', 'invitation', 'second_factor', 'transfer', 'captcha'] }).notNull(),
     code_hash: text().notNull(),
     tries: integer().notNull().default(0),
     expires_at: moment().notNull(),
@@ -47,9 +48,9 @@ export const authCodes = table(
   { indexes: [['code_hash']] },
 )
 
-/** Failed attempts, counted in their own transactions so that a refused request cannot undo the count. */
+/** Attempts that have not succeeded yet: what was tried, and from which network address. */
 export const loginAttempts = table(
   'login_attempts',
-  { subject: text().notNull() },
-  { indexes: [['subject', 'created_at']] },
+  { subject: text().notNull(), address: text().notNull() },
+  { indexes: [['subject'], ['address']] },
 )

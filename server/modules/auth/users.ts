@@ -1,10 +1,14 @@
 import { record, type RecordFrom } from '../../core/record'
+import { picture } from '../files/record'
 import { users } from './tables'
 
 type Row = typeof users.$inferSelect
 
+export const fullName = ({ first_name, last_name }: Row) => `${first_name} ${last_name}`.trim()
+
 export const userRecord = record(users, {
-  name: (_, rows: Row[]) => rows.map(row => `${row.first_name} ${row.last_name}`.trim()),
+  name: (_, rows: Row[]) => rows.map(fullName),
+  avatar: picture('avatar_id'),
 })
 
 export type User = RecordFrom<typeof userRecord>

@@ -31,4 +31,7 @@ export const staticPages = centralTable(
   { unique: [['slug']] },
 )
 
-export const invoiceTemplates = centralTable('invoice_templates', { name: text().notNull(), image: text() })
+export const invoiceTemplates = centralTable('invoice_templates', {
+  name: localText().notNull(),
+  image: text(),
+})

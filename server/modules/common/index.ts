@@ -1,17 +1,56 @@
-import { one, record } from '../../core/record'
+import { asc, eq } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { invalid } from '../../core/refusal'
 import { resource } from '../../core/resource'
-import { states } from '../central/tables'
-import { areas, shippingCompanies } from './tables'
+import areas from './areas'
+import branches from './branches'
+import exchangeRates from './exchange-rates'
+import filters from './filters'
+import notifications from './notifications'
+import statements from './statements'
+import { namedRecords, shippingCompanies, tags } from './tables'
+import users from './users'
 
 const at = (path: string) => `modules/common/resources/${path}`
 
-export const areaRecord = record(areas, { state: one('state_id', () => record(states)) })
+const inGroup = ({ query }: Context) => {
+  if (!query.group) throw invalid({ group: 'required' })
+  return eq(namedRecords.group, String(query.group))
+}
 
 export default [
-  ...resource(at('areas'), areaRecord, {
-    fields: ['name', 'country_code', 'state_id'],
+  ...areas,
+  ...branches,
+  ...exchangeRates,
+  ...filters,
+  ...notifications,
+  ...statements,
+  ...users,
+
+  ...resource(at('shipping-companies'), shippingCompanies, {
+    methods: ['list', 'get'],
+    fields: [],
     search: ['name'],
-    filters: ['country_code', 'state_id'],
   }),
-  ...resource(at('shipping-companies'), shippingCompanies, { fields: ['name'], search: ['name'] }),
+  ...resource(at('shipping-companies'), shippingCompanies, {
+    methods: ['create', 'update', 'delete'],
+    fields: ['name'],
+    app: 'ot',
+  }),
+
+  ...resource(at('tags'), tags, {
+    methods: ['list', 'delete'],
+    fields: [],
+    search: ['name'],
+    order: [asc(tags.name)],
+  }),
+
+  ...resource(at('named-records'), namedRecords, {
+    methods: ['list'],
+    fields: [],
+    search: ['name'],
+    scope: inGroup,
+    order: [asc(namedRecords.name)],
+  }),
+  ...resource(at('named-records'), namedRecords, { methods: ['create', 'delete'], fields: ['group', 'name'] }),
 ]

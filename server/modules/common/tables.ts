@@ -36,7 +36,9 @@ export const namedRecords = table(
 )
 
 export const currencyExchangeRates = table('currency_exchange_rates', {
-  currency: text().notNull(),
+  from_currency: text().notNull(),
+  to_currency: text().notNull(),
+  /** What one unit of the first currency is worth in the second. */
   rate: numericRate().notNull(),
   starts_at: moment().notNull().defaultNow(),
 })

@@ -5,7 +5,7 @@ import type { Context } from '../../core/context'
 import { asIds } from '../../core/query'
 
 /** The members of all teams below the member's own teams, and the member. */
-const led = (member: number) => sql`(
+export const led = (member: number) => sql`(
   with recursive own as (
     select team_id as id from team_members where member_id = ${member}
   ), below as (

@@ -15,11 +15,3 @@ export const memberRecord = record(members, {
 
 /** A member as the client gets him. */
 export type Member = RecordFrom<typeof memberRecord>
-
-type Found = Awaited<ReturnType<typeof memberRecord.select>>[number]
-
-/** A permission set stands in place of the member's own apps and rights. */
-export const withEffectiveRights = (member: Found): Found =>
-  member.permission_set
-    ? { ...member, apps: member.permission_set.apps, permissions: member.permission_set.permissions }
-    : member

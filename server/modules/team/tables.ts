@@ -1,6 +1,6 @@
 import { modelClass } from '@contract/models'
 import { integer, text, type PgTable } from 'drizzle-orm/pg-core'
-import { email, flag, json, list, moment, ref, table } from '../../core/columns'
+import { email, flag, html, json, list, moment, ref, table } from '../../core/columns'
 import { users } from '../auth/tables'
 import { branches, filters } from '../common/tables'
 
@@ -50,4 +50,36 @@ export const memberFilters = table(
   'member_filters',
   { member_id: ref(() => members, 'cascade').notNull(), filter_id: ref(() => filters, 'cascade').notNull() },
   { unique: [['member_id', 'filter_id']] },
+)
+
+/** Short announcements for all members, or for those who are named. */
+export const teamNotes = table('team_notes', {
+  title: text().notNull(),
+  description: text().notNull(),
+  is_private: flag(),
+  author_id: ref(() => members, 'set null'),
+})
+
+export const teamNoteMembers = table(
+  'team_note_members',
+  { note_id: ref(() => teamNotes, 'cascade').notNull(), member_id: ref(() => members, 'cascade').notNull() },
+  { unique: [['note_id', 'member_id']] },
+)
+
+/** What members say about a record of any kind. */
+export const memberComments = table(
+  'member_comments',
+  {
+    commentable_type: text().notNull(),
+    commentable_id: integer().notNull(),
+    member_id: ref(() => members, 'cascade').notNull(),
+    body: html().notNull(),
+  },
+  { indexes: [['commentable_type', 'commentable_id']] },
+)
+
+export const commentTags = table(
+  'member_comment_tags',
+  { comment_id: ref(() => memberComments, 'cascade').notNull(), member_id: ref(() => members, 'cascade').notNull() },
+  { unique: [['comment_id', 'member_id']] },
 )

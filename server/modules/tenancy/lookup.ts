@@ -5,13 +5,33 @@ import { tenants, type Tenant } from './tables'
 
 const known = new WeakMap<Database, Map<string, { tenant: Tenant; until: number }>>()
 
-/** The tenant of a public key. Kept for some seconds, because every request asks. */
-export const findTenantByKey = async (database: Database, key = ''): Promise<Tenant> => {
+const notFound = () => new Refusal(404, 'tenant_not_found')
+
+/** Kept for some seconds, because every request asks. */
+const tenantByKey = async (database: Database, key: string): Promise<Tenant> => {
   const cache = known.get(database) ?? known.set(database, new Map()).get(database)!
   const held = cache.get(key)
   if (held && held.until > Date.now()) return held.tenant
   const [tenant] = key ? await database.system(db => db.select().from(tenants).where(eq(tenants.public_key, key))) : []
-  if (!tenant) throw new Refusal(404, 'tenant_not_found')
+  if (!tenant) throw notFound()
   cache.set(key, { tenant, until: Date.now() + 5000 })
+  return tenant
+}
+
+/** Seconds until the announced end of a maintenance. */
+export const maintenanceOf = ({ maintenance_until }: Tenant) =>
+  Math.max(0, Math.ceil(((maintenance_until?.getTime() ?? 0) - Date.now()) / 1000))
+
+/** The tenant of a public key, unless its work has to rest. */
+export const findTenantByKey = async (database: Database, key = '') => {
+  const tenant = await tenantByKey(database, key)
+  if (maintenanceOf(tenant)) throw new Refusal(503, 'maintenance')
+  return tenant
+}
+
+export const findTenantBySubdomain = async (database: Database, subdomain: string) => {
+  const named = eq(tenants.subdomain, subdomain.trim().toLowerCase())
+  const [tenant] = await database.system(db => db.select().from(tenants).where(named))
+  if (!tenant) throw notFound()
   return tenant
 }

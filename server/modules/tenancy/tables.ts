@@ -1,5 +1,6 @@
-import { integer, text } from 'drizzle-orm/pg-core'
-import { centralTable, list, moment } from '../../core/columns'
+import { text } from 'drizzle-orm/pg-core'
+import { centralTable, list, moment, ref, table } from '../../core/columns'
+import { users } from '../auth/tables'
 
 export const tenants = centralTable(
   'tenants',
@@ -13,9 +14,14 @@ export const tenants = centralTable(
     /** Keys of the enabled apps. */
     apps: list(),
     maintenance_until: moment(),
-    owner_id: integer(),
   },
   { unique: [['subdomain'], ['public_key']] },
 )
 
 export type Tenant = typeof tenants.$inferSelect
+
+/** What went wrong in people's browsers. */
+export const clientLogs = table('client_logs', {
+  user_id: ref(() => users, 'set null'),
+  content: text().notNull(),
+})

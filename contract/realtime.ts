@@ -1,0 +1,12 @@
+/** The realtime server speaks the Pusher protocol under this address of the tenancy API. */
+export const realtimePath = '/tenancy/realtime'
+
+/** Names the application in that protocol. It opens nothing: every channel asks for the session of its user. */
+export const realtimeKey = 'quorvantis'
+
+/** The channel of one user's notifications. */
+export const notificationChannelName = (tenantKey: string, userId: number | string) =>
+  `tenant-${tenantKey}-notification-${userId}`
+
+/** The protocol asks for a permission only where a channel's name begins so. */
+export const privateChannel = (name: string) => `private-${name}`

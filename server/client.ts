@@ -1,0 +1,68 @@
+import { Hono } from 'hono'
+import { existsSync, readFileSync, statSync } from 'node:fs'
+import { extname, join, normalize } from 'node:path'
+import { gzipSync } from 'node:zlib'
+import { clientSettings } from '@contract/client-settings'
+
+const types: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.webp': 'image/webp',
+  '.woff2': 'font/woff2',
+  '.ttf': 'font/ttf',
+  '.mp3': 'audio/mpeg',
+  '.wav': 'audio/wav',
+  '.wasm': 'application/wasm',
+}
+
+interface Asset {
+  type: string
+  bytes: Uint8Array<ArrayBuffer>
+  packed?: Uint8Array<ArrayBuffer>
+}
+
+/** Serves the built client from memory; every address that is no file is a page of the client. */
+export const clientApp = (folder: string) => {
+  const assets = new Map<string, Asset>()
+
+  const load = (path: string): Asset | undefined => {
+    const file = join(folder, path)
+    if (!existsSync(file) || !statSync(file).isFile()) return undefined
+    let bytes = new Uint8Array(readFileSync(file))
+    if (path === '/index.html') {
+      const settings = JSON.stringify(clientSettings(process.env)).replaceAll('<', '\\u003c')
+      const page = new TextDecoder().decode(bytes)
+      bytes = new TextEncoder().encode(
+        page.replace(/(<script id="client-settings"[^>]*>)[^<]*/, (_, opening) => opening + settings),
+      )
+    }
+    const type = types[extname(path)] ?? 'application/octet-stream'
+    return { type, bytes, packed: /^text|json|svg/.test(type) ? new Uint8Array(gzipSync(bytes)) : undefined }
+  }
+
+  const find = (path: string) => {
+    const held = assets.get(path) ?? load(path)
+    if (held) assets.set(path, held)
+    return held
+  }
+
+  return new Hono().get('/*', http => {
+    const path = normalize(decodeURIComponent(http.req.path))
+    const page = !extname(path)
+    const asset = find(page ? '/index.html' : path)
+    if (!asset) return http.text('Not found', 404)
+    const packed = asset.packed && /\bgzip\b/.test(http.req.header('accept-encoding') ?? '')
+    return http.body(packed ? asset.packed! : asset.bytes, 200, {
+      'content-type': asset.type,
+      'cache-control': path.startsWith('/assets/') && !page ? 'public, max-age=31536000, immutable' : 'no-cache',
+      'x-content-type-options': 'nosniff',
+      ...(packed && { 'content-encoding': 'gzip' }),
+      vary: 'accept-encoding',
+    })
+  })
+}

@@ -1,0 +1,27 @@
+import { randomBytes, scrypt, timingSafeEqual, type ScryptOptions } from 'node:crypto'
+import { promisify } from 'node:util'
+
+const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
+
+/** 32 MB and some tenths of a second for each guess. The cost is stored with each hash, so it can rise later. */
+const cost = [2 ** 15, 8, 3]
+
+const keyOf = (password: string, salt: Buffer, [N, r, p]: number[]) =>
+  derive(password.normalize('NFKC'), salt, 32, { N, r, p, maxmem: 256 * N * r })
+
+const stored = (salt: Buffer, key: Buffer) =>
+  ['scrypt', ...cost, salt.toString('base64'), key.toString('base64')].join('$')
+
+const nobody = stored(Buffer.alloc(16), Buffer.alloc(32))
+
+export const hashPassword = async (password: string) => {
+  const salt = randomBytes(16)
+  return stored(salt, await keyOf(password, salt, cost))
+}
+
+/** Takes as long for somebody who does not exist, so that the time tells nothing. */
+export const passwordMatches = async (password: string, hash?: string | null) => {
+  const [, N, r, p, salt, key] = (hash || nobody).split('$')
+  const given = await keyOf(password, Buffer.from(salt, 'base64'), [N, r, p].map(Number))
+  return Boolean(hash) && timingSafeEqual(given, Buffer.from(key, 'base64'))
+}

@@ -1,0 +1,112 @@
+import { serve } from '@hono/node-server'
+import type { AddressInfo } from 'node:net'
+import type { Server } from 'node:http'
+import Pusher from 'pusher-js'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { notificationChannelName, privateChannel, realtimeKey, realtimePath } from '@contract/realtime'
+import { inRequest } from '../testing/request'
+import { company, suite } from '../testing/suite'
+import { notify } from '../modules/common/notify'
+import { serveRealtime } from './realtime'
+
+let server: Server
+let port: number
+const clients: Pusher[] = []
+
+beforeAll(async () => {
+  const { app } = await suite()
+  await new Promise<void>(resolve => (server = serve({ fetch: app.fetch, port: 0 }, () => resolve()) as Server))
+  port = (server.address() as AddressInfo).port
+  serveRealtime(server)
+})
+afterEach(() => clients.splice(0).forEach(client => client.disconnect()))
+afterAll(() => void server.close())
+
+type Company = Awaited<ReturnType<typeof company>>
+type Person = Company['owner']
+
+const channelOf = ({ tenant }: Company, { user_id }: Person) =>
+  privateChannel(notificationChannelName(tenant.public_key, user_id))
+
+/** A browser of this person that asks for a channel; resolves what comes of it, and everything it receives. */
+const listen = async (person: Person, channel: string) => {
+  const client = new Pusher(realtimeKey, {
+    cluster: '',
+    wsHost: 'localhost',
+    wsPort: port,
+    wsPath: realtimePath,
+    forceTLS: false,
+    enabledTransports: ['ws'],
+    channelAuthorization: {
+      customHandler: async ({ socketId, channelName }, callback) => {
+        const { status, body } = await person.post('broadcasting/auth', {
+          socket_id: socketId,
+          channel_name: channelName,
+        })
+        callback(status === 200 ? null : new Error(String(status)), body)
+      },
+    },
+  })
+  clients.push(client)
+  const subscription = client.subscribe(channel)
+  const received: [event: string, data: any][] = []
+  subscription.bind_global((event: string, data: any) => received.push([event, data]))
+  await vi.waitFor(() => expect(received).toHaveLength(1), 5000)
+  return { subscription, received, outcome: received.shift()![0] }
+}
+
+test('a notification reaches its own user, and only once it is stored', async () => {
+  const here = await company()
+  const mona = await here.member()
+  const [owner, member] = [
+    await listen(here.owner, channelOf(here, here.owner)),
+    await listen(mona, channelOf(here, mona)),
+  ]
+  const failing = inRequest(here, async context => {
+    await notify(context, [mona.user_id], { body: 'Never happened' })
+    throw new Error('broken off')
+  })
+  await expect(failing).rejects.toThrow('broken off')
+  await inRequest(here, context =>
+    notify(context, [mona.user_id, mona.user_id], { body: 'New task', action: { route: 'home' } }),
+  )
+  await vi.waitFor(() => expect(member.received).toHaveLength(1))
+  const [stored] = (await mona.get('modules/common/resources/notifications')).body.data
+  expect(member.received).toEqual([['notification', stored]])
+  expect(stored).toMatchObject({ body: 'New task', seen: false, action: '{"type":"click","route":"home"}' })
+  expect(owner.received).toEqual([])
+})
+
+test('nobody listens to the notifications of others, here or in another company', async () => {
+  const [here, there] = [await company(), await company()]
+  const mona = await here.member()
+  for (const channel of [channelOf(here, here.owner), channelOf(there, { ...there.owner, user_id: mona.user_id })])
+    expect((await listen(mona, channel)).outcome).toBe('pusher:subscription_error')
+
+  const uninvited = new WebSocket(`ws://localhost:${port}${realtimePath}/app/${realtimeKey}`)
+  const answers: string[] = []
+  uninvited.onmessage = ({ data }) => answers.push(JSON.parse(String(data)).event)
+  await vi.waitFor(() => expect(answers).toHaveLength(1))
+  const channel = channelOf(here, mona)
+  uninvited.send(JSON.stringify({ event: 'pusher:subscribe', data: { channel, auth: 'made up' } }))
+  await vi.waitFor(() => expect(answers[1]).toBe('pusher:subscription_error'))
+  uninvited.close()
+})
+
+test('a session that has ended hears nothing more', async () => {
+  const here = await company()
+  const { received } = await listen(here.owner, channelOf(here, here.owner))
+  await here.owner.post('auth/logout')
+  await inRequest(here, context => notify(context, [here.owner.user_id], { body: 'Secret' }))
+  await vi.waitFor(() => expect(received.map(([event]) => event)).toEqual(['pusher:subscription_error']))
+})
+
+test('what members tell each other directly goes to the others on the channel', async () => {
+  const here = await company()
+  const channel = channelOf(here, here.owner)
+  const [phone, desk] = [await listen(here.owner, channel), await listen(here.owner, channel)]
+  phone.subscription.trigger('client-moving', { coords: '30,31' })
+  await vi.waitFor(() => expect(desk.received).toEqual([['client-moving', { coords: '30,31' }]]))
+  expect(phone.received).toEqual([])
+})

@@ -1,0 +1,122 @@
+import { randomInt } from 'node:crypto'
+import type { Server } from 'node:http'
+import { WebSocketServer, type WebSocket } from 'ws'
+import { realtimePath } from '@contract/realtime'
+
+/** Tells whether the session that opened a channel goes on. */
+type GoesOn = () => Promise<boolean>
+
+interface Channel {
+  goesOn: GoesOn
+  joined: boolean
+}
+
+interface Connection {
+  socket: WebSocket
+  answered: boolean
+  /** The channels that a session has opened for this connection. */
+  channels: Map<string, Channel>
+}
+
+const connections = new Map<string, Connection>()
+
+const send = ({ socket }: Connection, event: string, data: unknown, channel?: string) =>
+  socket.send(JSON.stringify({ event, channel, data: JSON.stringify(data) }))
+
+/** Lets a connection join a channel; false when there is no such connection. */
+export const openChannel = (connectionId: unknown, channel: string, goesOn: GoesOn) => {
+  const connection = connections.get(String(connectionId))
+  connection?.channels.set(channel, { goesOn, joined: false })
+  return Boolean(connection)
+}
+
+const refuse = (connection: Connection, channel: string) => {
+  connection.channels.delete(channel)
+  send(connection, 'pusher:subscription_error', { type: 'AuthError', status: 401 }, channel)
+}
+
+const isOpen = async (connection: Connection, channel: string) => {
+  const held = connection.channels.get(channel)
+  if (!held?.joined) return false
+  const open = await held.goesOn()
+  // Meanwhile another session may have opened it.
+  if (!open && connection.channels.get(channel) === held) refuse(connection, channel)
+  return open
+}
+
+const deliver = async (channel: string, event: string, data: unknown) => {
+  for (const connection of connections.values())
+    if (await isOpen(connection, channel)) send(connection, event, data, channel)
+}
+
+const report = (failure: unknown) => console.error('realtime', failure)
+
+let delivered = Promise.resolve()
+
+/** Sends an event to everybody on a channel, in the order of the calls. Nobody has to wait for it. */
+export const publish = (channel: string, event: string, data: unknown) =>
+  (delivered = delivered.then(() => deliver(channel, event, data)).catch(report))
+
+interface Message {
+  event?: unknown
+  channel?: unknown
+  data?: any
+}
+
+const receive = (connection: Connection, { event, channel, data }: Message) => {
+  if (event === 'pusher:ping') return send(connection, 'pusher:pong', {})
+  if (event === 'pusher:unsubscribe') return connection.channels.delete(data?.channel)
+  if (event === 'pusher:subscribe') {
+    const opened = connection.channels.get(data?.channel)
+    if (!opened) return refuse(connection, String(data?.channel))
+    opened.joined = true
+    return send(connection, 'pusher_internal:subscription_succeeded', {}, data.channel)
+  }
+  // Members tell each other things directly, as where they are, but only on a channel that they have joined.
+  if (typeof event !== 'string' || !event.startsWith('client-')) return
+  const name = String(channel)
+  if (!connection.channels.get(name)?.joined) return
+  for (const other of connections.values())
+    if (other !== connection && other.channels.get(name)?.joined) send(other, event, data, name)
+}
+
+const accept = (socket: WebSocket) => {
+  const id = `${randomInt(2 ** 47)}.${randomInt(2 ** 47)}`
+  const connection: Connection = { socket, answered: true, channels: new Map() }
+  connections.set(id, connection)
+  socket.on('close', () => connections.delete(id))
+  socket.on('error', () => socket.terminate())
+  socket.on('pong', () => (connection.answered = true))
+  socket.on('message', content => {
+    try {
+      receive(connection, JSON.parse(String(content)) ?? {})
+    } catch {
+      socket.close(1003)
+    }
+  })
+  send(connection, 'pusher:connection_established', { socket_id: id, activity_timeout: 30 })
+}
+
+/** Ends connections whose other side has gone, and channels whose session has ended. */
+const lookAfter = async () => {
+  for (const connection of connections.values()) {
+    if (!connection.answered) {
+      connection.socket.terminate()
+      continue
+    }
+    connection.answered = false
+    connection.socket.ping()
+    for (const channel of connection.channels.keys()) await isOpen(connection, channel)
+  }
+}
+
+/** Answers websockets at the server's realtime address. */
+export const serveRealtime = (server: Server) => {
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: 64 * 1024 })
+  server.on('upgrade', (request, socket, head) => {
+    if (request.url?.startsWith(`${realtimePath}/app/`)) sockets.handleUpgrade(request, socket, head, accept)
+    else socket.destroy()
+  })
+  const timer = setInterval(() => void lookAfter().catch(report), 60_000).unref()
+  server.on('close', () => clearInterval(timer))
+}

@@ -1,0 +1,38 @@
+import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { serverSettings } from '../settings'
+
+const keyFromFile = () => {
+  const file = join(serverSettings.DATA_DIR, 'secret.key')
+  if (!existsSync(file)) {
+    mkdirSync(serverSettings.DATA_DIR, { recursive: true })
+    writeFileSync(file, randomBytes(32).toString('base64'), { mode: 0o600, flag: 'wx' })
+  }
+  return readFileSync(file, 'utf8')
+}
+
+let held: Buffer | undefined
+const key = () =>
+  (held ??= createHash('sha256')
+    .update(serverSettings.SECRET_KEY || keyFromFile())
+    .digest())
+
+/** Credentials of outside services must be read again, so they are encrypted: a copy of the database gives none away. */
+export const seal = (value: unknown) => {
+  const iv = randomBytes(12)
+  const cipher = createCipheriv('aes-256-gcm', key(), iv)
+  const text = Buffer.concat([cipher.update(JSON.stringify(value)), cipher.final()])
+  return Buffer.concat([iv, cipher.getAuthTag(), text]).toString('base64')
+}
+
+/** Nothing, when the value was sealed with another key. */
+export const unseal = (sealed: string): unknown => {
+  const bytes = Buffer.from(sealed, 'base64')
+  try {
+    const decipher = createDecipheriv('aes-256-gcm', key(), bytes.subarray(0, 12)).setAuthTag(bytes.subarray(12, 28))
+    return JSON.parse(Buffer.concat([decipher.update(bytes.subarray(28)), decipher.final()]).toString())
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,44 @@
+import { serve } from '@hono/node-server'
+import { Hono } from 'hono'
+import type { Server } from 'node:http'
+import { join } from 'node:path'
+import { createApp } from './core/app'
+import { openDatabase } from './core/database'
+import { clientApp } from './client'
+import { claimFolder } from './core/folder'
+import { mailFolder } from './core/mail-folder'
+import { drivers } from './core/outbox'
+import { serveRealtime } from './core/realtime'
+import { endpoints } from './modules'
+import { seedFirstCompany } from './seed'
+import { serverSettings as settings } from './settings'
+
+if (!settings.DATABASE_URL) claimFolder(settings.DATA_DIR)
+const database = await openDatabase(settings.DATABASE_URL || join(settings.DATA_DIR, 'database'))
+const company = await seedFirstCompany(database, settings)
+
+if (settings.MAIL_FOLDER) drivers.mail = mailFolder(settings.MAIL_FOLDER)
+
+const suite = new Hono()
+  .route('/', createApp(database, endpoints))
+  // The client has pages under the API's address too; only a browser that opens one asks for HTML.
+  .all('/tenancy/*', (http, next) => (http.req.header('accept')?.includes('text/html') ? next() : http.json(null, 404)))
+  .route('/', clientApp('dist/client'))
+
+const server = serve({ fetch: suite.fetch, port: Number(settings.PORT) }, ({ port }) => {
+  const lines = [
+    ['Quorvantis', `http://localhost:${port}`],
+    ['Company', company.subdomain],
+    ['Owner', company.email],
+    ...(company.password ? [['Password', `${company.password}  (shown only now)`]] : []),
+  ]
+  console.log(lines.map(([name, value]) => `${name.padEnd(12)}${value}`).join('\n'))
+})
+serveRealtime(server as Server)
+
+const stop = () => {
+  server.close()
+  void database.close().finally(() => process.exit())
+}
+process.on('SIGINT', stop)
+process.on('SIGTERM', stop)

@@ -1,0 +1,35 @@
+import { and, eq } from 'drizzle-orm'
+import { done } from '../../core/answers'
+import type { Context } from '../../core/context'
+import { invalid, Refusal } from '../../core/refusal'
+import { users } from '../auth/tables'
+import { userRecord } from '../auth/users'
+import { keepFile, receive, removeFiles } from '../files/disk'
+import { fileEntries } from '../files/tables'
+
+/** Pictures of users lie beside the folders that members browse. */
+const disk = 'avatars'
+const largest = 5 * 2 ** 20
+
+export const changeAvatar = async (context: Context) => {
+  const file = await receive(context.body.avatar)
+  if (!file.mime_type.startsWith('image/')) throw invalid({ avatar: 'file_type' })
+  if (file.size > largest) throw new Refusal(413, 'too_large')
+
+  return keepFile(context, file, async (inner, insert) => {
+    const { id, avatar_id } = inner.user!
+    const { id: picture } = await insert({ disk })
+    await inner.db.update(users).set({ avatar_id: picture }).where(eq(users.id, id))
+    if (avatar_id) {
+      const former = and(eq(fileEntries.id, avatar_id), eq(fileEntries.disk, disk))
+      const removed = await inner.db.delete(fileEntries).where(former).returning()
+      inner.afterCommit(() =>
+        removeFiles(
+          inner.tenant.id,
+          removed.map(({ slug }) => slug),
+        ),
+      )
+    }
+    return done(inner, 'updated', (await userRecord.find(inner, id))!.avatar)
+  })
+}

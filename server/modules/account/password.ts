@@ -1,0 +1,29 @@
+import { eq } from 'drizzle-orm'
+import { done } from '../../core/answers'
+import { transaction, type Context } from '../../core/context'
+import { hashPassword, passwordMatches } from '../../core/passwords'
+import { invalid } from '../../core/refusal'
+import { countAttempt, forgetAttempts } from '../auth/attempts'
+import { checkNewPassword } from '../auth/password'
+import { storePassword } from '../auth/sessions'
+import { users } from '../auth/tables'
+
+/** Whoever finds an open session must not guess the password with it, so every try counts. */
+export const changePassword = async (context: Context) => {
+  const { oldPassword, newPassword } = context.body
+  const { id } = context.user!
+  const wanted = checkNewPassword(newPassword, 'new_password')
+  if (typeof oldPassword !== 'string' || !oldPassword) throw invalid({ current_password: 'required' })
+
+  const subject = `password of ${id}`
+  await countAttempt(context, subject)
+  const [user] = await transaction(context, ({ db }) => db.select().from(users).where(eq(users.id, id)))
+  if (!(await passwordMatches(oldPassword, user.password))) throw invalid({ current_password: 'wrong' })
+
+  const hash = await hashPassword(wanted)
+  await transaction(context, async inner => {
+    await storePassword(inner, id, hash)
+    await forgetAttempts(inner, subject)
+  })
+  return done(context, 'updated')
+}

@@ -1,0 +1,40 @@
+import { asc, eq } from 'drizzle-orm'
+import { done } from '../../core/answers'
+import type { Context } from '../../core/context'
+import { put } from '../../core/endpoint'
+import { raise } from '../../core/events'
+import { forbidden, notFound, Refusal } from '../../core/refusal'
+import { settingValue } from '../settings/values'
+import { approvalRecord, settle } from './record'
+import { approvalApprovers, approvals } from './tables'
+
+/** The logged-in member approves; where the tenant wants an order, only in his turn. */
+const approve = async (context: Context) => {
+  const { db, member } = context
+  const id = Number(context.params.id)
+  if (!Number.isInteger(id)) throw notFound()
+  // Held until the end, so that of two approvals at once the second sees the first.
+  const [approval] = await db.select().from(approvals).where(eq(approvals.id, id)).for('update')
+  if (!approval) throw notFound()
+
+  const approvers = await db
+    .select()
+    .from(approvalApprovers)
+    .where(eq(approvalApprovers.approval_id, id))
+    .orderBy(asc(approvalApprovers.position))
+  const own = approvers.find(({ member_id }) => member_id === member!.id)
+  if (!own) throw forbidden()
+
+  if (!own.approved_at) {
+    const ordered = (await settingValue(context, 'shared', 'approval_multi_method')) === 'order'
+    if (ordered && approvers.find(entry => !entry.approved_at) !== own) throw new Refusal(409, 'not_your_turn')
+    await db.update(approvalApprovers).set({ approved_at: new Date() }).where(eq(approvalApprovers.id, own.id))
+    await settle(context, approval)
+  }
+  const answer = (await approvalRecord.find(context, id))!
+  if (answer.approved_at && !approval.approved_at)
+    await raise(context, { name: 'approved', table: approvals, record: answer, before: approval })
+  return done(context, 'updated', answer)
+}
+
+export default [put('modules/common/resources/approvals/{id}/approve', approve)]

@@ -1,0 +1,32 @@
+import { integer, text } from 'drizzle-orm/pg-core'
+import { flag, moment, ref, table } from '../../core/columns'
+import { members } from '../team/tables'
+
+/** The approval that a record of any kind needs before it counts. */
+export const approvals = table(
+  'approvals',
+  {
+    approvable_type: text().notNull(),
+    approvable_id: integer().notNull(),
+    /** Every approver must approve; otherwise one is enough. */
+    is_multi_approval: flag(),
+    method: text({ enum: ['order', 'mass'] })
+      .notNull()
+      .default('order'),
+    /** The approval cycle that named the approvers. */
+    cycle_id: integer(),
+    approved_at: moment(),
+  },
+  { unique: [['approvable_type', 'approvable_id']] },
+)
+
+export const approvalApprovers = table(
+  'approval_approvers',
+  {
+    approval_id: ref(() => approvals, 'cascade').notNull(),
+    member_id: ref(() => members, 'cascade').notNull(),
+    position: integer().notNull(),
+    approved_at: moment(),
+  },
+  { unique: [['approval_id', 'member_id']] },
+)

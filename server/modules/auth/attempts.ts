@@ -1,0 +1,29 @@
+import { eq, lt, or, sql } from 'drizzle-orm'
+import { transaction, type Context } from '../../core/context'
+import { Refusal } from '../../core/refusal'
+import { loginAttempts } from './tables'
+
+const period = 15 * 60_000
+const most = { subject: 10, address: 50 }
+
+/**
+ * Counts an attempt before it is judged and in a transaction of its own: attempts made at the same time count too,
+ * and a refused request cannot undo its count.
+ */
+export const countAttempt = (context: Context, subject: string) =>
+  transaction(context, async ({ db, address }) => {
+    await db.execute(sql`select pg_advisory_xact_lock(hashtext(${subject}))`)
+    await db.delete(loginAttempts).where(lt(loginAttempts.created_at, new Date(Date.now() - period)))
+    const [made] = await db
+      .select({
+        subject: sql<number>`count(*) filter (where ${eq(loginAttempts.subject, subject)})`,
+        address: sql<number>`count(*) filter (where ${eq(loginAttempts.address, address)})`,
+      })
+      .from(loginAttempts)
+      .where(or(eq(loginAttempts.subject, subject), eq(loginAttempts.address, address)))
+    if (made.subject >= most.subject || made.address >= most.address) throw new Refusal(429, 'too_many_attempts')
+    await db.insert(loginAttempts).values({ subject, address })
+  })
+
+export const forgetAttempts = ({ db }: Context, subject: string) =>
+  db.delete(loginAttempts).where(eq(loginAttempts.subject, subject))

@@ -1,0 +1,110 @@
+import { desc, eq } from 'drizzle-orm'
+import { expect, test } from 'vitest'
+import type { Context } from '../../core/context'
+import { outbox } from '../../core/outbox'
+import { hashPassword } from '../../core/passwords'
+import { company } from '../../testing/suite'
+import { transferLink } from './codes'
+import { users } from './tables'
+
+const password = 'correct horse'
+const hash = hashPassword(password)
+
+/** A company whose member has a password, and a browser that solves a captcha for each attempt. */
+const withPassword = async () => {
+  const { tenant, database, member, owner, visitor } = await company()
+  const mona = await member()
+  const stored = { password: await hash }
+  await database.tenant(tenant.id, db => db.update(users).set(stored).where(eq(users.id, mona.user_id)))
+
+  const attempt = async (path: string, body: object) => {
+    const recaptcha = (await visitor.post('auth/captcha')).body.token
+    return visitor.post(`auth/${path}`, { ...body, recaptcha })
+  }
+  const login = (given = password, email = mona.email) => attempt('login', { email, password: given })
+  const userOf = async (token: string) =>
+    (await visitor.get('auth/user', { authorization: `Bearer ${token}` })).body.user?.id
+  const lastMail = async () =>
+    (await database.tenant(tenant.id, db => db.select().from(outbox).orderBy(desc(outbox.id)).limit(1)))[0]
+  return { tenant, database, owner, visitor, mona, attempt, login, userOf, lastMail }
+}
+
+test('the right password opens a session until it is ended', async () => {
+  const { login, userOf, visitor, mona } = await withPassword()
+  const { body: token } = await login()
+  expect(Number(token)).toBeNaN()
+  expect(await userOf(token)).toBe(mona.user_id)
+  await visitor.post('auth/logout', {}, { authorization: `Bearer ${token}` })
+  expect(await userOf(token)).toBeUndefined()
+})
+
+test('a wrong password and an unknown address get the same answer, and a used captcha none', async () => {
+  const { login, visitor, mona } = await withPassword()
+  const [wrong, unknown] = [await login('wrong'), await login(password, 'nobody@example.com')]
+  expect(wrong.status).toBe(422)
+  expect(unknown).toEqual(wrong)
+
+  const recaptcha = (await visitor.post('auth/captcha')).body.token
+  const body = { email: mona.email, password, recaptcha }
+  expect((await visitor.post('auth/login', body)).status).toBe(200)
+  expect((await visitor.post('auth/login', body)).body.message).toContain('robot')
+  const phone = { ...body, recaptcha: undefined }
+  expect((await visitor.post('auth/login', phone, { 'mobile-session': 'true' })).status).toBe(200)
+})
+
+test('guessing ends after ten attempts, also for the right password, but only for that account', async () => {
+  const { login, owner } = await withPassword()
+  const guesses = await Promise.all(Array.from({ length: 12 }, () => login('wrong')))
+  expect(guesses.filter(({ status }) => status === 429)).toHaveLength(2)
+  expect((await login()).status).toBe(429)
+  expect((await login('wrong', owner.email)).status).toBe(422)
+})
+
+test('the login code works only after the password, for few tries and once', async () => {
+  const { login, attempt, owner, mona, userOf, lastMail } = await withPassword()
+  await owner.post('modules/settings', { group: 'security', key: 'two_fa_disabled', value: false })
+  const enter = (code: string) => attempt('login2fa', { user_id: mona.user_id, code })
+  const mailedCode = async () => /\d{6}/.exec((await lastMail()).body)![0]
+
+  expect((await enter('123456')).status).toBe(422)
+  expect((await login()).body).toBe(mona.user_id)
+  const first = await mailedCode()
+  const wrong = first === '000000' ? '000001' : '000000'
+  for (let tries = 0; tries < 5; tries++) expect((await enter(wrong)).status).toBe(422)
+  expect((await enter(first)).status).toBe(422)
+
+  await login()
+  const second = await mailedCode()
+  expect(await userOf((await enter(second)).body)).toBe(mona.user_id)
+  expect((await enter(second)).status).toBe(422)
+})
+
+test('a reset link is mailed to its owner alone, works once and ends the sessions', async () => {
+  const { attempt, login, userOf, lastMail, mona } = await withPassword()
+  const unknown = await attempt('password-restore', { email: 'nobody@example.com' })
+  expect(await lastMail()).toBeUndefined()
+  expect(await attempt('password-restore', { email: mona.email })).toEqual(unknown)
+  const mail = await lastMail()
+  expect(mail.to).toBe(mona.email)
+  const token = /password-reset\/([\w-]+)/.exec(mail.body)![1]
+
+  expect((await attempt('password-reset', { token, password: 'short' })).status).toBe(422)
+  expect((await attempt('password-reset', { token, password: 'a new password' })).status).toBe(200)
+  expect(await userOf(mona.token)).toBeUndefined()
+  expect((await login()).status).toBe(422)
+  expect((await login('a new password')).status).toBe(200)
+  expect((await attempt('password-reset', { token, password: 'another password' })).status).toBe(422)
+})
+
+test('a handed-over link becomes one session of its own', async () => {
+  const { tenant, database, visitor, mona, userOf } = await withPassword()
+  const link = await database.tenant(tenant.id, db => transferLink({ db } as Context, { id: mona.user_id }))
+  const handedOver = new URL(link).searchParams.get('__auth_token')!
+  const lookUp = () => visitor.get(`central/tenants/${tenant.subdomain}`, { authorization: `Bearer ${handedOver}` })
+
+  expect(await userOf(handedOver)).toBeUndefined()
+  const { body } = await lookUp()
+  expect(body).toMatchObject({ user: { id: mona.user_id }, member: { id: mona.id } })
+  expect(await userOf(body.session_token)).toBe(mona.user_id)
+  expect((await lookUp()).body.user).toBeUndefined()
+})

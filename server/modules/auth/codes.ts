@@ -1,0 +1,57 @@
+import { and, eq, gt, lt, sql } from 'drizzle-orm'
+import { randomInt } from 'node:crypto'
+import type { Context } from '../../core/context'
+import { publicAddress } from '../../settings'
+import { authCodes } from './tables'
+import { hashToken, newToken } from './tokens'
+
+const minutes = { password: 60, invitation: 7 * 24 * 60, second_factor: 10, transfer: 15, captcha: 10 }
+const mostTries = 5
+
+type Purpose = keyof typeof minutes
+
+export const issueCode = async ({ db }: Context, purpose: Purpose, user_id?: number, code = newToken()) => {
+  const now = Date.now()
+  await db.delete(authCodes).where(lt(authCodes.expires_at, new Date(now)))
+  await db.insert(authCodes).values({
+    purpose,
+    user_id,
+    code_hash: hashToken(code),
+    expires_at: new Date(now + minutes[purpose] * 60_000),
+  })
+  return code
+}
+
+const valid = (purpose: Purpose) => and(eq(authCodes.purpose, purpose), gt(authCodes.expires_at, new Date()))
+
+/** Uses a code up; nothing when there is no such code. */
+export const takeCode = async ({ db }: Context, purpose: Purpose, code: unknown) => {
+  const [taken] = await db
+    .delete(authCodes)
+    .where(and(valid(purpose), eq(authCodes.code_hash, hashToken(String(code)))))
+    .returning()
+  return taken
+}
+
+/** Six digits for the user whose password was right just now; a newer code replaces the older one. */
+export const issueLoginCode = async (context: Context, user_id: number) => {
+  const { db } = context
+  await db.delete(authCodes).where(and(eq(authCodes.purpose, 'second_factor'), eq(authCodes.user_id, user_id)))
+  return issueCode(context, 'second_factor', user_id, String(randomInt(1_000_000)).padStart(6, '0'))
+}
+
+/** Every try counts, so this must not stand in a transaction that a wrong code would undo. */
+export const takeLoginCode = async ({ db }: Context, user_id: number, code: unknown) => {
+  const [due] = await db
+    .update(authCodes)
+    .set({ tries: sql`${authCodes.tries} + 1` })
+    .where(and(valid('second_factor'), eq(authCodes.user_id, user_id), lt(authCodes.tries, mostTries)))
+    .returning()
+  if (due?.code_hash !== hashToken(String(code))) return false
+  await db.delete(authCodes).where(eq(authCodes.id, due.id))
+  return true
+}
+
+/** An address that logs its first visitor in as the user, for mails that lead straight to a record. */
+export const transferLink = async (context: Context, user: { id: number }) =>
+  publicAddress(`/auth/session-transfer?__auth_token=${await issueCode(context, 'transfer', user.id)}`)

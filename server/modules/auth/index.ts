@@ -1,0 +1,18 @@
+import { get, post } from '../../core/endpoint'
+import { solveCaptcha } from './captcha'
+import { caller } from './identify'
+import { login, loginWithCode, logout } from './login'
+import { resetPassword, restorePassword } from './password'
+
+// These wait for a password hash or an outside captcha, and count attempts that a refusal must not undo.
+const outside = { for: 'anyone', ownTransactions: true } as const
+
+export default [
+  post('auth/captcha', solveCaptcha, { for: 'anyone' }),
+  post('auth/login', login, outside),
+  post('auth/login2fa', loginWithCode, outside),
+  post('auth/password-restore', restorePassword, outside),
+  post('auth/password-reset', resetPassword, outside),
+  post('auth/logout', logout, { for: 'anyone' }),
+  get('auth/user', caller, { for: 'user' }),
+]

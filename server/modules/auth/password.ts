@@ -1,0 +1,54 @@
+import { and, eq } from 'drizzle-orm'
+import { setTimeout as wait } from 'node:timers/promises'
+import { transaction, type Context } from '../../core/context'
+import { readInput } from '../../core/input'
+import { hashPassword } from '../../core/passwords'
+import { invalid, Refusal } from '../../core/refusal'
+import { publicAddress } from '../../settings'
+import { acceptInvitation } from '../team/invitations'
+import { countAttempt } from './attempts'
+import { checkCaptcha } from './captcha'
+import { issueCode, takeCode } from './codes'
+import { sendSecret } from './mails'
+import { storePassword } from './sessions'
+import { users } from './tables'
+
+const sendResetLink = async (context: Context, email: string) => {
+  const [user] = await context.db
+    .select()
+    .from(users)
+    .where(and(eq(users.email, email), eq(users.active, true)))
+  if (!user) return
+  const token = await issueCode(context, 'password', user.id)
+  await sendSecret(context, user, 'password', publicAddress(`/auth/password-reset/${token}`))
+}
+
+/** Neither the answer nor its time tells whether anybody has this address. */
+export const restorePassword = async (context: Context) => {
+  const { email } = (await readInput(context, users, ['email'], context.body)) as { email: string }
+  await checkCaptcha(context)
+  await countAttempt(context, `password ${email}`)
+  await Promise.all([wait(300), transaction(context, inside => sendResetLink(inside, email))])
+}
+
+export const checkNewPassword = (password: unknown, field: string): string => {
+  if (typeof password !== 'string' || !password) throw invalid({ [field]: 'required' })
+  if (password.length < 8) throw invalid({ [field]: 'too_short' })
+  return password
+}
+
+export const resetPassword = async (context: Context) => {
+  const password = checkNewPassword(context.body.password, 'password')
+  await checkCaptcha(context)
+  const { token } = context.body
+  const code = await transaction(
+    context,
+    async inside => (await takeCode(inside, 'password', token)) ?? takeCode(inside, 'invitation', token),
+  )
+  if (!code?.user_id) throw new Refusal(422, 'link_expired')
+  const hash = await hashPassword(password)
+  await transaction(context, async inside => {
+    await storePassword(inside, code.user_id!, hash)
+    await acceptInvitation(inside, code.user_id!)
+  })
+}

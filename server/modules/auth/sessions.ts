@@ -1,0 +1,33 @@
+import { and, eq, lt, ne } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { authCodes, sessions, users } from './tables'
+import { hashToken, newToken } from './tokens'
+
+const hour = 3_600_000
+const newExpiry = () => new Date(Date.now() + 30 * 24 * hour)
+
+/** Logs a user in and answers the token, which is stored nowhere. */
+export const startSession = async ({ db, body }: Context, user_id: number) => {
+  const token = newToken()
+  await db.delete(sessions).where(lt(sessions.expires_at, new Date()))
+  await db.insert(sessions).values({
+    user_id,
+    token_hash: hashToken(token),
+    device_token: typeof body.device_token === 'string' ? body.device_token : null,
+    expires_at: newExpiry(),
+  })
+  return token
+}
+
+/** A session ends when it has not been used for a month. */
+export const renewSession = async ({ db }: Context, { id, last_used_at }: typeof sessions.$inferSelect) => {
+  if (last_used_at.getTime() > Date.now() - hour) return
+  await db.update(sessions).set({ last_used_at: new Date(), expires_at: newExpiry() }).where(eq(sessions.id, id))
+}
+
+/** Whoever knew the former password is logged out everywhere; only the session that asks goes on. */
+export const storePassword = async ({ db, session }: Context, user_id: number, hash: string) => {
+  await db.update(users).set({ password: hash }).where(eq(users.id, user_id))
+  await db.delete(sessions).where(and(eq(sessions.user_id, user_id), ne(sessions.id, session?.id ?? 0)))
+  await db.delete(authCodes).where(eq(authCodes.user_id, user_id))
+}

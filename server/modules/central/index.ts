@@ -1,0 +1,68 @@
+import { asc, eq } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { get } from '../../core/endpoint'
+import type { Database } from '../../core/database'
+import { notFound } from '../../core/refusal'
+import type { Locale } from '../../core/texts'
+import { allCountries, statesOf } from './places'
+import { currencies, industries, invoiceTemplates, staticPages } from './tables'
+
+export { seedCentral } from './seed'
+
+type Read = (context: Context) => Promise<unknown>
+
+/** Reference data, read in a short transaction of the system: no tenant is needed. */
+const ask = (context: Context, read: Read) => context.database.system(db => read({ ...context, db }))
+
+const reference = (path: string, read: Read) =>
+  get(`resources/${path}`, async context => ({ data: await ask(context, read) }), { central: true })
+
+/** Every client asks for the whole lists, and only a new version changes them: each language is read once. */
+const wholeList = (path: string, read: Read) => {
+  const kept = new WeakMap<Database, Partial<Record<Locale, unknown>>>()
+  const list = async (context: Context) => {
+    const lists = kept.get(context.database) ?? {}
+    kept.set(context.database, lists)
+    return { data: (lists[context.locale] ??= await ask(context, read)) }
+  }
+  return get(`resources/${path}`, list, { central: true })
+}
+
+const pageIn = ({ locale }: Context, row: typeof staticPages.$inferSelect) => ({
+  id: row.id,
+  slug: row.slug,
+  title: row.title[locale],
+  description: row[`description_${locale}`],
+})
+
+const staticPage = async (context: Context) => {
+  const [page] = await context.db.select().from(staticPages).where(eq(staticPages.slug, context.params.slug))
+  if (!page) throw notFound()
+  return pageIn(context, page)
+}
+
+export default [
+  wholeList('industries', async ({ db, locale }) =>
+    (await db.select().from(industries).orderBy(asc(industries.id))).map(({ id, name }) => ({
+      id,
+      name: name[locale],
+    })),
+  ),
+  wholeList('geo/countries', allCountries),
+  reference('geo/children/{country}', context => statesOf(context, context.params.country, context.query.search)),
+  wholeList('currencies', async ({ db, locale }) => {
+    const rows = await db.select().from(currencies).orderBy(asc(currencies.code))
+    return Object.fromEntries(rows.map(({ code, name }) => [code, { code, name: name[locale] }]))
+  }),
+  wholeList('static-pages', async context =>
+    (await context.db.select().from(staticPages).orderBy(asc(staticPages.id))).map(row => pageIn(context, row)),
+  ),
+  reference('static-pages/{slug}', staticPage),
+  wholeList('invoices/templates', async ({ db, locale }) =>
+    (await db.select().from(invoiceTemplates).orderBy(asc(invoiceTemplates.id))).map(({ id, name, image }) => ({
+      id,
+      name: name[locale],
+      image,
+    })),
+  ),
+]

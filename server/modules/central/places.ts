@@ -1,0 +1,69 @@
+import { and, eq, inArray } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { asNumber } from '../../core/query'
+import type { Field } from '../../core/record'
+import { matches } from '../../core/resource'
+import type { Locale } from '../../core/texts'
+import { countries, states } from './tables'
+
+export interface Place {
+  id: number
+  name: string
+}
+
+export interface Country extends Place {
+  /** The two-letter code. */
+  country: string
+}
+
+const placeIn = (locale: Locale) => (row: { id: number; name: { ar: string; en: string } }) => ({
+  id: row.id,
+  name: row.name[locale],
+})
+
+export const byName = (locale: Locale) => {
+  const { compare } = new Intl.Collator(locale)
+  return (a: Place, b: Place) => compare(a.name, b.name)
+}
+
+const countryIn = (locale: Locale) => (row: typeof countries.$inferSelect) => ({
+  ...placeIn(locale)(row),
+  country: row.code,
+})
+
+type Request = Pick<Context, 'db' | 'locale'>
+
+export const allCountries = async ({ db, locale }: Request): Promise<Country[]> =>
+  (await db.select().from(countries)).map(countryIn(locale)).sort(byName(locale))
+
+/** The condition for a country given by its code or its id, as different screens do. */
+export const isCountry = (given: unknown) => {
+  const id = asNumber(given)
+  return id === undefined ? eq(countries.code, String(given).toUpperCase()) : eq(countries.id, Math.trunc(id))
+}
+
+export const statesOf = async ({ db, locale }: Request, country: unknown, search?: unknown): Promise<Place[]> => {
+  const found = await db
+    .select({ id: states.id, name: states.name })
+    .from(states)
+    .innerJoin(countries, eq(countries.id, states.country_id))
+    .where(and(isCountry(country), matches([states.name], search)))
+  return found.map(placeIn(locale)).sort(byName(locale))
+}
+
+/** The country whose code a column holds, named in the caller's language. */
+export const countryField =
+  (column = 'country_code'): Field<Country | null> =>
+  async ({ db, locale }, rows) => {
+    const codes = [...new Set(rows.flatMap(row => row[column] ?? []))]
+    const found = codes.length ? await db.select().from(countries).where(inArray(countries.code, codes)) : []
+    return rows.map(row => found.filter(({ code }) => code === row[column]).map(countryIn(locale))[0] ?? null)
+  }
+
+export const stateField =
+  (column = 'state_id'): Field<Place | null> =>
+  async ({ db, locale }, rows) => {
+    const ids = [...new Set(rows.flatMap(row => row[column] ?? []))]
+    const found = ids.length ? await db.select().from(states).where(inArray(states.id, ids)) : []
+    return rows.map(row => found.filter(({ id }) => id === row[column]).map(placeIn(locale))[0] ?? null)
+  }

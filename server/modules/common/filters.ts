@@ -1,0 +1,55 @@
+import { and, eq, inArray } from 'drizzle-orm'
+import { done } from '../../core/answers'
+import type { Context } from '../../core/context'
+import { get, post } from '../../core/endpoint'
+import { readInput } from '../../core/input'
+import { asIds } from '../../core/query'
+import { record } from '../../core/record'
+import { invalid } from '../../core/refusal'
+import { resource } from '../../core/resource'
+import { filterables, filters } from './tables'
+
+const path = 'modules/common/resources/filters'
+const filterRecord = record(filters)
+
+interface Filterable {
+  filterable_type: string
+  filterable_id: number
+}
+
+const readFilterable = async (context: Context, given: Record<string, unknown>) =>
+  (await readInput(context, filterables, ['filterable_type', 'filterable_id'], given)) as unknown as Filterable
+
+const isTiedTo = ({ filterable_type, filterable_id }: Filterable) =>
+  and(eq(filterables.filterable_type, filterable_type), eq(filterables.filterable_id, filterable_id))
+
+const filtersOf = (context: Context, filterable: Filterable) =>
+  filterRecord.select(
+    context,
+    inArray(filters.id, context.db.select({ id: filterables.filter_id }).from(filterables).where(isTiedTo(filterable))),
+  )
+
+const show = async (context: Context) => ({
+  data: await filtersOf(context, await readFilterable(context, context.query)),
+})
+
+const replace = async (context: Context) => {
+  const { db, body } = context
+  const filterable = await readFilterable(context, body)
+  const ids = [...new Set(asIds(body.filter_ids))]
+  const found = ids.length ? await filterRecord.select(context, inArray(filters.id, ids)) : []
+  if (found.length < ids.length) throw invalid({ filter_ids: 'missing_record' })
+  await db.delete(filterables).where(isTiedTo(filterable))
+  if (ids.length) await db.insert(filterables).values(ids.map(filter_id => ({ ...filterable, filter_id })))
+  return done(context, 'updated', found)
+}
+
+export default [
+  ...resource(path, filterRecord, {
+    fields: ['name'],
+    search: ['name'],
+    rights: { create: 'common_create_filters', update: 'admin', delete: 'admin' },
+  }),
+  get(`${path}/filterable`, show),
+  post(`${path}/filterable`, replace, { can: 'admin' }),
+]

@@ -1,0 +1,39 @@
+import { notificationChannelName, privateChannel } from '@contract/realtime'
+import type { Context } from '../../core/context'
+import { publish } from '../../core/realtime'
+import { notificationRecord } from './notifications'
+import { notifications } from './tables'
+
+/** What a click on a notification does; names are those of client routes and of notification components. */
+export interface NotificationAction {
+  type: 'click'
+  route?: string
+  params?: Record<string, string | number>
+  /** Shown in a dialog. */
+  modal?: string
+  /** Shown in the panel of the bell. */
+  component?: string
+  /** Handed to the component. */
+  context?: unknown
+}
+
+/** Tells users, by their user ids, that something has happened: at once where they are logged in. */
+export const notify = async (
+  context: Context,
+  userIds: number[],
+  { body, action }: { body: string; action?: Omit<NotificationAction, 'type'> },
+) => {
+  if (!userIds.length) return
+  const text = action && JSON.stringify({ type: 'click', ...action })
+  const rows = await context.db
+    .insert(notifications)
+    .values([...new Set(userIds)].map(user_id => ({ user_id, body, action: text })))
+    .returning()
+  const records = await notificationRecord.complete(context, rows)
+  context.afterCommit(() => {
+    for (const record of records) {
+      const channel = notificationChannelName(context.tenant.public_key, record.user_id)
+      void publish(privateChannel(channel), 'notification', record)
+    }
+  })
+}

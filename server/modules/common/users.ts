@@ -1,0 +1,70 @@
+import { and, isNull, notInArray } from 'drizzle-orm'
+import { transaction, type Context } from '../../core/context'
+import type { Endpoint } from '../../core/endpoint'
+import { hashPassword } from '../../core/passwords'
+import { matches, resource, type ResourceOptions } from '../../core/resource'
+import { checkNewPassword } from '../auth/password'
+import { storePassword } from '../auth/sessions'
+import { users } from '../auth/tables'
+import { userRecord } from '../auth/users'
+import { checkAccountChange } from '../team/rights'
+import { members } from '../team/tables'
+
+const path = 'modules/common/resources/users'
+
+/** Each word may stand in another column: "Mona Adel" finds first and last name. */
+const search = (text: unknown) =>
+  and(
+    ...String(text)
+      .split(/\s+/)
+      .map(word => matches([users.first_name, users.last_name, users.email, users.phone_number], word)),
+  )
+
+/** Accounts that can still become a member's. */
+const purposes: Record<string, (context: Context) => ReturnType<typeof and>> = {
+  member: ({ db }) =>
+    notInArray(users.id, db.select({ id: members.user_id }).from(members).where(isNull(members.deleted_at))),
+}
+
+const checkChange: ResourceOptions['check'] = async (context, values, before) => {
+  if (!before) return
+  const changesLogin = Boolean(context.body.password) || (values.email !== undefined && values.email !== before.email)
+  await checkAccountChange(context, before.id, changesLogin)
+}
+
+/** Hashing takes long by intent, so it is done before the transaction. An empty password changes nothing. */
+const withPassword = (endpoint: Endpoint): Endpoint => ({
+  ...endpoint,
+  ownTransactions: true,
+  answer: async context => {
+    const given = context.body.password_phrase || context.body.password
+    const password = given && (await hashPassword(checkNewPassword(given, 'password')))
+    return transaction(context, async inner => endpoint.answer({ ...inner, body: { ...inner.body, password } }))
+  },
+})
+
+const options: ResourceOptions = {
+  fields: [
+    'first_name',
+    'last_name',
+    'email',
+    'phone_number',
+    'country_code',
+    'gender',
+    'birthday',
+    'verified',
+    'active',
+  ],
+  where: { search, for: (purpose, context) => purposes[purpose]?.(context) },
+  rights: {
+    create: ['team_create_other_members', 'team_create_members', 'team_update_other_members'],
+    update: 'team_update_other_members',
+  },
+  check: checkChange,
+  saved: (context, { id }, { password }) => password && storePassword(context, id, password),
+}
+
+export default [
+  ...resource(path, userRecord, { ...options, methods: ['list', 'get'] }),
+  ...resource(path, userRecord, { ...options, methods: ['create', 'update'] }).map(withPassword),
+]

@@ -1,0 +1,110 @@
+import { randomBytes } from 'node:crypto'
+import { createReadStream } from 'node:fs'
+import { mkdir, rm, stat, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { ReadableStream } from 'node:stream/web'
+import { transaction, type Context } from '../../core/context'
+import { invalid, notFound } from '../../core/refusal'
+import { serverSettings } from '../../settings'
+import { fileEntries, type StoredFile } from './tables'
+import { isShownInline, typeOf } from './types'
+
+type Entry = typeof fileEntries.$inferSelect
+type NewEntry = Partial<typeof fileEntries.$inferInsert>
+
+export const newSlug = () => randomBytes(20).toString('hex')
+
+const placeOf = (tenant: number, slug: string) => join(serverSettings.DATA_DIR, 'files', String(tenant), slug)
+
+const plainName = (name: string) => {
+  const allowed = name.replace(/[\\/\p{Cc}\p{Cs}]/gu, '_').replace(/^\.+/, '')
+  return Array.from(allowed).slice(-100).join('') || 'file'
+}
+
+/** As headers want it, where quotes and brackets have a meaning of their own. */
+const encodeName = (name: string) =>
+  encodeURIComponent(name).replace(/['()*]/g, sign => `%${sign.charCodeAt(0).toString(16)}`)
+
+export interface ReceivedFile extends StoredFile {
+  bytes: Uint8Array
+}
+
+/** An uploaded file with the type that its bytes show. */
+export const receive = async (file: unknown): Promise<ReceivedFile> => {
+  if (!(file instanceof File) || !file.size) throw invalid({ file: 'required' })
+  const bytes = new Uint8Array(await file.arrayBuffer())
+  const file_name = plainName(file.name)
+  return { bytes, file_name, mime_type: typeOf(bytes, file_name), size: bytes.length }
+}
+
+/**
+ * Keeps a received file. It is written before the transaction, so that none waits for the disk, and removed again if
+ * the transaction fails. `store` may refuse the file, place it, and store what belongs to it.
+ */
+export const keepFile = async <T>(
+  context: Context,
+  { bytes, ...detail }: ReceivedFile,
+  store: (context: Context, insert: (values?: NewEntry) => Promise<Entry>) => Promise<T>,
+) => {
+  const slug = newSlug()
+  const place = placeOf(context.tenant.id, slug)
+  await mkdir(dirname(place), { recursive: true })
+  try {
+    await writeFile(place, bytes)
+    return await transaction(context, inner =>
+      store(inner, async values => {
+        const own = { name: detail.file_name, slug, detail, member_id: context.member?.id }
+        return (
+          await inner.db
+            .insert(fileEntries)
+            .values({ ...own, ...values })
+            .returning()
+        )[0]
+      }),
+    )
+  } catch (error) {
+    await rm(place, { force: true })
+    throw error
+  }
+}
+
+export const removeFiles = async (tenant: number, slugs: string[]) => {
+  for (const slug of slugs) await rm(placeOf(tenant, slug), { force: true })
+}
+
+// A generator opens the file only when somebody reads the answer.
+async function* read(place: string, start: number, end: number) {
+  yield* createReadStream(place, { start, end })
+}
+
+/** The part that a player asks for, or all of it. */
+const rangeOf = (header: string | undefined, size: number) => {
+  const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
+  const start = from ? Number(from) : Math.max(0, size - Number(to))
+  const end = from && to ? Math.min(Number(to), size - 1) : size - 1
+  return (from || to) && start <= end ? { start, end, partial: true } : { start: 0, end: size - 1, partial: false }
+}
+
+/** The bytes of a stored file, which never changes under its slug. Nothing in it can run. */
+export const answerFile = async ({ header }: Context, entry: Entry | undefined) => {
+  const place = entry?.detail && placeOf(entry.tenant_id, entry.slug)
+  const size = place && (await stat(place).catch(() => undefined))?.size
+  if (!place || !size) throw notFound()
+  const { file_name, mime_type } = entry.detail!
+  const { start, end, partial } = rangeOf(header('range'), size)
+  const disposition = isShownInline(mime_type) ? 'inline' : 'attachment'
+  return new Response(ReadableStream.from(read(place, start, end)) as unknown as BodyInit, {
+    status: partial ? 206 : 200,
+    headers: {
+      'content-type': mime_type,
+      'content-length': String(end - start + 1),
+      'content-disposition': `${disposition}; filename*=UTF-8''${encodeName(file_name)}`,
+      'content-security-policy':
+        "default-src 'none'; img-src 'self'; media-src 'self'; object-src 'self'; style-src 'unsafe-inline'",
+      'x-content-type-options': 'nosniff',
+      'accept-ranges': 'bytes',
+      'cache-control': 'private, max-age=31536000, immutable',
+      ...(partial && { 'content-range': `bytes ${start}-${end}/${size}` }),
+    },
+  })
+}

@@ -1,0 +1,92 @@
+import { eq } from 'drizzle-orm'
+import { expect, test } from 'vitest'
+import { company, suite } from '../../testing/suite'
+import { users } from '../auth/tables'
+
+const fm = 'modules/common/fm'
+const png = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+)
+
+const form = (content: BlobPart, name: string, fields: Record<string, string> = {}) => {
+  const body = new FormData()
+  body.set('file', new File([content], name))
+  for (const [field, value] of Object.entries(fields)) body.set(field, value)
+  return body
+}
+
+const open = async (address: string, headers: Record<string, string> = {}) =>
+  (await suite()).app.request(address, { headers })
+
+test('a picture is uploaded into a folder, shown by its address alone, and gone with the folder', async () => {
+  const { owner, visitor } = await company()
+  const folder = (await owner.post(`${fm}/entries/folders`, { name: 'Brand' })).body.data
+  const inner = (await owner.post(`${fm}/entries/folders`, { name: 'Logos', folder_id: folder.id })).body.data
+  const uploaded = await owner.post(`${fm}/entries`, form(png, 'شعار ٢.png', { folder_id: String(inner.id) }))
+  expect(uploaded.body.data).toMatchObject({
+    name: 'شعار ٢.png',
+    is_folder: false,
+    detail: { file_name: 'شعار ٢.png', mime_type: 'image/png', size: png.length },
+    member: { id: owner.id, name: 'Mona Adel' },
+  })
+  expect((await owner.get(`${fm}/entries`)).body).toMatchObject({ total: 1, per_page: 25, data: [{ id: folder.id }] })
+  expect((await owner.get(`${fm}/entries?folder_id=${inner.id}`)).body.data).toEqual([uploaded.body.data])
+
+  const { slug, detail } = uploaded.body.data
+  const shown = await open(detail.original_url)
+  expect(Object.fromEntries(shown.headers)).toMatchObject({
+    'content-type': 'image/png',
+    'x-content-type-options': 'nosniff',
+    'content-disposition': expect.stringMatching(/^inline;/),
+  })
+  expect(Buffer.from(await shown.arrayBuffer())).toEqual(png)
+  const part = await open(detail.original_url, { range: 'bytes=1-3' })
+  expect([part.status, part.headers.get('content-range'), await part.text()]).toEqual([
+    206,
+    `bytes 1-3/${png.length}`,
+    'PNG',
+  ])
+  expect((await visitor.get(`${fm}/view/${slug}`)).status).toBe(200)
+  expect((await (await company()).visitor.get(`${fm}/view/${slug}`)).status).toBe(404)
+
+  expect((await owner.delete(`${fm}/entries/${folder.id}`)).status).toBe(200)
+  expect((await open(detail.original_url)).status).toBe(404)
+})
+
+test('nothing uploaded runs in a browser, whatever it calls itself', async () => {
+  const { owner } = await company()
+  for (const name of ['page.html', 'picture.png', `${'😀'.repeat(150)}.svg`]) {
+    const { detail } = (await owner.post(`${fm}/entries`, form('<svg><script>alert(1)</script></svg>', name))).body.data
+    const { headers } = await open(detail.original_url)
+    expect(headers.get('content-type')).toBe('application/octet-stream')
+    expect(headers.get('content-disposition')).toMatch(/^attachment;/)
+  }
+})
+
+test('records show their files and pictures until these are deleted', async () => {
+  const { owner, tenant, database } = await company()
+  const { id } = (await owner.post(`${fm}/entries`, form(png, 'logo.png'))).body.data
+  const logo = (files_ids: number[]) => owner.post('modules/settings', { group: 'general', key: 'app_logo', files_ids })
+  expect((await logo([id])).body.data.files).toMatchObject([{ id, detail: { mime_type: 'image/png' } }])
+  expect((await logo([id, id + 1])).status).toBe(422)
+  await database.tenant(tenant.id, db => db.update(users).set({ avatar_id: id }).where(eq(users.id, owner.user_id)))
+  const { avatar } = (await owner.get('auth/user')).body.user
+  expect(avatar).toEqual({ id, type: 'image/png', preview: expect.stringContaining('/logo.png') })
+
+  await owner.delete(`${fm}/entries/${id}`)
+  expect((await owner.get('modules/settings/general.app_logo')).body.data.files).toEqual([])
+  expect((await owner.get('auth/user')).body.user.avatar).toBeNull()
+})
+
+test('visitors upload only what is known to be harmless, and only so much', async () => {
+  const { owner, visitor } = await company()
+  const path = `${fm}/entries/public`
+  expect((await visitor.post(`${fm}/entries`, form(png, 'a.png'))).status).toBe(401)
+  expect((await visitor.post(path, form('MZ program', 'a.exe'))).status).toBe(422)
+  expect((await visitor.post(path, form(new Uint8Array(11 * 2 ** 20), 'a.png'))).status).toBe(413)
+  const answers = await Promise.all(Array.from({ length: 31 }, () => visitor.post(path, form(png, 'a.png'))))
+  expect(answers.filter(({ status }) => status === 200).length).toBe(30)
+  expect(answers.filter(({ status }) => status === 429).length).toBe(1)
+  expect((await owner.get(`${fm}/entries`)).body.data).toEqual([])
+})

@@ -1,0 +1,133 @@
+import { and, count, desc, eq, gt, inArray, isNull, like, or, sql } from 'drizzle-orm'
+import { transaction, type Context } from '../../core/context'
+import { get, post } from '../../core/endpoint'
+import { raise } from '../../core/events'
+import { readInput } from '../../core/input'
+import { asNumber } from '../../core/query'
+import { invalid, notFound, Refusal } from '../../core/refusal'
+import { resource } from '../../core/resource'
+import { answerFile, keepFile, newSlug, receive, removeFiles } from './disk'
+import { fileRecord } from './record'
+import { fileEntries } from './tables'
+import { unknownType } from './types'
+
+type Row = typeof fileEntries.$inferSelect
+
+const entries = 'modules/common/fm/entries'
+
+/** What one network address may send in 15 minutes. */
+const publicUploads = { bytes: 10 * 2 ** 20, files: 30 }
+
+const openFolder = ({ query }: Context) => {
+  const folder = asNumber(query.folder_id)
+  return and(
+    folder ? eq(fileEntries.folder_id, folder) : isNull(fileEntries.folder_id),
+    eq(fileEntries.disk, String(query.disk || 'default')),
+  )
+}
+
+const folderOf = async ({ db }: Context, id: unknown) => {
+  if (!id) return undefined
+  const [folder] = await db
+    .select()
+    .from(fileEntries)
+    .where(and(eq(fileEntries.id, Number(id)), eq(fileEntries.is_folder, true)))
+  if (!folder) throw invalid({ folder_id: 'missing_record' })
+  return folder
+}
+
+const completeFolder = async (context: Context, values: Record<string, any>) => {
+  const slug = newSlug()
+  const parent = await folderOf(context, values.folder_id)
+  const virtual_path = `${parent?.virtual_path ?? ''}/${slug}`
+  Object.assign(values, { is_folder: true, slug, virtual_path, member_id: context.member?.id })
+}
+
+/** A folder goes with its content; the bytes go once that is certain. */
+const remove = async ({ db, tenant, afterCommit }: Context, entry: Record<string, any>) => {
+  const within = db
+    .select({ id: fileEntries.id })
+    .from(fileEntries)
+    .where(or(eq(fileEntries.id, entry.id), like(fileEntries.virtual_path, `${entry.virtual_path}/%`)))
+  const files = await db
+    .select({ slug: fileEntries.slug })
+    .from(fileEntries)
+    .where(
+      and(eq(fileEntries.is_folder, false), or(eq(fileEntries.id, entry.id), inArray(fileEntries.folder_id, within))),
+    )
+  await db.delete(fileEntries).where(eq(fileEntries.id, entry.id))
+  afterCommit(() =>
+    removeFiles(
+      tenant.id,
+      files.map(({ slug }) => slug),
+    ),
+  )
+}
+
+/** The answer carries no message: the list of uploads already tells how each went. */
+const stored = async (context: Context, row: Row) => {
+  const [entry] = await fileRecord.complete(context, [row])
+  await raise(context, { name: 'created', table: fileEntries, record: entry })
+  return { data: entry }
+}
+
+const upload = async (context: Context) =>
+  keepFile(context, await receive(context.body.file), async (inner, insert) => {
+    const values = await readInput(inner, fileEntries, ['folder_id', 'disk', 'description'], context.body)
+    await folderOf(inner, values.folder_id)
+    return stored(inner, await insert(values))
+  })
+
+/** Uploads of visitors stay out of the members' folders until a record takes them. */
+const uploadPublic = async (context: Context) => {
+  const file = await receive(context.body.file)
+  if (file.size > publicUploads.bytes) throw new Refusal(413, 'too_large')
+  if (file.mime_type === unknownType) throw invalid({ file: 'file_type' })
+  return keepFile(context, file, async (inner, insert) => {
+    const sender = context.address
+    const [{ sent }] = await inner.db
+      .select({ sent: count() })
+      .from(fileEntries)
+      .where(and(eq(fileEntries.sender, sender), gt(fileEntries.created_at, sql`now() - interval '15 minutes'`)))
+    if (sent >= publicUploads.files) throw new Refusal(429, 'too_many_attempts')
+    return stored(inner, await insert({ disk: 'public', sender }))
+  })
+}
+
+const findBySlug = async ({ db, params }: Context) =>
+  (await db.select().from(fileEntries).where(eq(fileEntries.slug, params.slug)))[0]
+
+const view = async (context: Context) => answerFile(context, await transaction(context, findBySlug))
+
+/** The tenant stands in the address, because an image tag sends no headers. */
+const viewByAddress = async (context: Context) => {
+  const tenant = Number(context.params.tenant)
+  if (!Number.isSafeInteger(tenant)) throw notFound()
+  return answerFile(context, await context.database.tenant(tenant, db => findBySlug({ ...context, db })))
+}
+
+export default [
+  ...resource(entries, fileRecord, {
+    methods: ['list'],
+    fields: [],
+    scope: openFolder,
+    order: [desc(fileEntries.is_folder), desc(fileEntries.created_at), desc(fileEntries.id)],
+    perPage: 25,
+  }),
+  ...resource(entries, fileRecord, { methods: ['get', 'delete'], fields: [], remove }),
+  post(entries, upload, { ownTransactions: true }),
+  post(`${entries}/public`, uploadPublic, {
+    for: 'anyone',
+    ownTransactions: true,
+    largestBody: publicUploads.bytes + 2 ** 16,
+  }),
+  ...resource(`${entries}/files`, fileRecord, { methods: ['update'], fields: ['name', 'description'] }),
+  ...resource(`${entries}/folders`, fileRecord, {
+    methods: ['create'],
+    fields: ['name', 'description', 'folder_id', 'disk'],
+    check: completeFolder,
+  }),
+  ...resource(`${entries}/folders`, fileRecord, { methods: ['update'], fields: ['name', 'description'] }),
+  get('modules/common/fm/view/{slug}', view, { for: 'anyone', ownTransactions: true }),
+  get('files/{tenant}/{slug}/{name}', viewByAddress, { central: true }),
+]

@@ -1,0 +1,116 @@
+import { and, asc, eq, getTableName, inArray, sql } from 'drizzle-orm'
+import type { PgTable } from 'drizzle-orm/pg-core'
+import { tables } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { asIds } from '../../core/query'
+import { one, record, type Field, type RecordFrom } from '../../core/record'
+import { invalid } from '../../core/refusal'
+import { users } from '../auth/tables'
+import { members } from '../team/tables'
+import { attachments, fileEntries, type StoredFile } from './tables'
+
+type Row = typeof fileEntries.$inferSelect
+
+/** Works in an image tag: who has the address needs nothing else. Stored texts keep it, so it never changes. */
+const addressOf = ({ tenant_id, slug, detail }: Row) =>
+  `/tenancy/central/files/${tenant_id}/${slug}/${encodeURIComponent(detail!.file_name)}`
+
+const detail: Field<(StoredFile & { original_url: string }) | undefined> = (_, rows: Row[]) =>
+  rows.map(row => (row.detail ? { ...row.detail, original_url: addressOf(row) } : undefined))
+
+const uploader: Field<{ id: number; name: string } | null> = async ({ db }, rows: Row[]) => {
+  const ids = [...new Set(rows.flatMap(({ member_id }) => member_id ?? []))]
+  if (!ids.length) return rows.map(() => null)
+  const found = await db
+    .select({ id: members.id, name: sql<string>`trim(${users.first_name} || ' ' || ${users.last_name})` })
+    .from(members)
+    .innerJoin(users, eq(users.id, members.user_id))
+    .where(inArray(members.id, ids))
+  return rows.map(({ member_id }) => found.find(({ id }) => id === member_id) ?? null)
+}
+
+export const fileRecord = record(fileEntries, { detail, member: uploader })
+
+export type FileEntry = RecordFrom<typeof fileRecord> & { collection?: string }
+
+const storedFile = record(fileEntries, { detail })
+
+export interface Picture {
+  id: number
+  preview: string
+  type: string
+}
+
+/** The picture whose file a column names. */
+export const picture =
+  (column: string): Field<Picture | null> =>
+  async (context, rows) =>
+    (await one(column, () => storedFile)(context, rows)).map(file =>
+      file?.detail ? { id: file.id, preview: file.detail.original_url, type: file.detail.mime_type } : null,
+    )
+
+/** A kind of record: its table, or a name for what has none. */
+type Owner = PgTable | string
+
+const typeOf = (owner: Owner) => (typeof owner === 'string' ? owner : (tables.get(owner)?.model ?? getTableName(owner)))
+
+/** The files attached to each record; without a collection those of all roles. */
+export const attachedFiles =
+  (owner: Owner, collection?: string): Field<FileEntry[]> =>
+  async (context, rows) => {
+    const ids = rows.map(row => row.id as number)
+    const ties = await context.db
+      .select()
+      .from(attachments)
+      .where(
+        and(
+          eq(attachments.owner_type, typeOf(owner)),
+          inArray(attachments.owner_id, ids),
+          collection ? eq(attachments.collection, collection) : undefined,
+        ),
+      )
+      .orderBy(asc(attachments.id))
+    if (!ties.length) return rows.map(() => [])
+    const files = await fileRecord.select(
+      context,
+      inArray(
+        fileEntries.id,
+        ties.map(tie => tie.file_id),
+      ),
+    )
+    const byId = new Map(files.map(file => [file.id, file]))
+    return ids.map(id =>
+      ties
+        .filter(tie => tie.owner_id === id)
+        .map(tie => ({ ...byId.get(tie.file_id)!, collection: tie.collection }) as unknown as FileEntry),
+    )
+  }
+
+/** Makes these the record's files in one role. What was not sent at all changes nothing. */
+export const attachFiles = async (
+  { db }: Context,
+  owner: { type: Owner; id: number },
+  files: unknown,
+  collection = 'files',
+) => {
+  if (files === undefined) return
+  const ids = [...new Set(asIds(files))]
+  const found = ids.length
+    ? await db
+        .select({ id: fileEntries.id })
+        .from(fileEntries)
+        .where(and(inArray(fileEntries.id, ids), eq(fileEntries.is_folder, false)))
+    : []
+  if (found.length < ids.length) throw invalid({ files: 'missing_record' })
+  const own = { owner_type: typeOf(owner.type), owner_id: owner.id, collection }
+  await db
+    .delete(attachments)
+    .where(
+      and(
+        eq(attachments.owner_type, own.owner_type),
+        eq(attachments.owner_id, own.owner_id),
+        eq(attachments.collection, collection),
+      ),
+    )
+  if (ids.length) await db.insert(attachments).values(ids.map(file_id => ({ ...own, file_id })))
+}

@@ -1,0 +1,43 @@
+import { integer, text, type PgTable } from 'drizzle-orm/pg-core'
+import { flag, json, ref, secret, table } from '../../core/columns'
+import { members } from '../team/tables'
+
+export interface StoredFile {
+  file_name: string
+  mime_type: string
+  size: number
+}
+
+/** Folders and files of the tenant in one tree. */
+export const fileEntries = table(
+  'file_entries',
+  {
+    name: text().notNull(),
+    description: text(),
+    is_folder: flag(),
+    folder_id: ref((): PgTable => fileEntries, 'cascade'),
+    /** Opens the file without further rights, so it is long and random; also its name on the disk. */
+    slug: text().notNull(),
+    disk: text().notNull().default('default'),
+    /** The slugs from the root down to this folder. */
+    virtual_path: text(),
+    detail: json<StoredFile>(),
+    member_id: ref((): PgTable => members, 'set null'),
+    /** Where a public upload came from. */
+    sender: secret(text()),
+  },
+  { unique: [['slug']], indexes: [['sender', 'created_at']] },
+)
+
+/** Ties files to records of any kind. */
+export const attachments = table(
+  'attachments',
+  {
+    file_id: ref(() => fileEntries, 'cascade').notNull(),
+    owner_type: text().notNull(),
+    owner_id: integer().notNull(),
+    /** The role of the file on the record, such as "signature". */
+    collection: text().notNull(),
+  },
+  { unique: [['owner_type', 'owner_id', 'collection', 'file_id']] },
+)

@@ -1,0 +1,38 @@
+const signatures: [RegExp, string][] = [
+  [/^\x89PNG\r\n\x1a\n/, 'image/png'],
+  [/^\xff\xd8\xff/, 'image/jpeg'],
+  [/^GIF8[79]a/, 'image/gif'],
+  [/^RIFF.{4}WEBP/s, 'image/webp'],
+  [/^.{4}ftypavi[fs]/s, 'image/avif'],
+  [/^.{4}ftyp(hei|mif1|msf1)/s, 'image/heic'],
+  [/^%PDF-/, 'application/pdf'],
+  [/^ID3|^\xff[\xf2\xf3\xfa\xfb]/, 'audio/mpeg'],
+  [/^RIFF.{4}WAVE/s, 'audio/wav'],
+  [/^OggS/, 'audio/ogg'],
+  [/^.{4}ftypM4A/s, 'audio/mp4'],
+  [/^.{4}ftyp/s, 'video/mp4'],
+  [/^\x1a\x45\xdf\xa3/, 'video/webm'],
+]
+
+const officeFiles: Record<string, [RegExp, string]> = {
+  docx: [/^PK\x03\x04/, 'application/vnd.openxmlformats-officedocument.wordprocessingml.document'],
+  xlsx: [/^PK\x03\x04/, 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'],
+  pptx: [/^PK\x03\x04/, 'application/vnd.openxmlformats-officedocument.presentationml.presentation'],
+  doc: [/^\xd0\xcf\x11\xe0/, 'application/msword'],
+  xls: [/^\xd0\xcf\x11\xe0/, 'application/vnd.ms-excel'],
+  ppt: [/^\xd0\xcf\x11\xe0/, 'application/vnd.ms-powerpoint'],
+}
+
+export const unknownType = 'application/octet-stream'
+
+/** The type that the bytes show. The name only tells apart office files, which look alike and are never shown inline. */
+export const typeOf = (bytes: Uint8Array, name: string) => {
+  const head = Buffer.from(bytes.subarray(0, 16)).toString('latin1')
+  const known = signatures.find(([signature]) => signature.test(head))
+  if (known) return known[1]
+  const [signature, type] = officeFiles[name.split('.').at(-1)!.toLowerCase()] ?? []
+  return signature?.test(head) ? type! : unknownType
+}
+
+/** Types that a browser shows without running anything of them. */
+export const isShownInline = (type: string) => /^(image|audio|video)\/|^application\/pdf$/.test(type)

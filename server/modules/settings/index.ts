@@ -1,0 +1,77 @@
+import { sql } from 'drizzle-orm'
+import { done } from '../../core/answers'
+import type { Context } from '../../core/context'
+import { get, post } from '../../core/endpoint'
+import { raise } from '../../core/events'
+import { forbidden, invalid, notFound } from '../../core/refusal'
+import { attachFiles } from '../files/record'
+import { listPairs, replacePairs } from './secure-access'
+import { settings } from './tables'
+import { signInNotice, signInPath, storeThirdPartyToken, thirdPartyAddress, thirdPartyToken } from './third-party'
+import { findDefinition, mayRead, mayWrite, readableSettings, settingRecord, storable } from './values'
+
+const at = 'modules/settings'
+const security = { can: 'common_access_security_settings' } as const
+
+const find = async (context: Context, { group, key }: { group: string; key: string }) =>
+  (await settingRecord.select(context, sql`${settings.group} = ${group} and ${settings.key} = ${key}`))[0]
+
+const show = async (context: Context) => {
+  const [name, ...rest] = context.params.name.split('.')
+  const defined = findDefinition(name, rest.join('.'))
+  if (!defined) throw notFound()
+  if (!mayRead(context, defined)) throw forbidden()
+  const { group, key, attachable = false, private: hidden = false } = defined
+  const unset = { id: null, group, key, value: null, files: [], attachable, private: hidden }
+  return { data: (await find(context, defined)) ?? unset }
+}
+
+/** Amounts are stored without their currency, so it must not change under them. */
+const isFixed = (group: string, key: string) => group === 'general' && key === 'app_currency'
+
+const save = async (context: Context) => {
+  const { group: given, key: name, value, files_ids } = context.body
+  const defined = findDefinition(given, name)
+  if (!defined) throw invalid({ key: 'wrong' })
+  if (!mayWrite(context, defined)) throw forbidden()
+  const { group, key, attachable, private: hidden } = defined
+  const fixed = isFixed(group, key)
+  if (fixed && !/^[A-Z]{3}$/.test(value)) throw invalid({ app_currency: 'wrong' })
+
+  const before = await find(context, defined)
+  const changed = value === undefined ? {} : { value: storable(defined, value) }
+  const [row] = await context.db
+    .insert(settings)
+    .values({ group, key, ...changed })
+    .onConflictDoUpdate({
+      target: [settings.tenant_id, settings.group, settings.key],
+      set: { ...changed, updated_at: new Date() },
+      setWhere: fixed ? sql`coalesce(${settings.value} #>> '{}', '') in ('', ${value})` : undefined,
+    })
+    .returning()
+  if (!row) throw invalid({ app_currency: 'only_once' })
+  if (attachable) await attachFiles(context, { type: settings, id: row.id }, files_ids)
+
+  const [saved] = await settingRecord.complete(context, [row])
+  // Whoever keeps a history of changes must not keep credentials in it.
+  const told = (record?: object) => record && { ...record, ...(hidden && { value: null }) }
+  await raise(context, {
+    name: before ? 'updated' : 'created',
+    table: settings,
+    record: told(saved)!,
+    before: told(before),
+  })
+  return done(context, 'updated', saved)
+}
+
+export default [
+  get(at, async context => ({ data: await readableSettings(context) }), { for: 'user' }),
+  post(at, save),
+  get(`${at}/{name}`, show, { for: 'user' }),
+  get(`${at}/third-party/{provider}/auth`, thirdPartyAddress, { for: 'owner' }),
+  post(`${at}/third-party/{provider}/token`, storeThirdPartyToken, { for: 'owner' }),
+  get(`${at}/third-party/tokens/{name}`, thirdPartyToken),
+  get(`${at}/secure-access-whitelists`, listPairs, security),
+  post(`${at}/secure-access-whitelists`, replacePairs, security),
+  get(signInPath, signInNotice, { for: 'anyone', central: true }),
+]

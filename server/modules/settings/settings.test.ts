@@ -1,0 +1,73 @@
+import { eq } from 'drizzle-orm'
+import { expect, test } from 'vitest'
+import { company } from '../../testing/suite'
+import { settings } from './tables'
+
+const at = 'modules/settings'
+
+test('members neither get nor write what is the owner’s; both keep their texts as they are', async () => {
+  const { owner, member, tenant, database } = await company()
+  const [plain, admin] = [await member(), await member({ keys: ['admin'] })]
+  const secret = { group: 'third_party', key: 'mail_smtp_integration', value: '{"password":"hidden"}' }
+  expect((await owner.post(at, secret)).body.data).toMatchObject(secret)
+  expect((await admin.post(at, secret)).status).toBe(403)
+  const number = { group: 'invoices', key: 'vat_no', value: '00123456789012345678' }
+  expect((await plain.post(at, number)).status).toBe(403)
+  expect((await admin.post(at, number)).status).toBe(200)
+
+  const keysOf = async (caller: typeof owner) => (await caller.get(at)).body.data.map((row: any) => row.key)
+  expect(await keysOf(owner)).toEqual(['mail_smtp_integration', 'vat_no'])
+  expect(await keysOf(admin)).toEqual(['vat_no'])
+  expect((await plain.get(`${at}/invoices.vat_no`)).body.data.value).toBe(number.value)
+  expect((await plain.get(`${at}/third_party.mail_smtp_integration`)).status).toBe(403)
+
+  const [row] = await database.tenant(tenant.id, db => db.select().from(settings).where(eq(settings.key, secret.key)))
+  expect(JSON.stringify(row)).not.toContain('hidden')
+})
+
+test('a setting is stored once, unknown ones are refused, and the currency stays', async () => {
+  const { owner } = await company()
+  const save = (key: string, value: unknown) => owner.post(at, { group: 'general', key, value })
+  const first = (await save('app_colors', { main: '#111' })).body.data
+  expect((await save('app_colors', ['#222'])).body.data).toMatchObject({ id: first.id, value: ['#222'] })
+  expect((await save('unheard_of', 1)).status).toBe(422)
+
+  expect((await owner.get(`${at}/general.app_currency`)).body.data).toMatchObject({ id: null, value: null })
+  expect((await save('app_currency', 'EGP')).status).toBe(200)
+  expect((await save('app_currency', 'EGP')).status).toBe(200)
+  expect((await save('app_currency', 'USD')).status).toBe(422)
+  expect((await owner.get(`${at}/general.app_currency`)).body.data.value).toBe('EGP')
+})
+
+test('secure access keeps members out of other networks, but never the owner', async () => {
+  const { owner, member } = await company()
+  const [guard, clerk] = [await member({ keys: ['common_access_security_settings'] }), await member()]
+  const save = (key: string, value: unknown) => guard.post(at, { group: 'security', key, value })
+  const pair = (...ids: number[]) =>
+    guard.post(`${at}/secure-access-whitelists`, { data: ids.map(member_id => ({ address: 'local', member_id })) })
+  const enters = async (caller: typeof owner) => (await caller.get('auth/user')).status === 200
+
+  await save('secure_access', true)
+  expect(await enters(clerk)).toBe(true)
+  await save('address_whitelist', ['10.0.0.1', 'local'])
+  expect((await pair(guard.id, 999_999)).status).toBe(422)
+  expect(await enters(clerk)).toBe(true)
+  expect((await pair(guard.id)).body.data).toMatchObject([
+    { address: 'local', member: { user: { id: guard.user_id } } },
+  ])
+  expect([await enters(guard), await enters(clerk), await enters(owner)]).toEqual([true, false, true])
+  await save('address_whitelist', ['10.0.0.1'])
+  expect([await enters(guard), await enters(owner)]).toEqual([false, true])
+})
+
+test('tokens of outside services are for the owner; members get only that of the shared drive', async () => {
+  const { owner, member } = await company()
+  const clerk = await member()
+  const tokens = `${at}/third-party/tokens`
+  expect((await owner.post(`${at}/third-party/facebook/token`, { access_token: 'abc' })).status).toBe(200)
+  expect((await owner.get(`${tokens}/facebook_oauth`)).body).toEqual({ token: 'abc' })
+  expect((await clerk.get(`${tokens}/facebook_oauth`)).status).toBe(403)
+  expect((await clerk.get(`${tokens}/google_oauth`)).body).toBeNull()
+  const address = new URL((await owner.get(`${at}/third-party/google/auth`)).body)
+  expect((await owner.get(address.href.split('/tenancy/')[1])).body).toContain('<h1>')
+})

@@ -1,0 +1,22 @@
+import { text } from 'drizzle-orm/pg-core'
+import { anyValue, ref, secret, table } from '../../core/columns'
+import { members } from '../team/tables'
+
+/** What the tenant has changed; everything else has the value of its definition. */
+export const settings = table(
+  'settings',
+  { group: text().notNull(), key: text().notNull(), value: anyValue() },
+  { unique: [['group', 'key']] },
+)
+
+export const thirdPartyTokens = table(
+  'third_party_tokens',
+  { name: text().notNull(), token: secret(text()).notNull() },
+  { unique: [['name']] },
+)
+
+/** Who may come in from a network address; an address without entries is open to every member. */
+export const secureAccessWhitelists = table('secure_access_whitelists', {
+  address: text().notNull(),
+  member_id: ref(() => members, 'cascade').notNull(),
+})

@@ -1,0 +1,64 @@
+import { findSettingDefinition, settingGroups, type SettingDefinition } from '@contract/settings'
+import { and, eq } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { record, type RecordFrom } from '../../core/record'
+import { seal, unseal } from '../../core/sealed'
+import { attachedFiles } from '../files/record'
+import { settings } from './tables'
+
+type Row = typeof settings.$inferSelect
+
+const isSealed = (value: unknown): value is { sealed: string } =>
+  typeof (value as { sealed?: unknown } | null)?.sealed === 'string'
+
+const open = (value: unknown) => (isSealed(value) ? unseal(value.sealed) : value)
+
+/** The value in the form in which the database keeps it. */
+export const storable = ({ private: hidden }: SettingDefinition, value: unknown) =>
+  hidden && value !== null ? { sealed: seal(value) } : value
+
+const definition = ({ group, key }: Pick<Row, 'group' | 'key'>) => findSettingDefinition(group, key)
+
+export const settingRecord = record(settings, {
+  value: (_, rows: Row[]) => rows.map(row => open(row.value)),
+  attachable: (_, rows: Row[]) => rows.map(row => Boolean(definition(row)?.attachable)),
+  private: (_, rows: Row[]) => rows.map(row => Boolean(definition(row)?.private)),
+  files: attachedFiles(settings),
+})
+
+export type Setting = RecordFrom<typeof settingRecord>
+
+export const mayRead = ({ user, member, can }: Context, { read }: SettingDefinition) => {
+  if (read === 'public') return true
+  if (read === 'member') return Boolean(user)
+  return read === 'owner' ? Boolean(member?.is_owner) : can(read)
+}
+
+export const mayWrite = ({ member, can }: Context, { write }: SettingDefinition) => {
+  if (write === 'member') return Boolean(member)
+  return write === 'owner' ? Boolean(member?.is_owner) : can(write)
+}
+
+/** Every stored setting that the caller may read; a visitor gets the public ones. */
+export const readableSettings = async (context: Context) => {
+  const rows = await context.db.select().from(settings).orderBy(settings.id)
+  const readable = rows.filter(row => {
+    const defined = definition(row)
+    return defined && mayRead(context, defined)
+  })
+  return settingRecord.complete(context, readable)
+}
+
+/** Screens name some groups otherwise than the database: both names find the setting. */
+export const findDefinition = (group: unknown, key: unknown) =>
+  findSettingDefinition(settingGroups[group as keyof typeof settingGroups] ?? group, String(key))
+
+/** A setting as the server itself uses it: the stored value, or that of the definition. */
+export const settingValue = async <T = any>({ db }: Context, group: string, key: string): Promise<T> => {
+  const { value, cast = (given: unknown) => given } = findSettingDefinition(group, key)!
+  const [row] = await db
+    .select()
+    .from(settings)
+    .where(and(eq(settings.group, group), eq(settings.key, key)))
+  return cast(row ? open(row.value) : value) as T
+}

@@ -1,0 +1,8 @@
+import comments from './comments'
+import memberImport from './member-import'
+import notes from './notes'
+import permissionSets from './permission-sets'
+import staff from './staff'
+import teams from './teams'
+
+export default [...memberImport, ...staff, ...teams, ...permissionSets, ...notes, ...comments]

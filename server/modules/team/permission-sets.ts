@@ -1,0 +1,32 @@
+import { asc, sql } from 'drizzle-orm'
+import { asList } from '../../core/query'
+import { resource } from '../../core/resource'
+import { permissionSetRecord } from './members'
+import { checkRightsChange, readRights, type Rights } from './rights'
+import { permissionSets } from './tables'
+
+export default resource('modules/team/permission-sets', permissionSetRecord, {
+  fields: ['name', 'apps', 'permissions'],
+  search: ['name'],
+  where: {
+    feature_keys: value => {
+      const apps = asList(value).map(String)
+      if (!apps.length) return undefined
+      return sql`exists (select 1 from jsonb_array_elements_text(${permissionSets.apps}) app where app in ${apps})`
+    },
+  },
+  order: [asc(permissionSets.name), asc(permissionSets.id)],
+  rights: {
+    create: 'team_update_other_members',
+    update: 'team_update_permission_sets',
+    delete: 'team_delete_permission_sets',
+  },
+  check: (context, values, before) => {
+    readRights(values)
+    checkRightsChange(context, before as Rights, { apps: [], permissions: {}, ...before, ...values })
+  },
+  remove: async (context, set) => {
+    checkRightsChange(context, set as Rights)
+    await context.db.delete(permissionSets).where(sql`${permissionSets.id} = ${set.id}`)
+  },
+})

@@ -1,0 +1,57 @@
+import type { Seeding } from '../../core/seeding'
+import { users } from '../auth/tables'
+import { members, permissionSets, teamMembers, teams } from './tables'
+
+const staff = [
+  ['Mona', 'Adel', 'female', 'Sales Manager', 'Sales'],
+  ['Karim', 'Fathy', 'male', 'Sales Representative', 'Sales'],
+  ['Sara', 'Mostafa', 'female', 'Sales Representative', 'Sales'],
+  ['Youssef', 'Nabil', 'male', 'Accountant', 'Finance'],
+  ['Huda', 'Salem', 'female', 'HR Specialist', 'Human Resources'],
+  ['Tarek', 'Zaki', 'male', 'Storekeeper', 'Warehouse'],
+  ['Layla', 'Ibrahim', 'female', 'Support Agent', 'Support'],
+] as const
+
+const rights = {
+  crm: ['crm_view_reports'],
+  common: ['common_create_customers', 'common_update_customers'],
+}
+
+export const seedTeam = async ({ db, members: ids, branches, pick, daysAgo, password }: Seeding) => {
+  const [set] = await db
+    .insert(permissionSets)
+    .values({ name: 'Sales team', apps: Object.keys(rights), permissions: rights })
+    .returning()
+  const [company] = await db.insert(teams).values({ name: 'Nile Trading' }).returning()
+  await db.insert(teamMembers).values({ team_id: company.id, member_id: ids[0] })
+
+  const departments = new Map<string, number>()
+  for (const [index, [first_name, last_name, gender, title, department]] of staff.entries()) {
+    const email = `${first_name.toLowerCase()}@demo.example`
+    const [user] = await db
+      .insert(users)
+      .values({ first_name, last_name, gender, email, password, phone_number: `+20100000${1000 + index}` })
+      .returning()
+    const [member] = await db
+      .insert(members)
+      .values({
+        user_id: user.id,
+        title,
+        apps: ['crm', 'common'],
+        permissions: rights,
+        permission_set_id: department === 'Sales' ? set.id : null,
+        branch_id: pick(branches),
+        accepted_invite_at: daysAgo(300 - index * 20),
+      })
+      .returning()
+    ids.push(member.id)
+    if (!departments.has(department)) {
+      const [team] = await db
+        .insert(teams)
+        .values({ name: department, parent_id: company.id, position: departments.size })
+        .returning()
+      departments.set(department, team.id)
+    }
+    await db.insert(teamMembers).values({ team_id: departments.get(department)!, member_id: member.id })
+  }
+}

@@ -1,0 +1,163 @@
+import { and, eq, inArray, isNotNull, isNull, ne, or, sql, type SQL } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
+import { isTruthy } from '@contract/values'
+import type { Context } from '../../core/context'
+import type { Endpoint } from '../../core/endpoint'
+import { asIds, asList } from '../../core/query'
+import { tie } from '../../core/record'
+import { forbidden } from '../../core/refusal'
+import { equals, matches, resource, type ResourceOptions } from '../../core/resource'
+import { sessions, users } from '../auth/tables'
+import { led } from './access'
+import { inviteMember } from './invitations'
+import { memberRecord } from './members'
+import { checkRightsChange, readRights, withEffectiveRights, type Rights } from './rights'
+import { memberFilters, members, permissionSets, teamMembers } from './tables'
+
+const path = 'modules/team/members'
+type Row = typeof members.$inferSelect
+
+const ofAccount = ({ db }: Context, columns: PgColumn[], text: string) =>
+  inArray(members.user_id, db.select({ id: users.id }).from(users).where(matches(columns, text)))
+
+/** Each word may stand in another column: "Mona Sales" finds the saleswoman. */
+const search = (text: unknown, context: Context) =>
+  and(
+    ...String(text)
+      .split(/\s+/)
+      .filter(Boolean)
+      .map(word =>
+        or(matches([members.title], word), ofAccount(context, [users.first_name, users.last_name, users.email], word)),
+      ),
+  )
+
+/** Apps or rights as they count: those of the permission set, if the member has one. The owner has all. */
+const effective = (column: 'apps' | 'permissions') =>
+  sql`coalesce((select ${permissionSets[column]} from ${permissionSets} where ${permissionSets.id} = ${members.permission_set_id}), ${members[column]})`
+
+const withOneApp = (value: unknown) => {
+  const apps = asList(value).map(String)
+  if (!apps.length) return undefined
+  return or(
+    members.is_owner,
+    sql`exists (select 1 from jsonb_array_elements_text(${effective('apps')}) app where app in ${apps})`,
+  )
+}
+const withOneRight = (value: unknown) => {
+  const keys = asList(value).map(String)
+  if (!keys.length) return undefined
+  return or(
+    members.is_owner,
+    sql`exists (select 1 from jsonb_each(${effective('permissions')}) app, jsonb_array_elements_text(app.value) right_key
+      where right_key in ${keys})`,
+  )
+}
+
+/** What a member can be tied to, for pickers of those who are, or are not yet. An app adds its own. */
+export const memberRelations: Record<string, SQL | undefined> = {
+  branch: isNotNull(members.branch_id),
+  permission_set: isNotNull(members.permission_set_id),
+  teams: sql`${members.id} in (select member_id from ${teamMembers})`,
+  filters: sql`${members.id} in (select member_id from ${memberFilters})`,
+}
+const related = (names: unknown) => asList(names).map(name => memberRelations[String(name)] ?? sql`false`)
+
+const where: ResourceOptions['where'] = {
+  search,
+  email: (text, context) => (text ? ofAccount(context, [users.email], text) : undefined),
+  phone_number: (text, context) =>
+    text ? ofAccount(context, [users.phone_number], String(text).replace(/[\s()-]/g, '')) : undefined,
+  only_leading: (wanted, { member }) =>
+    isTruthy(wanted) && !member!.is_owner ? sql`${members.id} in ${led(member!.id)}` : undefined,
+  self_select: (wanted, { member }) => (isTruthy(wanted) ? undefined : ne(members.id, member!.id)),
+  feature_keys: withOneApp,
+  app_keys: withOneApp,
+  permissions: withOneRight,
+  /** Who belongs to no branch works in all of them. */
+  branch: branch => (branch ? or(isNull(members.branch_id), equals(members.branch_id, branch)) : undefined),
+  /** Only team mates, unless any team will do. */
+  team_order: (order, { member }) =>
+    order && order !== 'any'
+      ? sql`${members.id} in (select member_id from ${teamMembers} where team_id in
+          (select team_id from ${teamMembers} where member_id = ${member!.id}))`
+      : undefined,
+  relations: names => and(...related(names)),
+  no_relations: names => and(...related(names).map(tied => sql`not (${tied})`)),
+}
+
+const setOf = async ({ db }: Context, id: number | null | undefined): Promise<Rights | null> =>
+  (id && (await db.select().from(permissionSets).where(eq(permissionSets.id, id)))[0]) || null
+
+const check: ResourceOptions['check'] = async (context, values, given) => {
+  const before = given as Row | undefined
+  if (before?.is_owner && (!context.member!.is_owner || values.activated === false)) throw forbidden()
+  if (before && values.user_id && values.user_id !== before.user_id) return { user_id: 'wrong' }
+
+  readRights(values)
+  const after = { apps: [], permissions: {}, ...before, ...values } as Row
+  // The member's own rights count again as soon as the permission set is gone.
+  checkRightsChange(context, before, after)
+  const effectiveOf = async (row: Row) =>
+    withEffectiveRights({ ...row, permission_set: await setOf(context, row.permission_set_id) })
+  checkRightsChange(context, before && (await effectiveOf(before)), await effectiveOf(after))
+
+  if (isTruthy(context.body.skip_invite) && !before?.accepted_invite_at) values.accepted_invite_at = new Date()
+}
+
+const options: ResourceOptions = {
+  fields: ['user_id', 'title', 'branch_id', 'permission_set_id', 'apps', 'permissions', 'activated'],
+  scope: () => isNull(members.deleted_at),
+  where,
+  rights: {
+    create: ['team_create_other_members', 'team_create_members'],
+    update: 'team_update_other_members',
+    delete: 'team_delete_other_members',
+  },
+  check,
+  saved: async (context, row, body) => {
+    if (body.filter_ids !== undefined)
+      await tie(context, memberFilters, { member_id: row.id }, 'filter_id', asIds(body.filter_ids))
+    await inviteMember(context, row as Row)
+  },
+  /** The member's work stays under his name. */
+  remove: async ({ db }, { id, user_id, is_owner }) => {
+    if (is_owner) throw forbidden()
+    await db.update(members).set({ deleted_at: new Date() }).where(eq(members.id, id))
+    await db.delete(sessions).where(eq(sessions.user_id, user_id))
+  },
+}
+
+/** The working branch narrows documents, not the staff. */
+const ofEveryBranch = (endpoint: Endpoint): Endpoint => ({
+  ...endpoint,
+  answer: context => endpoint.answer({ ...context, branch: undefined }),
+})
+
+const [update, updateField] = resource(path, memberRecord, { ...options, methods: ['update'] })
+
+/** Somebody who comes back takes up the record that he left, with none of his former rights. */
+const takingBack = (create: Endpoint): Endpoint => ({
+  ...create,
+  answer: async context => {
+    const [user_id = 0] = asIds(context.body.user_id)
+    const [former] = await context.db
+      .update(members)
+      .set({
+        ...{ deleted_at: null, accepted_invite_at: null, invite_email: null, activated: true },
+        ...{ title: null, branch_id: null, permission_set_id: null, apps: [], permissions: {} },
+      })
+      .where(and(eq(members.user_id, user_id), isNotNull(members.deleted_at)))
+      .returning()
+    return former
+      ? update.answer({ ...context, params: { ...context.params, id: String(former.id) } })
+      : create.answer(context)
+  },
+})
+
+export default [
+  ...resource(path, memberRecord, { ...options, methods: ['list'] }).map(ofEveryBranch),
+  ...resource(path, memberRecord, { ...options, methods: ['get', 'delete'] }),
+  ...resource(path, memberRecord, { ...options, methods: ['create'] }).map(takingBack),
+  update,
+  updateField,
+]

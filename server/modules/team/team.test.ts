@@ -1,0 +1,216 @@
+import { modelClass } from '@contract/models'
+import { desc } from 'drizzle-orm'
+import { describe, expect, test } from 'vitest'
+import writeExcelFile from 'write-excel-file/node'
+import { outbox } from '../../core/outbox'
+import { company } from '../../testing/suite'
+import { users } from '../auth/tables'
+
+const at = (path: string) => `modules/team/${path}`
+const phone = { 'mobile-session': 'true' }
+const names = (rows: { name: string }[]) => rows.map(({ name }) => name)
+
+const setUp = async () => {
+  const here = await company()
+  const { owner, database, tenant } = here
+  const account = async (first_name: string, email = `${first_name.toLowerCase()}@staff.example`) => {
+    const [user] = await database.tenant(tenant.id, db => db.insert(users).values({ first_name, email }).returning())
+    return user.id
+  }
+  /** Added by the owner, with whatever else is given. */
+  const hire = async (first_name: string, more: object = {}) =>
+    (await owner.post(at('members'), { user_id: await account(first_name), ...more })).body.data
+  const lastMail = async () => {
+    const [mail] = await database.tenant(tenant.id, db => db.select().from(outbox).orderBy(desc(outbox.id)).limit(1))
+    return { to: mail?.to, token: /password-reset\/([\w-]+)/.exec(mail?.body ?? '')?.[1] }
+  }
+  return { ...here, account, hire, lastMail }
+}
+
+describe('members', () => {
+  test('who is invited chooses a password, has thereby accepted, and logs in with the rights given', async () => {
+    const { owner, visitor, hire, lastMail } = await setUp()
+    const rights = { apps: ['crm'], permissions: { crm: ['crm_view_reports'] } }
+    const member = await hire('Nour', { title: 'Sales', ...rights })
+    expect(member).toMatchObject({ invite_email: 'nour@staff.example', accepted_invite_at: null, ...rights })
+    const { to, token } = await lastMail()
+    expect(to).toBe('nour@staff.example')
+
+    const password = 'Felucca-2026'
+    expect((await visitor.post('auth/password-reset', { token, password }, phone)).status).toBe(200)
+    expect((await owner.get(at(`members/${member.id}`))).body.data.accepted_invite_at).toBeTruthy()
+    const login = await visitor.post('auth/login', { email: to, password }, phone)
+    expect(login.status).toBe(200)
+
+    await hire('Ali', { skip_invite: true })
+    expect((await lastMail()).to).not.toBe('ali@staff.example')
+  })
+
+  test('nobody gives or takes what he lacks, whichever way he tries', async () => {
+    const { owner, member, hire } = await setUp()
+    const manager = await member({
+      apps: ['crm'],
+      keys: ['team_update_other_members', 'team_update_permission_sets', 'team_delete_other_members'],
+    })
+    const own = { common: ['team_update_other_members', 'team_update_permission_sets', 'team_delete_other_members'] }
+    const strong = { apps: ['crm', 'pms'], permissions: { common: ['superAdmin'] } }
+    const { id: set } = (await owner.post(at('permission-sets'), { name: 'Chiefs', ...strong })).body.data
+    const { id: bySet } = await hire('Chief', { permission_set_id: set })
+    const { id: chief, user_id } = await hire('Vice', strong)
+    const { id: clerk } = await hire('Clerk', { apps: ['crm'] })
+
+    const refused: [string, object][] = [
+      [`members/${manager.id}`, { permissions: { common: [...own.common, 'superAdmin'] } }],
+      [`members/${manager.id}`, { apps: ['crm', 'pms'] }],
+      [`members/${manager.id}/permission_set_id`, { value: set }],
+      [`members/${clerk}/apps`, { value: ['crm', 'pms'] }],
+      [`members/${chief}`, { permissions: {} }],
+      [`members/${bySet}`, { permission_set_id: null }],
+      [`permission-sets/${set}`, { permissions: {} }],
+      [`members/${owner.id}`, { title: 'Guest' }],
+    ]
+    for (const [path, body] of refused) expect([path, (await manager.put(at(path), body)).status]).toEqual([path, 403])
+    const accounts = 'modules/common/resources/users'
+    expect((await manager.put(`${accounts}/${user_id}`, { password: 'Taken-over-1' })).status).toBe(403)
+    expect((await manager.put(`${accounts}/${user_id}`, { email: 'me@example.com' })).status).toBe(403)
+    expect((await manager.put(`${accounts}/${user_id}`, { phone_number: '123' })).status).toBe(200)
+
+    const allowed = { title: 'Clerk', apps: [], permissions: { common: ['team_update_other_members'] }, is_owner: true }
+    expect((await manager.put(at(`members/${clerk}`), allowed)).body.data).toMatchObject({ apps: [], is_owner: false })
+    expect((await owner.put(at(`members/${owner.id}/activated`), { value: false })).status).toBe(403)
+    for (const caller of [manager, owner]) expect((await caller.delete(at(`members/${owner.id}`))).status).toBe(403)
+  })
+
+  test('a member who was deleted is gone from the list, and comes back without former rights', async () => {
+    const { owner, hire } = await setUp()
+    const { id, user_id } = await hire('Huda', { apps: ['crm'], title: 'Accountant' })
+    await owner.delete(at(`members/${id}`))
+    expect((await owner.get(at('members'))).body.total).toBe(1)
+    const { data } = (await owner.post(at('members'), { user_id })).body
+    expect(data).toMatchObject({ id, apps: [], title: null, deleted_at: null, invite_email: 'huda@staff.example' })
+    expect((await owner.post(at('members'), { user_id })).body.errors).toHaveProperty('user_id')
+  })
+
+  test('lists are narrowed by what pickers ask for', async () => {
+    const { owner, member, hire } = await setUp()
+    const branch = async (name: string) =>
+      (await owner.post('modules/common/resources/branches', { name })).body.data.id as number
+    const [cairo, giza] = [await branch('Cairo'), await branch('Giza')]
+    const { id: set } = (await owner.post(at('permission-sets'), { name: 'HR', apps: ['human-resources'] })).body.data
+    const caller = await member({ email: 'caller@staff.example' })
+    const sara = await hire('Sara', { title: 'Sales lead', permission_set_id: set, apps: ['crm'], branch_id: cairo })
+    const omar = await hire('Omar', { permissions: { crm: ['crm_view_reports'] }, branch_id: giza })
+    const top = (await owner.post(at('teams'), { name: 'Top', member_ids: [caller.id] })).body.data
+    await owner.post(at('teams'), { name: 'Below', parent_team_id: top.id, member_ids: [sara.id] })
+
+    const cases: [string, string[]][] = [
+      ['search=sara%20lead', ['Sara']],
+      ['search=omar@staff', ['Omar']],
+      ['only_leading=true', ['Sara', 'Mona Adel']],
+      ['only_leading=true&self_select=false', ['Sara']],
+      ['feature_keys[]=human-resources&self_select=false', ['Sara', 'Mona Adel']],
+      ['app_keys=crm', ['Mona Adel']],
+      ['permissions[]=crm_view_reports', ['Omar', 'Mona Adel']],
+      [`branch=${cairo}&search=staff.example`, ['Sara', 'Mona Adel']],
+      ['no_relations[]=branch&search=staff.example', ['Mona Adel']],
+      ['relations[]=permission_set', ['Sara']],
+    ]
+    for (const [query, expected] of cases) {
+      const { body } = await caller.get(at(`members?${query}`), { 'client-branch-id': String(giza) })
+      expect([query, names(body.data)]).toEqual([query, expected])
+    }
+    expect(omar.branch.name).toBe('Giza')
+  })
+
+  test('an import invites everybody, or nobody when a row is wrong', async () => {
+    const { owner, lastMail } = await setUp()
+    const send = async (...rows: string[][]) => {
+      const heading = ['First Name', 'Last Name', 'Email', 'Phone Number', 'Job Title']
+      const form = new FormData()
+      const file = new Uint8Array(await writeExcelFile([heading, ...rows]).toBuffer())
+      form.set('file', new File([file], 'members.xlsx'))
+      return owner.post(at('members/import'), form)
+    }
+    const good = ['Salma', 'Aziz', 'salma@staff.example', '0100', 'Buyer']
+    const wrong = await send(good, ['', 'X', 'x', '', ''], [...good], ['Me', '', owner.email, '', ''])
+    expect(Object.keys(wrong.body.errors)).toEqual(['row_3', 'row_4', 'row_5'])
+    expect((await owner.get(at('members'))).body.total).toBe(1)
+    expect((await send(good)).status).toBe(200)
+    expect((await owner.get(at('members'))).body.data[0]).toMatchObject({ name: 'Salma Aziz', title: 'Buyer' })
+    expect((await lastMail()).to).toBe('salma@staff.example')
+  })
+})
+
+test('teams keep their order and nesting, lose no branch, and never hang below themselves', async () => {
+  const { owner, member } = await setUp()
+  const worker = await member()
+  const add = async (name: string, more: object = {}) =>
+    (await owner.post(at('teams'), { name, ...more })).body.data.id as number
+  const company = await add('Company')
+  const sales = await add('Sales', { parent_team_id: company, member_ids: [worker.id] })
+  const field = await add('Field', { parent_team_id: sales })
+  const hr = await add('People', { view: 'hr' })
+  const shape = (nodes: any[]): any[] => nodes.map(({ name, depth, children }) => [name, depth, ...shape(children)])
+  const tree = async () => shape((await owner.get(at('teams'))).body.data)
+
+  expect(await tree()).toEqual([
+    ['Company', 0, ['Sales', 1, ['Field', 2]]],
+    ['People', 0],
+  ])
+  expect((await owner.put(at(`teams/${company}`), { parent_team_id: field })).status).toBe(422)
+  expect(names((await worker.get(at('teams/member'))).body.data)).toEqual(['Sales'])
+  expect(names((await owner.get(at('teams/member?view=hr'))).body.data)).toEqual(['People'])
+
+  const node = (id: number, ...children: object[]) => ({ id, children })
+  const twice = [node(field, node(sales)), node(sales)]
+  expect((await owner.put(at('teams/rebuild'), { id: 'rebuild', tree: twice })).status).toBe(422)
+  const unnamed = { name: '', children: [node(sales)] }
+  const wanted = [node(field, unnamed, { name: 'New', members: [{ id: worker.id }] }), node(company)]
+  await owner.put(at('teams/rebuild'), { id: 'rebuild', tree: wanted })
+  expect(await tree()).toEqual([
+    ['Field', 0, ['Sales', 1], ['New', 1]],
+    ['Company', 0],
+    ['People', 0],
+  ])
+  await owner.delete(at(`teams/${field}`))
+  expect((await tree()).map(([name]) => name).sort()).toEqual(['Company', 'New', 'People', 'Sales'])
+  expect((await worker.put(at(`teams/${hr}`), { name: 'Mine' })).status).toBe(403)
+})
+
+test('a private note is there only for those it names and its author', async () => {
+  const { member } = await setUp()
+  const [author, reader, other] = [await member(), await member(), await member()]
+  const note = { title: 'Raise', description: 'From May', is_private: true, member_ids: [reader.id] }
+  const { id } = (await author.post(at('notes'), note)).body.data
+  expect((await reader.get(at('notes'))).body.data[0]).toMatchObject({ title: 'Raise', members: [{ id: reader.id }] })
+  expect((await other.get(at('notes'))).body.total).toBe(0)
+  expect((await other.delete(at(`notes/${id}`))).status).toBe(404)
+  await author.put(at(`notes/${id}`), { is_private: false })
+  expect((await other.get(at('notes'))).body.total).toBe(1)
+})
+
+test('comments: clean markup, tagged members are told, and only the author changes his own', async () => {
+  const { owner, member } = await setUp()
+  const [author, tagged] = [await member(), await member()]
+  const thread = at(`comments/${btoa(`${owner.id}~~${modelClass.member}`)}`)
+  const form = (fields: Record<string, string>) => {
+    const data = new FormData()
+    for (const [name, value] of Object.entries(fields)) data.set(name, value)
+    return data
+  }
+  const sent = { body: '<p>See &amp; sign<script>x()</script></p>', 'files_ids[]': '', 'tagged_member_ids[]': '' }
+  const { data } = (await author.post(thread, form({ ...sent, 'tagged_member_ids[]': String(tagged.id) }))).body
+  expect(data).toMatchObject({ body: '<p>See &amp; sign</p>', member: { id: author.id }, files: [] })
+  expect((await tagged.get('modules/common/resources/notifications')).body.data).toMatchObject([
+    { body: 'Mona Adel: See & sign' },
+  ])
+
+  expect((await tagged.post(`${thread}/${data.id}`, form(sent))).status).toBe(403)
+  expect((await owner.delete(`${thread}/${data.id}`)).status).toBe(403)
+  const changed = await author.post(`${thread}/${data.id}`, form({ ...sent, body: 'Done' }))
+  expect(changed.body.data).toMatchObject({ body: 'Done', tagged: [{ id: tagged.id }] })
+  const elsewhere = at(`comments/${btoa(`${author.id}~~${modelClass.member}`)}`)
+  expect((await author.get(`${elsewhere}/${data.id}`)).status).toBe(404)
+  expect((await author.get(at(`comments/${btoa(`999~~${modelClass.member}`)}`))).status).toBe(404)
+  expect((await author.delete(`${thread}/${data.id}`)).status).toBe(200)
+})

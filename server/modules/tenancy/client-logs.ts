@@ -1,0 +1,15 @@
+import { sql } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { clientLogs } from './tables'
+
+const longest = 100_000
+const newest = 1000
+
+/** Anybody can send logs, so each is cut to size and the oldest make room. */
+export const storeClientLog = async ({ db, user, body }: Context) => {
+  const bytes = Buffer.from(String(body.data ?? ''), 'base64').subarray(0, longest)
+  const content = bytes.toString('utf8').replaceAll('\0', '')
+  if (!content) return
+  await db.insert(clientLogs).values({ user_id: user?.id, content })
+  await db.delete(clientLogs).where(sql`id <= (select id from client_logs order by id desc offset ${newest} limit 1)`)
+}

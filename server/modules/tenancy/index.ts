@@ -1,0 +1,53 @@
+import { eq, sql } from 'drizzle-orm'
+import { transaction, type Context } from '../../core/context'
+import { get, post } from '../../core/endpoint'
+import { acceptTransfer, caller, identify } from '../auth/identify'
+import { readableSettings } from '../settings/values'
+import { memberRecord } from '../team/members'
+import { members } from '../team/tables'
+import { storeClientLog } from './client-logs'
+import { findTenantBySubdomain, maintenanceOf } from './lookup'
+import { tenants } from './tables'
+
+const central = { for: 'anyone', central: true } as const
+
+const ownerOf = async (context: Context) => {
+  const [owner] = await memberRecord.select(context, eq(members.is_owner, true))
+  return owner ? { id: owner.id, name: owner.name } : null
+}
+
+/** Everything that a page needs to begin: the company, its settings and, with a valid token, who is logged in. */
+const lookUp = async (outside: Context) => {
+  const tenant = await findTenantBySubdomain(outside.database, outside.params.subdomain)
+  const { id, public_key, subdomain, name, state, apps } = tenant
+  return transaction({ ...outside, tenant }, async context => {
+    await identify(context)
+    const session_token = context.user ? undefined : await acceptTransfer(context)
+    return {
+      tenant: {
+        tenant: { id, public_key, subdomain, name, state },
+        owner: await ownerOf(context),
+        maintenance: maintenanceOf(tenant),
+        subscription: { apps: apps.map(key => ({ key })) },
+      },
+      settings: await readableSettings(context),
+      ...(context.user && { ...(await caller(context)), session_token }),
+    }
+  })
+}
+
+/** The client asks again and again until the answer is "installed". */
+const install = async ({ database, params }: Context) => {
+  const { id } = await findTenantBySubdomain(database, params.subdomain)
+  const next = sql`case ${tenants.state} when 'pending' then 'installing' else 'installed' end`
+  const [{ state }] = await database.system(db =>
+    db.update(tenants).set({ state: next }).where(eq(tenants.id, id)).returning(),
+  )
+  return state
+}
+
+export default [
+  get('tenants/{subdomain}', lookUp, central),
+  get('tenants/{subdomain}/install', install, central),
+  post('client-logs', storeClientLog, { for: 'anyone', largestBody: 2 ** 20 }),
+]

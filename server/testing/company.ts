@@ -1,0 +1,83 @@
+import { randomBytes } from 'node:crypto'
+import { appRegistry, type PermissionKey } from '@contract/apps'
+import type { createApp } from '../core/app'
+import type { Database } from '../core/database'
+import { hashToken } from '../modules/auth/tokens'
+import { sessions, users } from '../modules/auth/tables'
+import { members } from '../modules/team/tables'
+import { tenants } from '../modules/tenancy/tables'
+
+export interface Answer<T = any> {
+  status: number
+  body: T
+}
+
+const caller = (app: ReturnType<typeof createApp>, headers: Record<string, string>) => {
+  const send = async (
+    method: string,
+    path: string,
+    body?: unknown,
+    more: Record<string, string> = {},
+  ): Promise<Answer> => {
+    const form = body instanceof FormData
+    const response = await app.request(`/tenancy/${path}`, {
+      method,
+      headers: { ...headers, ...(body !== undefined && !form && { 'content-type': 'application/json' }), ...more },
+      body: body === undefined ? undefined : form ? body : JSON.stringify(body),
+    })
+    const text = await response.text()
+    const json = response.headers.get('content-type')?.includes('json')
+    return { status: response.status, body: json && text ? JSON.parse(text) : text }
+  }
+  return {
+    get: (path: string, more?: Record<string, string>) => send('GET', path, undefined, more),
+    post: (path: string, body: unknown = {}, more?: Record<string, string>) => send('POST', path, body, more),
+    put: (path: string, body: unknown = {}, more?: Record<string, string>) => send('PUT', path, body, more),
+    delete: (path: string, more?: Record<string, string>) => send('DELETE', path, undefined, more),
+  }
+}
+
+export type Caller = ReturnType<typeof caller>
+
+const name = () => randomBytes(6).toString('hex')
+
+/** A new company with its owner logged in. */
+export const newCompany = async (database: Database, app: ReturnType<typeof createApp>) => {
+  const subdomain = `test-${name()}`
+  const [tenant] = await database.system(db =>
+    db
+      .insert(tenants)
+      .values({ subdomain, name: 'Test', public_key: name(), apps: Object.values(appRegistry).map(entry => entry.key) })
+      .returning(),
+  )
+  const headers = { 'tenant-key': tenant.public_key }
+
+  /** A new member with just these apps and rights, logged in. */
+  const member = async ({
+    keys = [] as PermissionKey[],
+    apps = [] as string[],
+    is_owner = false,
+    email = `${name()}@example.com`,
+  } = {}) => {
+    const token = `t.${name()}`
+    const created = await database.tenant(tenant.id, async db => {
+      const [user] = await db.insert(users).values({ first_name: 'Mona', last_name: 'Adel', email }).returning()
+      const [row] = await db
+        .insert(members)
+        .values({ user_id: user.id, is_owner, apps, permissions: { common: keys } })
+        .returning()
+      const expires_at = new Date(Date.now() + 3600_000)
+      await db.insert(sessions).values({ user_id: user.id, token_hash: hashToken(token), expires_at })
+      return row
+    })
+    return {
+      ...caller(app, { ...headers, authorization: `Bearer ${token}` }),
+      id: created.id,
+      user_id: created.user_id,
+      email,
+      token,
+    }
+  }
+
+  return { tenant, database, member, visitor: caller(app, headers), owner: await member({ is_owner: true }) }
+}
