@@ -1,0 +1,244 @@
+import { toRaw } from 'vue'
+import { apiClient, buildFormData, centralApiClient, type RequestConfig } from './http'
+import { t } from './i18n'
+import { useDialogsStore } from './stores/dialogs'
+
+export type AnyRecord = Record<string, any>
+export type Id = number | string
+
+export interface Pagination extends AnyRecord {
+  current_page?: number
+  last_page?: number
+  per_page?: number
+  total?: number
+  from?: number | null
+  to?: number | null
+}
+
+/** What a store holds of one collection. Few collections are an object keyed by a code instead of a list. */
+export interface ListState<Row = AnyRecord, Data = Row[]> {
+  data: Data
+  pagination: Pagination
+  extra?: any
+  loading: boolean
+}
+
+export interface Fetched<Data> {
+  data: Data
+  pagination: Pagination
+  extra?: any
+}
+
+export interface SaveOptions {
+  useFormData?: boolean
+  /** Whether the loaded list follows the answer. */
+  crudUpdate?: boolean
+  idKey?: string
+}
+
+export interface DeleteOptions extends Omit<SaveOptions, 'useFormData'> {
+  forcePost?: boolean
+  /** The server keeps the record, and so does the list, stamped as deleted. */
+  softDelete?: boolean
+  alertMessage?: string
+}
+
+export interface FindOptions {
+  canCache?: boolean
+  idKey?: string
+}
+
+export type Mapper = (data: any, answer: any, target: any) => any
+
+export const emptyList = (): ListState<any, any> => ({ data: [], pagination: {}, extra: undefined, loading: false })
+
+/** An answer's payload: its `data`, or the whole body when there is none. */
+export const payloadOf = (body: any) => (body && typeof body === 'object' && body.data !== undefined ? body.data : body)
+
+const sameId = (left: unknown, right: unknown) => String(left) === String(right)
+
+const paginationOf = (body: any): Pagination => {
+  if (body?.pagination) return body.pagination
+  if (!body || typeof body !== 'object' || body.data === undefined) return {}
+  const { data: _, ...paginator } = body
+  return paginator
+}
+
+const rowsOf = (list: ListState<any, any>): AnyRecord[] =>
+  Array.isArray(list.data) ? list.data : Object.values(list.data ?? {})
+
+const isLoaded = ({ data }: ListState<any, any>) => (Array.isArray(data) ? data.length > 0 : Boolean(data))
+
+const upsert = (list: ListState<any, any>, record: AnyRecord, key: string, onlyLoaded = false) => {
+  // An answer without a record, a mere message, is no row.
+  if (record?.[key] === undefined || record[key] === null) return
+  const loaded = rowsOf(list).find(row => sameId(row[key], record[key]))
+  if (loaded) Object.assign(loaded, record)
+  else if (!onlyLoaded && Array.isArray(list.data)) list.data.unshift(record)
+}
+
+const confirmDelete = ({ softDelete, alertMessage }: DeleteOptions) =>
+  new Promise<void>((accept, decline) =>
+    useDialogsStore().add({
+      type: softDelete ? 'warning' : 'error',
+      content: alertMessage ?? t(softDelete ? 'shared.default_delete_alert' : 'shared.soft_delete_alert'),
+      closable: false,
+      accept: () => accept(),
+      decline: () => decline(),
+    }),
+  )
+
+/** The running stored fetch of each list. */
+const running = new WeakMap<object, Promise<unknown>>()
+
+/**
+ * The operations on one collection: requests to `address`, and the list state under `key` of `target` kept in step.
+ * An operation holds on to the list state it began with, so an answer that comes after `clearStores` reaches nobody.
+ */
+export const crudActions = <Row extends AnyRecord = AnyRecord, Data = Row[]>(
+  target?: any,
+  key?: string,
+  address = '',
+  central = false,
+  { mapper = data => data }: { mapper?: Mapper } = {},
+) => {
+  const client = central ? centralApiClient : apiClient
+  const state = (): ListState<Row, Data> | undefined => (key ? target[key] : undefined)
+  const loadedRow = (id: Id, idKey: string) => {
+    const list = state()
+    return list && (rowsOf(list).find(row => sameId(row[idKey], id)) as Row | undefined)
+  }
+  const bodyOf = (payload: AnyRecord, asForm = false) => (asForm ? buildFormData(payload) : payload)
+
+  const reset = async () => {
+    const list = state()
+    if (list) Object.assign(list, { data: [], pagination: {} })
+  }
+
+  const request = async (params: AnyRecord, config: RequestConfig): Promise<Fetched<Data>> => {
+    const { data: body } = await client.get(address, { ...config, params })
+    return { data: mapper(payloadOf(body), body, target), extra: body?.extra, pagination: paginationOf(body) }
+  }
+
+  const load = async (list: ListState<Row, Data>, params: AnyRecord, config: RequestConfig) => {
+    list.loading = true
+    try {
+      const fetched = await request(params, config)
+      if (fetched.data !== undefined && fetched.data !== null) Object.assign(list, fetched)
+      return fetched
+    } finally {
+      list.loading = false
+      running.delete(toRaw(list))
+    }
+  }
+
+  /** Resolves with nothing while a stored fetch of the same collection runs. */
+  const fetch = async (
+    params: AnyRecord = {},
+    dontStore = false,
+    useCache = false,
+    config: RequestConfig = {},
+  ): Promise<Fetched<Data> | undefined> => {
+    const list = state()
+    if (list && useCache && isLoaded(list)) return { data: list.data, pagination: list.pagination, extra: list.extra }
+    if (list?.loading) return
+    if (!list || dontStore) return request(params, config)
+    const loading = load(list, params, config)
+    running.set(toRaw(list), loading)
+    return loading
+  }
+
+  /** A stored fetch that waits for a running one, for callers that cannot do without its answer. */
+  const refetch = async (params: AnyRecord = {}, useCache = false) => {
+    const list = state()
+    const mustWait = () => list?.loading && !(useCache && isLoaded(list)) && running.get(toRaw(list))
+    for (let current = mustWait(); current; current = mustWait()) await current.catch(() => {})
+    return fetch(params, false, useCache)
+  }
+
+  const find = async (id?: Id | null, { canCache = false, idKey = 'id' }: FindOptions = {}) => {
+    if (!id || !state()) return
+    if (canCache) await refetch({}, true)
+    return loadedRow(id, idKey)
+  }
+
+  const findAsync = (id?: Id | null, { canCache = false, idKey = 'id' }: FindOptions = {}) => {
+    if (!id || !state()) return
+    if (canCache) fetch({}, false, true).catch(() => {})
+    return loadedRow(id, idKey)
+  }
+
+  const get = async (
+    id?: Id | null,
+    params: AnyRecord = {},
+    {
+      forceFetch = false,
+      crudUpdate = false,
+      idKey = 'id',
+    }: Omit<SaveOptions, 'useFormData'> & { forceFetch?: boolean } = {},
+  ): Promise<Row> => {
+    const loaded = id && !forceFetch && loadedRow(id, idKey)
+    if (loaded) return loaded
+    const list = state()
+    const { data: body } = await client.get(id ? `${address}/${id}` : address, { params })
+    const record = payloadOf(body)
+    if (list && crudUpdate) upsert(list, record, idKey, true)
+    return record
+  }
+
+  const save = async (
+    send: () => Promise<{ data: any }>,
+    { crudUpdate = true, idKey = 'id' }: SaveOptions,
+  ): Promise<Row> => {
+    const list = state()
+    const { data: body } = await send()
+    const record = mapper(payloadOf(body), body, target)
+    if (list && crudUpdate) upsert(list, record, idKey)
+    return record
+  }
+
+  const store = (payload: AnyRecord = {}, options: SaveOptions = {}, config?: RequestConfig) =>
+    save(() => client.post(address, bodyOf(payload, options.useFormData), config), options)
+
+  const update = (payload: AnyRecord = {}, options: SaveOptions & { forcePost?: boolean } = {}) =>
+    save(
+      () =>
+        client[options.forcePost ? 'post' : 'put'](
+          payload.id ? `${address}/${payload.id}` : address,
+          bodyOf(payload, options.useFormData),
+        ),
+      options,
+    )
+
+  const updateParam = async (row: AnyRecord, field: string, value: unknown = row[field], extra: AnyRecord = {}) => {
+    const list = state()
+    const { data: body } = await client.put(`${address}/${row.id}/${field}`, { value, ...extra })
+    const record = (body?.data && mapper(body.data, body, target)) || row
+    record[field] = value
+    if (list) upsert(list, record, 'id')
+    return record as Row
+  }
+
+  const removeRows = (list: ListState<Row, Data>, ids: Id[], { softDelete, idKey = 'id' }: DeleteOptions) => {
+    const isDeleted = (row: AnyRecord) => ids.some(id => sameId(id, row[idKey]))
+    if (!softDelete && Array.isArray(list.data)) list.data = list.data.filter(row => !isDeleted(row)) as Data
+    if (!softDelete) return
+    for (const row of rowsOf(list)) if (isDeleted(row) && 'deleted_at' in row) row.deleted_at = new Date().toISOString()
+  }
+
+  const destroy = async (ids: Id | Id[], confirm = false, options: DeleteOptions = {}, params: AnyRecord = {}) => {
+    // A request without ids could be read as "all".
+    if (Array.isArray(ids) && !ids.length) return
+    if (confirm) await confirmDelete(options)
+    const list = state()
+    const url = Array.isArray(ids) ? address : `${address}/${ids}`
+    const query = Array.isArray(ids) ? { ...params, ids } : params
+    if (options.forcePost) await client.post(url, { params: query })
+    else await client.delete(url, { params: query })
+    if (list && options.crudUpdate !== false) removeRows(list, [ids].flat(), options)
+  }
+
+  return { reset, fetch, refetch, find, findAsync, get, store, update, updateParam, destroy }
+}
+
+export type CrudActions<Row extends AnyRecord = AnyRecord, Data = Row[]> = ReturnType<typeof crudActions<Row, Data>>

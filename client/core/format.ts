@@ -1,0 +1,140 @@
+import { isNumeric, valueCasts } from '@contract/values'
+import dayjs, { type ConfigType } from 'dayjs'
+import { locale, t } from './i18n'
+import { useSettingsStore } from './stores/settings'
+
+type Text = string | (() => string)
+
+export interface NumberOptions {
+  /** What a zero prints as. */
+  zeroRender?: Text
+  /** Decimals to round to. */
+  fixed?: number
+  money?: boolean
+  /** False leaves the currency out of a money text. */
+  currency?: boolean
+  currency_text?: string
+}
+
+const currentCurrency = (): string => useSettingsStore().currency
+
+const threeDecimals = ['OMR', 'JOD']
+
+export const currencyPrecision = (currency: string = currentCurrency()) => (threeDecimals.includes(currency) ? 3 : 2)
+
+export const stepPrecision = (currency?: string) => (currencyPrecision(currency) === 3 ? 0.001 : 0.01)
+
+const textOf = (text: Text) => (typeof text === 'function' ? text() : text)
+
+// The reader's own number format, not that of the interface language.
+const browserNumbers = new Intl.NumberFormat()
+
+export const formatNumber = (value: unknown, options: NumberOptions = {}): number | string => {
+  if (!isNumeric(value)) return ''
+  let number = Number(value)
+  if (options.zeroRender !== undefined && number === 0) return textOf(options.zeroRender)
+  if (options.fixed) number = valueCasts.number(number, options.fixed)
+  // Adding nothing turns a negative zero, the rest of a rounded -0.001, into a plain one.
+  number += 0
+  if (!options.money) return number
+
+  const currency = options.currency === false ? '' : (options.currency_text ?? currentCurrency())
+  return [browserNumbers.format(number), currency].filter(Boolean).join(' ')
+}
+
+export const formatMoney = (value: unknown, currency?: string, options: NumberOptions = {}): string => {
+  if (!value) return options.zeroRender === undefined ? '0' : textOf(options.zeroRender)
+  const precise = currency && currency.length > 1 ? currency : undefined
+  return String(
+    formatNumber(value, {
+      fixed: options.fixed ?? currencyPrecision(precise),
+      money: true,
+      currency: options.currency ?? true,
+      currency_text: currency,
+    }),
+  )
+}
+
+/** The decimal text of a number, never in the form "1e-7". */
+const decimalText = (value: number | string) =>
+  typeof value === 'number' && /e/.test(String(value))
+    ? value.toLocaleString('en', { useGrouping: false, maximumFractionDigits: 20 })
+    : String(value)
+
+/** Cuts, does not round. */
+export const truncateDecimals = (value: number | string, decimals = 2) => {
+  const [cut] = decimalText(value).match(new RegExp(`^-?\\d+(\\.\\d{0,${decimals}})?`)) ?? ['0']
+  return Number(cut) + 0
+}
+
+/** What `truncateDecimals` cuts off. */
+export const decimalRemainder = (value: number | string, decimals = 2) => {
+  const rest = decimalText(value).split('.')[1]?.slice(decimals)
+  return rest ? Number(`0.${'0'.repeat(decimals)}${rest}`) : 0
+}
+
+export interface Duration {
+  days: number
+  hours: number
+  minutes: number
+  seconds: number
+}
+
+const durationOf = (seconds: number): Duration => ({
+  days: Math.trunc(seconds / 86400),
+  hours: Math.trunc((seconds % 86400) / 3600),
+  minutes: Math.trunc((seconds % 3600) / 60),
+  seconds: seconds % 60,
+})
+
+const twoDigits = new Intl.NumberFormat('en', {
+  minimumIntegerDigits: 2,
+  maximumFractionDigits: 3,
+  useGrouping: false,
+})
+
+/** Without a format the parts; with one, its first "d", "h", "m" and "s" become the days, hours, minutes and seconds. */
+export function formatDuration(seconds: number): Duration
+export function formatDuration(seconds: number, format: string): string
+export function formatDuration(seconds: number, format?: string) {
+  const { days, hours, minutes, seconds: rest } = durationOf(seconds)
+  if (!format) return { days, hours, minutes, seconds: rest }
+  const parts = { d: days, h: hours, m: minutes, s: rest }
+  return Object.entries(parts).reduce((text, [letter, part]) => text.replace(letter, twoDigits.format(part)), format)
+}
+
+/** As "01 days 02:03:04". The word comes last, so that its letters are not taken for the format's. */
+export const formatTimeDuration = (milliseconds: number, format?: string) =>
+  format
+    ? formatDuration(milliseconds / 1000, format)
+    : formatDuration(milliseconds / 1000, 'd * h:m:s').replace('*', () => t('shared.days'))
+
+export const splitTime = (milliseconds: number): Duration => durationOf(Math.trunc(milliseconds / 1000))
+
+type DateValue = ConfigType
+
+/** Without any argument the present moment; an absent value prints nothing. */
+const dateFormat =
+  (pattern: string) =>
+  (...given: [value?: DateValue]) => {
+    const [value] = given
+    const absent = value === undefined || value === null || value === ''
+    return given.length && absent ? '' : dayjs(value).locale(locale.value).format(pattern)
+  }
+
+export const formatDate = dateFormat('YYYY/MM/DD')
+export const formatDateTime = dateFormat('YYYY/MM/DD hh:mm A')
+
+const sizeUnits = ['KB', 'MB', 'GB', 'TB', 'PB', 'EB', 'ZB', 'YB']
+
+export const formatFileSize = (bytes: number, decimalUnits = false, decimals = 2) => {
+  const unit = decimalUnits ? 1000 : 1024
+  if (Math.abs(bytes) < unit) return `${bytes} B`
+  let size = bytes
+  let step = -1
+  do {
+    size /= unit
+    step++
+  } while (Math.abs(Number(size.toFixed(decimals))) >= unit && step < sizeUnits.length - 1)
+  return `${size.toFixed(decimals)} ${sizeUnits[step]}`
+}

@@ -1,0 +1,25 @@
+import { shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
+
+/** The only way by which stored HTML reaches the page; loaded when there is some. */
+export const loadSanitizer = async () => {
+  const { default: purifier } = await import('dompurify')
+  return (html: string) => purifier.sanitize(html)
+}
+
+export const sanitizeHtml = async (html: string | null | undefined) => (html ? (await loadSanitizer())(html) : '')
+
+/** For `v-html`: empty until the text has been cleaned. */
+export const useSafeHtml = (html: MaybeRefOrGetter<string | null | undefined>) => {
+  const safe = shallowRef('')
+  watch(
+    () => toValue(html),
+    async (source, _, onCleanup) => {
+      let current = true
+      onCleanup(() => (current = false))
+      const cleaned = await sanitizeHtml(source)
+      if (current) safe.value = cleaned
+    },
+    { immediate: true },
+  )
+  return safe
+}

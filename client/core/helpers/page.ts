@@ -1,0 +1,31 @@
+export const absoluteUrl = (path = '') => `${location.protocol}//${location.host}${path}`
+
+/** Nearest first. */
+export const ancestorsWithClass = (element: Element, className: string) => {
+  const found: Element[] = []
+  for (let ancestor = element.parentElement; ancestor; ancestor = ancestor.parentElement)
+    if (ancestor.classList.contains(className)) found.push(ancestor)
+  return found
+}
+
+export const isEvent = (value: unknown): value is Event => value instanceof Event
+
+interface ScriptOptions {
+  async?: boolean
+  crossorigin?: string
+  deffer?: boolean
+}
+
+/** Adds an outside script once; for one that is already there the callback does not run. */
+export const loadScript = (address: string, options: ScriptOptions = {}, onLoad?: () => void) => {
+  const id = btoa(address).slice(0, -1)
+  if (document.getElementById(id)) return
+  const script = document.createElement('script')
+  script.id = id
+  script.setAttribute('src', address)
+  if (options.async) script.setAttribute('async', 'true')
+  if (options.crossorigin) script.setAttribute('crossorigin', options.crossorigin)
+  if (options.deffer) script.setAttribute('deffer', 'true')
+  if (onLoad) script.addEventListener('load', onLoad)
+  document.head.append(script)
+}

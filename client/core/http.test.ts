@@ -1,0 +1,197 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import {
+  apiClient,
+  buildFormData,
+  centralApiClient,
+  downloadExport,
+  encodePath,
+  encodeQuery,
+  transport,
+  type PreparedRequest,
+} from './http'
+import { useAlertStore } from './stores/alert'
+import { useBranchStore } from './stores/branch'
+import { useDialogsStore } from './stores/dialogs'
+import { setLocalToken } from './stores/session'
+import { failure, fakeServer } from './testing/fake-server'
+
+const browserSend = transport.send
+let server: ReturnType<typeof fakeServer>
+
+beforeEach(() => {
+  server = fakeServer()
+})
+afterEach(() => vi.unstubAllGlobals())
+
+test('encodes paths by segment and queries in the form the server reads', () => {
+  expect(encodePath('customers/7/approve')).toBe('customers/7/approve')
+  expect(encodePath('areas/a?b#c d')).toBe('areas/a%3Fb%23c%20d')
+  expect(() => encodePath('customers/../users')).toThrow()
+  const query = encodeQuery({
+    ids: [1, 2],
+    range: { from: new Date(0), to: null },
+    lines: [{ id: 5 }],
+    open: true,
+    closed: false,
+    none: undefined,
+    empty: [],
+    search: 'a&b=ج',
+  })
+  expect(query.split('&').map(decodeURIComponent)).toEqual([
+    'ids[]=1',
+    'ids[]=2',
+    'range[from]=1970-01-01T00:00:00.000Z',
+    'lines[0][id]=5',
+    'open=1',
+    'closed=0',
+    'search=a&b=ج',
+  ])
+})
+
+test('stamps requests with the session, tenant and branch of the moment', async () => {
+  await apiClient.get('areas')
+  expect(server.sent[0].headers).toMatchObject({ 'client-locale': 'en', 'tenant-key': '' })
+  expect(Object.keys(server.sent[0].headers)).not.toContain('client-branch-id')
+  expect(Object.keys(server.sent[0].headers)).not.toContain('Authorization')
+
+  localStorage.setItem('qv_tenant_key', 'acme-key')
+  setLocalToken('secret')
+  useBranchStore().setLocalBranch({ id: 3 })
+  await apiClient.get('areas')
+  await centralApiClient.get('tenants/acme')
+  expect(server.sent[1].headers).toMatchObject({
+    Authorization: 'Bearer secret',
+    'tenant-key': 'acme-key',
+    'client-branch-id': '3',
+    'client-timezone-offest': String(new Date().getTimezoneOffset()),
+  })
+  expect(server.sent[2].baseURL).toMatch(/\/tenancy\/central$/)
+  expect(server.sent[2].headers).toMatchObject({ Authorization: 'Bearer secret' })
+  expect(Object.keys(server.sent[2].headers)).not.toContain('tenant-key')
+})
+
+test.each([
+  [200, { status: 'success', title: 'Saved' }, { type: 'success', title: 'Saved', displaySeconds: 5 }],
+  [200, { status: 'info', message: 'Later' }, { type: 'info', message: 'Later', displayForever: true }],
+  [200, { status: 'success' }, undefined],
+  [200, { status: 'open', title: 'An order' }, undefined],
+  [
+    422,
+    { message: 'Invalid', errors: { name: ['too short', 'taken'], code: 'missing' } },
+    { type: 'error', title: 'Invalid', message: 'too short,taken\nmissing' },
+  ],
+  [500, 'no json', undefined],
+  [
+    422,
+    new Blob(['{"message":"Too many rows"}'], { type: 'application/json' }),
+    { type: 'error', title: 'Too many rows' },
+  ],
+])('posts the alert of an answer: %i %j', async (status, body, alert) => {
+  server.replies['POST orders'] = () => {
+    if (status >= 400) throw failure(status, body)
+    return body
+  }
+  const answer = apiClient.post('orders')
+  if (status >= 400) await expect(answer).rejects.toMatchObject({ status })
+  else await answer
+  expect(useAlertStore().items).toEqual(alert ? [expect.objectContaining(alert)] : [])
+})
+
+test('shows maintenance as a dialog without buttons, and nothing of a silent request', async () => {
+  server.replies['GET areas'] = () => Promise.reject(failure(503, { message: 'down' }))
+  await expect(apiClient.get('areas', { silent: true })).rejects.toBeDefined()
+  expect(useDialogsStore().items).toEqual([])
+  await expect(apiClient.get('areas')).rejects.toMatchObject({ status: 503 })
+  expect(useDialogsStore().items).toMatchObject([{ type: 'warning', translatable: true }])
+  expect(useDialogsStore().items[0].accept).toBeUndefined()
+  expect(useAlertStore().count).toBe(0)
+})
+
+test('turns a payload into form parts', () => {
+  const append = vi.spyOn(FormData.prototype, 'append')
+  const file = new File(['x'], 'a.txt')
+  const form = buildFormData({
+    yes: true,
+    no: false,
+    none: null,
+    unset: undefined,
+    empty: [],
+    list: [1, { a: 1 }],
+    object: { b: [2] },
+    day: new Date(0),
+    file,
+    blob: new Blob(['y']),
+  })
+  const parts = [...form.entries()].map(([name, part]) => [name, part instanceof File ? part.name : part])
+  expect(parts).toEqual([
+    ['yes', '1'],
+    ['no', '0'],
+    ['empty[]', ''],
+    ['list[]', '1'],
+    ['list[]', '{"a":1}'],
+    ['object', '{"b":[2]}'],
+    ['day', 'Thu, 01 Jan 1970 00:00:00 GMT'],
+    ['file', 'a.txt'],
+    ['blob', expect.any(String)],
+  ])
+  expect(append).toHaveBeenLastCalledWith('blob', expect.any(Blob), 'upload-blob.bin')
+  expect([...buildFormData().entries()]).toEqual([])
+})
+
+test('saves an export under its name, and nothing when the request fails', async () => {
+  const saveFile = vi.spyOn(transport, 'saveFile').mockImplementation(() => {})
+  server.replies['POST customers/export'] = 'sheet'
+  await downloadExport({ url: 'customers/export', method: 'POST', params: { ids: [4] } })
+  expect(server.requests).toEqual(['POST customers/export?ids[]=4'])
+  expect(saveFile).toHaveBeenCalledExactlyOnceWith('sheet', 'export.xlsx')
+
+  server.replies['GET customers/export'] = () => Promise.reject(failure(403))
+  await expect(downloadExport({ url: 'customers/export' })).rejects.toMatchObject({ status: 403 })
+  expect(saveFile).toHaveBeenCalledOnce()
+  saveFile.mockRestore()
+})
+
+test('sends through the browser', async () => {
+  const sent: any[] = []
+  let outcome: { status?: number; response?: string } = { status: 200, response: '{"data":[1]}' }
+  class Request {
+    upload = {}
+    headers: Record<string, string> = {}
+    status = outcome.status
+    response = outcome.response
+    onload!: () => void
+    onerror!: () => void
+    open(method: string, address: string) {
+      sent.push(Object.assign(this, { method, address }))
+    }
+    setRequestHeader(name: string, value: string) {
+      this.headers[name] = value
+    }
+    getAllResponseHeaders = () => 'Content-Type: text/x; a: b\r\n'
+    send(body: unknown) {
+      Object.assign(this, { body })
+      queueMicrotask(this.status ? this.onload : this.onerror)
+    }
+  }
+  vi.stubGlobal('XMLHttpRequest', Request)
+  const request = (more: Partial<PreparedRequest>): PreparedRequest => ({
+    method: 'GET',
+    baseURL: '/tenancy',
+    url: '/areas',
+    headers: { 'Content-Type': 'multipart/form-data' },
+    ...more,
+  })
+
+  const answer = await browserSend(request({ params: { page: 2 } }))
+  expect(answer).toEqual({ data: { data: [1] }, status: 200, headers: { 'content-type': 'text/x; a: b' } })
+  expect(sent[0].address).toBe('/tenancy/areas?page=2')
+
+  const form = new FormData()
+  await browserSend(request({ method: 'POST', data: form }))
+  expect(sent[1]).toMatchObject({ body: form, headers: {} })
+
+  outcome = { status: 422, response: '{"message":"No"}' }
+  await expect(browserSend(request({}))).rejects.toMatchObject({ status: 422, data: { message: 'No' } })
+  outcome = {}
+  await expect(browserSend(request({}))).rejects.toBeUndefined()
+})

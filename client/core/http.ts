@@ -1,0 +1,292 @@
+import { settings } from './build'
+import { locale } from './i18n'
+import { useAlertStore } from './stores/alert'
+import { selectedBranchId } from './stores/branch'
+import { useDialogsStore } from './stores/dialogs'
+import { getAuthToken } from './stores/session'
+
+type Headers = Record<string, string>
+
+export interface RequestConfig {
+  params?: Record<string, any>
+  headers?: Headers
+  responseType?: 'json' | 'text' | 'blob'
+  onUploadProgress?: (progress: { loaded: number; total: number }) => void
+  /** Neither alert nor dialog, whatever the answer. */
+  silent?: boolean
+  /** Device paths to upload, and their form fields, for a transport that takes files by path. */
+  filePath?: string[]
+  name?: string[]
+}
+
+export interface FullRequestConfig extends RequestConfig {
+  url: string
+  method?: string
+  data?: unknown
+}
+
+export interface PreparedRequest extends FullRequestConfig {
+  method: string
+  baseURL: string
+  headers: Headers
+}
+
+export interface Answer<Body = any> {
+  data: Body
+  status?: number
+  headers?: Headers
+}
+
+/** Resolves the answer, or rejects with the failed answer, or with nothing when none arrived. */
+export type Send = (request: PreparedRequest) => Promise<Answer>
+
+export const encodePath = (path: string) =>
+  path
+    .split('/')
+    .map(segment => {
+      // The browser would climb up the path, encoded or not.
+      if (segment === '.' || segment === '..') throw new Error(`Not a path segment: ${segment}`)
+      return encodeURIComponent(segment)
+    })
+    .join('/')
+
+const queryPairs = (name: string, value: unknown): [string, string][] => {
+  if (value === undefined || value === null) return []
+  if (typeof value === 'boolean') return [[name, value ? '1' : '0']]
+  if (value instanceof Date) return [[name, value.toISOString()]]
+  if (Array.isArray(value))
+    return value.flatMap((entry, index) =>
+      queryPairs(entry && typeof entry === 'object' ? `${name}[${index}]` : `${name}[]`, entry),
+    )
+  if (typeof value === 'object')
+    return Object.entries(value).flatMap(([key, part]) => queryPairs(`${name}[${key}]`, part))
+  return [[name, String(value)]]
+}
+
+export const encodeQuery = (params: Record<string, any> = {}) =>
+  Object.entries(params)
+    .flatMap(([name, value]) => queryPairs(name, value))
+    .map(pair => pair.map(encodeURIComponent).join('='))
+    .join('&')
+
+const addressOf = ({ baseURL, url, params }: PreparedRequest) => {
+  const query = encodeQuery(params)
+  return `${baseURL}/${encodePath(url.replace(/^\//, ''))}${query && `?${query}`}`
+}
+
+const parseBody = (text: string) => {
+  try {
+    return text ? JSON.parse(text) : undefined
+  } catch {
+    return text
+  }
+}
+
+const readHeaders = (lines: string): Headers =>
+  Object.fromEntries(
+    lines
+      .trim()
+      .split(/[\r\n]+/)
+      .map(line => line.split(/:\s*(.*)/))
+      .map(([name, value = '']) => [name.toLowerCase(), value]),
+  )
+
+const sendFromBrowser: Send = prepared =>
+  new Promise((resolve, reject) => {
+    const { method, headers, data, responseType = 'json', onUploadProgress } = prepared
+    const request = new XMLHttpRequest()
+    request.open(method, addressOf(prepared))
+    request.responseType = responseType === 'blob' ? 'blob' : 'text'
+    for (const [name, value] of Object.entries(headers)) {
+      // The browser itself names the boundary of a multipart form.
+      if (!(data instanceof FormData && name === 'Content-Type')) request.setRequestHeader(name, value)
+    }
+    if (onUploadProgress) request.upload.onprogress = onUploadProgress
+    request.onload = () => {
+      const answer: Answer = {
+        data: responseType === 'json' ? parseBody(request.response) : request.response,
+        status: request.status,
+        headers: readHeaders(request.getAllResponseHeaders()),
+      }
+      if (request.status >= 200 && request.status < 300) resolve(answer)
+      else reject(answer)
+    }
+    request.onerror = request.onabort = request.ontimeout = () => reject()
+    request.send(data === undefined || data instanceof FormData ? (data as FormData) : JSON.stringify(data))
+  })
+
+const saveFromBrowser = (content: Blob | string, fileName: string) => {
+  const address = URL.createObjectURL(new Blob([content]))
+  Object.assign(document.createElement('a'), { href: address, download: fileName }).click()
+  // Some browsers read the address only after the click has been handled.
+  setTimeout(() => URL.revokeObjectURL(address), 60_000)
+}
+
+export interface Transport {
+  send: Send
+  /** The form in which exports are read and handed to `saveFile`. */
+  exportType: 'blob' | 'text'
+  saveFile: (content: any, fileName: string) => void | Promise<void>
+  /** Files are uploaded by `filePath`, not as form data. */
+  takesFilePaths?: boolean
+  /** What the shell adds to every request. */
+  headers?: () => Headers
+}
+
+/** The road that requests take. The phone shell assigns its native channel here before the first request. */
+export const transport: Transport = { send: sendFromBrowser, exportType: 'blob', saveFile: saveFromBrowser }
+
+const stampedHeaders = (central: boolean, data: unknown): Headers => {
+  const branch = selectedBranchId()
+  const token = getAuthToken()
+  return {
+    'client-locale': locale.value || 'en',
+    ...(branch && { 'client-branch-id': branch }),
+    'client-timezone-offest': String(new Date().getTimezoneOffset()),
+    ...(data instanceof FormData && { 'Content-Type': 'multipart/form-data' }),
+    ...(token && { Authorization: `Bearer ${token}` }),
+    ...(!central && { 'tenant-key': localStorage.getItem('qv_tenant_key') ?? '' }),
+    ...transport.headers?.(),
+  }
+}
+
+const linesOf = (text: unknown): string | undefined => {
+  if (!text || typeof text !== 'object') return text ? String(text) : undefined
+  return Object.values(text)
+    .map(entry => (Array.isArray(entry) ? entry.join(',') : String(entry)))
+    .join('\n')
+}
+
+const postAlert = (type: 'success' | 'info' | 'error', title?: string, text?: unknown) => {
+  const message = linesOf(text)
+  if (!title && !message) return
+  useAlertStore().add({ title, message, type, ...(type === 'info' ? { displayForever: true } : { displaySeconds: 5 }) })
+}
+
+const reportAnswer = ({ data }: Answer) => {
+  if (data?.status === 'success' || data?.status === 'info') postAlert(data.status, data.title, data.message)
+}
+
+const reportMaintenance = () =>
+  useDialogsStore().add({
+    type: 'warning',
+    title: 'جارى تحديث النظام | Undergoing maintenance',
+    content:
+      "يخضع النظام حالياً لبعض التحديثات الهامة، ستتمكن من استخدام النظام فور انتهاء الصيانة القائمة. ننصح بحفظ اي بيانات مُدخلة واعادة تحميل الصفحة. The system is currently undergoing maintenance, You'll be able to continue using the system once the maintenance is done. We recommend saving any inputted data and reloading the page.",
+    translatable: true,
+  })
+
+const readFailure = async (data: unknown) => {
+  const body = data instanceof Blob ? (data.type.includes('application/json') ? await data.text() : undefined) : data
+  return typeof body === 'string' ? parseBody(body) : body
+}
+
+const reportFailure = async (answer: Answer | undefined) => {
+  if (!answer) return
+  if (answer.status === 503) return reportMaintenance()
+  const body = await readFailure(answer.data)
+  if (body && typeof body === 'object') postAlert('error', body.message, body.errors)
+}
+
+export const createApiClient = ({ centralConnection = false } = {}) => {
+  const defaults = {
+    baseURL: `${settings.apiHost}/tenancy`,
+    headers: {
+      'X-Requested-With': 'XMLHttpRequest',
+      Accept: 'application/json',
+      'Content-Type': 'application/json;charset=UTF-8',
+    } as Headers,
+  }
+
+  const request = async <Body = any>(config: FullRequestConfig): Promise<Answer<Body>> => {
+    const prepared: PreparedRequest = {
+      ...config,
+      method: config.method ?? 'GET',
+      baseURL: defaults.baseURL,
+      headers: { ...defaults.headers, ...config.headers, ...stampedHeaders(centralConnection, config.data) },
+    }
+    try {
+      const answer = await transport.send(prepared)
+      if (!config.silent) reportAnswer(answer)
+      return answer
+    } catch (failure) {
+      if (!config.silent && !(failure instanceof Error)) await reportFailure(failure as Answer | undefined)
+      throw failure
+    }
+  }
+
+  const bodiless =
+    (method: string) =>
+    <Body = any>(url: string, config?: RequestConfig) =>
+      request<Body>({ ...config, url, method })
+  const withBody =
+    (method: string) =>
+    <Body = any>(url: string, data?: unknown, config?: RequestConfig) =>
+      request<Body>({ ...config, url, method, data })
+
+  return {
+    defaults,
+    request,
+    get: bodiless('GET'),
+    delete: bodiless('DELETE'),
+    head: bodiless('HEAD'),
+    options: bodiless('OPTIONS'),
+    post: withBody('POST'),
+    put: withBody('PUT'),
+    patch: withBody('PATCH'),
+  }
+}
+
+export type ApiClient = ReturnType<typeof createApiClient>
+
+export const apiClient = createApiClient()
+
+export const centralApiClient = createApiClient({ centralConnection: true })
+centralApiClient.defaults.baseURL += '/central'
+
+export const fileViewClient = createApiClient()
+Object.assign(fileViewClient.defaults.headers, { Accept: '*', 'Content-Type': '*' })
+
+export const viewFile = async (slug: string) =>
+  (await fileViewClient.get<Blob>(`/modules/common/fm/view/${slug}`, { responseType: 'blob' })).data
+
+const formPart = (value: unknown): string | Blob => {
+  if (value instanceof Blob) return value
+  return value && typeof value === 'object' ? JSON.stringify(value) : String(value ?? null)
+}
+
+const formParts = (name: string, value: unknown): [string, string | Blob][] => {
+  if (value === undefined || value === null) return []
+  if (value instanceof Date) return [[name, value.toUTCString()]]
+  if (Array.isArray(value))
+    return value.length ? value.map(entry => [`${name}[]`, formPart(entry)]) : [[`${name}[]`, '']]
+  if (typeof value === 'boolean') return [[name, value ? '1' : '0']]
+  return [[name, formPart(value)]]
+}
+
+export const buildFormData = (payload?: Record<string, any> | null) => {
+  const form = new FormData()
+  for (const [name, value] of Object.entries(payload ?? {})) {
+    for (const [field, part] of formParts(name, value)) {
+      if (part instanceof Blob && !('name' in part)) form.append(field, part, 'upload-blob.bin')
+      else form.append(field, part as string)
+    }
+  }
+  return form
+}
+
+export interface ExportOptions {
+  url: string
+  params?: Record<string, any>
+  method?: string
+  fileName?: string
+}
+
+/** Fetches a generated file and saves it. The parameters travel in the query, whatever the method. */
+export const downloadExport = async (
+  { url, params, method, fileName = 'export.xlsx' }: ExportOptions,
+  client: ApiClient = apiClient,
+) => {
+  const { data } = await client.request({ url, params, method, responseType: transport.exportType })
+  await transport.saveFile(data, fileName)
+}

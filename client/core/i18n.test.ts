@@ -1,0 +1,46 @@
+import { beforeEach, expect, it } from 'vitest'
+import { effect } from 'vue'
+import { addMessages, localName, storedLocale, switchLocale, t } from './i18n'
+
+beforeEach(() => {
+  switchLocale('en')
+  addMessages('en', {
+    pos: { new_orders_msg: '{count} new orders', update_price: 'Update Price' },
+    prints: { 'tv_customer.member': 'Member', 'tv_customer.member.user.name': 'User Name' },
+    apis: [],
+    validation: true,
+  })
+  addMessages('ar', { pos: { update_price: 'تعديل السعر' } })
+})
+
+it.each([
+  ['pos.update_price', undefined, 'Update Price'],
+  [' pos.update_price ', undefined, 'Update Price'],
+  ['pos.update_price', { name: 'Tea' }, 'Update Price'],
+  ['pos.new_orders_msg', { count: 3 }, '3 new orders'],
+  ['pos.new_orders_msg', {}, '{count} new orders'],
+  ['prints.tv_customer.member', undefined, 'Member'],
+  ['prints.tv_customer.member.user.name', undefined, 'User Name'],
+  ['prints.tv_customer', undefined, 'prints.tv_customer'],
+  ['pos.Update_price', undefined, 'pos.Update_price'],
+  ['pos.constructor.name', undefined, 'pos.constructor.name'],
+  ['validation.required', undefined, 'validation.required'],
+  ['apis.length', undefined, 'apis.length'],
+  ['The name is taken. ', undefined, 'The name is taken. '],
+])('translates "%s"', (key, values, text) => expect(t(key, values)).toBe(text))
+
+it('turns texts, names and the page with the language', () => {
+  let shown = ''
+  effect(() => (shown = `${t('pos.update_price')} ${localName({ ar: 'شاي', en: 'Tea' })}`))
+  expect(shown).toBe('Update Price Tea')
+
+  switchLocale('ar')
+  expect(shown).toBe('تعديل السعر شاي')
+  expect(document.documentElement).toMatchObject({ lang: 'ar', dir: 'rtl' })
+  expect(document.body.classList.contains('app-rtl')).toBe(true)
+  expect(storedLocale()).toBe('ar')
+
+  switchLocale('en')
+  expect(document.documentElement.dir).toBe('ltr')
+  expect(document.body.classList.contains('app-rtl')).toBe(false)
+})

@@ -1,0 +1,51 @@
+import type { GlobalThemeOverrides } from 'naive-ui'
+import { theme } from './build'
+
+const { primary, primaryHover, primaryPressed, success, warning, danger, info, text, textMuted } = theme.style
+const borderColor = '#ced4da'
+const height = { heightMedium: '38px' }
+
+/** Towards white above 0, towards black below. */
+const shade = (color: string, by: number) =>
+  color.replace(/[0-9a-f]{2}/g, part => {
+    const value = parseInt(part, 16)
+    const shaded = Math.round(by > 0 ? value + (255 - value) * by : value * (1 + by))
+    return shaded.toString(16).padStart(2, '0')
+  })
+
+const tones = (name: 'success' | 'warning' | 'error' | 'info', color: string) => ({
+  [`${name}Color`]: color,
+  [`${name}ColorHover`]: shade(color, 0.12),
+  [`${name}ColorPressed`]: shade(color, -0.2),
+  [`${name}ColorSuppl`]: shade(color, 0.12),
+})
+
+/** How many notifications, and how many messages, show at the same time. */
+export const mostAtOnce = 4
+
+export const kitTheme: GlobalThemeOverrides = {
+  common: {
+    primaryColor: primary,
+    primaryColorHover: primaryHover,
+    primaryColorPressed: primaryPressed,
+    primaryColorSuppl: primaryHover,
+    ...tones('success', success),
+    ...tones('warning', warning),
+    ...tones('error', danger),
+    ...tones('info', info),
+    textColor1: text,
+    textColor2: text,
+    textColor3: textMuted,
+    placeholderColor: textMuted,
+    borderColor,
+    borderRadius: '6px',
+    fontFamily: 'inherit',
+    fontWeightStrong: '600',
+  },
+  List: { borderColor },
+  Button: { textColorHover: primaryHover, textColorDisabled: primaryPressed, textColorPressed: primaryPressed },
+  Input: height,
+  InputNumber: { peers: { Input: height } },
+  Select: { peers: { InternalSelection: height } },
+  TreeSelect: { peers: { InternalSelection: height } },
+}

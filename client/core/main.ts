@@ -1,0 +1,43 @@
+import { createPinia } from 'pinia'
+import { createApp } from 'vue'
+import Loading from '@/components/feedback/Loading.vue'
+import { tooltip } from '@/components/feedback/tooltip'
+import Pagination from '@/components/list/Pagination.vue'
+import AppPage from '@/components/page/AppPage.vue'
+import EmptiableContent from '@/components/page/EmptiableContent.vue'
+import ValidateInput from '@/components/page/ValidateInput.vue'
+import App from './App.vue'
+import { changeLocale, storedLocale } from './i18n'
+import { installMixin } from './mixin'
+import { router } from './router'
+import { followTitle } from './router/title'
+import './styles/index.css'
+
+const start = async () => {
+  await changeLocale(storedLocale())
+
+  const app = createApp(App).use(createPinia()).use(router)
+  installMixin(app)
+  app
+    .component('AppPage', AppPage)
+    .component('Loading', Loading)
+    .component('EmptiableContent', EmptiableContent)
+    .component('ValidateInput', ValidateInput)
+    .component('Pagination', Pagination)
+    .directive('tooltip', tooltip)
+    .mount('#app')
+  followTitle(router)
+}
+
+/** Both languages, since without the texts there is no telling which one to speak. */
+const reportFailedStart = () => {
+  const button = document.createElement('button')
+  button.textContent = 'Try again · حاول مرة أخرى'
+  button.onclick = () => location.reload()
+  document.getElementById('app')!.append('Quorvantis could not be loaded. · تعذر تحميل النظام. ', button)
+}
+
+start().catch(failure => {
+  console.error(failure)
+  reportFailedStart()
+})

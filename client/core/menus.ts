@@ -1,0 +1,73 @@
+import { apps } from '@/modules'
+import { router } from './router'
+import type { AppModule, MenuEntry } from './router/app-module'
+import { mayOpen } from './router/guards'
+import { registeredEntries } from './router/registered'
+import { useAuthStore } from './stores/auth'
+import { useTenantStore } from './stores/tenant'
+
+/** An app as its user meets it: a tab of the sidebar and a card of the home page. */
+export interface AppMenu extends Pick<AppModule, 'key' | 'name' | 'icon' | 'group'> {
+  /** Whether the tenant has enabled the app. */
+  active: boolean
+  entries: MenuEntry[]
+  /** The page that the app opens with. */
+  target: ReturnType<typeof linkTo>
+}
+
+export const linkTo = ({ key, params }: Pick<MenuEntry, 'key' | 'params'>) => ({ name: key, params })
+
+const isEnabled = (keys: string[] | undefined) => !keys || useTenantStore().$hasAnyApp(...keys)
+
+/** An entry is there for whoever may open its page, so it need not repeat the apps and rights of its route. */
+const isOffered = (entry: MenuEntry) => {
+  const meta = entry.children ? {} : router.resolve(linkTo(entry)).meta
+  const { display_apps, permissions } = { ...meta, ...entry }
+  return isEnabled(display_apps) && (!permissions || useAuthStore().$can(...permissions)) && mayOpen(meta)
+}
+
+const offered = (entries: MenuEntry[]): MenuEntry[] =>
+  entries.filter(isOffered).flatMap(entry => {
+    if (!entry.children) return [entry]
+    const children = offered(entry.children)
+    return children.length ? [{ ...entry, children }] : []
+  })
+
+const firstPage = ([entry]: MenuEntry[]): MenuEntry | undefined => (entry?.children ? firstPage(entry.children) : entry)
+
+/** The apps of the one who is logged in, with what they may open there. */
+export const appMenus = (): AppMenu[] => {
+  const { member, isOwner } = useAuthStore()
+  const isGiven = ({ display_apps: keys }: AppModule) =>
+    !member || isOwner || !keys || keys.some(key => member.apps?.includes(key))
+
+  return apps.filter(isGiven).flatMap(app => {
+    const declared = registeredEntries((member ? app.menu : app.customerMenu) ?? [])
+    if (!declared.length) return []
+    const entries = offered(declared)
+    const { key, name, icon, group, root } = app
+    const target = linkTo(root ? { key: root } : (firstPage(entries) ?? { key: 'home' }))
+    return [{ key, name, icon, group, active: isEnabled(app.display_apps), entries, target }]
+  })
+}
+
+const memberPages: MenuEntry[] = [
+  {
+    key: 'settings_module',
+    label: 'settings.settings',
+    icon: 'cog',
+    children: [
+      { key: 'app_settings', label: 'settings.app_settings', icon: 'sliders-h' },
+      { key: 'api_settings', label: 'settings.api', icon: 'plug' },
+    ],
+  },
+  {
+    key: 'other_routes',
+    label: 'shared.other',
+    icon: 'ellipsis-h',
+    children: [{ key: 'other-pages', params: { page_slug: 'terms' }, label: 'shared.terms_page_title', icon: 'info' }],
+  },
+]
+
+/** What members find below the menus of their apps. */
+export const bottomMenu = () => (useAuthStore().member ? offered(registeredEntries(memberPages)) : [])

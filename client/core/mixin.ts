@@ -1,0 +1,113 @@
+import { appRegistry } from '@contract/apps'
+import dayjs from 'dayjs'
+import type { App, ComponentPublicInstance } from 'vue'
+import type Loading from '@/components/feedback/Loading.vue'
+import type { tooltip } from '@/components/feedback/tooltip'
+import type AppPage from '@/components/page/AppPage.vue'
+import type EmptiableContent from '@/components/page/EmptiableContent.vue'
+import type ValidateInput from '@/components/page/ValidateInput.vue'
+import { build, theme } from './build'
+import {
+  currencyPrecision,
+  formatDate,
+  formatDateTime,
+  formatMoney,
+  formatNumber,
+  formatTimeDuration,
+  splitTime,
+  stepPrecision,
+} from './format'
+import { copyToClipboard } from './helpers/clipboard'
+import { absoluteUrl, isEvent } from './helpers/page'
+import { t } from './i18n'
+import { createModalStates } from './modal-states'
+import { useAuthStore } from './stores/auth'
+import { useSettingsStore } from './stores/settings'
+import { useTenantStore } from './stores/tenant'
+
+const config = { app: theme, apps: appRegistry }
+
+/** What every template may use. The getters read the stores at each use, so templates follow every change. */
+export const templateMembers = {
+  t,
+  $build: build,
+  $config: config,
+
+  get $authUser() {
+    return useAuthStore().user
+  },
+  get $authMember() {
+    return useAuthStore().member
+  },
+  get $authCustomer() {
+    return useAuthStore().customer
+  },
+  get $isOwner() {
+    return useAuthStore().isOwner
+  },
+  $can: (...keys: string[]): boolean => useAuthStore().$can(...keys),
+
+  get $tenant() {
+    return useTenantStore().tenant
+  },
+  $hasApps: (...apps: string[]): boolean => useTenantStore().$hasApps(...apps),
+  $hasAnyApp: (...apps: string[]): boolean => useTenantStore().$hasAnyApp(...apps),
+
+  $setting: (address: string) => useSettingsStore().find(address),
+  get $currency(): string {
+    return useSettingsStore().currency
+  },
+  get $stepPrecision() {
+    return stepPrecision()
+  },
+  get $currencyPrecision() {
+    return currencyPrecision()
+  },
+  stepPrecision,
+  currencyPrecision,
+
+  $printNum: formatNumber,
+  $money: formatMoney,
+  $date: formatDate,
+  $datetime: formatDateTime,
+  $dayjs: dayjs,
+  $time: splitTime,
+  $timeDuration: formatTimeDuration,
+
+  $url: () => location.href,
+  $baseUrl: (path = '') => absoluteUrl(path),
+  $copyToClipboard: copyToClipboard,
+  isEvent,
+
+  /** The component's data as it was at its creation. */
+  $dataOriginal(this: ComponentPublicInstance): Record<string, unknown> {
+    const { data } = this.$.type as { data?: () => Record<string, unknown> }
+    return structuredClone(data?.call(this) ?? {})
+  },
+}
+
+export const globalMixin = {
+  data: () => ({ md$: createModalStates(), temp$: {} as Record<string, any> }),
+}
+
+export const installMixin = (app: App) => {
+  Object.defineProperties(app.config.globalProperties, Object.getOwnPropertyDescriptors(templateMembers))
+  app.mixin(globalMixin)
+}
+
+type TemplateMembers = typeof templateMembers & ReturnType<typeof globalMixin.data>
+
+declare module 'vue' {
+  // eslint-disable-next-line @typescript-eslint/no-empty-object-type
+  interface ComponentCustomProperties extends TemplateMembers {}
+
+  interface GlobalComponents {
+    AppPage: typeof AppPage
+    EmptiableContent: typeof EmptiableContent
+    Loading: typeof Loading
+    ValidateInput: typeof ValidateInput
+  }
+  interface GlobalDirectives {
+    vTooltip: typeof tooltip
+  }
+}

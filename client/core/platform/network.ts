@@ -1,0 +1,13 @@
+import { shallowRef } from 'vue'
+import { platform, type NetworkStatus } from './index'
+
+/** Empty until the phone shell reports; in the browser it stays so. */
+const networkConnectionStatus = shallowRef<NetworkStatus>()
+
+const setStatus = (status: NetworkStatus) => {
+  networkConnectionStatus.value = status
+}
+
+export const useNetworkStatus = () => ({ networkConnectionStatus, setStatus })
+
+export const startNetworkWatcher = () => platform.watchNetwork(setStatus)

@@ -1,0 +1,18 @@
+import { watchEffect } from 'vue'
+import type { Router } from 'vue-router'
+import { t } from '../i18n'
+import { useSettingsStore } from '../stores/settings'
+
+const subtitleOf = (module: string | undefined) => {
+  const key = `seo.${module}_subtitle`
+  const subtitle = t(key)
+  return subtitle === key ? undefined : subtitle
+}
+
+/** Keeps the document's title true to the page, the tenant's name for the suite, and the language. */
+export const followTitle = (router: Router) =>
+  watchEffect(() => {
+    const name = useSettingsStore().find('general.app_name')?.value
+    const subtitle = subtitleOf(router.currentRoute.value.meta.module)
+    if (name) document.title = subtitle ? `${name} | ${subtitle}` : name
+  })

@@ -1,0 +1,323 @@
+import { defineStore, getActivePinia, getStores } from 'pinia'
+import { computed, isReadonly, isRef, reactive, toRaw, toRefs, type ComputedRef, type Ref } from 'vue'
+import {
+  crudActions,
+  emptyList,
+  payloadOf,
+  type AnyRecord,
+  type CrudActions,
+  type DeleteOptions,
+  type Fetched,
+  type Id,
+  type ListState,
+  type Mapper,
+} from './crud'
+import { apiClient, buildFormData, centralApiClient, downloadExport, type ApiClient, type RequestConfig } from './http'
+
+export interface CollectionOptions extends Omit<DeleteOptions, 'crudUpdate'> {
+  /** Address under the store's; `{name}` stands for a field of the record or query. By default the key, in kebab case. */
+  path?: string
+  /** Once loaded, fetches are answered from memory. */
+  cached?: boolean
+  /** Records are sent as multipart forms. */
+  formData?: boolean
+  /** After a change the list is fetched anew instead of patched. */
+  refetch?: boolean
+  /** false: a change leaves the list alone. */
+  listUpdate?: boolean
+  /** false: deletes without asking. */
+  confirm?: boolean
+  /** The central API serves the collection. */
+  central?: boolean
+  mapper?: Mapper
+}
+
+export interface Collection<Row extends AnyRecord, Data, One extends string, Many extends string> {
+  options: CollectionOptions
+  names?: [one: One, many: Many]
+  /** Names the actions otherwise than after the key. */
+  named<O extends string, M extends string>(one: O, many: M): Collection<Row, Data, O, M>
+  /** Carries the types only. */
+  holds?: { row: Row; data: Data }
+}
+
+/** A collection of records; `Data` is what holds them where that is no list. */
+export function collection<Row extends AnyRecord = AnyRecord, Data = Row[]>(
+  options: CollectionOptions = {},
+): Collection<Row, Data, '', ''> {
+  const described = { options, named: (one: string, many: string) => ({ ...described, names: [one, many] }) }
+  return described as Collection<Row, Data, '', ''>
+}
+
+type Collections = Record<string, Collection<any, any, any, any>>
+type RowOf<C> = C extends Collection<infer Row, any, any, any> ? Row : never
+type DataOf<C> = C extends Collection<any, infer Data, any, any> ? Data : never
+
+type Pascal<S extends string> = S extends `${infer Word}_${infer Rest}`
+  ? `${Capitalize<Word>}${Pascal<Rest>}`
+  : Capitalize<S>
+type Snake<S extends string> = S extends `${infer Letter}${infer Rest}`
+  ? `${Letter extends Lowercase<Letter> ? Letter : `_${Lowercase<Letter>}`}${Snake<Rest>}`
+  : S
+type Singular<S extends string> = S extends `${infer Stem}ies`
+  ? `${Stem}y`
+  : S extends `${infer Stem}sses`
+    ? `${Stem}ss`
+    : S extends `${infer Stem}shes`
+      ? `${Stem}sh`
+      : S extends `${infer Stem}ches`
+        ? `${Stem}ch`
+        : S extends `${infer Stem}xes`
+          ? `${Stem}x`
+          : S extends `${infer Stem}tuses`
+            ? `${Stem}tus`
+            : S extends `${infer Stem}s`
+              ? Stem
+              : S
+
+type One<C extends Collections, K extends keyof C> =
+  C[K] extends Collection<any, any, infer Name, any> ? (Name extends '' ? Singular<Pascal<K & string>> : Name) : never
+type Many<C extends Collections, K extends keyof C> =
+  C[K] extends Collection<any, any, any, infer Name> ? (Name extends '' ? Pascal<K & string> : Name) : never
+
+/** `item_categories` gives `ItemCategory` and `ItemCategories`. */
+export const actionNames = (key: string): [one: string, many: string] => {
+  const many = key.replace(/(?:^|_)(\w)/g, (_, letter: string) => letter.toUpperCase())
+  const one = many.endsWith('ies') ? many.replace(/ies$/, 'y') : many.replace(/(ss|sh|ch|x|tus)es$|s$/, '$1')
+  return [one, many]
+}
+
+const snakeCase = (name: string) => name.replace(/(?!^)[A-Z]/g, '_$&').toLowerCase()
+
+export interface FetchOptions {
+  /** Only the answer is wanted; the store keeps what it has. */
+  dontStore?: boolean
+  /** Asks the server even where the collection is cached. */
+  forceFetch?: boolean
+}
+
+/** The record that a nested path lies under: its id, or an object with the fields that the path names. */
+type Parent = Id | AnyRecord
+
+type ParamChange<Name extends string, Row> = Record<Name, Row> & { param: keyof Row & string; value?: unknown }
+
+type Actions<C extends Collections> = {
+  [K in keyof C as `reset${Many<C, K>}`]: () => Promise<void>
+} & {
+  [K in keyof C as `fetch${Many<C, K>}`]: (
+    params?: AnyRecord,
+    options?: FetchOptions | boolean,
+  ) => Promise<Fetched<DataOf<C[K]>> | undefined>
+} & {
+  [K in keyof C as `get${One<C, K>}`]: (id?: Id | null, params?: Parent, forceFetch?: boolean) => Promise<RowOf<C[K]>>
+} & {
+  [K in keyof C as `store${One<C, K>}`]: (payload: AnyRecord, config?: RequestConfig) => Promise<RowOf<C[K]>>
+} & {
+  [K in keyof C as `update${One<C, K>}`]: (payload: AnyRecord) => Promise<RowOf<C[K]>>
+} & {
+  [K in keyof C as `update${One<C, K>}Param`]: (
+    change: ParamChange<Snake<Uncapitalize<One<C, K>>>, RowOf<C[K]>>,
+  ) => Promise<RowOf<C[K]>>
+} & {
+  [K in keyof C as `delete${One<C, K>}`]: (id: Id | Id[], parent?: Parent) => Promise<void>
+}
+
+/** What a store's own actions are made of: the operations on a collection and the calls beside them. */
+export interface CollectionTools<Row extends AnyRecord = AnyRecord, Data = Row[]> extends CrudActions<Row, Data> {
+  readonly list: ListState<Row, Data>
+  address: string
+  client: ApiClient
+  /** The same collection under a nested path. */
+  under(parent: Parent): CollectionTools<Row, Data>
+  /** The same list, with requests to an address below the collection's, as `/12/approve`. */
+  at(suffix: string): CollectionTools<Row, Data>
+  /** GET below the collection, as `/12/balance`; resolves the record or figures. */
+  read<T = any>(suffix: string, params?: AnyRecord): Promise<T>
+  /** POST below the collection; resolves the answer's body. */
+  send<T = any>(suffix: string, payload?: unknown): Promise<T>
+  /** Uploads a spreadsheet and, whatever became of it, fetches the current page again. */
+  importFile<T = any>(file: Blob, extra?: AnyRecord, suffix?: string): Promise<T>
+  exportFile(params?: AnyRecord, suffix?: string, method?: string): Promise<void>
+}
+
+const fillPath = (path: string, parent: Parent) =>
+  path.replace(/\{(\w+)\}/g, (_, name: string) => {
+    const value = typeof parent === 'object' ? parent[name] : parent
+    if (value === undefined || value === null) throw new Error(`${path} needs ${name}`)
+    return String(value)
+  })
+
+const collectionTools = (
+  lists: Record<string, ListState<any, any>>,
+  key: string | undefined,
+  address: string,
+  options: CollectionOptions = {},
+): CollectionTools<any, any> => {
+  const client = options.central ? centralApiClient : apiClient
+  const crud = crudActions<any, any>(lists, key, address, options.central, { mapper: options.mapper })
+  return {
+    ...crud,
+    get list() {
+      return lists[key!]
+    },
+    address,
+    client,
+    under: parent => collectionTools(lists, key, fillPath(address, parent), options),
+    at: suffix => collectionTools(lists, key, address + suffix, options),
+    read: async (suffix, params) => payloadOf((await client.get(address + suffix, { params })).data),
+    send: async (suffix, payload) => (await client.post(address + suffix, payload)).data,
+    async importFile(file, extra, suffix = '/import') {
+      try {
+        return (await client.post(address + suffix, buildFormData({ file, ...extra }))).data
+      } finally {
+        await crud.refetch({ page: lists[key!].pagination.current_page ?? 1 }).catch(() => {})
+      }
+    },
+    exportFile: (params, suffix = '/export', method) =>
+      downloadExport({ url: address + suffix, params, method }, client),
+  }
+}
+
+const actionGroup = ([one, many]: [string, string], tools: CollectionTools, options: CollectionOptions) => {
+  const { cached, refetch, formData, forcePost, softDelete, alertMessage, confirm = true, idKey } = options
+  const crudUpdate = options.listUpdate !== false && !refetch
+  const saving = { crudUpdate, idKey, forcePost, useFormData: formData }
+
+  /** The change has succeeded by then, so a failing refetch must not make it look failed. */
+  const followed = async <T>(place: CollectionTools, change: Promise<T>) => {
+    const result = await change
+    if (refetch) await place.refetch().catch(() => {})
+    return result
+  }
+
+  return {
+    [`reset${many}`]: tools.reset,
+    [`fetch${many}`]: async (params: AnyRecord = {}, wanted: FetchOptions | boolean = {}) => {
+      const { dontStore, forceFetch } = typeof wanted === 'boolean' ? { dontStore: wanted } : wanted
+      const place = tools.under(params)
+      // What is read once and kept must not be missing because it was just on its way.
+      return cached && !dontStore
+        ? place.refetch(params, !forceFetch)
+        : place.fetch(params, dontStore, cached && !forceFetch)
+    },
+    [`get${one}`]: async (id?: Id | null, params: Parent = {}, forceFetch = false) =>
+      tools.under(params).get(id, typeof params === 'object' ? params : {}, { forceFetch, idKey }),
+    [`store${one}`]: async (payload: AnyRecord, config?: RequestConfig) => {
+      const place = tools.under(payload)
+      return followed(place, place.store(payload, saving, config))
+    },
+    [`update${one}`]: async (payload: AnyRecord) => {
+      const place = tools.under(payload)
+      return followed(place, place.update(payload, saving))
+    },
+    [`update${one}Param`]: async ({ param, value, ...rest }: AnyRecord) => {
+      const record = rest[snakeCase(one)]
+      return tools.under(record).updateParam(record, param, value)
+    },
+    [`delete${one}`]: async (id: Id | Id[], parent: Parent = {}) => {
+      const place = tools.under(parent)
+      return followed(place, place.destroy(id, confirm, { crudUpdate, idKey, forcePost, softDelete, alertMessage }))
+    },
+  }
+}
+
+export interface CollectionCrud {
+  reset(): Promise<void>
+  fetch(params?: AnyRecord, options?: FetchOptions): Promise<Fetched<any> | undefined>
+  get(id?: Id | null): Promise<any>
+  create(payload: AnyRecord): Promise<any>
+  update(payload: AnyRecord): Promise<any>
+  destroy(id: Id): Promise<void>
+}
+
+/** The actions of one collection under general names, for lists and forms that serve any collection. */
+export const crudOf = (store: object, collection: string): CollectionCrud => {
+  const actions = store as AnyRecord
+  const [one, many] = actions.actionNames[collection]
+  return {
+    reset: actions[`reset${many}`],
+    fetch: actions[`fetch${many}`],
+    get: actions[`get${one}`],
+    create: actions[`store${one}`],
+    update: actions[`update${one}`],
+    destroy: actions[`delete${one}`],
+  }
+}
+
+/** Refs among a store's own members, each with the value it starts from. */
+const startingValues = (members: object) =>
+  Object.values(members)
+    .filter((member): member is Ref => isRef(member) && !isReadonly(member))
+    .map(member => [member, structuredClone(toRaw(member.value))] as const)
+
+type Tools<C extends Collections> = { [K in keyof C]: CollectionTools<RowOf<C[K]>, DataOf<C[K]>> }
+
+interface StoreTools extends CollectionTools {
+  /** Empties the store, as `clearStores` does. */
+  clear(): void
+}
+
+type StoreMembers<C extends Collections, Own> = {
+  [K in keyof C]: Ref<ListState<RowOf<C[K]>, DataOf<C[K]>>>
+} & { apiBaseUri: ComputedRef<string>; $reset: () => void } & Omit<Actions<C>, keyof Own> &
+  Own
+
+/**
+ * The store of an app: for each collection a `ListState` under its key and the actions named after it.
+ *
+ *     export const useHrStore = appStore('hr', 'modules/human-resources', {
+ *       job_titles: collection<JobTitle>(),
+ *     })
+ *
+ * gives `job_titles`, `resetJobTitles`, `fetchJobTitles`, `getJobTitle`, `storeJobTitle`, `updateJobTitle`,
+ * `updateJobTitleParam` and `deleteJobTitle`. `own` adds further actions, refs and computed values, or replaces some.
+ */
+export function appStore<Id extends string, C extends Collections, Own extends object = Record<never, never>>(
+  id: Id,
+  apiBaseUri: string,
+  collections: C,
+  own?: (collections: Tools<C>, store: StoreTools) => Own,
+) {
+  return defineStore(id, () => {
+    const keys = Object.keys(collections)
+    const lists = reactive(Object.fromEntries(keys.map(key => [key, emptyList()])))
+    const tools: Record<string, CollectionTools> = {}
+    const actions = {}
+    const named: Record<string, [one: string, many: string]> = {}
+    for (const [key, { options, names }] of Object.entries(collections)) {
+      tools[key] = collectionTools(
+        lists,
+        key,
+        `/${apiBaseUri}${options.path ?? `/${key.replaceAll('_', '-')}`}`,
+        options,
+      )
+      named[key] = names ?? actionNames(key)
+      Object.assign(actions, actionGroup(named[key], tools[key], options))
+    }
+
+    const $reset = () => {
+      for (const key of keys) lists[key] = emptyList()
+      for (const [member, value] of initially) member.value = structuredClone(value)
+    }
+    const store = Object.assign(collectionTools(lists, undefined, `/${apiBaseUri}`), { clear: $reset })
+    const members = own?.(tools as unknown as Tools<C>, store) ?? {}
+    const initially = startingValues(members)
+
+    return {
+      ...toRefs(lists),
+      apiBaseUri: computed(() => apiBaseUri),
+      actionNames: computed(() => named),
+      $reset,
+      ...actions,
+      ...members,
+    } as unknown as StoreMembers<C, Own>
+  })
+}
+
+/** What belongs to no session: the tenant itself and the notices on screen. */
+const lastingStores = ['tenant', 'alert', 'dialogs', 'message']
+
+/** Leaves nothing of a session behind: records, option caches, branch, user and token. */
+export const clearStores = () => {
+  for (const store of getStores(getActivePinia()!)) if (!lastingStores.includes(store.$id)) store.$reset()
+}

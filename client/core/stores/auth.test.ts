@@ -1,0 +1,87 @@
+import { beforeEach, expect, test } from 'vitest'
+import { failure, fakeServer } from '../testing/fake-server'
+import { useAuthStore } from './auth'
+import { selectedBranchId } from './branch'
+import { useSettingsStore } from './settings'
+import { useSharedResourcesStore } from './shared-resources'
+
+const credentials = { email: 'mona@example.com', password: 'secret' }
+const member = {
+  id: 2,
+  apps: ['crm'],
+  permissions: { crm: ['crm_view_reports'], hr: ['hr_view_jobs'] },
+  branch: { id: 4 },
+}
+
+let server: ReturnType<typeof fakeServer>
+beforeEach(() => {
+  server = fakeServer({
+    'POST auth/login': 'session-token',
+    'GET auth/user': { user: { id: 1 }, member },
+    'GET modules/settings': { data: [{ id: 1, group: 'general', key: 'app_currency', value: 'JOD' }] },
+  })
+})
+
+test('logs a member in, once', async () => {
+  const auth = useAuthStore()
+  const first = auth.login(credentials)
+  expect(await auth.login(credentials)).toBeUndefined()
+  expect(await first).toEqual({ id: 1 })
+  expect(await auth.login(credentials)).toBeUndefined()
+  expect(server.requests.filter(request => request.startsWith('POST'))).toEqual(['POST auth/login'])
+  expect(localStorage.getItem('qv_tenant_auth')).toBe('"session-token"')
+  expect(selectedBranchId()).toBe('4')
+  expect(auth).toMatchObject({ loggedIn: true, loginRole: 'members', loading: false })
+  await expect.poll(() => useSettingsStore().currency).toBe('JOD')
+
+  expect([auth.$can('crm_view_reports', 'other'), auth.$can('other'), auth.$can()]).toEqual([true, false, false])
+  auth.member!.is_owner = true
+  expect(auth.$can()).toBe(true)
+})
+
+test('a second factor is due before anything is stored', async () => {
+  const auth = useAuthStore()
+  server.replies['POST auth/login'] = 17
+  server.replies['POST auth/login2fa'] = 'second-token'
+  expect(await auth.login(credentials)).toBe(17)
+  expect(auth.getAuthToken()).toBeUndefined()
+  expect(await auth.login2Fa({ user_id: 17, code: '123456' })).toEqual({ id: 1 })
+  expect(auth.getAuthToken()).toBe('second-token')
+})
+
+test.each([
+  ['fails', () => Promise.reject(failure(500, { message: 'Down' }))],
+  ['names nobody', () => ({ user: null })],
+])('a login whose user request %s is a failure and leaves the form free', async (_, reply) => {
+  const auth = useAuthStore()
+  server.replies['GET auth/user'] = reply
+  await expect(auth.login(credentials)).rejects.toHaveProperty('status')
+  expect(auth).toMatchObject({ loggedIn: false, loading: false })
+  expect(auth.getAuthToken()).toBeUndefined()
+})
+
+test('logging out empties every store, even when the server does not answer', async () => {
+  const auth = useAuthStore()
+  const settings = useSettingsStore()
+  const shared = useSharedResourcesStore()
+  await auth.login(credentials)
+  shared.customers.data = [{ id: 1 }]
+  settings.settings.data = [
+    { group: 'general', key: 'app_name', value: 'Acme' },
+    { group: 'shared', key: 'collection_base', value: 'private' },
+  ]
+  server.replies['POST auth/logout'] = () => Promise.reject()
+  await expect(auth.logout()).rejects.toBeUndefined()
+  expect(auth).toMatchObject({ loggedIn: false, loginRole: undefined })
+  expect(auth.getAuthToken()).toBeUndefined()
+  expect(selectedBranchId()).toBeNull()
+  expect(shared.customers.data).toEqual([])
+  // The login page still greets with the tenant's name.
+  expect(settings.settings.data.map(({ key }) => key)).toEqual(['app_name'])
+})
+
+test('a broken stored token is deleted when read', () => {
+  localStorage.setItem('qv_tenant_auth', 'undefined')
+  expect(useAuthStore().getLocalToken()).toBeUndefined()
+  expect(localStorage.getItem('qv_tenant_auth')).toBeNull()
+})

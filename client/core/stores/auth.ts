@@ -1,0 +1,165 @@
+import { defineStore } from 'pinia'
+import { computed, ref } from 'vue'
+import { build } from '../build'
+import type { AnyRecord } from '../crud'
+import { apiClient } from '../http'
+import { clearStores } from '../store'
+import { useBranchStore, type SelectedBranch } from './branch'
+import { forgetTokens, getAuthToken, getLocalToken, handedInToken, setLocalToken, tokenKey } from './session'
+import { useSettingsStore } from './settings'
+
+export interface AuthUser extends AnyRecord {
+  id: number
+  name?: string
+  email?: string
+}
+
+export interface AuthMember extends AnyRecord {
+  id: number
+  is_owner?: boolean
+  apps?: string[]
+  /** Permission keys by app key. */
+  permissions?: Record<string, string[]>
+  branch?: SelectedBranch | null
+}
+
+export interface Session {
+  user?: AuthUser | null
+  member?: AuthMember | null
+  customer?: AnyRecord | null
+}
+
+export interface Credentials {
+  email: string
+  password: string
+  recaptcha?: string
+  device_token?: string
+}
+
+const deviceToken = (given?: string) => (build.isMobile ? localStorage.getItem('FCM_DEVICE_TOKEN') : given)
+
+const isUserId = (answer: unknown): answer is number | string =>
+  answer !== '' && answer !== null && !Number.isNaN(Number(answer))
+
+export const useAuthStore = defineStore('auth', () => {
+  const user = ref<AuthUser | null>()
+  const member = ref<AuthMember | null>()
+  const customer = ref<AnyRecord | null>()
+  const token = ref<string>()
+  const loading = ref(false)
+
+  const loginRole = computed(() => (member.value ? 'members' : customer.value ? 'customers' : undefined))
+  const loggedIn = computed(() => Boolean(user.value))
+  const permissionKeys = computed(() => Object.values(member.value?.permissions ?? {}).flat())
+  const isOwner = computed(() => Boolean(member.value?.is_owner))
+  const $can = (...keys: string[]) => isOwner.value || keys.some(key => permissionKeys.value.includes(key))
+
+  const setSession = (session: Session) => {
+    user.value = session.user
+    member.value = session.member
+    customer.value = session.customer
+    token.value = getLocalToken()
+  }
+
+  const $reset = () => {
+    forgetTokens()
+    setSession({})
+    loading.value = false
+  }
+
+  const logout = async () => {
+    try {
+      await apiClient.post('/auth/logout', {})
+      return true
+    } finally {
+      clearStores()
+    }
+  }
+
+  /** Resolves the user of the stored token. A token that gives no user ends the session and rejects. */
+  const fetchTokenUser = async () => {
+    if (!getLocalToken()) return
+    loading.value = true
+    try {
+      const answer = await apiClient.get<Session>('auth/user')
+      if (!answer.data?.user) throw answer
+      setSession(answer.data)
+    } catch (failure) {
+      await logout().catch(() => {})
+      throw failure
+    } finally {
+      loading.value = false
+    }
+    if (member.value?.branch) useBranchStore().setLocalBranch(member.value.branch)
+    if (member.value)
+      void useSettingsStore()
+        .fetchSettings({}, true)
+        .catch(() => {})
+    return user.value!
+  }
+
+  /** Nothing happens while another attempt runs or somebody is logged in. */
+  const attempt = async <T>(action: () => Promise<T>): Promise<T | undefined> => {
+    if (loading.value || loggedIn.value) return
+    loading.value = true
+    try {
+      return await action()
+    } finally {
+      loading.value = false
+    }
+  }
+
+  const enter = (sessionToken: string) => {
+    setLocalToken(sessionToken)
+    return fetchTokenUser()
+  }
+
+  /** Resolves the user, or the id of the user whose second factor is due. */
+  const login = (credentials: Credentials) =>
+    attempt(async () => {
+      const payload = { ...credentials, device_token: deviceToken(credentials.device_token) }
+      const { data } = await apiClient.post('/auth/login', payload)
+      return isUserId(data) ? data : enter(data)
+    })
+
+  const login2Fa = (payload: { user_id: number | string; code: string; device_token?: string }) =>
+    attempt(async () => {
+      const { data } = await apiClient.post('/auth/login2fa', {
+        ...payload,
+        device_token: deviceToken(payload.device_token),
+      })
+      return enter(data)
+    })
+
+  const restorePassword = (payload: { email: string; recaptcha?: string }) =>
+    attempt(() => apiClient.post('/auth/password-restore', payload))
+
+  const resetPassword = (payload: { token: string; password: string; recaptcha?: string }) =>
+    attempt(() => apiClient.post('/auth/password-reset', payload))
+
+  return {
+    user,
+    member,
+    customer,
+    token,
+    session_token: handedInToken,
+    loading,
+    loginRole,
+    loggedIn,
+    permissionKeys,
+    isOwner,
+    localStorageKey: computed(() => tokenKey),
+    $can,
+    login,
+    login2Fa,
+    restorePassword,
+    resetPassword,
+    logout,
+    setSession,
+    fetchTokenUser,
+    getAuthToken,
+    setLocalToken,
+    getLocalToken,
+    $reset,
+  }
+})

@@ -1,0 +1,42 @@
+import { defineStore } from 'pinia'
+import { getCurrentScope, onScopeDispose, ref } from 'vue'
+import { safeJsonParse } from '@contract/values'
+
+export interface SelectedBranch {
+  id: number
+  name?: string
+}
+
+const recordKey = 'qv_branch'
+const idKey = `${recordKey}_id`
+
+export const selectedBranchId = () => localStorage.getItem(idKey)
+
+export const useBranchStore = defineStore('branch', () => {
+  const localBranch = ref<SelectedBranch | undefined>(safeJsonParse(localStorage.getItem(recordKey), false))
+  const listeners = new Set<(branch: SelectedBranch) => void>()
+
+  const setLocalBranch = (branch: SelectedBranch) => {
+    const switched = branch.id !== localBranch.value?.id
+    localBranch.value = branch
+    localStorage.setItem(idKey, String(branch.id))
+    localStorage.setItem(recordKey, JSON.stringify({ id: branch.id, name: branch.name }))
+    if (switched) listeners.forEach(listener => listener(branch))
+  }
+
+  /** Runs the callback at every switch of the branch, for as long as the calling component lives. */
+  const onBranchChange = (callback: (branch: SelectedBranch) => void) => {
+    listeners.add(callback)
+    const stop = () => void listeners.delete(callback)
+    if (getCurrentScope()) onScopeDispose(stop)
+    return stop
+  }
+
+  const $reset = () => {
+    localBranch.value = undefined
+    localStorage.removeItem(idKey)
+    localStorage.removeItem(recordKey)
+  }
+
+  return { localBranch, setLocalBranch, onBranchChange, $reset }
+})

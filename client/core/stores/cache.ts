@@ -1,0 +1,45 @@
+import { defineStore } from 'pinia'
+import type { AnyRecord } from '../crud'
+import { valueAt } from '../helpers/copy'
+
+const isPlace = (value: unknown): value is AnyRecord => Boolean(value) && typeof value === 'object'
+
+/** The option lists that pickers and filters have loaded, by dotted path, until the page is reloaded. */
+export const useCacheStore = defineStore('cache-store', {
+  state: () => ({ selectable: {} }) as AnyRecord,
+  actions: {
+    /** Hands over the cached value; without one the loader runs and fills the picker itself. */
+    async handelAutoCache<T>(
+      path: string,
+      take: (cached: T) => void,
+      load: () => T | undefined | Promise<T | undefined>,
+    ) {
+      const cached = valueAt(this.$state, path)
+      if (cached !== undefined && cached !== null) return take(cached)
+      const loaded = await load()
+      // A fetch that was turned away resolves with nothing, and nothing is no list.
+      if (loaded !== undefined && loaded !== null) this.keep(path, loaded)
+    },
+    keep(path: string, value: unknown) {
+      const parts = path.split('.')
+      const last = parts.pop()!
+      let place: AnyRecord = this.$state
+      for (const part of parts) {
+        if (!isPlace(place[part])) place[part] = {}
+        place = place[part]
+      }
+      place[last] = value
+    },
+    forget(path: string) {
+      const parts = path.split('.')
+      const last = parts.pop()!
+      const place = parts.length ? valueAt(this.$state, parts.join('.')) : this.$state
+      if (isPlace(place)) delete place[last]
+    },
+    /** Pinia's own keeps what was added since the start. */
+    $reset() {
+      for (const key of Object.keys(this.$state)) delete this.$state[key]
+      this.$state.selectable = {}
+    },
+  },
+})

@@ -1,0 +1,70 @@
+import type { AnyRecord, Id } from '../crud'
+import { appStore, collection } from '../store'
+
+export interface Country {
+  id: number
+  name: string
+  /** The country's code. */
+  country: string
+}
+
+export interface Currency {
+  code: string
+}
+
+export interface NamedPlace {
+  id: number
+  name: string
+}
+
+export interface StaticPage {
+  slug: string
+  title: string
+  description: string
+}
+
+const central = { central: true }
+const cached = { central: true, cached: true }
+
+/** Reference data that is the same for every tenant. */
+export const useCentralStore = appStore(
+  'central',
+  'resources',
+  {
+    industries: collection<NamedPlace>(cached),
+    countries: collection<Country>({ ...cached, path: '/geo/countries' }),
+    states: collection<NamedPlace>({ ...central, path: '/geo/children/{country}' }),
+    currencies: collection<Currency, Record<string, Currency>>(cached),
+    static_pages: collection<StaticPage>({ ...cached, idKey: 'slug' }),
+    invoice_templates: collection({ ...cached, path: '/invoices/templates' }),
+  },
+  ({ industries, countries, states, currencies, static_pages }) => {
+    const fetchCountries = async (params: AnyRecord = {}) => {
+      const fetched = await countries.refetch(params, true)
+      const search = String(params.search ?? '').toLowerCase()
+      if (!search || !fetched?.data) return fetched
+      return { ...fetched, data: fetched.data.filter(({ name }) => name.toLowerCase().includes(search)) }
+    }
+
+    const searchCurrencies = async (text = '') => {
+      const fetched = await currencies.refetch({}, true)
+      return Object.keys(fetched?.data ?? {}).filter(code => code.includes(text))
+    }
+
+    const byCode = { idKey: 'country' }
+
+    return {
+      fetchCountries,
+      searchCurrencies,
+      fetchStates: async (country: Id, params?: AnyRecord) => states.under(country).refetch(params),
+      findIndustry: (id?: Id) => industries.find(id),
+      findCountry: (id?: Id) => countries.find(id),
+      findCountryAsync: (id?: Id) => countries.findAsync(id),
+      findCountryByCode: (code?: string) => countries.find(code, byCode),
+      findCountryByCodeAsync: (code?: string) => countries.findAsync(code, byCode),
+      findState: async (_country: Id, id?: Id) => states.find(id),
+      getStaticPage: (slug: string) =>
+        static_pages.get(slug, {}, { forceFetch: true, crudUpdate: true, idKey: 'slug' }),
+    }
+  },
+)

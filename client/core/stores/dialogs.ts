@@ -1,0 +1,34 @@
+import { defineStore } from 'pinia'
+import { randomId } from '../helpers/random'
+
+export interface DialogItem {
+  type?: 'create' | 'info' | 'success' | 'warning' | 'error'
+  title?: string
+  content?: string
+  /** Title and content are message keys. */
+  translatable?: boolean
+  accept?: () => void
+  positiveText?: string
+  decline?: () => void
+  negativeText?: string
+  closable?: boolean
+  id?: string
+  fired?: boolean
+}
+
+export const useDialogsStore = defineStore('dialogs', {
+  state: () => ({ items: [] as DialogItem[] }),
+  getters: {
+    all: state => state.items,
+    count: state => state.items.length,
+  },
+  actions: {
+    add(dialog: DialogItem) {
+      this.items.unshift({ ...dialog, id: randomId() })
+    },
+    remove(dialog: string | DialogItem) {
+      const id = typeof dialog === 'string' ? dialog : dialog.id
+      this.items = this.items.filter(item => item.id !== id)
+    },
+  },
+})

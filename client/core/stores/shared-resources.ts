@@ -1,0 +1,189 @@
+import type { AnyRecord, Id } from '../crud'
+import { appStore, collection, type FetchOptions } from '../store'
+
+type LocalText = Partial<Record<'ar' | 'en', string>>
+
+export interface Area extends AnyRecord {
+  id: number
+  name: LocalText
+  locale_name?: string
+  country_code?: string
+  state_id?: number
+}
+
+export interface Branch {
+  id: number
+  name: string
+  is_default?: boolean
+  active?: boolean
+}
+
+export interface Named {
+  id: number
+  name: string
+}
+
+export interface NamedRecord extends Named {
+  group: string
+}
+
+/** Kinds and statuses of customers: each may have finer ones below it. */
+export interface CustomerClass {
+  id: number
+  name: LocalText
+  parent_id?: number | null
+  children?: CustomerClass[]
+}
+
+export interface Customer extends AnyRecord {
+  id: number
+  company_name?: string
+}
+
+export interface Item extends AnyRecord {
+  id: number
+  price?: number
+}
+
+export interface ItemCategory extends AnyRecord {
+  id: number
+  name: LocalText
+  parent_id?: number | null
+}
+
+export interface ExchangeRate extends AnyRecord {
+  id: number
+  rate: number
+}
+
+interface TimerTarget {
+  target_id: Id
+  target_type: string
+}
+
+const statements = (report: string) => collection({ path: `/statements/${report}` })
+
+export const useSharedResourcesStore = appStore(
+  'shared-resources',
+  'modules/common/resources',
+  {
+    filters: collection<Named>(),
+    currency_exchange_rates: collection<ExchangeRate>(),
+    treasuries: collection(),
+    shipping_companies: collection<Named>(),
+    customer_fields: collection({ path: '/customers/fields', cached: true }),
+    customer_kinds: collection<CustomerClass>({ path: '/customers/kinds', cached: true, refetch: true }),
+    customer_statuses: collection<CustomerClass>({ path: '/customers/statuses' }),
+    customers: collection<Customer>(),
+    sales_orders: collection(),
+    sales_order_costs: collection({ path: '/sales-orders/{deal_id}/extra-costs' }),
+    areas: collection<Area>(),
+    bank_accounts: collection(),
+    items: collection<Item>(),
+    items_categories: collection<ItemCategory>({ path: '/item-categories' }).named('ItemCategory', 'ItemCategories'),
+    item_ingredients: collection({ path: '/items/{item_id}/ingredients' }),
+    tags: collection<Named>(),
+    named_records: collection<NamedRecord>(),
+    branches: collection<Branch>(),
+    users: collection(),
+    suppliers: collection(),
+    timers: collection(),
+    notifications: collection(),
+    cr_statements: statements('customer-account'),
+    cr_items: statements('customer-kinds'),
+    cr_detailed_items: statements('customer-kind-details'),
+  },
+  (lists, store) => {
+    const { customers, customer_fields: fields, items, item_ingredients: ingredients, sales_orders: orders } = lists
+    const { areas, bank_accounts: accounts, suppliers, timers } = lists
+
+    /** Customers show their custom fields, so the fields come first. */
+    const loadFields = () => fields.refetch({}, true)
+
+    return {
+      getFilterableFilters: (filterable_type: string, filterable_id: Id, params?: AnyRecord) =>
+        lists.filters.read<Named[]>('/filterable', { ...params, filterable_type, filterable_id }),
+      storeFilterableFilters: (payload: AnyRecord) =>
+        lists.filters.at('/filterable').store(payload, { crudUpdate: false }),
+
+      getCurrencyCurrentExchangeRate: (code: string) => lists.currency_exchange_rates.read<ExchangeRate>(`/${code}`),
+      fetchTreasuryBalance: (id: Id, params?: AnyRecord) => lists.treasuries.read(`/${id}/balance`, params),
+      fetchTreasury: (params?: AnyRecord) => accounts.read('/treasury', params),
+      fetchBankAccountBalance: (id: Id, params?: AnyRecord) => accounts.read(`/${id}/balance`, params),
+
+      fetchCustomerFields: (params?: AnyRecord, useCache = true) => fields.refetch(params, useCache),
+      /** One request creates, or updates the field whose id the payload carries. */
+      storeOrUpdateCustomerField: (payload: AnyRecord) => fields.store(payload),
+      async reorderCustomerFields(payload: AnyRecord) {
+        const answer = await fields.client.post(`${fields.address}/reorder`, payload)
+        await fields.refetch().catch(() => {})
+        return answer
+      },
+
+      getSalesOrder: (id?: Id | null, params?: AnyRecord, forceFetch = false) => orders.get(id, params, { forceFetch }),
+      getCustomerSalesOrder: (id: Id) => orders.read(`/customer/${id}`),
+      approveSalesOrder: (id: Id) => orders.at(`/${id}/approve`).update(),
+      storeSalesOrderCost: async (payload: AnyRecord) =>
+        lists.sales_order_costs.under(payload).store(payload, { crudUpdate: false }),
+
+      importAreas: (file: File, extra?: AnyRecord) => areas.importFile(file, extra),
+
+      async fetchCustomers(params?: AnyRecord, options: FetchOptions & { loadFields?: boolean } = {}) {
+        if (options.loadFields ?? true) await loadFields()
+        return customers.fetch(params, options.dontStore)
+      },
+      async getCustomer(id?: Id | null, params?: AnyRecord) {
+        await loadFields()
+        return customers.get(id, params)
+      },
+      getCustomerByPhoneNumber: (phone: string) => customers.read(`/phone_number/${phone}`),
+      getCustomerBalance: (id: Id) => customers.read(`/${id}/balance`),
+      deleteCustomerBulk: (ids: Id[]) => customers.destroy(ids, true, { crudUpdate: false }),
+      exportCustomers: (params?: AnyRecord) => customers.exportFile(params),
+      exportCustomerBulk: (params?: AnyRecord) => customers.exportFile(params, '/bulk-export', 'POST'),
+      importCustomers: (file: File, extra?: AnyRecord) => customers.importFile(file, extra),
+      importCustomerOpeningBalance: (file: File, extra?: AnyRecord) =>
+        customers.importFile(file, extra, '/import-opening-balance'),
+      createCustomerUser: (payload: AnyRecord) => customers.at(`/${payload.customer_id}/create-user`).store(payload),
+      completeBeginningBalance: (payload: AnyRecord) =>
+        customers.at('/bb-completion').store(payload, { crudUpdate: false }),
+      reassignMember: (payload: AnyRecord) => customers.client.post(`${customers.address}/reassign-member`, payload),
+
+      getScheduledMeeting: (id: Id) => customers.read(`/meetings/${id}`),
+      fetchDateScheduledMeetings: (params?: AnyRecord) => customers.read('/meetings/date-meetings', params),
+      createScheduledMeeting: (customer_id: Id, call_id?: Id) =>
+        customers.send(`/${customer_id}/meetings`, { customer_id, call_id }),
+      /** Whether the time is taken. */
+      checkScheduledMeetingDate: async (payload: AnyRecord) =>
+        Boolean(await customers.send('/meetings/check-meeting-date', payload)),
+      submitScheduledMeeting: (payload: AnyRecord) => customers.send(`/meetings/${payload.meeting_id}`, payload),
+
+      sendCustomerBulkMail: (payload: AnyRecord) => customers.send('/bulk-mail', payload),
+      getCustomerBulkMailFilter: (params?: AnyRecord) => customers.read('/bulk-mail/filter', params),
+      sendCustomerBulkMailFilter: (payload: AnyRecord) => customers.send('/bulk-mail/filter', payload),
+
+      importItems: (file: File, extra?: AnyRecord) => items.importFile(file, extra),
+      exportItems: (params?: AnyRecord) => items.exportFile(params),
+      registerItemCatalogueViews: (views: AnyRecord[]) => items.send('/catalogue-views', { views }),
+      storeItemPrice: (item: Id, payload: { category_id: Id; price: number }) =>
+        items.at(`/${item}/prices`).store(payload, { crudUpdate: false }),
+      deleteItemPrice: (item: Id, price: Id) =>
+        items.at(`/${item}/prices`).destroy(price, false, { crudUpdate: false }),
+      fetchItemIngredients: async (item: Id, params?: AnyRecord) => ingredients.under(item).fetch(params),
+      storeItemIngredient: async (item: Id, payload: AnyRecord) => ingredients.under(item).store(payload),
+      deleteItemIngredient: async (item: Id, id: Id) => ingredients.under(item).destroy(id, true),
+
+      getSupplierBalance: (id: Id, params?: AnyRecord) => suppliers.read(`/${id}/balance`, params),
+      importSuppliers: (file: File, extra?: AnyRecord) => suppliers.importFile(file, extra),
+      exportSuppliers: (params?: AnyRecord) => suppliers.exportFile(params),
+
+      startTimer: (timer: TimerTarget & { started_location: string }) =>
+        timers.at('/start').store(timer, { crudUpdate: false }),
+      stopTimer: (timer: TimerTarget & { stopped_location: string }) =>
+        timers.at('/stop').store(timer, { crudUpdate: false }),
+
+      readNotification: (id: Id) => lists.notifications.at(`/${id}/read`).update(),
+      approvalApprove: (id: Id) => store.at(`/approvals/${id}/approve`).update(),
+    }
+  },
+)

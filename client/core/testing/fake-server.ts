@@ -1,0 +1,27 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { encodeQuery, transport, type PreparedRequest } from '../http'
+
+type Reply = (request: PreparedRequest) => unknown
+
+/** A failed answer, for a reply to throw. */
+export const failure = (status: number, data?: unknown) => ({ status, data })
+
+/**
+ * Fresh stores and storage, and a server whose replies are looked up by method and path, as `GET modules/hr/jobs`.
+ * Returns the requests so far, written as method, path and query.
+ */
+export const fakeServer = (replies: Record<string, unknown | Reply> = {}) => {
+  setActivePinia(createPinia())
+  localStorage.clear()
+  const requests: string[] = []
+  const sent: PreparedRequest[] = []
+  transport.send = async request => {
+    const path = request.url.replace(/^\//, '')
+    const query = decodeURIComponent(encodeQuery(request.params))
+    requests.push(`${request.method} ${path}${query && `?${query}`}`)
+    sent.push(request)
+    const reply = replies[`${request.method} ${path}`]
+    return { status: 200, data: typeof reply === 'function' ? await reply(request) : reply }
+  }
+  return { requests, sent, replies }
+}

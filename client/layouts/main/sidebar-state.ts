@@ -1,0 +1,23 @@
+import { useWindowSize } from '@vueuse/core'
+import { ref, watch } from 'vue'
+import { useRoute } from 'vue-router'
+import { safeJsonParse } from '@contract/values'
+
+const storageKey = 'tlrx_sidebar_mini'
+/** From here on the collapsed sidebar stays as a rail of icons. */
+const largeWidth = 992
+
+export const useSidebarState = () => {
+  const route = useRoute()
+  const { width } = useWindowSize()
+  const stored = () => safeJsonParse(localStorage.getItem(storageKey), false)
+  const collapsed = ref(width.value < largeWidth || stored() !== false)
+
+  watch(collapsed, value => localStorage.setItem(storageKey, JSON.stringify(value)), { flush: 'sync' })
+  // On a small screen the open sidebar covers the page that was just chosen.
+  watch([width, () => route.fullPath], () => {
+    if (width.value <= largeWidth) collapsed.value = true
+  })
+
+  return { collapsed }
+}

@@ -1,0 +1,50 @@
+import { ref } from 'vue'
+import { useRouter } from 'vue-router'
+import { useSettingsStore } from '@/core/stores/settings'
+import { useTenantStore } from '@/core/stores/tenant'
+import { safeJsonParse } from '@contract/values'
+
+export interface StoredTenant {
+  public_key: string
+  subdomain: string
+  title: string
+}
+
+const listKey = 'qv_tenants_list'
+
+/** The tenants opened on this device, the latest first. */
+export const storedTenants = (): StoredTenant[] => {
+  const list = safeJsonParse(localStorage.getItem(listKey), false)
+  return Array.isArray(list) ? list : []
+}
+
+const remember = (tenant: StoredTenant) => {
+  const others = storedTenants().filter(({ public_key }) => public_key !== tenant.public_key)
+  localStorage.setItem(listKey, JSON.stringify([tenant, ...others]))
+}
+
+/** Opens one tenant at a time; `opening` is the subdomain of the one on its way. */
+export const useTenantOpening = () => {
+  const router = useRouter()
+  const opening = ref<string>()
+
+  const open = async (subdomain: string) => {
+    if (opening.value !== undefined) return
+    opening.value = subdomain
+    try {
+      const tenant = await useTenantStore().setupTenantBySubdomain(subdomain)
+      if (!tenant) return
+      const title = useSettingsStore().find('general.app_name')?.value || 'Unnamed Tenant'
+      remember({ public_key: tenant.public_key, subdomain: tenant.subdomain, title })
+      localStorage.setItem('qv_tenant_key', tenant.public_key)
+      localStorage.setItem('qv_tenant_subdomain', tenant.subdomain)
+      await router.push({ name: 'auth-login' })
+    } catch {
+      // The alert of the failed request has told the user; the chooser is ready for another try.
+    } finally {
+      opening.value = undefined
+    }
+  }
+
+  return { opening, open }
+}

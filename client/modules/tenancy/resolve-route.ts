@@ -1,0 +1,11 @@
+export interface TenantState {
+  state?: string
+}
+
+/** The route that the tenant's state requires in place of the given one, if any. */
+export const resolveTenancyRoute = (tenant: TenantState | null | undefined, route?: unknown) => {
+  const installing = tenant?.state === 'pending' || tenant?.state === 'installing'
+  if (installing) return route === 'tenancy-installing' ? undefined : 'tenancy-installing'
+  if (tenant?.state === 'installed' && route === 'tenancy-installing') return 'home'
+  if (route === 'tenancy-e404') return 'home'
+}
