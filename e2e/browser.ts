@@ -1,0 +1,116 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { chromium, type Browser, type Page } from 'playwright-core'
+import { afterAll, afterEach, expect, inject } from 'vitest'
+import { chromiumProgram } from './program'
+
+let browser: Promise<Browser> | undefined
+const complaints: string[] = []
+
+afterAll(async () => (await browser)?.close())
+afterEach(() => expect(complaints.splice(0)).toEqual([]))
+
+export interface Account {
+  email: string
+  password: string
+}
+
+/** A running suite: where it answers and where it leaves its mails. */
+export interface Place {
+  address: string
+  mails: string
+}
+
+const shared = (): Place => ({ address: inject('suiteAddress'), mails: inject('mailFolder') })
+
+export const owner = (): Account => ({ email: 'owner@demo.example', password: inject('ownerPassword') })
+
+interface PageOptions {
+  locale?: 'en' | 'ar'
+  /** Begins with this account logged in. */
+  as?: Account
+  /** Begins with the sample company chosen; without it the visitor has to name one. */
+  known?: boolean
+  width?: number
+  /** In place of the suite that all journeys share. */
+  at?: Place
+  /** Failed requests and console errors that the journey causes on purpose. */
+  expected?: RegExp
+}
+
+const request = async ({ address }: Place, path: string, headers: Record<string, string> = {}, body?: object) => {
+  const response = await fetch(`${address}/tenancy/${path}`, {
+    method: body ? 'POST' : 'GET',
+    headers: { 'content-type': 'application/json', ...headers },
+    body: body && JSON.stringify(body),
+  })
+  return response.json()
+}
+
+/** What the browser of somebody keeps who has chosen the sample company and, perhaps, logged in. */
+const keptBy = async (place: Place, account?: Account) => {
+  const { tenant } = (await request(place, 'central/tenants/demo')).tenant
+  const headers = { 'tenant-key': tenant.public_key }
+  const kept: Record<string, string> = { qv_tenant_subdomain: tenant.subdomain, qv_tenant_key: tenant.public_key }
+  if (account) {
+    const { token: recaptcha } = await request(place, 'auth/captcha', headers, {})
+    const token = await request(place, 'auth/login', headers, { ...account, recaptcha })
+    if (typeof token !== 'string') throw new Error(`${account.email} cannot log in: ${JSON.stringify(token)}`)
+    kept.qv_tenant_auth = JSON.stringify(token)
+  }
+  return kept
+}
+
+/** A page of a new visitor. What its console or its requests complain of fails the test. */
+export const openPage = async ({ locale = 'en', as, known = true, width = 1440, at, expected }: PageOptions = {}) => {
+  const place = at ?? shared()
+  browser ??= chromium.launch({
+    executablePath: chromiumProgram(),
+    args: ['--disable-background-networking', '--disable-quic'],
+  })
+  const origin = place.address
+  const localStorage = Object.entries(known || as ? await keptBy(place, as) : {}).map(([name, value]) => ({
+    name,
+    value,
+  }))
+  const context = await (
+    await browser
+  ).newContext({
+    locale,
+    viewport: { width, height: 900 },
+    baseURL: origin,
+    storageState: { cookies: [], origins: [{ origin, localStorage }] },
+  })
+  const page = await context.newPage()
+  const complain = (text: string) => expected?.test(text) || complaints.push(text)
+  page.on('console', message => message.type() === 'error' && complain(message.text()))
+  page.on('pageerror', error => complain(error.message))
+  page.on('response', response => response.status() >= 400 && complain(`${response.status()} ${response.url()}`))
+  return page
+}
+
+/** Loads an address and lets the splash, which stays for some seconds of the page's clock, pass at once. */
+export const load = async (page: Page, address: string) => {
+  await page.clock.install()
+  await page.goto(address)
+  await page.locator('body.preloading #app > *').first().waitFor({ state: 'attached' })
+  while (!(await page.evaluate(() => document.body.classList.contains('preloaded')))) await page.clock.runFor(1000)
+}
+
+/** Calls the API as the owner, to prepare what a journey needs. */
+export const prepare = async (path: string, body: object, place = shared()) => {
+  const kept = await keptBy(place, owner())
+  const headers = { 'tenant-key': kept.qv_tenant_key, authorization: `Bearer ${JSON.parse(kept.qv_tenant_auth)}` }
+  return request(place, path, headers, body)
+}
+
+/** The newest mail to an address, as the page that the suite left. */
+export const lastMailTo = async (address: string, { mails: folder } = shared()) => {
+  for (let tries = 0; tries < 50; tries++) {
+    const mails = readdirSync(folder).sort().reverse()
+    const found = mails.map(name => readFileSync(join(folder, name), 'utf8')).find(mail => mail.includes(address))
+    if (found) return found
+    await new Promise(resolve => setTimeout(resolve, 100))
+  }
+  throw new Error(`No mail to ${address} came.`)
+}

@@ -1,0 +1,54 @@
+import type { Page } from 'playwright-core'
+import { expect, inject, test } from 'vitest'
+import { lastMailTo, load, openPage, owner, prepare, type Account } from './browser'
+import { startSuite } from './start'
+
+const logIn = async (page: Page, { email, password }: Account) => {
+  await page.getByPlaceholder('Email Address').fill(email)
+  await page.getByPlaceholder('Password').fill(password)
+  await page.getByRole('checkbox').click()
+  await page.getByRole('button', { name: 'Login' }).click()
+}
+
+test('a person names the company, logs in, works in Arabic, stays logged in and logs out', async () => {
+  const page = await openPage({ known: false, expected: /422/ })
+  await load(page, '/')
+  await page.getByRole('textbox').fill('demo')
+  await page.keyboard.press('Enter')
+
+  await logIn(page, { ...owner(), password: 'wrong' })
+  await page.getByText('password is not right').waitFor()
+  await logIn(page, owner())
+  await page.waitForURL('**/home')
+
+  await page.evaluate(() => localStorage.setItem('qv_locale', 'ar'))
+  await load(page, '/home')
+  expect(await page.locator('html').getAttribute('dir')).toBe('rtl')
+  await page.getByText('Omar').first().waitFor()
+
+  await load(page, '/auth/logout')
+  await page.waitForURL('**/auth/login')
+  expect(await page.evaluate(() => localStorage.getItem('qv_tenant_auth'))).toBeNull()
+})
+
+test('a member without the right is refused a page', async () => {
+  const page = await openPage({ as: { ...owner(), email: 'mona@demo.example' } })
+  await load(page, '/team/data-filters')
+  await page.waitForURL('**/unauthorized')
+  await page.getByRole('link', { name: 'Go to Home' }).click()
+  await page.getByText('Mona').first().waitFor()
+})
+
+test('with the second factor on, the code from the mail finishes the login', async () => {
+  const suite = await startSuite({ OWNER_PASSWORD: inject('ownerPassword') })
+  await prepare('modules/settings', { group: 'security', key: 'two_fa_disabled', value: '0' }, suite)
+  const page = await openPage({ at: suite })
+  await load(page, '/auth/login')
+  await logIn(page, owner())
+  await page.getByText('Two-Factor').first().waitFor()
+  const code = /\b\d{6}\b/.exec(await lastMailTo(owner().email, suite))![0]
+  await page.keyboard.type(code)
+  await page.waitForURL('**/home')
+  await page.context().close()
+  await suite.stop()
+})

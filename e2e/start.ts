@@ -1,0 +1,38 @@
+import { spawn } from 'node:child_process'
+import { createServer, type AddressInfo } from 'node:net'
+import { temporaryFolder } from '../server/testing/data'
+
+const freePort = () =>
+  new Promise<number>(resolve => {
+    const server = createServer().listen(0, () => {
+      const { port } = server.address() as AddressInfo
+      server.close(() => resolve(port))
+    })
+  })
+
+/** The built suite with its sample company, started the way its users start it. */
+export const startSuite = async (environment: Record<string, string> = {}) => {
+  const port = await freePort()
+  const mails = temporaryFolder()
+  const process_ = spawn(process.execPath, ['scripts/start.mjs'], {
+    env: {
+      ...process.env,
+      NODE_ENV: 'production',
+      PORT: String(port),
+      DATA_DIR: temporaryFolder(),
+      MAIL_FOLDER: mails,
+      ...environment,
+    },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
+  const stopped = new Promise<void>(resolve => process_.on('exit', () => resolve()))
+  await new Promise<void>((resolve, reject) => {
+    process_.stdout.on('data', text => String(text).includes('http://') && resolve())
+    process_.on('exit', code => reject(new Error(`The suite did not start (${code}).`)))
+  })
+  return {
+    address: `http://localhost:${port}`,
+    mails,
+    stop: (signal?: NodeJS.Signals) => (process_.kill(signal), stopped),
+  }
+}
