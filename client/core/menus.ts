@@ -8,11 +8,11 @@ import { useTenantStore } from './stores/tenant'
 
 /** An app as its user meets it: a tab of the sidebar and a card of the home page. */
 export interface AppMenu extends Pick<AppModule, 'key' | 'name' | 'icon' | 'group'> {
-  /** Whether the tenant has enabled the app. */
+  /** Whether the tenant has enabled the app; one that it has not is only shown. */
   active: boolean
   entries: MenuEntry[]
   /** The page that the app opens with. */
-  target: ReturnType<typeof linkTo>
+  target?: ReturnType<typeof linkTo>
 }
 
 export const linkTo = ({ key, params }: Pick<MenuEntry, 'key' | 'params'>) => ({ name: key, params })
@@ -43,11 +43,14 @@ export const appMenus = (): AppMenu[] => {
 
   return apps.filter(isGiven).flatMap(app => {
     const declared = registeredEntries((member ? app.menu : app.customerMenu) ?? [])
-    if (!declared.length) return []
-    const entries = offered(declared)
+    const active = isEnabled(app.display_apps)
+    const entries = active ? offered(declared) : []
+    // An app in which the user may open nothing would be a door to nowhere.
+    if (!declared.length || (active && !entries.length)) return []
+
     const { key, name, icon, group, root } = app
-    const target = linkTo(root ? { key: root } : (firstPage(entries) ?? { key: 'home' }))
-    return [{ key, name, icon, group, active: isEnabled(app.display_apps), entries, target }]
+    const first = root ? { key: root } : firstPage(entries)
+    return [{ key, name, icon, group, active, entries, target: first && linkTo(first) }]
   })
 }
 

@@ -2,12 +2,19 @@ import type { Context } from '../core/context'
 import type { newCompany } from './company'
 
 /** Runs what an endpoint of this company would do: in its transaction, and then what follows the storing. */
-export const inRequest = async (
+export const inRequest = async <T>(
   { database, tenant }: Pick<Awaited<ReturnType<typeof newCompany>>, 'database' | 'tenant'>,
-  work: (context: Context) => Promise<unknown>,
+  work: (context: Context) => Promise<T>,
 ) => {
   const later: (() => unknown)[] = []
-  const context = { database, tenant, locale: 'en', afterCommit: (next: () => unknown) => void later.push(next) }
-  await database.tenant(tenant.id, db => work({ ...context, db } as Partial<Context> as Context))
+  const given: Partial<Context> = {
+    database,
+    tenant,
+    locale: 'en',
+    body: {},
+    afterCommit: next => void later.push(next),
+  }
+  const result = await database.tenant(tenant.id, db => work({ ...given, db } as Context))
   for (const next of later) await next()
+  return result
 }

@@ -31,4 +31,6 @@ export const browser: Platform = {
   enableBackgroundMode: nothing,
   watchNetwork: nothing,
   registerPush: nothing,
+  onBackButton: () => () => {},
+  exitApp: nothing,
 }

@@ -29,6 +29,9 @@ export interface Platform {
   /** Reports the present status and every later one. */
   watchNetwork(report: (status: NetworkStatus) => void): Promise<void>
   registerPush(): Promise<void>
+  /** Hands over the phone's back button; the result gives it back. */
+  onBackButton(pressed: () => void): () => void
+  exitApp(): Promise<void>
 }
 
 export const platform: Platform = browser

@@ -15,3 +15,5 @@ export const memberRecord = record(members, {
 
 /** A member as the client gets him. */
 export type Member = RecordFrom<typeof memberRecord>
+
+export type PermissionSet = RecordFrom<typeof permissionSetRecord>

@@ -1,0 +1,96 @@
+import { until, useEventListener } from '@vueuse/core'
+import { computed, onBeforeUnmount } from 'vue'
+import { t } from '@/core/i18n'
+import { useRealtimeClient } from '@/core/realtime/realtime-client'
+import { useAlertStore } from '@/core/stores/alert'
+import { useAuthStore } from '@/core/stores/auth'
+import { useSharedResourcesStore } from '@/core/stores/shared-resources'
+import { useTenantStore } from '@/core/stores/tenant'
+import { clickActionOf, type NotificationRecord } from './notification'
+import sound from './notification.wav'
+import type { NotificationAction } from '@server/modules/common/notify'
+
+const refetchAfter = 30_000
+
+const showTabIcon = (address: string) => {
+  const icon = document.querySelector<HTMLLinkElement>('link[rel=icon]')
+  if (icon && icon.getAttribute('href') !== address) icon.href = address
+}
+const showUsualIcon = () => showTabIcon('/favicon.jpg')
+
+/** The logged-in user's notifications, kept up to date. `run` carries out what a click on one asks for. */
+export const useNotificationCentre = (run: (action: NotificationAction, record: NotificationRecord) => void) => {
+  const auth = useAuthStore()
+  const resources = useSharedResourcesStore()
+  const alerts = useAlertStore()
+  const { initClient, addEventListeners, removeEventListeners } = useRealtimeClient()
+
+  const records = computed(() => (resources.notifications.data ?? []) as NotificationRecord[])
+  const loading = computed(() => resources.notifications.loading)
+  const unseenCount = computed<number>(() => resources.notifications.pagination.extra?.unseen_count ?? 0)
+  const held = ({ id }: NotificationRecord) => records.value.find(record => record.id === id)
+
+  const changeUnseenCount = (by: number) => {
+    const { extra } = resources.notifications.pagination
+    if (extra) extra.unseen_count = Math.max(0, unseenCount.value + by)
+  }
+
+  let fetchedAt = Date.now()
+  const refetch = async () => {
+    if (!auth.loggedIn || loading.value) return
+    await resources.fetchNotifications().catch(() => {})
+    fetchedAt = Date.now()
+  }
+
+  /** A fetch that was already running may have missed it too. */
+  const catchUp = () => until(loading).toBe(false).then(refetch)
+
+  const open = (record: NotificationRecord) => {
+    // A card on screen may show a record that the list has fetched anew since.
+    const current = held(record) ?? record
+    if (!current.seen) {
+      current.seen = true
+      changeUnseenCount(-1)
+      void resources.readNotification(current.id).catch(() => {})
+    }
+    const action = clickActionOf(record)
+    if (action) run(action, record)
+  }
+
+  const arrive = (record: NotificationRecord) => {
+    // A list fetched at the same moment has it already.
+    if (!held(record)) {
+      resources.notifications.data = [record, ...records.value]
+      changeUnseenCount(1)
+    }
+    alerts.add({
+      type: 'info',
+      title: t('shared.new_notification'),
+      message: record.body,
+      displaySeconds: 5,
+      clickCallback: record.action ? () => open(record) : undefined,
+    })
+    // Browsers keep a page silent that nobody has touched yet.
+    void new Audio(sound).play().catch(() => {})
+    if (!document.hasFocus()) showTabIcon('/favicon-notification.png')
+  }
+
+  useEventListener(window, 'focus', () => {
+    showUsualIcon()
+    if (Date.now() - fetchedAt >= refetchAfter) void refetch()
+  })
+
+  if (auth.loggedIn) void resources.fetchNotifications().catch(() => {})
+  if (auth.loggedIn && useTenantStore().tenant) {
+    initClient()
+    addEventListeners('notification', arrive)
+    addEventListeners('resumed', catchUp)
+  }
+  onBeforeUnmount(() => {
+    removeEventListeners('notification', arrive)
+    removeEventListeners('resumed', catchUp)
+    showUsualIcon()
+  })
+
+  return { records, loading, unseenCount, open }
+}

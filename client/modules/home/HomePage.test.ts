@@ -1,0 +1,44 @@
+import { expect, it, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { mount } from '@/core/testing/mount'
+import HomePage from './pages/HomePage.vue'
+
+vi.mock('@/core/menus', () => {
+  const app = (key: string, group: string | undefined, active = true) => ({ key, group, active, target: { name: key } })
+  return {
+    appMenus: () => [
+      app('hr_app', 'erp', false),
+      app('crm_app', 'crm'),
+      app('hidden_app', undefined),
+      app('gf_app', 'erp'),
+      app('hd_app', 'crm'),
+    ],
+  }
+})
+
+it('groups the apps, those that the company lacks last and out of reach, and finds them by title', async () => {
+  const names = ['crm_app', 'gf_app', 'hd_app']
+  const routes = names.map(name => ({ path: `/${name}`, name, component: {} }))
+  const router = createRouter({ history: createMemoryHistory(), routes })
+  await router.push('/crm_app')
+  const { root } = mount(HomePage, {}, {}, router)
+  const groups = () =>
+    [...root.querySelectorAll('section:not(.welcome)')]
+      .slice(0, -1)
+      .map(section => [
+        section.querySelector('h2')!.textContent,
+        ...[...section.querySelectorAll('.app-card')].map(card => card.getAttribute('href')),
+      ])
+  expect(groups()).toEqual([
+    ['shared.apps_crm', '/crm_app', '/hd_app'],
+    ['shared.apps_erp', '/gf_app'],
+    ['shared.inactive_apps', null],
+  ])
+
+  const search = root.querySelector('input')!
+  search.value = 'HR_'
+  search.dispatchEvent(new Event('input'))
+  await nextTick()
+  expect(groups()).toEqual([['shared.inactive_apps', null]])
+})
