@@ -1,4 +1,5 @@
 import { settings } from './build'
+import { saveFile } from './files-out'
 import { locale } from './i18n'
 import { useAlertStore } from './stores/alert'
 import { selectedBranchId } from './stores/branch'
@@ -115,13 +116,6 @@ const sendFromBrowser: Send = prepared =>
     request.send(data === undefined || data instanceof FormData ? (data as FormData) : JSON.stringify(data))
   })
 
-const saveFromBrowser = (content: Blob | string, fileName: string) => {
-  const address = URL.createObjectURL(new Blob([content]))
-  Object.assign(document.createElement('a'), { href: address, download: fileName }).click()
-  // Some browsers read the address only after the click has been handled.
-  setTimeout(() => URL.revokeObjectURL(address), 60_000)
-}
-
 export interface Transport {
   send: Send
   /** The form in which exports are read and handed to `saveFile`. */
@@ -134,7 +128,7 @@ export interface Transport {
 }
 
 /** The road that requests take. The phone shell assigns its native channel here before the first request. */
-export const transport: Transport = { send: sendFromBrowser, exportType: 'blob', saveFile: saveFromBrowser }
+export const transport: Transport = { send: sendFromBrowser, exportType: 'blob', saveFile }
 
 const stampedHeaders = (central: boolean, data: unknown): Headers => {
   const branch = selectedBranchId()

@@ -16,8 +16,13 @@ const escaped = (text: unknown) => String(text ?? '').replace(/[&<>"']/g, charac
 
 const picture = async (slug?: string) => {
   if (!slug) return ''
-  const source = await blobToDataUrl(await viewFile(slug), build.isMobile ? 'image/png' : undefined)
-  return `<img src="${escaped(source)}" width="40" height="40">`
+  try {
+    const source = await blobToDataUrl(await viewFile(slug), build.isMobile ? 'image/png' : undefined)
+    return `<img src="${escaped(source)}" width="40" height="40">`
+  } catch (failure) {
+    console.error(`The picture ${slug} could not be read.`, failure)
+    return ''
+  }
 }
 
 /** Rows as the text of an HTML table, for printable templates. The first row names the columns. */

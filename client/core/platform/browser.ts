@@ -23,6 +23,27 @@ export const browser: Platform = {
   },
   pickFiles: (types, { single } = {}) => chooseFiles({ accept: types?.join(',') || '*', multiple: !single }),
   takePhoto: async () => (await chooseFiles({ accept: 'image/*', capture: 'environment' }))[0],
+  async saveFile(file, name) {
+    const address = URL.createObjectURL(file)
+    Object.assign(document.createElement('a'), { href: address, download: name }).click()
+    // Some browsers read the address only after the click has been handled.
+    setTimeout(() => URL.revokeObjectURL(address), 60_000)
+  },
+  async openFile(file, name) {
+    // Before any waiting, or the browser takes the window for an unwanted one.
+    const view = window.open('', '_blank')
+    try {
+      const content = await file
+      if (!view) return false
+      view.document.title = name
+      // The address lives on with this page, because the window reads it again to save the file.
+      view.location.href = URL.createObjectURL(content)
+      return true
+    } catch (failure) {
+      view?.close()
+      throw failure
+    }
+  },
 
   appVersion: async () => version(),
   updateInfo: async () => ({ available: false }),

@@ -20,6 +20,10 @@ export interface Platform {
   /** Lets the user choose files of these types; nothing chosen gives an empty list. */
   pickFiles(types?: string[], options?: { single?: boolean }): Promise<(File | DeviceFile)[]>
   takePhoto(): Promise<(File | DeviceFile) | undefined>
+  /** The browser downloads the file; a phone writes it into the folder "Quorvantis" of its documents. */
+  saveFile(file: Blob, name: string): Promise<void>
+  /** Resolves false when the browser allows no window; a phone saves the file. */
+  openFile(file: Blob | Promise<Blob>, name: string): Promise<boolean>
 
   appVersion(): Promise<string>
   updateInfo(): Promise<UpdateInfo>

@@ -82,6 +82,8 @@ export const openConnection = (
       })
       // Also sent by the server when it finds that the session behind the channel has ended.
       .bind('pusher:subscription_error', () => {
+        // Otherwise the library would go on waiting for an answer to its subscription.
+        channel.disconnect()
         client.unsubscribe(name)
         if (sessions.has(name)) setTimeout(() => sessions.has(name) && join(name, userId), retryAfter)
       })

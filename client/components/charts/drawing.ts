@@ -1,0 +1,284 @@
+import type { EChartsCoreOption } from 'echarts/core'
+import { theme } from '@/core/build'
+import { t } from '@/core/i18n'
+import type { Chart, ChartOptions, Series, SpanSeries } from './chart'
+import { axisText, figureText } from './figures'
+import { chartColors } from './palette'
+
+/** Where a description becomes the chart library's own. */
+interface Surroundings {
+  rtl: boolean
+  /** Pixels of room. */
+  width: number
+  still: boolean
+}
+
+const ink = theme.style.text
+const faint = '#e2e8ec'
+
+/** The names of bars are all written: below one another where there is room, else aslant. */
+const barLabels = (count: number, width: number, rtl: boolean) => {
+  const room = (width - 70) / count - 8
+  if (room >= 64) return { interval: 0, width: room, overflow: 'break', lineHeight: 14 }
+  return { interval: count > 40 ? 'auto' : 0, rotate: rtl ? -40 : 40, width: 110, overflow: 'truncate' }
+}
+
+const categoryAxis = ({ labels = [], horizontal }: ChartOptions, { rtl, width }: Surroundings, ofBars: boolean) => ({
+  type: 'category',
+  data: labels,
+  inverse: horizontal || rtl,
+  ...(horizontal && { position: rtl ? 'right' : 'left' }),
+  boundaryGap: ofBars,
+  axisTick: { show: false },
+  axisLine: { lineStyle: { color: faint } },
+  axisLabel: {
+    color: theme.style.textMuted,
+    ...(horizontal && { width: width < 480 ? 80 : 130, overflow: 'truncate' }),
+    ...(ofBars && !horizontal ? barLabels(labels.length, width, rtl) : { hideOverlap: true }),
+  },
+})
+
+const valueAxis = ({ figures, horizontal, stacked }: ChartOptions, rtl: boolean) => ({
+  type: 'value' as const,
+  inverse: Boolean(horizontal && rtl),
+  ...(!horizontal && { position: rtl ? 'right' : 'left' }),
+  ...(stacked === 'whole' && { max: 100 }),
+  splitLine: { lineStyle: { color: faint } },
+  axisLabel: {
+    color: theme.style.textMuted,
+    formatter: (value: number) => axisText(value, stacked === 'whole' ? 'percent' : figures),
+  },
+})
+
+const hasLegend = ({ legend, distributed }: ChartOptions) => legend !== false && !distributed
+
+const axes = (options: ChartOptions, around: Surroundings, ofBars = true) => {
+  const category = categoryAxis(options, around, ofBars)
+  const value = valueAxis(options, around.rtl)
+  return {
+    grid: {
+      left: 8,
+      right: 16,
+      top: options.toolbar ? 44 : 20,
+      bottom: hasLegend(options) ? 44 : 8,
+      containLabel: true,
+    },
+    xAxis: options.horizontal ? value : category,
+    yAxis: options.horizontal ? category : value,
+  }
+}
+
+const numbers = (data: unknown[]) => data.map(value => Number(value) || 0)
+
+/** Each figure as its part of the label's total. */
+const ofWhole = (series: Series[]) =>
+  series.map(entry => ({
+    ...entry,
+    data: numbers(entry.data).map((value, index) => {
+      const total = series.reduce((sum, { data }) => sum + (Number(data[index]) || 0), 0)
+      return total ? (value / total) * 100 : 0
+    }),
+  }))
+
+const cartesian = (type: 'area' | 'line' | 'bar', given: Series[], options: ChartOptions, around: Surroundings) => {
+  const { stacked, distributed, dataLabels, horizontal } = options
+  const figures = stacked === 'whole' ? 'percent' : options.figures
+  const shown = stacked === 'whole' ? ofWhole(given) : given
+  const bar = type === 'bar'
+  return {
+    ...axes(options, around, bar),
+    tooltip: {
+      trigger: 'axis',
+      axisPointer: { type: bar ? 'shadow' : 'line' },
+      valueFormatter: (value: number) => figureText(value, figures),
+    },
+    series: shown.map(({ name, data, color }) => ({
+      name,
+      type: bar ? 'bar' : 'line',
+      data: numbers(data),
+      ...(color && { color }),
+      ...(stacked && { stack: 'all' }),
+      ...(bar
+        ? { barMaxWidth: 48, colorBy: distributed ? 'data' : 'series', itemStyle: { borderRadius: stacked ? 0 : 3 } }
+        : {
+            smooth: 0.35,
+            showSymbol: data.length === 1,
+            symbolSize: 7,
+            lineStyle: { width: 2.5 },
+          }),
+      ...(type === 'area' && { areaStyle: { opacity: 0.12 } }),
+      label: {
+        show: Boolean(dataLabels),
+        position: stacked ? 'inside' : horizontal ? (around.rtl ? 'left' : 'right') : 'top',
+        formatter: ({ value }: { value: number }) => (value ? figureText(value, figures) : ''),
+      },
+    })),
+  }
+}
+
+const percentOf = (value: number, whole: number) => `${((value / (whole || 1)) * 100).toFixed(2)} %`
+
+const roundChart = (
+  type: 'pie' | 'donut' | 'funnel',
+  values: number[],
+  options: ChartOptions,
+  { width }: Surroundings,
+) => {
+  const { labels = [], figures } = options
+  const data = values.map((value, index) => ({ name: labels[index] ?? '', value }))
+  const largest = Math.max(...values)
+  const tooltip = {
+    trigger: 'item',
+    valueFormatter: (value: number) => figureText(value, figures),
+  }
+  if (type === 'funnel') {
+    // Its stages follow one another from the left in either language.
+    const shape = {
+      type: 'funnel',
+      orient: 'horizontal',
+      sort: 'none',
+      funnelAlign: 'center',
+      left: 8,
+      right: 8,
+      top: 16,
+      bottom: 52,
+      minSize: '6%',
+      gap: 3,
+      data,
+      itemStyle: { borderWidth: 0 },
+      label: {
+        position: 'inside',
+        color: '#fff',
+        textBorderColor: 'rgba(0,0,0,0.45)',
+        textBorderWidth: 2,
+        fontWeight: 600,
+        lineHeight: 18,
+        formatter: ({ value }: { value: number }) => `${figureText(value, figures)}\n${percentOf(value, largest)}`,
+      },
+    }
+    return { tooltip, series: [shape] }
+  }
+  const radius = width < 480 ? '62%' : '72%'
+  const slices = {
+    type: 'pie',
+    data,
+    radius: type === 'donut' ? ['42%', radius] : radius,
+    center: ['50%', '45%'],
+    itemStyle: { borderColor: '#fff', borderWidth: 2 },
+    label: {
+      position: 'inside',
+      color: '#fff',
+      textBorderColor: 'rgba(0,0,0,0.45)',
+      textBorderWidth: 2,
+      formatter: ({ percent }: { percent: number }) => (percent < 6 ? '' : `${percent.toFixed(2)} %`),
+    },
+    labelLine: { show: false },
+  }
+  return { tooltip, series: [slices] }
+}
+
+const spans = (series: SpanSeries[], options: ChartOptions, around: Surroundings) => {
+  const lying = { ...options, horizontal: true }
+  const labels = options.labels ?? []
+  const lengthOf = (from: number, to: number) => figureText(to - from, options.figures)
+  return {
+    ...axes(lying, around),
+    tooltip: {
+      trigger: 'item',
+      formatter: ({ seriesName, value }: { seriesName: string; value: number[] }) => {
+        const line = document.createElement('span')
+        line.textContent = `${seriesName}: ${value[1]} - ${value[2]} (${lengthOf(value[1], value[2])})`
+        return line
+      },
+    },
+    series: series.map(({ name, data }, place) => ({
+      name,
+      type: 'custom',
+      encode: { x: [1, 2], y: 0 },
+      data: data.map(({ label, from, to }) => [labels.indexOf(label), from, to]),
+      renderItem: (_: unknown, api: any) => {
+        const [from, to] = [api.value(1), api.value(2)]
+        const [start, middle] = api.coord([from, api.value(0)])
+        const [end] = api.coord([to, api.value(0)])
+        const band = api.size([0, 1])[1] * 0.8
+        const height = Math.min(band / series.length, 26)
+        const y = middle - (height * series.length) / 2 + height * place
+        const shape = {
+          x: Math.min(start, end),
+          y: y + 1,
+          width: Math.max(Math.abs(end - start), 2),
+          height: height - 2,
+          r: 3,
+        }
+        const text = options.dataLabels && shape.width > 18 ? lengthOf(from, to) : ''
+        return {
+          type: 'rect',
+          shape,
+          style: { fill: api.visual('color') },
+          textContent: { style: { text, fill: '#fff', fontSize: 11 } },
+          textConfig: { position: 'inside' },
+        }
+      },
+    })),
+  }
+}
+
+const bodyOf = (chart: Chart, around: Surroundings) => {
+  if (chart.type === 'span') return spans(chart.series, chart.options, around)
+  if (chart.type === 'area' || chart.type === 'line' || chart.type === 'bar')
+    return cartesian(chart.type, chart.series, chart.options, around)
+  return roundChart(chart.type, numbers(chart.series), chart.options, around)
+}
+
+const toolbox = (rtl: boolean) => ({
+  [rtl ? 'left' : 'right']: 8,
+  top: 0,
+  feature: {
+    dataZoom: { yAxisIndex: 'none', title: { zoom: t('shared.chart_zoom'), back: t('shared.chart_zoom_back') } },
+    restore: { title: t('shared.chart_restore') },
+    saveAsImage: { title: t('shared.chart_save') },
+  },
+})
+
+/** Whether there is anything to draw. */
+export const isEmptyChart = (chart: Chart) => {
+  if (chart.type === 'pie' || chart.type === 'donut' || chart.type === 'funnel')
+    return !chart.series.some(value => Number(value) > 0)
+  return !chart.options.labels?.length || !(chart.series as { data: unknown[] }[]).some(({ data }) => data.length)
+}
+
+export const drawing = (chart: Chart, around: Surroundings): EChartsCoreOption => {
+  const { options, series } = chart
+  const { rtl, still } = around
+  const count = options.distributed ? (options.labels?.length ?? 0) : series.length
+  const body = bodyOf(chart, around)
+  const names = series.flatMap((entry, index) =>
+    typeof entry === 'number' ? (options.labels?.[index] ?? '') : entry.name,
+  )
+  const legend = {
+    show: hasLegend(options),
+    ...(rtl && { data: names.reverse() }),
+    type: 'scroll',
+    bottom: 0,
+    icon: 'roundRect',
+    itemWidth: 12,
+    itemHeight: 12,
+    align: rtl ? 'right' : 'left',
+    textStyle: { color: ink },
+  }
+  return {
+    animation: !still,
+    color: options.colors ?? chartColors(count),
+    textStyle: { fontFamily: options.chart?.fontFamily },
+    legend,
+    ...(options.toolbar && { toolbox: toolbox(rtl) }),
+    ...body,
+    tooltip: {
+      confine: true,
+      className: 'chart-tooltip',
+      textStyle: { fontFamily: options.chart?.fontFamily, color: ink },
+      extraCssText: `direction:${rtl ? 'rtl' : 'ltr'};text-align:start`,
+      ...body.tooltip,
+    },
+  }
+}

@@ -1,0 +1,21 @@
+import { formatMoney } from '@/core/format'
+import type { FigureFormat } from './chart'
+
+const counts = new Intl.NumberFormat(undefined, { maximumFractionDigits: 2 })
+const short = new Intl.NumberFormat('en', { notation: 'compact', maximumFractionDigits: 1 })
+
+const formats = {
+  count: (value: number) => counts.format(value),
+  money: (value: number) => formatMoney(value),
+  percent: (value: number) => `${counts.format(value)} %`,
+}
+
+export const figureText = (value: number, format: FigureFormat = 'count') =>
+  typeof format === 'function' ? format(value) : formats[format](value)
+
+/** Along an axis there is no room for long amounts. */
+export const axisText = (value: number, format: FigureFormat = 'count') => {
+  if (typeof format === 'function') return format(value)
+  if (format === 'percent') return formats.percent(value)
+  return Math.abs(value) >= 10_000 ? short.format(value) : counts.format(value)
+}

@@ -1,0 +1,19 @@
+import { theme } from '@/core/build'
+import { distinctColors } from '@/core/helpers/colors'
+
+/** Told apart also by readers who confuse red and green: neighbours differ in lightness. */
+const palette = [
+  theme.style.primary,
+  '#d07a1f',
+  '#3c9d7c',
+  '#8b4a8f',
+  '#6fa8cc',
+  theme.style.danger,
+  '#8a8f2a',
+  '#4f5fb3',
+  '#b98a5e',
+  theme.style.textMuted,
+]
+
+export const chartColors = (count: number) =>
+  count <= palette.length ? palette : [...palette, ...distinctColors(count - palette.length)]

@@ -1,0 +1,41 @@
+import { NButton } from 'naive-ui'
+import { h, type VNodeChild } from 'vue'
+import { t } from '@/core/i18n'
+import { uieState } from './use-uie-flags'
+
+const { uieMode, uieFlagged, uieFlagsChanged } = uieState
+
+/** The options that the tenant has not hidden; all of them while the interface is edited. */
+export const uieFilterOptions = <Option extends { value?: any }>(options: Option[], prefix: string) =>
+  options.filter(({ value }) => uieMode.value || !uieFlagged(`${prefix}${value}`))
+
+interface MenuItem {
+  label?: string | (() => VNodeChild)
+  type?: string
+  uie_flag?: string
+  [entry: string]: unknown
+}
+
+/** For a menu's `render-label`: while the interface is edited, an eye before the label hides the item. */
+export const uieRenderMenuLabel = ({ label, type, uie_flag }: MenuItem): VNodeChild => {
+  const text = typeof label === 'function' ? label() : label
+  if (!uieMode.value || type === 'group') return text
+  const toggle = (event: MouseEvent) => {
+    event.preventDefault()
+    event.stopPropagation()
+    uieFlagsChanged(uie_flag)
+  }
+  const icon = () => h('i', { class: ['las', uieFlagged(uie_flag) ? 'la-eye-slash' : 'la-eye'] })
+  const button = h(
+    NButton,
+    {
+      size: 'tiny',
+      style: 'margin-inline-end: 1rem',
+      'aria-label': t('shared.toggle_content_visibility'),
+      'aria-pressed': uieFlagged(uie_flag),
+      onClick: toggle,
+    },
+    icon,
+  )
+  return h('span', [button, text])
+}

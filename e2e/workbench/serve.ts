@@ -1,0 +1,27 @@
+import { serve } from '@hono/node-server'
+import { Hono } from 'hono'
+import type { AddressInfo } from 'node:net'
+import { fileURLToPath } from 'node:url'
+import { build } from 'vite'
+import { clientApp } from '../../server/client'
+import { temporaryFolder } from '../../server/testing/data'
+
+const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url))
+
+/** Builds the workbench, which is no part of the client, and serves it beside the given API. */
+export const serveWorkbench = async (api: Hono<any>) => {
+  const outDir = temporaryFolder()
+  await build({
+    configFile: path('../../vite.config.ts'),
+    root: path('.'),
+    publicDir: path('../../client/public'),
+    logLevel: 'warn',
+    build: { outDir, emptyOutDir: true, minify: false, target: 'esnext' },
+  })
+  const { fetch } = new Hono().route('/', api).route('/', clientApp(outDir))
+  return new Promise<{ address: string; stop: () => void }>(resolve => {
+    const server = serve({ fetch, port: 0 }, ({ port }: AddressInfo) =>
+      resolve({ address: `http://localhost:${port}`, stop: () => void server.close() }),
+    )
+  })
+}

@@ -1,0 +1,236 @@
+import { modelClass } from '@contract/models'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { approvalRecord, saveApproval } from '../../server/modules/approvals/record'
+import type { newCompany } from '../../server/testing/company'
+import { inRequest } from '../../server/testing/request'
+import { company, suite } from '../../server/testing/suite'
+import { openPage } from '../browser'
+import { serveWorkbench } from './serve'
+
+let bench: Awaited<ReturnType<typeof serveWorkbench>>
+beforeAll(async () => (bench = await serveWorkbench((await suite()).app)))
+afterAll(() => bench.stop())
+
+type Company = Awaited<ReturnType<typeof newCompany>>
+
+const open = async (
+  name: string,
+  here: Company,
+  { as = here.owner, kept = {}, expected = undefined as RegExp | undefined } = {},
+) => {
+  const page = await openPage({ known: false, expected })
+  await page.addInitScript(
+    values => Object.entries(values).forEach(([key, value]) => localStorage.setItem(key, value)),
+    {
+      qv_tenant_subdomain: here.tenant.subdomain,
+      qv_tenant_key: here.tenant.public_key,
+      qv_tenant_auth: JSON.stringify(as.token),
+      ...kept,
+    },
+  )
+  await page.goto(`${bench.address}/#${name}`)
+  return page
+}
+const shown = async (page: Page) => JSON.parse(await page.locator('output').innerText())
+const openPicker = async (page: Page, name: string) => {
+  await page.locator('.n-base-select-menu:visible').waitFor({ state: 'detached' })
+  await page.locator(`[data-test=${name}] .n-select`).click()
+}
+
+test('pickers search once for what was typed, keep the first list, and offer what is chosen first', async () => {
+  const here = await company()
+  for (const name of ['Cairo', 'Giza']) await here.owner.post('modules/common/resources/branches', { name })
+  await here.owner.post('modules/common/resources/named-records', { group: 'customer-class', name: 'Gold' })
+  const asked: string[] = []
+  const page = await open('pickers', here, { expected: /404/ })
+  page.on('request', request => asked.push(request.url().replace(/.*resources\//, '')))
+
+  await openPicker(page, 'branch')
+  await expect
+    .poll(() => page.locator('.n-base-select-option').allInnerTexts())
+    .toEqual(['Closed branch', 'Giza', 'Cairo'])
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await expect.poll(async () => (await shown(page)).branch.name).toBe('Giza')
+  await openPicker(page, 'later')
+  await page.locator('.n-base-select-option:visible', { hasText: 'Cairo' }).click()
+  expect(asked.filter(url => url.startsWith('branches'))).toHaveLength(1)
+
+  await openPicker(page, 'class')
+  await page.keyboard.type('gol', { delay: 40 })
+  await page.locator('.n-base-select-option', { hasText: 'Gold' }).click()
+  await expect.poll(async () => (await shown(page)).class?.name).toBe('Gold')
+  expect(asked.filter(url => /search=./.test(url))).toEqual(['named-records?group=customer-class&search=gol'])
+
+  await openPicker(page, 'class')
+  await page.keyboard.type('Bronze')
+  await page.locator('.smart-select-add:visible').click()
+  await page.getByRole('cell', { name: 'Bronze', exact: true }).waitFor()
+
+  for (const multiple of [false, true]) {
+    await openPicker(page, `addable-${multiple}`)
+    await page.locator('.smart-select-add:visible').click()
+    await expect.poll(async () => (await shown(page)).added).toBe(multiple ? 2 : 1)
+  }
+  expect(await shown(page)).toMatchObject({ tag: null, tags: [{ id: 1, name: 'VIP' }] })
+
+  await page.locator('[data-test=phone] input[type=tel]').pressSequentially('01001234567')
+  await expect.poll(async () => (await shown(page)).phone).toEqual({ value: '+201001234567', country: 'EG' })
+})
+
+test('a member approves in his turn', async () => {
+  const here = await company()
+  const [first, second] = [await here.member(), await here.member()]
+  await here.owner.post('modules/settings', { group: 'shared', key: 'approval_multi_method', value: 'order' })
+  let approval: unknown
+  await inRequest(here, async context => {
+    const body = { approvers_ids: [first.id, second.id], is_multi_approval: true }
+    await saveApproval(context, modelClass.gfExpense, 1, body)
+    approval = (await approvalRecord.select(context, undefined))[0]
+  })
+  const kept = { workbench: JSON.stringify(approval) }
+
+  const waiting = await open('approvals', here, { as: second, kept })
+  await waiting.locator('li.waiting').waitFor()
+  expect(await waiting.getByRole('button', { name: 'Approve' }).count()).toBe(0)
+
+  const page = await open('approvals', here, { as: first, kept })
+  await page.getByRole('button', { name: 'Approve' }).click()
+  await page.locator('li.approved + li.due').waitFor()
+  expect((await shown(page)).approvers[0].approved).toBe(true)
+})
+
+test('custom fields take values, hold back an incomplete form, and are defined and ordered in place', async () => {
+  const page = await open('fields', await company())
+  await page.getByRole('button', { name: 'Check' }).click()
+  await page.getByText('This field is required').waitFor()
+  await page.getByLabel('Tax number').fill('77')
+  await page.getByRole('button', { name: 'Check' }).click()
+  await expect.poll(async () => await shown(page)).toMatchObject({ valid: true, values: { field_2: '77' } })
+
+  await page.getByRole('button', { name: 'Edit fields' }).click()
+  await page.locator('.drag-handle').last().dragTo(page.locator('.drag-handle').first(), { steps: 8 })
+  await page.getByRole('button', { name: 'Save Order' }).click()
+  await expect.poll(async () => (await shown(page)).sent[0]?.fields[0]).toEqual({ id: 1, order: 0 })
+
+  await page.getByRole('button', { name: 'Add New' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByLabel('Arabic Name').fill('اللون')
+  await dialog.getByLabel('English Name').fill('Colour')
+  await dialog.locator('.n-select').click()
+  await page.locator('.n-base-select-option', { hasText: 'List' }).click()
+  await dialog.getByText('Options').click()
+  await dialog.getByRole('button', { name: 'Add New' }).click()
+  await dialog.getByPlaceholder('Display name').fill('Red')
+  await dialog.getByPlaceholder('Value').fill('r')
+  await dialog.getByText('Info').click()
+  await dialog.getByRole('button', { name: 'Save and Close' }).click()
+  await expect
+    .poll(async () => (await shown(page)).fields.at(-1))
+    .toMatchObject({ name: { en: 'Colour' }, options: { selectable: [{ key: 'Red', value: 'r' }] } })
+})
+
+test('marks of the interface editor last until they are saved, however often that fails', async () => {
+  const here = await company()
+  const page = await open('flags', here, { expected: /500/ })
+  const editor = page.getByRole('button', { name: 'Interface Editor' })
+  const fail = (route: any) =>
+    route.request().method() === 'POST' ? route.fulfill({ status: 500, json: {} }) : route.continue()
+  await page.route('**/modules/settings', fail)
+
+  await editor.click()
+  await page.getByRole('button', { name: 'Show or hide this content' }).click()
+  await page.getByRole('button', { name: 'Show more' }).click()
+  await page.getByText('Brick name').waitFor()
+  await editor.click()
+  expect(await page.getByLabel('Area').count()).toBe(0)
+  await page.unroute('**/modules/settings', fail)
+  await editor.click()
+  const saved = page.waitForResponse(response => response.request().method() === 'POST')
+  await editor.click()
+  await saved
+
+  await page.reload()
+  await editor.waitFor()
+  expect(await page.getByLabel('Area').count()).toBe(0)
+  const other = await open('flags', here, { as: await here.member() })
+  await other.getByRole('button', { name: 'Show more' }).waitFor()
+  expect(await other.getByRole('button').count()).toBe(1)
+  expect(await other.getByLabel('Area').count()).toBe(0)
+})
+
+test('a signature is what is left of its strokes', async () => {
+  const page = await open('signature', await company())
+  const { x, y } = (await page.locator('canvas').boundingBox())!
+  const draw = async (height: number) => {
+    await page.mouse.move(x + 50, y + height)
+    await page.mouse.down()
+    await page.mouse.move(x + 250, y + height, { steps: 5 })
+    await page.mouse.up()
+  }
+  /** Which of the two heights the confirmed picture has ink at. */
+  const confirm = async () => {
+    await page.getByRole('button', { name: 'Confirm' }).click()
+    return page.getByAltText('Signature').evaluate(async (image: HTMLImageElement) => {
+      await image.decode()
+      const surface = Object.assign(document.createElement('canvas'), { width: 500, height: 500 }).getContext('2d')!
+      surface.drawImage(image, 0, 0, 500, 500)
+      return [100, 300].map(height => surface.getImageData(0, height - 10, 500, 20).data.some(part => part > 0))
+    })
+  }
+  expect(await confirm()).toEqual([false, false])
+  await draw(100)
+  await draw(300)
+  expect(await confirm()).toEqual([true, true])
+  await page.getByRole('button', { name: 'Undo' }).click()
+  expect(await confirm()).toEqual([true, false])
+})
+
+test('charts draw in both directions, and say when there is nothing to draw', async () => {
+  const here = await company()
+  for (const locale of ['en', 'ar']) {
+    const page = await open('charts', here, { kept: { qv_locale: locale } })
+    await expect.poll(() => page.locator('.app-chart canvas').count()).toBe(7)
+    await page.locator('[data-test=empty]', { hasText: locale === 'en' ? 'No data found' : 'لا توجد بيانات' }).waitFor()
+  }
+})
+
+test('a file is picked in the global dialog, and read-only attachments only show it', async () => {
+  const here = await company()
+  const upload = new FormData()
+  upload.set('file', new File(['%PDF-1.4'], 'قائمة الأسعار.pdf'))
+  await here.owner.post('modules/common/fm/entries', upload)
+  const page = await open('files', here)
+  await page.locator('[data-test=pick]').getByRole('button', { name: 'Select File' }).click()
+  await page.locator('.entry-card', { hasText: 'قائمة الأسعار.pdf' }).click()
+  await page.getByRole('button', { name: 'Insert (1)' }).click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  const shownOnly = page.locator('[data-test=readonly] li', { hasText: 'قائمة الأسعار.pdf' })
+  await shownOnly.waitFor()
+  expect(await shownOnly.getByRole('button', { name: /Delete/ }).count()).toBe(0)
+})
+
+test('the text editor keeps stored markup whole, runs none of it, and stores pictures as files', async () => {
+  const tag =
+    '<span class="ptv tmce-ac-tag mceNonEditable" data-path="client_name" data-options="e30=" readonly="">Client</span>'
+  const rest = `<div class="letter" style="color: red;">Dear <b>${tag}</b></div><table class="x" border="1"><tbody><tr><td></td></tr></tbody></table>`
+  const workbench = `<p>A</p>${rest}<p><img src="/favicon.jpg" onload="document.title = 'run'"></p>`
+  const page = await open('files', await company(), { kept: { workbench } })
+  const text = () => expect.poll(() => page.locator('[data-test=text]').innerText())
+  const editor = page.locator('[data-test=editor]')
+  await editor.getByText('A', { exact: true }).click()
+  await page.keyboard.press('End')
+  await page.keyboard.type('B')
+  await text().toBe(`<p>AB</p>${rest}<p><img src="/favicon.jpg"></p>`)
+
+  const chooser = page.waitForEvent('filechooser')
+  await editor.getByRole('button', { name: 'Insert picture' }).click()
+  await (await chooser).setFiles('client/public/favicon.jpg')
+  await text().toMatch(/^<p>AB<img src="\/tenancy\/central\/files\/[^"]+\/favicon.jpg" alt=""><\/p>/)
+
+  await editor.getByRole('button', { name: 'Change mode' }).click()
+  await editor.locator('.jodit-source textarea').fill('<p dir="rtl">نص</p>')
+  await text().toBe('<p dir="rtl">نص</p>')
+  expect(await page.title()).toBe('Workbench')
+})
