@@ -20,6 +20,11 @@ export const clientSettingDefinitions = {
   ],
   captchaHost: ['CAPTCHA_HOST', '', 'address of an outside captcha script; empty: the captcha of the local server'],
   captchaSiteKey: ['CAPTCHA_SITE_KEY', '', 'site key of the outside captcha'],
+  facebookAppId: [
+    'FACEBOOK_APP_ID',
+    '',
+    'app under which the suite signs in to Facebook and WhatsApp; empty: a local stand-in',
+  ],
 } as const satisfies Record<string, readonly [variable: string, value: string, meaning: string]>
 
 export type ClientSettings = Record<keyof typeof clientSettingDefinitions, string>

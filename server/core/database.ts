@@ -28,7 +28,17 @@ const connect = async (address: string) => {
   }
   mkdirSync(address, { recursive: true })
   const client = await PGlite.create({ dataDir: address, parsers: numeric })
-  return { db: drizzlePglite(client) as unknown as Db, close: () => client.close() }
+  // Nothing else tells the embedded database how its tables have grown, and it plans its queries by that.
+  const takeStock = () => void client.exec('vacuum analyze').catch(() => {})
+  const rounds = [setTimeout(takeStock, 30_000), setInterval(takeStock, 3_600_000)]
+  rounds.forEach(round => round.unref())
+  return {
+    db: drizzlePglite(client) as unknown as Db,
+    close: async () => {
+      rounds.forEach(clearTimeout)
+      await client.close()
+    },
+  }
 }
 
 const prepare = async (db: Db) => {

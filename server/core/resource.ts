@@ -1,5 +1,5 @@
 import type { PermissionKey } from '@contract/apps'
-import { and, count, desc, eq, getTableColumns, inArray, or, sql, type SQL } from 'drizzle-orm'
+import { and, desc, eq, getTableColumns, gte, inArray, lte, or, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { recordAccess } from '../modules/team/access'
 import { done, paged, paging } from './answers'
@@ -7,10 +7,12 @@ import { markOf } from './columns'
 import type { Context } from './context'
 import { del, get, post, put, type Access, type Endpoint } from './endpoint'
 import { raise } from './events'
+import { exportedPage, exportRows, type SheetColumn } from './export'
 import { readInput } from './input'
-import { asIds, asList } from './query'
+import { asDate, asIds, asList } from './query'
 import { record, type Fields, type RecordType } from './record'
 import { invalid, notFound, type FieldErrors } from './refusal'
+import { countRows } from './totals'
 
 type Row = Record<string, any>
 
@@ -39,6 +41,8 @@ export interface ResourceOptions extends Access {
   paged?: boolean
   perPage?: number
   extra?: (context: Context, where: SQL | undefined) => Promise<unknown>
+  /** Offers the list as a spreadsheet, 500 records a file: `exportable`, or `should_export` with the number of the part. */
+  sheet?: SheetColumn[]
   rights?: Rights
   methods?: readonly ('list' | 'get' | 'create' | 'update' | 'delete')[]
   /** Fields that a form leaves out when they have been emptied. */
@@ -70,6 +74,12 @@ export const matches = (columns: PgColumn[], text: unknown): SQL | undefined => 
         : sql`${column}::text ilike ${pattern}`,
     ),
   )
+}
+
+/** Between two moments, or since the only one. */
+export const during = (column: PgColumn, value: unknown): SQL | undefined => {
+  const [from, to] = asList(value).map(asDate)
+  return and(from && gte(column, from), to && lte(column, to))
 }
 
 /** The working branch narrows records of branches: the one asked for, "all", or the one of the header. */
@@ -128,6 +138,18 @@ export const resource = <T extends PgTable, F extends Fields>(
       if (name in query) conditions.push(await where(query[name], context))
     const where = and(...conditions)
     const order = options.order ?? [desc(columns.id)]
+    const exported = options.sheet && exportedPage(context)
+    if (exported) {
+      const { per_page, offset } = exported
+      const rows = await db
+        .select()
+        .from(table)
+        .where(where)
+        .orderBy(...order)
+        .limit(per_page)
+        .offset(offset)
+      return exportRows(context, options.sheet!, await type.complete(context, rows as any))
+    }
     const extra = await options.extra?.(context, where)
 
     if (options.paged === false)
@@ -141,9 +163,7 @@ export const resource = <T extends PgTable, F extends Fields>(
       .limit(page.per_page)
       .offset(page.offset)
     const whole = rows.length < page.per_page && (rows.length > 0 || page.page === 1)
-    const total = whole
-      ? page.offset + rows.length
-      : (await db.select({ total: count() }).from(table).where(where))[0].total
+    const total = whole ? page.offset + rows.length : await countRows(context, table, where)
     return paged(await type.complete(context, rows as any), total, page, extra)
   }
 

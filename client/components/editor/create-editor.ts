@@ -1,0 +1,107 @@
+import 'jodit/es2021/jodit.min.css'
+import { formatDateTime } from '@/core/format'
+import { directionOf, locale, t } from '@/core/i18n'
+import { Jodit } from './jodit'
+import { fonts, type Editor, type EditorSettings } from './settings'
+
+const icon = (name: string) => `<i class="las la-${name}"></i>`
+const icons = {
+  deletetable: icon('trash-alt'),
+  datetime: icon('calendar'),
+  ltr: icon('long-arrow-alt-right'),
+  rtl: icon('long-arrow-alt-left'),
+  picture: icon('image'),
+}
+
+const currentElement = (editor: Editor, selector: string) => {
+  const node = editor.s.current()
+  const element = node instanceof HTMLElement ? node : node?.parentElement
+  const found = element?.closest<HTMLElement>(selector)
+  return found && editor.editor.contains(found) && found !== editor.editor ? found : undefined
+}
+
+const blocks = 'p, h1, h2, h3, h4, h5, h6, li, td, th, blockquote, pre, div'
+
+const directionTool = (direction: 'ltr' | 'rtl') => ({
+  tooltip: t(`shared.text_${direction}`),
+  isActive: (editor: Editor) => currentElement(editor, '[dir]')?.dir === direction,
+  exec: (editor: Editor) => {
+    const chosen = new Set<HTMLElement>()
+    editor.s.eachSelection(node => {
+      const element = node instanceof HTMLElement ? node : node.parentElement
+      const block = element?.closest<HTMLElement>(blocks)
+      if (block && editor.editor.contains(block) && block !== editor.editor) chosen.add(block)
+    })
+    for (const block of chosen) block.dir = direction
+    editor.setEditorValue()
+  },
+})
+
+const tools = (settings: EditorSettings, choosePicture: () => void) => ({
+  font: { list: Jodit.atom(fonts) },
+  fontsize: { list: Jodit.atom(settings.fontSizes) },
+  deletetable: {
+    tooltip: t('shared.delete_table'),
+    isDisabled: (editor: Editor) => !currentElement(editor, 'table'),
+    exec: (editor: Editor) => {
+      currentElement(editor, 'table')?.remove()
+      editor.setEditorValue()
+    },
+  },
+  datetime: {
+    tooltip: t('shared.insert_date_time'),
+    exec: (editor: Editor) => editor.s.insertHTML(formatDateTime()),
+  },
+  ltr: directionTool('ltr'),
+  rtl: directionTool('rtl'),
+  picture: { tooltip: t('shared.insert_picture'), exec: choosePicture },
+})
+
+/** Variables of templates are moved and deleted as a whole. The mark is the editor's own and is not stored. */
+const keepTagsWhole = (editor: Editor) => {
+  for (const tag of editor.editor.querySelectorAll<HTMLElement>('.mceNonEditable')) tag.contentEditable = 'false'
+}
+
+/** The HTML as it is stored: without what the editor adds for itself and without pictures on their way. */
+export const storedHtml = (html: string) =>
+  html
+    .replace(/(<[^>]*\bmceNonEditable\b[^>]*?) contenteditable="false"/g, '$1')
+    .replace(/<img[^>]*\bdata-uploading\b[^>]*>/g, '')
+
+interface Helpers {
+  /** Cleans every HTML before the editor shows it. */
+  sanitize: (html: string) => string
+  choosePicture: () => void
+}
+
+export const createEditor = (
+  place: HTMLTextAreaElement,
+  settings: EditorSettings,
+  { sanitize, choosePicture }: Helpers,
+) => {
+  const direction = directionOf(locale.value)
+  const editor = Jodit.make(place, {
+    ...{ minHeight: settings.height, height: 'auto', buttons: settings.toolbar, toolbarAdaptive: false },
+    ...{ direction, language: locale.value, theme: 'default', toolbarSticky: false, statusbar: false },
+    controls: tools(settings, choosePicture) as any,
+    extraIcons: icons,
+    defaultFontSizePoints: 'pt',
+    disablePlugins: ['about', 'iframe', 'stat', 'powered-by-jodit', 'placeholder', 'image'],
+    // Without these the source view would load its parts from other hosts.
+    ...{ sourceEditor: 'area', beautifyHTML: false },
+    ...{ askBeforePasteHTML: false, defaultActionOnPaste: 'insert_only_text' },
+    enableDragAndDropFileToEditor: false,
+    createAttributes: { table: { class: 'table table-bordered', border: '1' } } as any,
+    // What was stored stays as it is but for what could run.
+    cleanHTML: {
+      sanitizer: sanitize,
+      removeEmptyElements: false,
+      fillEmptyParagraph: false,
+      replaceNBSP: false,
+      replaceOldTags: false,
+      safeLinksTarget: false,
+    } as any,
+  })
+  editor.e.on('afterSetNativeEditorValue', () => keepTagsWhole(editor))
+  return editor
+}

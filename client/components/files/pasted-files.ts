@@ -1,0 +1,44 @@
+import { onBeforeUnmount, onMounted, type Ref } from 'vue'
+
+interface Receiver {
+  element: Ref<HTMLElement | null>
+  accepts: () => boolean
+  receive: (files: File[]) => void
+}
+
+/** Every widget that could take pasted files. One paste goes to one of them. */
+const receivers = new Set<Receiver>()
+
+/** The widget with the focus; without one the only widget of the open dialog, or of the page. */
+const chosenReceiver = () => {
+  const focused = document.activeElement as HTMLElement | null
+  const mounted = [...receivers].filter(({ element, accepts }) => element.value && accepts())
+  const own = mounted.find(({ element }) => element.value!.contains(focused))
+  if (own) return own
+  const frame = focused?.closest('[role="dialog"]') ?? document
+  const near = mounted.filter(({ element }) => frame.contains(element.value))
+  return near.length === 1 ? near[0] : undefined
+}
+
+const isTextEditor = (target: EventTarget | null) =>
+  target instanceof HTMLElement && Boolean(target.closest('[contenteditable=""], [contenteditable="true"]'))
+
+const paste = (event: ClipboardEvent) => {
+  const files = [...(event.clipboardData?.files ?? [])]
+  if (!files.length || event.defaultPrevented || isTextEditor(event.target)) return
+  const receiver = chosenReceiver()
+  if (!receiver) return
+  event.preventDefault()
+  receiver.receive(files)
+}
+
+export const usePastedFiles = (receiver: Receiver) => {
+  onMounted(() => {
+    if (!receivers.size) document.addEventListener('paste', paste)
+    receivers.add(receiver)
+  })
+  onBeforeUnmount(() => {
+    receivers.delete(receiver)
+    if (!receivers.size) document.removeEventListener('paste', paste)
+  })
+}

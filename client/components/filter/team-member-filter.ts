@@ -1,0 +1,73 @@
+import { computed, ref } from 'vue'
+import { useAuthStore } from '@/core/stores/auth'
+import { useTeamStore } from '@/modules/team/store'
+import type { Payout, SmartFilterDefinition } from './definition'
+
+export type RecordsAccess = 'team_records' | 'my_records' | 'specific_member'
+
+const accessTypes: RecordsAccess[] = ['team_records', 'my_records', 'specific_member']
+
+/** Whose records a list or report shows: those of teams, one's own, or those of chosen members. */
+export const useTeamMemberFilter = (
+  view = 'default',
+  accessChanged?: (access: RecordsAccess) => void,
+  chosenChanged?: (chosen?: any) => void,
+) => {
+  const access = ref<RecordsAccess>('team_records')
+  const shownFor = (type: RecordsAccess) => ({ hidden: access.value !== type, disabled: access.value !== type })
+
+  const changeAccess = (payout: Payout) => {
+    payout.member_ids = payout.team_id = null
+    access.value = payout.records_access_type
+    accessChanged?.(access.value)
+    chosenChanged?.()
+  }
+  const searchMembers = async (search: string) => {
+    const only_leading = !useAuthStore().$can('crm_view_others_reports')
+    return (await useTeamStore().fetchMembers({ search, only_leading }, { dontStore: true }))?.data
+  }
+  const searchTeams = () => useTeamStore().getMemberTeams(useAuthStore().member?.id, view)
+
+  const teamFilters = computed<SmartFilterDefinition[]>(() => [
+    {
+      name: 'records_access_type',
+      type: 'select',
+      default: 'team_records',
+      onUpdate: changeAccess,
+      options: {
+        label: 'team.records_access_type',
+        selectable: accessTypes.map(value => ({ value, label: `team.${value}` })),
+        select: { clearable: false },
+      },
+    },
+    {
+      name: 'member_ids',
+      type: 'select',
+      options: {
+        label: 'team.member',
+        cacheKey: 'team-members',
+        select: { search: searchMembers, selected: chosenChanged, multiple: true, remote: true, filterable: true },
+        ...shownFor('specific_member'),
+      },
+    },
+    {
+      name: 'team_id',
+      type: 'select',
+      options: {
+        label: 'team.teams',
+        cacheKey: 'team-teams',
+        select: {
+          search: searchTeams,
+          selected: chosenChanged,
+          tree: true,
+          labelKey: 'name',
+          valueKey: 'id',
+          multiple: true,
+          filterable: true,
+        },
+        ...shownFor('team_records'),
+      },
+    },
+  ])
+  return { teamFilters }
+}

@@ -1,0 +1,99 @@
+import type { ValidationArgs, ValidationRule } from '@vuelidate/core'
+import type { Component } from 'vue'
+import type { AnyRecord } from '@/core/crud'
+
+export type FieldType =
+  'text' | 'textarea' | 'password' | 'text-locale' | 'number' | 'switch' | 'select' | 'location' | 'date'
+
+/** Columns of twelve, or columns by breakpoint. */
+export type Grid = number | string | Record<string, number | string>
+
+export interface FieldSelect {
+  options?: AnyRecord[]
+  /** The options come from `fetch`, as the user types. */
+  remote?: boolean
+  fetch?: (params: any, options: { dontStore: true }) => Promise<{ data?: AnyRecord[] | null } | undefined>
+  fetchParams?: (record: AnyRecord, sameRecord: AnyRecord, typed: { search: string }) => AnyRecord
+  /** Searches without a text as soon as the control is entered, for short lists. */
+  eager?: boolean
+  filterable?: boolean
+  labelField?: string
+  valueField?: string
+  /** The entry of the chosen option that becomes the value. */
+  valueSourceName?: string
+  /** The key under which the value is kept, if not the field's own. */
+  valueName?: string
+  /** Where the form's record keeps the whole chosen option. */
+  model?: string
+}
+
+/** One field of a record form. */
+export interface CrudFormField {
+  key: string
+  /** A text or message key. */
+  label?: string
+  type?: FieldType
+  /** A control of one's own in place of `type`: it takes `modelValue` and whatever `attributes` say. */
+  control?: Component
+  attributes?: AnyRecord
+  rules?: Record<string, ValidationRule | ((value: any) => boolean)>
+  defaultValue?: any
+  hidden?: boolean
+  disabled?: boolean | ((editing: boolean) => boolean)
+  grid?: Grid
+  placeholder?: string
+  /** The direction of what is typed, where that is not the language's, as for phone numbers. */
+  dir?: 'ltr' | 'rtl'
+  clearable?: boolean
+  min?: number
+  max?: number
+  number?: { step?: number }
+  date?: { format?: string; timePicker?: boolean; autoApply?: boolean }
+  select?: FieldSelect
+  preset?: string
+}
+
+export const localeKeys = ['ar', 'en'] as const
+
+/** Where the value of a field is kept. */
+export const targetOf = ({ key, select }: CrudFormField) => select?.valueName ?? key
+
+const isLocal = ({ type }: CrudFormField) => type === 'text-locale'
+
+export const blankOf = (fields: CrudFormField[]): AnyRecord =>
+  Object.fromEntries(
+    fields.flatMap(field => {
+      const value = field.defaultValue ?? null
+      const start = () => (isLocal(field) ? { ar: value, en: value } : value)
+      return [...new Set([field.key, targetOf(field)])].map(key => [key, start()])
+    }),
+  )
+
+export const rulesOf = (fields: CrudFormField[]): ValidationArgs =>
+  Object.fromEntries(
+    fields
+      .filter(field => field.rules)
+      .map(field => [targetOf(field), isLocal(field) ? { ar: field.rules, en: field.rules } : field.rules]),
+  ) as ValidationArgs
+
+const trim = (value: unknown) => (typeof value === 'string' ? value.trim() : value)
+
+/** Blanks around a name are never meant. */
+export const trimmed = (fields: CrudFormField[], values: AnyRecord): AnyRecord => {
+  const sent = { ...values }
+  for (const field of fields) {
+    const value = sent[field.key]
+    if (field.control) continue
+    if (isLocal(field) && value) sent[field.key] = { ...value, ar: trim(value.ar), en: trim(value.en) }
+    else if (!field.type || field.type === 'text') sent[field.key] = trim(value)
+  }
+  return sent
+}
+
+export const cellClass = (grid?: Grid) => {
+  if (!grid) return 'col-md-4'
+  if (typeof grid !== 'object') return `col-${grid}`
+  return Object.entries(grid)
+    .map(([breakpoint, count]) => `col-${breakpoint}-${count}`)
+    .join(' ')
+}

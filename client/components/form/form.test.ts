@@ -1,0 +1,131 @@
+import { required } from '@vuelidate/validators'
+import { expect, it, test, vi } from 'vitest'
+import { defineComponent, h, nextTick } from 'vue'
+import { mount } from '@/core/testing/mount'
+import CrudForm from './CrudForm.vue'
+import { cellClass, type CrudFormField } from './fields'
+import { useRecordForm, type RecordFormState } from './use-record-form'
+
+const name: CrudFormField = { key: 'name', rules: { required } }
+
+const openForm = (actions: Record<string, any> = {}) => {
+  const emitted: string[] = []
+  const given = {
+    get: vi.fn(async (id: any) => ({ id, name: `record ${id}`, note: 'kept', other: true })),
+    create: vi.fn(async (sent: any) => ({ id: 9, ...sent })),
+    update: vi.fn(async (sent: any) => sent),
+    ...actions,
+  }
+  let form!: RecordFormState
+  const Form = defineComponent(() => {
+    form = useRecordForm({
+      actions: given,
+      fields: [name, { key: 'note', defaultValue: 'blank' }],
+      emit: event => void emitted.push(event),
+    })
+    return () => h('i')
+  })
+  mount(Form)
+  return { form, emitted, ...given }
+}
+
+it('starts every record from blank values, and sends only its own fields', async () => {
+  const { form, update } = openForm({
+    get: async (id: number) => (id === 1 ? { id, name: 'a', note: 'x' } : { id, name: 'b' }),
+  })
+  await form.open(1)
+  await form.open(2)
+  expect(form.values).toEqual({ name: 'b', note: 'blank' })
+  form.values.name = '  c '
+  await form.save('stay')
+  expect(update.mock.calls).toEqual([[{ id: 2, name: 'c', note: 'blank' }]])
+})
+
+it('saves nothing over a record that has not loaded', async () => {
+  let end!: (record?: object) => void
+  const { form, update, create } = openForm({
+    get: () => new Promise((resolve, reject) => (end = record => (record ? resolve(record) : reject()))),
+  })
+  const opening = form.open(1)
+  form.values.name = 'typed'
+  await form.save()
+  end()
+  await opening
+  expect(form).toMatchObject({ failed: true, ready: false })
+  await form.save()
+  expect([update, create].flatMap(({ mock }) => mock.calls)).toEqual([])
+
+  const late = form.open(1)
+  const endLate = end
+  await form.open()
+  endLate({ id: 1, name: 'late' })
+  await late
+  expect(form).toMatchObject({ ready: true, editing: false, values: { name: null, note: 'blank' } })
+})
+
+it('sends one save at a time and keeps what was typed when it fails', async () => {
+  const { form, create, emitted } = openForm()
+  await form.open()
+  await form.save()
+  expect(create).not.toHaveBeenCalled()
+  form.values.name = 'Clerk'
+  create.mockRejectedValueOnce({ status: 422 })
+  await form.save()
+  expect(form.values.name).toBe('Clerk')
+  await Promise.all([form.save(), form.save()])
+  await form.save()
+  expect(create).toHaveBeenCalledTimes(2)
+  expect(emitted).toEqual(['success', 'close'])
+})
+
+it('builds a form from descriptions, in which one choice can depend on another', async () => {
+  const create = vi.fn(async (sent: any) => sent)
+  const fetch = vi.fn(async () => ({ data: [{ id: 7, name: 'Giza' }] }))
+  const structure: CrudFormField[] = [
+    { key: 'name', type: 'text-locale', rules: { required }, defaultValue: 'x' },
+    { key: 'size', type: 'select', defaultValue: 2, select: { options: [{ label: 'Large', value: 2 }] } },
+    { key: 'code', hidden: true, defaultValue: 'h' },
+    {
+      key: 'state',
+      type: 'select',
+      select: {
+        remote: true,
+        eager: true,
+        fetch,
+        fetchParams: ({ country }) => ({ country: country?.id }),
+        valueName: 'state_id',
+      },
+    },
+  ]
+  const get = async () => ({ id: 3, name: { ar: '', en: 'Cairo' }, country: { id: 20 }, state_id: 7 })
+  let form: any
+  const { root } = mount(CrudForm, {
+    ref: (exposed: any) => (form = exposed),
+    form: { structure },
+    actions: { get, create, update: create },
+  })
+  await form.setForm()
+  await nextTick()
+  expect(root.textContent).toContain('Large')
+  const submit = async () => {
+    root.querySelector('form')!.dispatchEvent(new Event('submit'))
+    await vi.waitFor(() => expect(root.querySelector('.n-button--loading, [aria-busy=true]')).toBeNull())
+  }
+  await submit()
+  const blank = { name: { ar: 'x', en: 'x' }, size: 2, code: 'h', state: null, state_id: null }
+  await vi.waitFor(() => expect(create.mock.calls).toEqual([[blank]]))
+
+  await form.setForm({ id: 3 })
+  root.querySelector<HTMLInputElement>('[name=state]')!.dispatchEvent(new FocusEvent('focusin', { bubbles: true }))
+  await vi.waitFor(() => expect(fetch).toHaveBeenCalledWith({ country: 20 }, { dontStore: true }))
+  await submit()
+  await vi.waitFor(() => expect(root.querySelectorAll('.invalid-feedback')).toHaveLength(1))
+  expect(create).toHaveBeenCalledTimes(1)
+})
+
+test.each([
+  [undefined, 'col-md-4'],
+  [12, 'col-12'],
+  ['6', 'col-6'],
+  [{ md: 6, lg: 4 }, 'col-md-6 col-lg-4'],
+])('a cell of grid %o', (grid, name) => expect(cellClass(grid)).toBe(name))

@@ -1,0 +1,133 @@
+import useVuelidate, { type ValidationArgs } from '@vuelidate/core'
+import { computed, reactive, ref, toValue, watch, type MaybeRefOrGetter, type Ref } from 'vue'
+import type { AnyRecord, Id } from '@/core/crud'
+import { copyOf } from '@/core/helpers/copy'
+import { crudOf, type CollectionCrud } from '@/core/store'
+import { blankOf, rulesOf, trimmed, type CrudFormField } from './fields'
+
+export interface RecordFormOptions<Values extends AnyRecord> {
+  store?: object
+  collection?: string
+  /** In place of the actions of a store's collection. */
+  actions?: Pick<CollectionCrud, 'get' | 'create' | 'update'>
+  /** What the form asks for; it gives blank values, rules and controls. */
+  fields?: MaybeRefOrGetter<CrudFormField[]>
+  /** What a new record starts from beyond the fields; made anew each time. */
+  blank?: () => Values
+  /** Rules beyond those of the fields. */
+  rules?: ValidationArgs | ((values: Values) => ValidationArgs)
+  /** Turns a loaded record into the form's values; by default the entries that the blank has. */
+  read?: (record: AnyRecord, values: Values) => Partial<Values>
+  /** What is sent; by default the values. */
+  payload?: (values: Values, record: AnyRecord) => AnyRecord
+  emit: (event: any, ...given: any[]) => void
+}
+
+/** What follows a save: the form closes, goes on with the saved record, or is ready for another new one. */
+export type AfterSave = 'close' | 'stay' | 'another'
+
+/**
+ * The one way in which a record is created or edited. Every opening starts from blank values, and nothing can be
+ * saved until the record has loaded, so no value ever passes from one record into another.
+ */
+export const useRecordForm = <Values extends AnyRecord = AnyRecord>(options: RecordFormOptions<Values>) => {
+  const { emit } = options
+  const { get, create, update } = options.actions ?? crudOf(options.store!, options.collection!)
+  const fields = computed(() => toValue(options.fields) ?? [])
+  const blank = () => copyOf({ ...blankOf(fields.value), ...options.blank?.() }) as Values
+
+  const values = ref(blank()) as Ref<Values>
+  /** The record as loaded, with what pickers keep beside it. */
+  const record = ref<AnyRecord>({})
+  const id = ref<Id>()
+  const loading = ref(false)
+  const saving = ref(false)
+  const failed = ref(false)
+  /** While a saved form fades away, a second click must not save it again. */
+  const closed = ref(false)
+  /** Counts the openings, so that a late answer never reaches the record opened after it. */
+  let opening = 0
+
+  const rules = computed(() => ({
+    ...rulesOf(fields.value),
+    ...(typeof options.rules === 'function' ? options.rules(values.value) : options.rules),
+  }))
+  // A record is saved on its own, also where its form stands inside another one.
+  const validation = useVuelidate(rules, values, { $stopPropagation: true })
+
+  watch(fields, () => (values.value = { ...blank(), ...values.value }))
+
+  const begin = (wanted?: Id) => {
+    opening++
+    id.value = wanted
+    record.value = {}
+    loading.value = saving.value = failed.value = closed.value = false
+    values.value = blank()
+    validation.value.$reset()
+  }
+
+  const show = (loaded: AnyRecord) => {
+    record.value = copyOf(loaded)
+    const known = Object.keys(values.value).filter(key => record.value[key] !== undefined)
+    const read = options.read?.(record.value, values.value)
+    Object.assign(values.value, read ?? copyOf(Object.fromEntries(known.map(key => [key, record.value[key]]))))
+  }
+
+  /** Shows the record with this id, or a new one. */
+  const open = async (wanted?: Id | null) => {
+    begin(wanted ?? undefined)
+    if (!wanted) return
+    const current = opening
+    loading.value = true
+    const loaded = await get(wanted).catch(() => undefined)
+    if (current !== opening) return
+    if (loaded) show(loaded)
+    else failed.value = true
+    loading.value = false
+  }
+
+  const ready = computed(() => ![loading, saving, failed, closed].some(({ value }) => value))
+
+  const save = async (then: AfterSave = 'close') => {
+    if (!ready.value) return
+    const current = opening
+    saving.value = true
+    try {
+      if (!(await validation.value.$validate())) return
+      const sent = options.payload?.(values.value, record.value) ?? trimmed(fields.value, values.value)
+      const saved = await (id.value === undefined ? create(sent) : update({ ...sent, id: id.value }))
+      emit('success', saved)
+      if (current !== opening) return saved
+      if (then === 'close') {
+        closed.value = true
+        emit('close')
+      } else if (then === 'stay' && saved?.id) {
+        begin(saved.id)
+        show(saved)
+      } else if (id.value === undefined) begin()
+      return saved
+    } catch {
+      // The failure has been shown; the form keeps what was typed.
+    } finally {
+      if (current === opening) saving.value = false
+    }
+  }
+
+  return reactive({
+    fields,
+    values,
+    record,
+    validation,
+    editing: computed(() => id.value !== undefined),
+    loading,
+    saving,
+    failed,
+    ready,
+    open,
+    retry: () => open(id.value),
+    save,
+    close: () => emit('close'),
+  })
+}
+
+export type RecordFormState = ReturnType<typeof useRecordForm<any>>

@@ -1,0 +1,91 @@
+import { expect, it, test, vi } from 'vitest'
+import { defineComponent, h, nextTick } from 'vue'
+import { appStore, collection } from '@/core/store'
+import { useDialogsStore } from '@/core/stores/dialogs'
+import { failure, fakeServer } from '@/core/testing/fake-server'
+import { mount } from '@/core/testing/mount'
+import Pagination from './Pagination.vue'
+import { useListPage, type ListPageState } from './use-list-page'
+
+const useHrStore = appStore('hr', 'modules/hr', { jobs: collection() })
+
+const openList = async (answer: (params: any) => unknown) => {
+  const asked: any[] = []
+  fakeServer({
+    'GET modules/hr/jobs': ({ params }: any) => {
+      asked.push(params)
+      return answer(params)
+    },
+  })
+  let list!: ListPageState
+  const Page = defineComponent(() => {
+    list = useListPage(useHrStore(), 'jobs')
+    list.hold({ search: 'default' })
+    return () => h('i')
+  })
+  mount(Page)
+  await nextTick()
+  return { list, asked }
+}
+const settled = (list: ListPageState) => vi.waitFor(() => expect(list.loading).toBe(false))
+
+it('asks again for what changed while a request ran, also when that one fails', async () => {
+  let end!: (works: boolean) => void
+  const first = new Promise(
+    (resolve, reject) => (end = works => (works ? resolve({ data: [] }) : reject(failure(500)))),
+  )
+  const { list, asked } = await openList(({ search }) => (search === 'default' ? first : { data: [{ id: 1 }] }))
+  list.filter({ search: 'a' })
+  list.filter({ search: 'ab' })
+  end(false)
+  await settled(list)
+  expect(asked).toEqual([
+    { page: 1, search: 'default' },
+    { page: 1, search: 'ab' },
+  ])
+  expect(list).toMatchObject({ rows: [{ id: 1 }], failed: false })
+})
+
+it('pages with the applied filters, and offers what did not come once more', async () => {
+  let works = false
+  const { list, asked } = await openList(() => (works ? { data: [{ id: 1 }] } : Promise.reject(failure(500))))
+  await settled(list)
+  expect(list.failed).toBe(true)
+  works = true
+  const { payout } = list
+  list.hold({ search: 'not applied yet' })
+  expect(payout).toEqual({ search: 'not applied yet' })
+  await list.load(3)
+  expect(asked.at(-1)).toEqual({ page: 3, search: 'default' })
+  expect(list.failed).toBe(false)
+})
+
+it('leaves a page whose last row was deleted', async () => {
+  const { list, asked } = await openList(({ page }) => ({ data: [{ id: page }], current_page: page, last_page: 2 }))
+  await settled(list)
+  await list.load(2)
+  const removed = list.remove(2)
+  await vi.waitFor(() => useDialogsStore().items[0].accept!())
+  await removed
+  expect(asked.map(({ page }) => page)).toEqual([1, 2, 1])
+})
+
+test.each([
+  [{ current_page: 1, last_page: 1, per_page: 20, total: 3 }, '', ''],
+  [{ current_page: 1, last_page: 10, per_page: 20, total: 195 }, '1 2 3', '1-20'],
+  [{ current_page: 5, last_page: 10, per_page: 20, total: 195 }, '3 4 5 6 7', '81-100'],
+  [{ current_page: 10, last_page: 10, per_page: 20, total: 195 }, '8 9 10', '181-195'],
+])('the pager of %o', async (pagination, numbers, range) => {
+  const asked = vi.fn()
+  const { root, props } = mount(Pagination, { pagination, noArrows: true, onPageChanged: asked })
+  const links = [...root.querySelectorAll('button')]
+  expect(links.map(link => link.textContent!.trim()).join(' ')).toBe(numbers)
+  expect(root.querySelector('bdi')?.textContent ?? '').toBe(range)
+
+  links.forEach(link => link.click())
+  expect(asked).toHaveBeenCalledTimes(Math.max(links.length - 1, 0))
+  props.loading = true
+  await nextTick()
+  links.forEach(link => link.click())
+  expect(asked).toHaveBeenCalledTimes(Math.max(links.length - 1, 0))
+})

@@ -1,0 +1,55 @@
+import { appRegistry } from '@contract/apps'
+import { defineApp } from '@/core/router/app-module'
+
+export const common = defineApp({
+  key: 'shared_app',
+  name: 'shared.resources',
+  icon: 'layer-group',
+  group: 'other',
+  menu: [
+    { key: 'resources_files', label: 'shared.files', icon: 'folder-open' },
+    { key: 'resources_branches', label: 'shared.branches', icon: 'code-branch' },
+    { key: 'resources_areas', label: 'shared.areas', icon: 'map-marked-alt' },
+    { key: 'resources_shipping_companies', label: 'shared.shipping_companies', icon: 'truck' },
+    { key: 'resources_printable_templates', label: 'shared.printable_templates', icon: 'print' },
+  ],
+  routes: [
+    {
+      path: '/resources',
+      children: [
+        {
+          path: 'areas',
+          name: 'resources_areas',
+          title: 'shared.areas',
+          page: () => import('./pages/AreasPage.vue'),
+        },
+        {
+          path: 'branches',
+          name: 'resources_branches',
+          title: 'shared.branches',
+          page: () => import('./pages/BranchesPage.vue'),
+        },
+        {
+          path: 'files',
+          name: 'resources_files',
+          page: () => import('@/modules/files/FilesPage.vue'),
+        },
+        {
+          path: 'shipping-companies',
+          name: 'resources_shipping_companies',
+          title: 'shared.shipping_companies',
+          display_apps: [appRegistry.Ot.key],
+          page: () => import('./pages/ShippingCompaniesPage.vue'),
+        },
+      ],
+    },
+    {
+      path: '/team/data-filters',
+      name: 'team_data_filters',
+      module: 'team_app',
+      title: 'team.data_filters',
+      permissions: ['admin'],
+      page: () => import('./pages/DataFiltersPage.vue'),
+    },
+  ],
+})

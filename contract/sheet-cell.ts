@@ -1,0 +1,28 @@
+/** ISO texts of a day or a moment, as records carry them. */
+const isoDate = /^\d{4}-\d\d-\d\d(T\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[+-]\d\d:?\d\d)?)?$/
+
+const asMoment = (value: unknown) => {
+  if (value instanceof Date) return value
+  const date = typeof value === 'string' && isoDate.test(value) ? new Date(value) : undefined
+  return date && !Number.isNaN(date.getTime()) ? date : undefined
+}
+
+export interface SheetCell {
+  value: string | number | boolean | Date
+  format?: string
+  fontWeight?: 'bold'
+}
+
+/**
+ * A value as a spreadsheet knows it: amounts can be added and dates sorted there, while texts of digits, as a code
+ * "0012", stay texts. Dates show the clock of someone whose time is this many minutes behind UTC.
+ */
+export const sheetCell = (value: unknown, timezoneOffset: number): SheetCell | null => {
+  if (value === undefined || value === null || value === '') return null
+  if (typeof value === 'number' || typeof value === 'boolean') return { value }
+  const moment = asMoment(value)
+  if (!moment) return { value: typeof value === 'object' ? JSON.stringify(value) : String(value) }
+  // A day is the same day everywhere.
+  if (typeof value === 'string' && value.length === 10) return { value: moment, format: 'yyyy/mm/dd' }
+  return { value: new Date(moment.getTime() - timezoneOffset * 60_000), format: 'yyyy/mm/dd hh:mm' }
+}
