@@ -110,3 +110,13 @@ test('what members tell each other directly goes to the others on the channel', 
   await vi.waitFor(() => expect(desk.received).toEqual([['client-moving', { coords: '30,31' }]]))
   expect(phone.received).toEqual([])
 })
+
+test('a new session may take a channel over before the connection has left it', async () => {
+  const here = await company()
+  const channel = channelOf(here, here.owner)
+  const { subscription, received } = await listen(here.owner, channel)
+  const { pusher } = subscription
+  await here.owner.post('broadcasting/auth', { socket_id: pusher.connection.socket_id, channel_name: channel })
+  for (const event of ['pusher:unsubscribe', 'pusher:subscribe']) pusher.send_event(event, { channel })
+  await vi.waitFor(() => expect(received.map(([event]) => event)).toEqual(['pusher:subscription_succeeded']))
+})

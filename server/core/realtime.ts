@@ -65,7 +65,11 @@ interface Message {
 
 const receive = (connection: Connection, { event, channel, data }: Message) => {
   if (event === 'pusher:ping') return send(connection, 'pusher:pong', {})
-  if (event === 'pusher:unsubscribe') return connection.channels.delete(data?.channel)
+  if (event === 'pusher:unsubscribe') {
+    // A new session may have opened the channel again already; that permission came by another way.
+    if (connection.channels.get(data?.channel)?.joined) connection.channels.delete(data.channel)
+    return
+  }
   if (event === 'pusher:subscribe') {
     const opened = connection.channels.get(data?.channel)
     if (!opened) return refuse(connection, String(data?.channel))
