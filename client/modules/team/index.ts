@@ -1,0 +1,30 @@
+import { defineApp } from '@/core/router/app-module'
+
+export const team = defineApp({
+  key: 'team_app',
+  name: 'shared.team_app',
+  icon: 'users',
+  group: 'other',
+  routes: [
+    {
+      path: '/team',
+      children: [
+        {
+          path: 'members',
+          name: 'team_members',
+          title: 'team.team_members',
+          permissions: ['team_view_other_members'],
+          page: () => import('./pages/MembersPage.vue'),
+        },
+      ],
+    },
+  ],
+  menu: [
+    { key: 'team_notes', label: 'team.team_notes', icon: 'sticky-note' },
+    { key: 'team_members', label: 'team.team_members', icon: 'user-friends' },
+    { key: 'team_teams', label: 'team.manage_teams', icon: 'sitemap' },
+    { key: 'team_permission_sets', label: 'team.permission_sets', icon: 'key' },
+    { key: 'team_data_filters', label: 'team.data_filters', icon: 'filter' },
+    { key: 'team_member_settings', label: 'team.member_settings', icon: 'user-cog' },
+  ],
+})
