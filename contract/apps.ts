@@ -516,6 +516,15 @@ const folderNamespaces: Record<string, string> = {
   'human-resources': 'hr',
 }
 
+/** The app to which an address of the API belongs, as `modules/team/members`. */
+export const appOfPath = (path: string) => {
+  const folder = /^modules\/([^/]+)/.exec(path)?.[1] ?? ''
+  return (folder === 'team' ? 'common' : folder) as AppKey
+}
+
+/** An API client has an app by this key among its others. */
+export const accessKey = (app: string) => `access_${app}`
+
 /** The message namespace of an app key or API folder. */
 export const apiFolderNamespace = (folder: string) => folderNamespaces[folder] ?? folder
 

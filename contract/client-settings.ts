@@ -20,10 +20,22 @@ export const clientSettingDefinitions = {
   ],
   captchaHost: ['CAPTCHA_HOST', '', 'address of an outside captcha script; empty: the captcha of the local server'],
   captchaSiteKey: ['CAPTCHA_SITE_KEY', '', 'site key of the outside captcha'],
+  pushProject: [
+    'PUSH_PROJECT',
+    '',
+    'web settings of the Firebase project for push messages as JSON, from `apiKey` to `measurementId`; empty: no push messages',
+  ],
+  pushPublicKey: ['PUSH_PUBLIC_KEY', '', "public key of the project's web push certificate"],
+  appStoreUrl: ['APP_STORE_URL', '', 'page of the phone app in the App Store'],
   facebookAppId: [
     'FACEBOOK_APP_ID',
     '',
     'app under which the suite signs in to Facebook and WhatsApp; empty: a local stand-in',
+  ],
+  mapTileHost: [
+    'MAP_TILE_HOST',
+    '',
+    'address of a server of map tiles (`{address}/{z}/{x}/{y}.png`); empty: maps without a background',
   ],
 } as const satisfies Record<string, readonly [variable: string, value: string, meaning: string]>
 

@@ -8,5 +8,8 @@ export const realtimeKey = 'quorvantis'
 export const notificationChannelName = (tenantKey: string, userId: number | string) =>
   `tenant-${tenantKey}-notification-${userId}`
 
+/** The channel on which the members of a tenant tell where they are. */
+export const liveLocationChannelName = (tenantKey: string) => `tenant-${tenantKey}-live-location`
+
 /** The protocol asks for a permission only where a channel's name begins so. */
 export const privateChannel = (name: string) => `private-${name}`

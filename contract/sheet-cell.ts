@@ -1,11 +1,15 @@
 /** ISO texts of a day or a moment, as records carry them. */
 const isoDate = /^\d{4}-\d\d-\d\d(T\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[+-]\d\d:?\d\d)?)?$/
 
-const asMoment = (value: unknown) => {
+/** What a value is as a moment, if it is one. */
+export const asMoment = (value: unknown) => {
   if (value instanceof Date) return value
   const date = typeof value === 'string' && isoDate.test(value) ? new Date(value) : undefined
   return date && !Number.isNaN(date.getTime()) ? date : undefined
 }
+
+/** A day is the same day everywhere. */
+export const isDay = (value: unknown) => typeof value === 'string' && value.length === 10 && isoDate.test(value)
 
 export interface SheetCell {
   value: string | number | boolean | Date
@@ -22,7 +26,6 @@ export const sheetCell = (value: unknown, timezoneOffset: number): SheetCell | n
   if (typeof value === 'number' || typeof value === 'boolean') return { value }
   const moment = asMoment(value)
   if (!moment) return { value: typeof value === 'object' ? JSON.stringify(value) : String(value) }
-  // A day is the same day everywhere.
-  if (typeof value === 'string' && value.length === 10) return { value: moment, format: 'yyyy/mm/dd' }
+  if (isDay(value)) return { value: moment, format: 'yyyy/mm/dd' }
   return { value: new Date(moment.getTime() - timezoneOffset * 60_000), format: 'yyyy/mm/dd hh:mm' }
 }

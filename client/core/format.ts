@@ -124,6 +124,7 @@ const dateFormat =
 
 export const formatDate = dateFormat('YYYY/MM/DD')
 export const formatDateTime = dateFormat('YYYY/MM/DD hh:mm A')
+export const formatTime = dateFormat('hh:mm A')
 
 const sizeUnits = ['KB', 'MB', 'GB', 'TB', 'PB', 'EB', 'ZB', 'YB']
 

@@ -75,7 +75,7 @@ const addressOf = ({ baseURL, url, params }: PreparedRequest) => {
   return `${baseURL}/${encodePath(url.replace(/^\//, ''))}${query && `?${query}`}`
 }
 
-const parseBody = (text: string) => {
+export const parseBody = (text: string) => {
   try {
     return text ? JSON.parse(text) : undefined
   } catch {
@@ -118,8 +118,6 @@ const sendFromBrowser: Send = prepared =>
 
 export interface Transport {
   send: Send
-  /** The form in which exports are read and handed to `saveFile`. */
-  exportType: 'blob' | 'text'
   saveFile: (content: any, fileName: string) => void | Promise<void>
   /** Files are uploaded by `filePath`, not as form data. */
   takesFilePaths?: boolean
@@ -128,7 +126,7 @@ export interface Transport {
 }
 
 /** The road that requests take. The phone shell assigns its native channel here before the first request. */
-export const transport: Transport = { send: sendFromBrowser, exportType: 'blob', saveFile }
+export const transport: Transport = { send: sendFromBrowser, saveFile }
 
 const stampedHeaders = (central: boolean, data: unknown): Headers => {
   const branch = selectedBranchId()
@@ -142,6 +140,15 @@ const stampedHeaders = (central: boolean, data: unknown): Headers => {
     ...(!central && { 'tenant-key': localStorage.getItem('qv_tenant_key') ?? '' }),
     ...transport.headers?.(),
   }
+}
+
+/** The API names its files without a host, which a client that comes from elsewhere has to add. */
+export const withFileHost = <T>(data: T, host = settings.apiHost): T => {
+  if (!host || !data) return data
+  if (typeof data === 'string') return data.replace(/(^|["'(])(?=\/tenancy\/central\/files\/)/g, `$1${host}`) as T
+  if (Array.isArray(data)) return data.map(entry => withFileHost(entry, host)) as T
+  if (Object.getPrototypeOf(data) !== Object.prototype) return data
+  return Object.fromEntries(Object.entries(data).map(([name, value]) => [name, withFileHost(value, host)])) as T
 }
 
 const linesOf = (text: unknown): string | undefined => {
@@ -201,6 +208,7 @@ export const createApiClient = ({ centralConnection = false } = {}) => {
     }
     try {
       const answer = await transport.send(prepared)
+      answer.data = withFileHost(answer.data)
       if (!config.silent) reportAnswer(answer)
       return answer
     } catch (failure) {
@@ -281,6 +289,6 @@ export const downloadExport = async (
   { url, params, method, fileName = 'export.xlsx' }: ExportOptions,
   client: ApiClient = apiClient,
 ) => {
-  const { data } = await client.request({ url, params, method, responseType: transport.exportType })
+  const { data } = await client.request({ url, params, method, responseType: 'blob' })
   await transport.saveFile(data, fileName)
 }

@@ -14,6 +14,8 @@ import { followTitle } from './router/title'
 import './styles/index.css'
 
 const start = async () => {
+  // Named in full, so that the browser's build leaves the phone's code out.
+  if (import.meta.env.VITE_TARGET === 'mobile') await (await import('./platform/phone')).enterShell()
   await changeLocale(storedLocale())
 
   const app = createApp(App).use(createPinia()).use(router)

@@ -13,6 +13,15 @@ const chooseFiles = (attributes: { accept: string; multiple?: boolean; capture?:
     input.click()
   })
 
+const accurately = { enableHighAccuracy: true, maximumAge: 0 }
+
+const position = (timeout?: number) =>
+  new Promise<GeolocationCoordinates>((resolve, reject) =>
+    navigator.geolocation.getCurrentPosition(({ coords }) => resolve(coords), reject, { ...accurately, timeout }),
+  )
+
+const locationPermission = async () => (await navigator.permissions.query({ name: 'geolocation' })).state
+
 export const browser: Platform = {
   system: 'web',
   copyText: text => navigator.clipboard.writeText(text),
@@ -45,6 +54,19 @@ export const browser: Platform = {
     }
   },
 
+  position,
+  async watchPosition(_, moved, failed) {
+    const watch = navigator.geolocation.watchPosition(({ coords }) => moved(coords), failed, accurately)
+    return () => navigator.geolocation.clearWatch(watch)
+  },
+  locationPermission,
+  async requestLocationPermission() {
+    // A browser asks the user when a page wants to know where he is.
+    await position().catch(() => {})
+    return locationPermission()
+  },
+
+  revealPage: nothing,
   appVersion: async () => version(),
   updateInfo: async () => ({ available: false }),
   startImmediateUpdate: nothing,

@@ -12,6 +12,20 @@ export interface UpdateInfo {
   immediate?: boolean
 }
 
+/** In degrees. */
+export interface Coordinates {
+  latitude: number
+  longitude: number
+}
+
+export interface PositionWatch {
+  /** What a phone shows for as long as it reports positions in the background. */
+  title: string
+  message: string
+  /** Metres that it must have moved. */
+  distance: number
+}
+
 /** What differs between the browser and the phone shell. */
 export interface Platform {
   system: 'web' | 'android' | 'ios'
@@ -25,6 +39,20 @@ export interface Platform {
   /** Resolves false when the browser allows no window; a phone saves the file. */
   openFile(file: Blob | Promise<Blob>, name: string): Promise<boolean>
 
+  /** Where the device is now; rejects without permission, or when that cannot be told within so many milliseconds. */
+  position(timeout: number): Promise<Coordinates>
+  /** Reports every move, on a phone also those in the background. The result ends the watch. */
+  watchPosition(
+    options: PositionWatch,
+    moved: (position: Coordinates) => void,
+    failed: (failure: { code?: string | number }) => void,
+  ): Promise<() => void>
+  locationPermission(): Promise<PermissionState>
+  /** Asks the user where nobody has asked him yet. */
+  requestLocationPermission(): Promise<PermissionState>
+
+  /** The page is there: the shell's own splash screen goes, and the status bar takes the page's colours. */
+  revealPage(): Promise<void>
   appVersion(): Promise<string>
   updateInfo(): Promise<UpdateInfo>
   startImmediateUpdate(): Promise<void>
@@ -38,4 +66,5 @@ export interface Platform {
   exitApp(): Promise<void>
 }
 
-export const platform: Platform = browser
+/** The browser's, until the phone shell puts its own in place before the client starts. */
+export const platform: Platform = { ...browser }

@@ -1,6 +1,5 @@
 import { expect, it, vi } from 'vitest'
 import { platform } from './index'
-import { useAppUpdate } from './app-update'
 import { useNetworkStatus } from './network'
 import { startPhone } from './start'
 
@@ -12,7 +11,6 @@ it('starts the phone shell step by step and ends at the first that fails', async
   const step = (name: string) => async () => void steps.push(name)
   Object.assign(platform, {
     system: 'android',
-    appVersion: async () => '3.10.2',
     updateInfo: async () => ({ available: true, immediate: true }),
     startImmediateUpdate: step('update'),
     enableBackgroundMode: step('background'),
@@ -21,7 +19,6 @@ it('starts the phone shell step by step and ends at the first that fails', async
   })
   await startPhone()
   expect(steps).toEqual(['update', 'background', 'push'])
-  expect(useAppUpdate().updateVersion.value).toBe('3102')
   expect(useNetworkStatus().networkConnectionStatus.value).toEqual({ connected: false })
 
   steps.length = 0

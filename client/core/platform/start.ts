@@ -4,9 +4,7 @@ import { startNetworkWatcher } from './network'
 
 /** The phone shell's own start-up; a step that fails ends it, and the screens go on without the rest. */
 export const startPhone = async () => {
-  const { loadUpdateVersion, performImmediateUpdate } = useAppUpdate()
-  await loadUpdateVersion()
-  await performImmediateUpdate()
+  await useAppUpdate().performImmediateUpdate()
   if (platform.system === 'android') {
     console.info('ENABLING BACKGROUND MODE')
     await platform.enableBackgroundMode()

@@ -1,7 +1,8 @@
 import { realtimeKey } from '@contract/realtime'
 import { build, settings } from '../build'
 import { useAuthStore } from '../stores/auth'
-import { openConnection, type RealtimeMessage, type RealtimeServer, type Subscriber } from './connection'
+import type { RealtimeServer } from './channels'
+import { openConnection, type RealtimeMessage, type Subscriber } from './connection'
 import type { RealtimeWorkerMessage } from './worker'
 
 type Callback = (data: any) => void
@@ -12,6 +13,11 @@ const listeners = new Map<string, Callback[]>()
 /** User and session that the connection was started for. */
 let startedFor: string | undefined
 let release: Release = () => {}
+
+export const realtimeServer = (): RealtimeServer => ({
+  clientApiKey: realtimeKey,
+  apiHost: settings.apiHost || location.origin,
+})
 
 const announce = ({ name, data }: RealtimeMessage) => {
   for (const callback of [...(listeners.get(name) ?? [])]) callback(data)
@@ -50,10 +56,7 @@ const start = async () => {
   if (!accessToken) throw new Error('Realtime: init accessToken not found')
 
   const connect = build.isWeb && 'SharedWorker' in window ? connectThroughWorker : connectFromPage
-  release = connect(
-    { tenantKey, userId: user.id, accessToken },
-    { clientApiKey: realtimeKey, apiHost: settings.apiHost || location.origin },
-  )
+  release = connect({ tenantKey, userId: user.id, accessToken }, realtimeServer())
 }
 
 const close = () => {

@@ -1,5 +1,6 @@
 import Pusher from 'pusher-js/worker'
-import { openConnection, type Connection, type RealtimeServer, type Subscriber } from './connection'
+import type { RealtimeServer } from './channels'
+import { openConnection, type Connection, type Subscriber } from './connection'
 
 /** What a tab tells the worker. */
 export type RealtimeWorkerMessage = ({ action: 'init' } & Subscriber & RealtimeServer) | { action: 'closing' }

@@ -85,7 +85,7 @@ export const useFileManagerStore = appStore(
       const path = 'path' in file && (file.path as string)
       if (!transport.takesFilePaths || !path)
         return target.store({ file, ...place() }, { useFormData: true }, { onUploadProgress })
-      return target.store(buildFormData(place()), { crudUpdate: false }, { filePath: [path], name: ['file'] })
+      return target.store(buildFormData(place()), {}, { filePath: [path], name: ['file'] })
     }
 
     /** Lists the folder that a change of the path leads to, unless a listing runs or the path stays as it is. */

@@ -1,0 +1,275 @@
+import type { CellHookData, Styles, UserOptions } from 'jspdf-autotable'
+import type { t } from '@/core/i18n'
+import { joinLetters } from './arabic-text'
+import { drawPicture, loadPicture } from './picture'
+import type { PdfDocumentHelper, TextOptions } from './pdf-document'
+import {
+  localisedText,
+  type DocumentStyle,
+  type DocumentTexts,
+  type LocalisedText,
+  type TemplateSetup,
+} from './print-document'
+
+export interface Place extends TextOptions {
+  /** The text is set smaller rather than in more lines than this. */
+  lines?: number
+}
+
+export interface Column<Row> {
+  /** A message key. */
+  title: string
+  text: (row: Row, index: number) => unknown
+  /** False leaves the column out. */
+  when?: boolean
+  /** Long texts take several lines; figures and codes stay on one. */
+  wraps?: boolean
+}
+
+export interface TableOptions<Row> extends Omit<UserOptions, 'head' | 'body' | 'styles'> {
+  styles?: Partial<Styles>
+  /** The pictures of the rows, in a column of their own when any row has one. */
+  picture?: (row: Row) => string | null | undefined
+}
+
+export interface TotalRow {
+  label: string
+  value?: unknown
+  when?: boolean
+  styles?: Partial<Styles>
+}
+
+interface PicturePlace {
+  x: number
+  /** The left edge on a page read from right to left. */
+  rtlX: number
+  y: number
+  height: number
+  /** At most this wide; by default up to the page's margin. */
+  width?: number
+}
+
+const lineHeight = 1.15
+const totalWidth = 150
+/** The least that a column of texts gets. */
+const textWidth = (fontSize: number) => fontSize * 9
+const cellPadding = { horizontal: 4, vertical: 5 }
+
+const longestWord = (text: string) =>
+  text.split(' ').reduce((longest, word) => (word.length > longest.length ? word : longest))
+
+const channel = (value: number) => (value <= 0.03928 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4)
+
+/** White or black, whichever is easier to read on this colour. */
+export const textColorOn = (color: string) => {
+  const digits = color.replace('#', '')
+  const [red, green, blue] = (digits.length < 6 ? [...digits].map(digit => digit + digit) : digits.match(/../g)!).map(
+    part => channel(parseInt(part, 16) / 255),
+  )
+  return 0.2126 * red + 0.7152 * green + 0.0722 * blue < 0.179 ? '#fff' : '#000'
+}
+
+export const topBorder: Partial<Styles> = { lineWidth: { top: 1, right: 0, bottom: 0, left: 0 }, lineColor: '#e1e1e3' }
+
+/** What the drawn templates are made of. Places are those of a page read from left to right. */
+export const drawingOn = (writer: PdfDocumentHelper, translate: typeof t, primaryColor = '#000') => {
+  const { pdfDoc, isRtlLayout, pageStartX, pageStartY, pageEndX, fullPageWidth, fullPageHeight, pdfDocLastYPos } =
+    writer
+  const margin = { top: pageStartY + 20, left: pageStartX, right: pageStartX }
+  const onPrimary = textColorOn(primaryColor)
+  const placed: { from: number; to: number; y: number; bottom: number }[] = []
+
+  /** The height at which something may stand that belongs at `y`: lower when a long text above it needs the place. */
+  const freeFrom = (y: number, from: number, to: number, distance: number) => {
+    const above = placed.filter(other => other.y < y && other.from < to && other.to > from)
+    return Math.max(y, ...above.map(({ bottom }) => bottom + distance))
+  }
+
+  const widthOf = (line: string, size: number) => (pdfDoc.getStringUnitWidth(line) * size) / pdfDoc.internal.scaleFactor
+
+  /** Draws a text at its place, or below a long text above it that needs the place for its further lines. */
+  const put = (text: unknown, x: number, y: number, { lines: most = Infinity, ...options }: Place = {}) => {
+    if (text === undefined || text === null || text === '') return
+    const centred = options.align === 'center'
+    const width = Math.min(options.maxWidth ?? Infinity, centred ? writer.pageWidth : pageEndX - x)
+    let size = options.size ?? 12
+    let lines = writer.wrap(String(text), width, size)
+    while (lines.length > most && size > 6) lines = writer.wrap(String(text), width, --size)
+
+    const reach = Math.max(...lines.map(line => widthOf(line, size)))
+    const from = centred ? x - reach / 2 : x
+    const baseline = freeFrom(y, from, from + reach, size * 1.2)
+    writer.addText(lines, x, baseline, { ...options, size, maxWidth: undefined })
+    placed.push({ from, to: from + reach, y, bottom: baseline + (lines.length - 1) * size * lineHeight })
+  }
+
+  /** One text a line, 15 points apart; an absent one leaves its line empty. */
+  const putLines = (x: number, y: number, texts: unknown[], place: Place = {}) =>
+    texts.forEach((text, index) => put(text, x, y + index * 15, { size: 10, ...place }))
+
+  /** A text under its label. */
+  const putLabelled = (label: string, text: unknown, x: number, y: number, place: Place = {}) => {
+    put(translate(label), x, y, place)
+    put(text, x, y + 15, { ...place, size: 10 })
+  }
+
+  /** The height from which a table may start: the given one, or lower when long texts reach further. */
+  const below = (y: number) => Math.max(y, ...placed.map(({ bottom }) => bottom + 10))
+
+  const fill = (color: string, x: number, y: number, width: number, height: number) => {
+    pdfDoc.setDrawColor('#000').setFillColor(color).rect(x, y, width, height, 'F')
+  }
+
+  const hairline = (color: string, y: number) => fill(color, pageStartX, y, writer.pageWidth, 1)
+
+  const picture = async (source: string | null | undefined, failure: string, { x, rtlX, y, ...room }: PicturePlace) => {
+    const loaded = await loadPicture(pdfDoc, source, room.height, failure)
+    const left = isRtlLayout ? rtlX : x
+    if (loaded) drawPicture(pdfDoc, loaded, [left, y, room.width ?? pageEndX - left, room.height], failure)
+  }
+
+  const logo = (source: string | null | undefined, place: Omit<PicturePlace, 'height'>) =>
+    picture(source, 'FAILED TO PRINT LOGO', { ...place, height: 72 })
+
+  const qrCode = async (text: string | undefined, { x, rtlX, y: wanted }: Omit<PicturePlace, 'height'>) => {
+    if (!text) return
+    const y = freeFrom(wanted, x, x + 100, 4)
+    placed.push({ from: x, to: x + 100, y, bottom: y + 85 })
+    try {
+      const { toDataURL } = await import('qrcode')
+      const code = await toDataURL(text, { width: 400 })
+      await picture(code, 'FAILED TO PRINT QR CODE', { x, rtlX, y, height: 100 })
+    } catch (error) {
+      console.error('FAILED TO PRINT QR CODE', error)
+    }
+  }
+
+  /** A filled strip over the whole width, with the company's name and logo. */
+  const band = async (companyName: string | undefined, logoSource: string | null | undefined, y = 0) => {
+    fill(primaryColor, 0, y, fullPageWidth, 72)
+    put(companyName, 20, y + 40, { size: 20, color: onPrimary, maxWidth: 310, lines: 2 })
+    await logo(logoSource, { x: 344, rtlX: 20, y, width: 205 })
+  }
+
+  const heading = (texts: [text: unknown, y: number][], x = 300, place: Place = { align: 'center' }) =>
+    texts.forEach(([text, y], index) => put(text, x, y, { ...place, size: index ? 12 : 18 }))
+
+  const fits = (height: number, y: number) => y + height <= fullPageHeight - 20
+
+  /** Starts a new page unless this much room is left below `y`; the result is where to go on. */
+  const roomFor = (height: number, y: number) => {
+    if (fits(height, y)) return y
+    pdfDoc.addPage()
+    return pageStartY + 20
+  }
+
+  /** The largest size at which every figure stays on one line and the texts keep some room, if there is one. */
+  const sizeToFit = (columns: Column<any>[], lines: string[][], width: number) => {
+    const taken = (size: number) =>
+      columns.reduce((sum, { wraps }, index) => {
+        const widest = wraps ? textWidth(size) : Math.max(...lines.map(line => widthOf(joinLetters(line[index]), size)))
+        return sum + widest + 2 * cellPadding.horizontal
+      }, 0)
+    return [10, 9, 8, 7, 6].find(size => taken(size) <= width)
+  }
+
+  const table = async <Row>(columns: Column<Row>[], rows: Row[], options: TableOptions<Row> = {}) => {
+    const { picture: pictureOf, styles, ...rest } = options
+    const shown = columns.filter(({ when }) => when !== false)
+    const heads = shown.map(({ title }) => translate(title))
+    const texts = rows.map((row, index) => shown.map(({ text }) => String(text(row, index) ?? '')))
+
+    const failure = 'FAILED TO RENDER ITEM IMAGE'
+    const withPictures = Boolean(pictureOf && rows.some(row => pictureOf(row)))
+    const pictures = withPictures
+      ? await Promise.all(rows.map(row => loadPicture(pdfDoc, pictureOf!(row), 40, failure)))
+      : []
+    const pictureCells = withPictures ? [{ content: '', styles: { cellWidth: 50, minCellHeight: 50 } }] : []
+    const pictureColumn = isRtlLayout ? shown.length : 0
+    const drawCellPicture = ({ section, column, row, cell }: CellHookData) => {
+      const loaded = section === 'body' && column.index === pictureColumn && pictures[row.index]
+      const left = cell.getTextPos().x - (isRtlLayout ? 40 : 0)
+      if (loaded) drawPicture(pdfDoc, loaded, [left, cell.y + cell.height / 2 - 20, 40, 40], failure)
+    }
+
+    const fontSize = sizeToFit(shown, [...texts, heads.map(longestWord)], writer.pageWidth - (withPictures ? 50 : 0))
+    const cellStyles = ({ wraps }: Column<Row>): Partial<Styles> => {
+      if (wraps) return { minCellWidth: textWidth(fontSize ?? 7) }
+      return fontSize ? { cellWidth: 'wrap' } : {}
+    }
+
+    writer.addTable({
+      margin,
+      rowPageBreak: 'avoid',
+      ...rest,
+      head: [[...pictureCells.map(() => ''), ...heads]],
+      body: texts.map(line => [
+        ...pictureCells,
+        ...line.map((content, index) => ({ content, styles: cellStyles(shown[index]) })),
+      ]),
+      styles: { font: 'Default', fontSize: fontSize ?? 7, cellPadding, ...styles },
+      headStyles: { overflow: 'linebreak', valign: 'middle', ...rest.headStyles },
+      ...(withPictures && { didDrawCell: drawCellPicture }),
+    })
+  }
+
+  /**
+   * Labels and their amounts below the last table, where reading begins. They stay on one page together with the `beside`
+   * points of what stands next to them. Gives the height at which they start.
+   */
+  const totals = (rows: TotalRow[], { beside = 0, styles = {} as Partial<Styles> } = {}) => {
+    const shown = rows.filter(({ when }) => when !== false)
+    const startY = roomFor(Math.max(beside, shown.length * 28), writer.tableLastPos() + 20)
+    const farSide = fullPageWidth - pageStartX - 2 * totalWidth
+    writer.addTable({
+      theme: 'plain',
+      tableWidth: 'wrap',
+      margin: { ...margin, [isRtlLayout ? 'left' : 'right']: farSide },
+      startY,
+      body: shown.map(({ label, value, styles: own }) =>
+        [label, String(value ?? '')].map(content => ({ content, styles: { cellWidth: totalWidth, ...own } })),
+      ),
+      styles: { font: 'Default', fontStyle: 'bold', fontSize: 14, textColor: '#000', ...styles },
+    })
+    return startY
+  }
+
+  const signature = (source: string | null | undefined, place: Omit<PicturePlace, 'height'>) =>
+    picture(source, 'FAILED TO PRINT SIGNATURE', { ...place, height: 125 })
+
+  /** A heading with a text below it, both only when there is a text in the document's language. */
+  const remark = (title: string, given: LocalisedText | undefined, gap = 0) => {
+    const text = localisedText(given, isRtlLayout ? 'ar' : 'en')
+    if (!text) return
+    writer.addTextBlock(translate(title), 20, pdfDocLastYPos.value + gap, { size: 10 })
+    writer.addTextBlock(text, 20, pdfDocLastYPos.value + 5, { size: 10 })
+  }
+
+  const primaryFill = { fillColor: primaryColor, textColor: onPrimary }
+
+  return {
+    ...{ put, putLines, putLabelled, heading, below, fill, hairline, band, picture, logo, qrCode, signature },
+    ...{ table, totals, remark, fits, roomFor, primaryFill },
+  }
+}
+
+export type Drawing = ReturnType<typeof drawingOn>
+
+interface TemplateParts<Data> {
+  draw: Drawing
+  writer: PdfDocumentHelper
+  t: typeof t
+  data: Data
+  texts: DocumentTexts
+  style: DocumentStyle
+}
+
+export const drawnTemplate =
+  <Data>(drawDocument: (parts: TemplateParts<Data>) => void | Promise<void>): TemplateSetup<Data> =>
+  (writer, translate, data, texts = {}, style = {}) => ({
+    setupDocument: () => {
+      const color = /^#([\da-f]{3}){1,2}$/i.test(style.primaryColor ?? '') ? style.primaryColor : undefined
+      const draw = drawingOn(writer, translate, color)
+      return drawDocument({ draw, writer, t: translate, data, texts, style })
+    },
+  })

@@ -1,0 +1,153 @@
+import { jsPDF, type TextOptionsLight } from 'jspdf'
+import { autoTable, type CellDef, type RowInput, type UserOptions } from 'jspdf-autotable'
+import { ref } from 'vue'
+import { openFile } from '@/core/files-out'
+import { locale } from '@/core/i18n'
+import { joinLetters, visualOrder } from './arabic-text'
+import { registerPdfFont } from './pdf-font'
+
+export interface PdfDocumentOptions {
+  defaults?: {
+    pageHeight?: number
+    pageWidth?: number
+    padding?: { top?: number; bottom?: number; left?: number; right?: number }
+  }
+}
+
+export interface TextOptions extends Omit<TextOptionsLight, 'align'> {
+  color?: string
+  size?: number
+  align?: 'left' | 'center' | 'right'
+}
+
+type Transform = Parameters<jsPDF['text']>[4]
+
+/** The text arrives in the order of its glyphs; the PDF writer's own reordering must leave it so. */
+const keepOrder = { isInputVisual: true, isOutputVisual: true, isInputRtl: false, isOutputRtl: false }
+
+const eachLine = (text: any, change: (line: string) => string): any =>
+  Array.isArray(text) ? text.map(part => eachLine(part, change)) : typeof text === 'string' ? change(text) : text
+
+/**
+ * Draws one document in points from its top left corner, y being a text's baseline. Everything is given for a page read
+ * from left to right and mirrored on one read from right to left; pictures and rectangles drawn on `pdfDoc` are not.
+ */
+export const usePdfDocument = (pdfDoc: jsPDF, { defaults = {} }: PdfDocumentOptions = {}) => {
+  const { pageHeight: fullPageHeight = 842, pageWidth: fullPageWidth = 595, padding = {} } = defaults
+  const { top = 0, bottom = 0, left = 20, right = left } = padding
+  const isRtlLayout = locale.value === 'ar'
+  const pageEndX = fullPageWidth - right
+  const pageWidth = pageEndX - left
+  const pdfDocLastYPos = ref(0)
+  const readingAlign = isRtlLayout ? 'right' : 'left'
+
+  pdfDoc.internal.events.subscribe('preProcessText', (drawing: { text: unknown; options: object }) => {
+    drawing.text = eachLine(drawing.text, line => visualOrder(line, isRtlLayout))
+    drawing.options = { ...drawing.options, ...keepOrder }
+  })
+
+  const addText = (
+    text: string | string[],
+    x: number,
+    y: number,
+    { color = '#000', size = 12, align = readingAlign, ...options }: TextOptions = {},
+    transform?: Transform,
+  ) => {
+    pdfDoc.setTextColor(color).setFontSize(size)
+    pdfDoc.text(eachLine(text, joinLetters), isRtlLayout ? fullPageWidth - x : x, y, { ...options, align }, transform)
+  }
+
+  /** The lines of a text that is set at this size and wrapped at this width. */
+  const wrap = (text: string, width: number, size = 12): string[] =>
+    pdfDoc.splitTextToSize(joinLetters(text.replaceAll('\t', ' ')), width, { fontSize: size })
+
+  const addTextBlock = (text: string, x: number, y: number, options: TextOptions = {}, transform?: Transform) => {
+    const { maxWidth = pageWidth - left, size = 12, ...lineOptions } = options
+    const lines = wrap(text, maxWidth, size)
+    const height = size * lines.length * pdfDoc.getLineHeightFactor()
+    if (y + height <= fullPageHeight) {
+      addText(text.replaceAll('\t', ' '), x, y, { ...options, maxWidth }, transform)
+      pdfDocLastYPos.value = y + height
+      return
+    }
+    const step = size + 1
+    let base = y
+    let count = 1
+    for (const line of lines) {
+      let baseline = base + step * count++
+      if (baseline > fullPageHeight) {
+        pdfDoc.addPage()
+        base = top + 20
+        baseline = base + 0.5 + step
+        count = 2
+      }
+      addText(line, x, baseline, { ...lineOptions, size })
+      pdfDocLastYPos.value = baseline
+    }
+  }
+
+  const joinCell = (cell: any): any => {
+    if (typeof cell === 'string') return joinLetters(cell)
+    if (Array.isArray(cell)) return readingOrder(cell)
+    return cell && typeof cell === 'object' && 'content' in cell
+      ? { ...cell, content: eachLine((cell as CellDef).content, joinLetters) }
+      : cell
+  }
+  const readingOrder = (cells: any[]): any[] => {
+    const joined = cells.map(joinCell)
+    return isRtlLayout ? joined.reverse() : joined
+  }
+  const rows = (given?: RowInput[]) => given?.map(row => (Array.isArray(row) ? readingOrder(row) : row) as RowInput)
+
+  const addTable = (table: UserOptions) =>
+    autoTable(pdfDoc, {
+      ...table,
+      head: rows(table.head),
+      body: rows(table.body),
+      foot: rows(table.foot),
+      styles: { halign: readingAlign, ...table.styles },
+      headStyles: { overflow: 'hidden', ...table.headStyles },
+    })
+
+  return {
+    pdfDoc,
+    fullPageHeight,
+    fullPageWidth,
+    pageStartX: left,
+    pageEndX,
+    pageStartY: top,
+    pageEndY: fullPageHeight - bottom,
+    pageWidth,
+    isRtlLayout,
+    pdfDocLastYPos,
+    wrap,
+    addText,
+    addTextBlock,
+    addTable,
+    tableLastPos: (): number => (pdfDoc as any).lastAutoTable.finalY,
+    /** Opens the document, or writes it into the documents of a phone. False when the browser allowed no window. */
+    async exportOutput(name = 'pdf-render', done?: () => void) {
+      const opened = await openFile(pdfDoc.output('blob'), `${name}.pdf`)
+      done?.()
+      return opened
+    },
+    clear() {
+      pdfDocLastYPos.value = 0
+    },
+  }
+}
+
+export type PdfDocumentHelper = ReturnType<typeof usePdfDocument>
+
+/** An empty A4 document with the font of all documents, and its writer. */
+export const newPdfDocument = (options?: PdfDocumentOptions) => {
+  const pdfDoc = new jsPDF({
+    orientation: 'portrait',
+    unit: 'pt',
+    format: 'a4',
+    compress: true,
+    putOnlyUsedFonts: true,
+  })
+  registerPdfFont(pdfDoc)
+  return usePdfDocument(pdfDoc, options)
+}

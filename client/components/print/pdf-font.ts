@@ -1,0 +1,14 @@
+import bold from '@expo-google-fonts/vazirmatn/700Bold/Vazirmatn_700Bold.ttf?inline'
+import regular from '@expo-google-fonts/vazirmatn/400Regular/Vazirmatn_400Regular.ttf?inline'
+import type { jsPDF } from 'jspdf'
+
+const base64Of = (dataUrl: string) => dataUrl.slice(dataUrl.indexOf(',') + 1)
+
+/** Makes the font of all drawn documents, which holds Latin and every form of the Arabic letters, the current one. */
+export const registerPdfFont = (pdfDoc: jsPDF) => {
+  pdfDoc.addFileToVFS('Default.ttf', base64Of(regular))
+  pdfDoc.addFont('Default.ttf', 'Default', 'normal')
+  pdfDoc.addFileToVFS('Default-Bold.ttf', base64Of(bold))
+  pdfDoc.addFont('Default-Bold.ttf', 'Default', 'bold')
+  pdfDoc.setFont('Default')
+}

@@ -1,0 +1,27 @@
+import { drawnTemplate } from '../drawing'
+import type { PrintDocumentData } from '../print-document'
+import { drawParties, lineColumns, signatureRoom, signBesideTotals, totalRows } from './invoice-parts'
+
+/** A band in the company's colour with its name and logo. */
+export const templateSetup = drawnTemplate<PrintDocumentData>(async ({ draw, writer, t, data, texts }) => {
+  await draw.band(data.companyName, data.logo)
+  draw.heading([
+    [texts.title, 100],
+    [texts.subtitle, 120],
+    [data.date, 140],
+  ])
+  drawParties(draw, t, data)
+
+  await draw.table(lineColumns('invoices', data, data.extra), data.items ?? [], {
+    startY: draw.below(270),
+    headStyles: draw.primaryFill,
+  })
+  const border = { lineWidth: { top: 0, right: 0, bottom: 2, left: 0 }, lineColor: '#27625a' }
+  const totalStyles = { ...draw.primaryFill, ...border }
+  const start = draw.totals(totalRows('invoices', t, data, { showRate: true, totalStyles }), {
+    beside: signatureRoom(data.signature),
+  })
+  await signBesideTotals(draw, writer, data.signature, start)
+  draw.remark('invoices.terms', data.terms)
+  draw.remark('invoices.notes', data.notes, 10)
+})

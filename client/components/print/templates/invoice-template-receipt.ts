@@ -1,0 +1,27 @@
+import { drawnTemplate } from '../drawing'
+import type { PrintDocumentData } from '../print-document'
+import { totalRows } from './invoice-parts'
+
+export const templateSetup = drawnTemplate<PrintDocumentData>(async ({ draw, t, data, texts }) => {
+  draw.put(data.companyName, 300, 40, { size: 20, align: 'center', lines: 1 })
+  draw.heading([
+    [texts.title, 65],
+    [texts.subtitle, 85],
+    [data.date, 105],
+  ])
+  draw.put(t('shared.client_info'), 20, 130)
+  draw.putLines(20, 145, [data.clientName, data.clientPhone])
+  draw.put(data.clientAddress, 20, 175, { size: 10, maxWidth: 230 })
+
+  await draw.table(
+    [
+      { title: 'invoices.item', text: ({ name, qty }) => `${name} (${qty})`, wraps: true },
+      { title: 'invoices.amount', text: ({ amount }) => amount },
+    ],
+    data.items ?? [],
+    { startY: draw.below(190), headStyles: draw.primaryFill },
+  )
+  const { discount, tax } = data
+  const applied = { discountType: discount ? 'flat_rate' : 'no', taxType: tax ? 'flat_rate' : 'no' } as const
+  draw.totals(totalRows('invoices', t, { ...data, ...applied }, { totalStyles: draw.primaryFill }))
+})

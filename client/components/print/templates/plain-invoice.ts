@@ -1,0 +1,47 @@
+import { drawnTemplate, type TotalRow } from '../drawing'
+import type { PrintDocumentData } from '../print-document'
+import { drawParties, lineColumns, signatureRoom, signBesideTotals, totalRows } from './invoice-parts'
+
+const partyHeaders = {
+  invoices: ['invoices.from_header', 'invoices.to_header'],
+  pms: ['pms.from_header', 'shared.supplier'],
+} as const
+
+const quantityOf = ({ items = [] }: PrintDocumentData) =>
+  // In thousandths, because quantities have up to three decimals and floats do not add up.
+  items.reduce((sum, { qty }) => sum + Math.round(Number(qty ?? 0) * 1000), 0) / 1000
+
+/** Sales invoices, and purchase documents with their number of items. */
+export const plainInvoice = (namespace: 'invoices' | 'pms') =>
+  drawnTemplate<PrintDocumentData>(async ({ draw, writer, t, data, texts }) => {
+    const purchase = namespace === 'pms'
+    const extra = purchase ? { hideItemUnit: true } : data.extra
+    const typedSignature = data.extra?.signature_text
+    const signature = typedSignature ? undefined : data.signature
+
+    draw.heading(
+      [
+        [texts.title, 100],
+        [texts.subtitle, 120],
+        [data.date, 140],
+      ],
+      20,
+      { maxWidth: 430 },
+    )
+    // Before the texts, which may reach into its white margin.
+    await draw.qrCode(data.qrcode, { x: 460, rtlX: 20, y: writer.pageStartY })
+    drawParties(draw, t, data, partyHeaders[namespace])
+
+    await draw.table(lineColumns(namespace, data, extra), data.items ?? [], {
+      startY: draw.below(270),
+      headStyles: draw.primaryFill,
+    })
+    const itemsCount: TotalRow = { label: t('shared.items_count'), value: quantityOf(data), when: purchase }
+    const rows = totalRows(namespace, t, data, { totalStyles: draw.primaryFill })
+    const start = draw.totals([...rows, itemsCount], { beside: signatureRoom(signature) })
+
+    await signBesideTotals(draw, writer, signature, start)
+    draw.remark(`${namespace}.terms`, data.terms, typedSignature ? 10 : 0)
+    draw.remark(`${namespace}.notes`, data.notes, 10)
+    if (typedSignature) writer.addTextBlock(typedSignature, 20, writer.pdfDocLastYPos.value + 20, { size: 10 })
+  })

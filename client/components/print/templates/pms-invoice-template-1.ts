@@ -1,0 +1,3 @@
+import { plainInvoice } from './plain-invoice'
+
+export const templateSetup = plainInvoice('pms')

@@ -1,0 +1,1 @@
+export { templateSetup } from './invoice-template-receipt'

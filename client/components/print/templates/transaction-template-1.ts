@@ -1,0 +1,61 @@
+import { safeJsonParse } from '@contract/values'
+import {
+  hasBouncedQuantities,
+  transactionTargetName,
+  transactionTypeLabelKey,
+  type StockTransaction,
+} from '@contract/stock-transactions'
+import { formatDateTime } from '@/core/format'
+import { drawnTemplate, topBorder } from '../drawing'
+
+const serialNumbers = (given?: string[] | string | null) => {
+  const list = typeof given === 'string' ? safeJsonParse(given) : given
+  return Array.isArray(list) ? list.join(', ') : ''
+}
+
+export const templateSetup = drawnTemplate<StockTransaction>(async ({ draw, writer, t, data }) => {
+  const { pageStartY: top } = writer
+  const { type, target_type, display_id, warehouse, out, operator, state, created_at, target, items = [] } = data
+  draw.put(t('wsm.transaction_details'), 300, top + 40, { size: 20, align: 'center' })
+  draw.put(`${t(`wsm.transactions_${type}`)} #${display_id}`, 300, top + 65, { size: 16, align: 'center' })
+
+  const effect = out ? 'shared.transaction_items_decreased' : 'shared.transaction_items_increased'
+  for (const [x, label, text, lowerLabel, lowerText] of [
+    [20, 'shared.id', display_id, 'wsm.target', transactionTargetName(data)],
+    [
+      ...[170, 'shared.type', t(transactionTypeLabelKey(type, target_type))],
+      ...['shared.operator', operator?.name ?? operator?.user?.name ?? 'UNKNOWN'],
+    ],
+    [320, 'wsm.root_warehouse', warehouse?.name ?? 'UNKNOWN', 'shared.state', t(`wsm.transaction_state_${state}`)],
+    [470, 'wsm.stock_effect', t(effect), 'shared.created_at', formatDateTime(created_at)],
+  ] as [number, string, string, string, string][]) {
+    draw.putLabelled(label, text, x, top + 90, { maxWidth: 140 })
+    draw.putLabelled(lowerLabel, lowerText, x, top + 130, { maxWidth: 140 })
+  }
+  draw.put(target?.address || '--', 20, top + 165, { size: 10 })
+
+  await draw.table(
+    [
+      { title: 'shared.item', text: ({ name }) => name, wraps: true },
+      { title: 'shared.code', text: ({ code }) => code },
+      { title: 'shared.qty', text: ({ transaction }) => transaction.quantity },
+      {
+        title: 'wsm.bounced_quantity',
+        text: ({ transaction }) => transaction.bounced_quantity,
+        when: hasBouncedQuantities(data),
+      },
+      {
+        title: 'wsm.serial_numbers',
+        text: ({ transaction }) => serialNumbers(transaction.serial_numbers),
+        wraps: true,
+      },
+    ],
+    items,
+    {
+      theme: 'plain',
+      startY: draw.below(top + 180),
+      styles: topBorder,
+      headStyles: { fillColor: '#eff3f6', textColor: '#000', fontStyle: 'bold' },
+    },
+  )
+})

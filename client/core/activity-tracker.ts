@@ -1,0 +1,67 @@
+import { t } from './i18n'
+import { useActivitiesStore } from './stores/activities'
+import { useAlertStore } from './stores/alert'
+import { useAuthStore } from './stores/auth'
+import { useTenantStore } from './stores/tenant'
+
+const firstCheck = 5000
+/** What the prompt promises. */
+const seconds = 10
+/** Target once the hour's prompt has been shown. */
+const prompted = 60
+
+let timer: ReturnType<typeof setInterval> | undefined
+let lastHour = -1
+let targetMinute = -1
+
+const prompt = () => {
+  if (!useAuthStore().member) return
+  let recorded = false
+  const record = (status: 'confirmed' | 'missed') => {
+    if (recorded) return
+    recorded = true
+    // The alert of the failed request tells the reason.
+    useActivitiesStore()
+      .recordActivityTrack(status)
+      .catch(() => {})
+  }
+  useAlertStore().add({
+    title: t('shared.activity_tracker_title'),
+    message: t('shared.activity_tracker_message', { seconds }),
+    type: 'info',
+    closeable: false,
+    displaySeconds: seconds,
+    clickLabel: t('shared.confirm'),
+    clickCallback: () => record('confirmed'),
+    closed: () => record('missed'),
+  })
+  targetMinute = prompted
+}
+
+const check = () => {
+  if (!useTenantStore().tenant) return
+  const now = new Date()
+  const minute = now.getMinutes()
+  if (now.getHours() !== lastHour) {
+    lastHour = now.getHours()
+    const earliest = Math.max(minute, 1)
+    if (targetMinute === -1 || targetMinute === prompted)
+      targetMinute = earliest + Math.floor(Math.random() * (60 - earliest))
+  }
+  if (minute >= targetMinute) prompt()
+}
+
+const init = (period = 60_000) => {
+  if (timer) return
+  setTimeout(check, firstCheck)
+  timer = setInterval(check, period)
+}
+
+const reset = () => {
+  clearInterval(timer)
+  timer = undefined
+  lastHour = targetMinute = -1
+}
+
+/** Asks members once an hour, at a random minute, to confirm that they are at their screens. */
+export const useActivityTracker = () => ({ init, reset })

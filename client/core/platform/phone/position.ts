@@ -1,0 +1,32 @@
+import { Geolocation, type PermissionStatus } from '@capacitor/geolocation'
+import type { Platform } from '../index'
+import { backgroundPositions } from './own-plugins'
+
+const accurately = { enableHighAccuracy: true, maximumAge: 0 }
+
+const stateOf = ({ location }: PermissionStatus): PermissionState =>
+  location === 'prompt-with-rationale' ? 'prompt' : location
+
+type PositionFacilities = Pick<
+  Platform,
+  'position' | 'watchPosition' | 'locationPermission' | 'requestLocationPermission'
+>
+
+export const position: PositionFacilities = {
+  position: async timeout => (await Geolocation.getCurrentPosition({ ...accurately, timeout })).coords,
+  async watchPosition({ title, message, distance }, moved, failed) {
+    if (backgroundPositions) {
+      const options = { backgroundTitle: title, backgroundMessage: message, distanceFilter: distance, stale: false }
+      const id = await backgroundPositions.addWatcher(options, (location, error) =>
+        error ? failed(error) : location && moved(location),
+      )
+      return () => void backgroundPositions!.removeWatcher({ id })
+    }
+    const id = await Geolocation.watchPosition(accurately, (location, error) =>
+      error ? failed(error) : location && moved(location.coords),
+    )
+    return () => void Geolocation.clearWatch({ id })
+  },
+  locationPermission: async () => stateOf(await Geolocation.checkPermissions()),
+  requestLocationPermission: async () => stateOf(await Geolocation.requestPermissions({ permissions: ['location'] })),
+}

@@ -1,0 +1,87 @@
+import type Pusher from 'pusher-js'
+import type { Channel } from 'pusher-js'
+import { realtimePath } from '@contract/realtime'
+
+/** The session that may join a channel. */
+export interface ChannelSession {
+  tenantKey: string
+  accessToken: string
+}
+
+export interface RealtimeServer {
+  clientApiKey: string
+  /** Address of the tenancy API host. */
+  apiHost: string
+}
+
+const retryAfter = 5000
+
+/** One connection to the realtime server. A channel is joined again for as long as its session may. */
+export const openChannels = (
+  // The library has one build for pages and one for workers.
+  Client: typeof Pusher,
+  { clientApiKey, apiHost }: RealtimeServer,
+) => {
+  const sessions = new Map<string, ChannelSession>()
+  const { hostname, port, protocol } = new URL(apiHost)
+
+  const authorize = async (socket_id: string, channel_name: string) => {
+    const { tenantKey = '', accessToken } = sessions.get(channel_name) ?? {}
+    const answer = await fetch(`${apiHost}/tenancy/broadcasting/auth`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', 'tenant-key': tenantKey, authorization: `Bearer ${accessToken}` },
+      body: JSON.stringify({ socket_id, channel_name }),
+    })
+    if (answer.ok) return answer.json()
+    // The session has ended, so asking again is of no use.
+    if ([401, 403].includes(answer.status) && sessions.get(channel_name)?.accessToken === accessToken)
+      sessions.delete(channel_name)
+    throw new Error(`Realtime: ${answer.status} for ${channel_name}`)
+  }
+
+  const client = new Client(clientApiKey, {
+    cluster: '',
+    wsHost: hostname,
+    wsPort: Number(port) || 80,
+    wssPort: Number(port) || 443,
+    wsPath: realtimePath,
+    forceTLS: protocol === 'https:',
+    enabledTransports: ['ws', 'wss'],
+    channelAuthorization: {
+      customHandler: ({ socketId, channelName }, callback) =>
+        void authorize(socketId, channelName).then(
+          granted => callback(null, granted),
+          failure => callback(failure, null),
+        ),
+    },
+  })
+
+  const subscribe = (name: string, begin: (channel: Channel) => void) => {
+    const known = client.channel(name)
+    const channel = client.subscribe(name)
+    if (known) return
+    begin(channel)
+    // Also sent by the server when it finds that the session behind the channel has ended.
+    channel.bind('pusher:subscription_error', () => {
+      // Otherwise the library would go on waiting for an answer to its subscription.
+      channel.disconnect()
+      client.unsubscribe(name)
+      if (sessions.has(name)) setTimeout(() => sessions.has(name) && subscribe(name, begin), retryAfter)
+    })
+  }
+
+  return {
+    /** `begin` gets the channel whenever it is made anew, to listen on it. */
+    join(name: string, session: ChannelSession, begin: (channel: Channel) => void) {
+      const held = sessions.get(name)
+      sessions.set(name, session)
+      if (held?.accessToken === session.accessToken) return
+      if (held) client.unsubscribe(name)
+      subscribe(name, begin)
+    },
+    close() {
+      sessions.clear()
+      client.disconnect()
+    },
+  }
+}
