@@ -1,9 +1,11 @@
 import { serve } from '@hono/node-server'
 import { Hono } from 'hono'
+import type { Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { fileURLToPath } from 'node:url'
 import { build } from 'vite'
 import { clientApp } from '../../server/client'
+import { serveRealtime } from '../../server/core/realtime'
 import { temporaryFolder } from '../../server/testing/data'
 
 const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url))
@@ -22,6 +24,7 @@ export const serveWorkbench = async (api: Hono<any>) => {
   return new Promise<{ address: string; stop: () => void }>(resolve => {
     const server = serve({ fetch, port: 0 }, ({ port }: AddressInfo) =>
       resolve({ address: `http://localhost:${port}`, stop: () => void server.close() }),
-    )
+    ) as Server
+    serveRealtime(server)
   })
 }

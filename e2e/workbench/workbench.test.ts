@@ -1,10 +1,16 @@
 import { modelClass } from '@contract/models'
+import { readFileSync } from 'node:fs'
+import dayjs from 'dayjs'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { approvalRecord, saveApproval } from '../../server/modules/approvals/record'
+import { bookAppointment } from '../../server/modules/team/appointments'
 import type { newCompany } from '../../server/testing/company'
 import { inRequest } from '../../server/testing/request'
 import { company, suite } from '../../server/testing/suite'
+import { record } from '../../server/core/record'
+import { members } from '../../server/modules/team/tables'
+import { timed } from '../../server/modules/timers/record'
 import { openPage } from '../browser'
 import { serveWorkbench } from './serve'
 
@@ -233,4 +239,130 @@ test('the text editor keeps stored markup whole, runs none of it, and stores pic
   await editor.locator('.jodit-source textarea').fill('<p dir="rtl">نص</p>')
   await text().toBe('<p dir="rtl">نص</p>')
   expect(await page.title()).toBe('Workbench')
+})
+
+test('a drawn document is shown, opened and downloaded, also when a picture in it cannot be read', async () => {
+  const page = await open('documents', await company(), { expected: /FAILED TO PRINT LOGO/ })
+  const inked = () =>
+    page.locator('canvas').evaluate((canvas: HTMLCanvasElement) => {
+      const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height)
+      return new Set(data).size
+    })
+  await expect.poll(inked, { timeout: 20_000 }).toBeGreaterThan(50)
+
+  const opened = page.waitForEvent('popup')
+  await page.getByRole('button', { name: 'Print' }).click()
+  await (await opened).waitForURL(/^blob:/)
+  const downloading = page.waitForEvent('download')
+  await page.getByRole('button', { name: 'Download' }).click()
+  const file = await downloading
+  expect(file.suggestedFilename()).toBe('invoice-1042.pdf')
+  expect(readFileSync(await file.path(), 'latin1')).toMatch(/^%PDF/)
+})
+
+test('an appointment is picked among the free half hours that a member offers', async () => {
+  const here = await company()
+  const worker = await here.member()
+  const day = new Date()
+  day.setDate(day.getDate() + 1)
+  const at = (hours: number, minutes = 0) => new Date(day.setHours(hours, minutes, 0, 0))
+  const range = { week_day: at(9).getDay(), start: at(9), end: at(11, 30) }
+  await worker.post('modules/team/members/settings/appointment-availabilities', { availabilities: [range] })
+  await inRequest(here, context => bookAppointment(context, worker.id, at(9)))
+
+  const page = await open('appointments', here, { kept: { workbench: String(worker.id) } })
+  await page.getByTitle('Available Times').click()
+  if (day.getDate() === 1) await page.getByLabel('Next month').click()
+  await page.locator(`[data-test-id^="dp-${dayjs(day).format('YYYY-MM-DD')}"]`).click()
+  const slot = (time: string) => page.getByRole('button', { name: time })
+  await slot('09:00 AM').waitFor()
+  const free = page.locator('.slots button:enabled')
+  await expect.poll(() => free.allInnerTexts()).toEqual(['09:30 AM', '10:00 AM', '11:00 AM'])
+
+  // Somebody else is quicker.
+  await inRequest(here, context => bookAppointment(context, worker.id, at(10)))
+  await slot('10:00 AM').click()
+  await expect.poll(() => free.allInnerTexts()).toEqual(['09:30 AM', '11:00 AM'])
+  await slot('11:00 AM').click()
+  await expect.poll(() => shown(page)).toBe(at(11).toISOString())
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+})
+
+const moveTo = (page: Page, latitude: number, longitude: number) =>
+  page.context().setGeolocation({ latitude, longitude })
+const letLocate = (page: Page) => page.context().grantPermissions(['geolocation'])
+
+test('a member who lets his phone tell where he is walks over the map of his manager', async () => {
+  const here = await company()
+  const mona = await here.member()
+  const setting = (key: string, value: unknown) => here.owner.post('modules/settings', { group: 'shared', key, value })
+  await setting('enable_location_tracking', '1')
+  await setting('location_tracking_hours', [{ hours: 0 }, { hours: 23 }])
+
+  // The browser knows no place for a moment whenever it is given another one.
+  const phone = await open('tracker', here, { as: mona, expected: /BG LOCATION ERROR/ })
+  await phone.getByText('Your location is required').waitFor()
+  await phone.clock.install()
+  await letLocate(phone)
+  await moveTo(phone, 30.1, 31.25)
+  await phone.getByRole('button', { name: 'Allow' }).click()
+  await phone.getByText('Your location is required').waitFor({ state: 'detached' })
+
+  const map = await open('maps', here)
+  const canvas = map.locator('.map-canvas canvas').first()
+  const box = map.getByText(`#${mona.id} Mona Adel`)
+  /** Presses on the middle of the map, where the box opens on a member, and closes on the second press. */
+  const isInMiddle = async () => {
+    await canvas.click()
+    const found = await box.isVisible()
+    if (found) await canvas.click()
+    return found
+  }
+  const goToMona = () => map.getByRole('button', { name: 'Mona Adel' }).click()
+  await phone.clock.runFor(5000)
+  await goToMona()
+  await expect.poll(isInMiddle).toBe(true)
+  await moveTo(phone, 30.3, 31.4)
+  await phone.waitForTimeout(200)
+  await phone.clock.runFor(5000)
+  await expect.poll(isInMiddle).toBe(false)
+  await goToMona()
+  await expect.poll(isInMiddle).toBe(true)
+
+  await phone.getByRole('button', { name: 'Leave' }).click()
+  const history = `modules/crm/member-location-records?member_id=${mona.id}`
+  const places = async () => (await here.owner.get(history)).body.data.map(({ coords }: any) => coords)
+  await expect.poll(places).toEqual([
+    { lat: 30.3, lon: 31.4 },
+    { lat: 30.1, lon: 31.25 },
+  ])
+})
+
+test('a timer started on one screen runs on another, and its log shows where it was started and stopped', async () => {
+  const here = await company()
+  const openTimer = async () => {
+    const timedRecord = await inRequest(here, context =>
+      record(members, timed(modelClass.member)).find(context, here.owner.id),
+    )
+    const page = await open('timers', here, { kept: { workbench: JSON.stringify(timedRecord) } })
+    return { page, stop: page.getByRole('button', { name: 'Stop the timer' }) }
+  }
+  const first = await openTimer()
+  const start = first.page.getByRole('button', { name: 'Start the timer' })
+  await start.click()
+  await first.page.getByText('turn on the location service').waitFor()
+  await letLocate(first.page)
+  await moveTo(first.page, 30.1, 31.25)
+  await start.click()
+  await first.stop.waitFor()
+
+  const { page, stop } = await openTimer()
+  await letLocate(page)
+  await moveTo(page, 30.2, 31.3)
+  await page.getByText('00:00:02').waitFor()
+  await stop.click()
+  await stop.waitFor({ state: 'detached' })
+  await page.getByTitle('Timer Log').click()
+  const places = page.getByRole('row').getByRole('link')
+  await expect.poll(() => places.allInnerTexts()).toEqual([' (30.1,31.25)', ' (30.2,31.3)'])
 })

@@ -6,7 +6,7 @@ import { done, paged, paging } from './answers'
 import { markOf } from './columns'
 import type { Context } from './context'
 import { del, get, post, put, type Access, type Endpoint } from './endpoint'
-import { raise } from './events'
+import { changingTables, raise } from './events'
 import { exportedPage, exportRows, type SheetColumn } from './export'
 import { readInput } from './input'
 import { asDate, asIds, asList } from './query'
@@ -44,6 +44,8 @@ export interface ResourceOptions extends Access {
   /** Offers the list as a spreadsheet, 500 records a file: `exportable`, or `should_export` with the number of the part. */
   sheet?: SheetColumn[]
   rights?: Rights
+  /** False for measurements, which are no change that anybody waits for. */
+  events?: boolean
   methods?: readonly ('list' | 'get' | 'create' | 'update' | 'delete')[]
   /** Fields that a form leaves out when they have been emptied. */
   clearedWhenMissing?: readonly string[]
@@ -177,7 +179,7 @@ export const resource = <T extends PgTable, F extends Fields>(
       .returning()) as Row[]
     await options.saved?.(context, row, context.body)
     const saved = await full(context, row)
-    await raise(context, { name: 'created', table, record: saved })
+    if (options.events !== false) await raise(context, { name: 'created', table, record: saved })
     return done(context, 'created', saved)
   }
 
@@ -196,7 +198,7 @@ export const resource = <T extends PgTable, F extends Fields>(
       .returning()) as Row[]
     await options.saved?.(context, row, body, before)
     const saved = await full(context, row)
-    await raise(context, { name: 'updated', table, record: saved, before })
+    await raise(context, { name: 'updated', table, record: saved, before, after: row })
     return done(context, 'updated', saved)
   }
 
@@ -238,5 +240,7 @@ export const resource = <T extends PgTable, F extends Fields>(
     ],
     delete: [del(`${path}/{id}`, remove, access(rights.delete)), del(path, remove, access(rights.delete))],
   }
+  const changing = methods.some(method => method !== 'list' && method !== 'get')
+  if (changing && options.events !== false) changingTables.add(table)
   return methods.flatMap(method => endpoints[method])
 }

@@ -1,14 +1,20 @@
 import type { Endpoint } from '../core/endpoint'
 import account from './account'
+import api from './api'
+import activities from './activities'
 import approvals from './approvals'
+import audits from './audits'
 import auth from './auth'
 import central from './central'
 import common from './common'
 import files from './files'
+import locations from './locations'
+import printing from './printing'
 import realtime from './realtime'
 import settings from './settings'
 import team from './team'
 import tenancy from './tenancy'
+import timers from './timers'
 
 /** Every endpoint of the suite; an app adds its line here. */
 export const endpoints: Endpoint[] = [
@@ -21,5 +27,11 @@ export const endpoints: Endpoint[] = [
   ...central,
   ...files,
   ...realtime,
+  ...activities,
   ...approvals,
+  ...printing,
+  ...api,
+  ...audits,
+  ...locations,
+  ...timers,
 ]

@@ -12,6 +12,7 @@ export const common = defineApp({
     { key: 'resources_areas', label: 'shared.areas', icon: 'map-marked-alt' },
     { key: 'resources_shipping_companies', label: 'shared.shipping_companies', icon: 'truck' },
     { key: 'resources_printable_templates', label: 'shared.printable_templates', icon: 'print' },
+    { key: 'core_audits', label: 'shared.audits', icon: 'history' },
   ],
   routes: [
     {

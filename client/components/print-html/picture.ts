@@ -1,0 +1,59 @@
+import { blocksOf, type Block } from './page-cuts'
+
+/** Something that can be drawn piece by piece, measured in its own pixels. */
+export interface Picture {
+  width: number
+  height: number
+  blocks(pageHeight: number): Block[]
+  /** The piece between two heights. */
+  draw(from: number, to: number): Promise<HTMLCanvasElement>
+}
+
+const piece = (source: HTMLCanvasElement, scale: number, from: number, to: number) => {
+  const canvas = document.createElement('canvas')
+  canvas.width = source.width
+  canvas.height = Math.max(1, Math.round((to - from) * scale))
+  const pen = canvas.getContext('2d')!
+  pen.fillStyle = '#fff'
+  pen.fillRect(0, 0, canvas.width, canvas.height)
+  pen.imageSmoothingQuality = 'high'
+  pen.drawImage(source, 0, -Math.round(from * scale))
+  return canvas
+}
+
+export const pictureOfCanvas = (source: HTMLCanvasElement): Picture => ({
+  width: source.width,
+  height: source.height,
+  blocks: () => [],
+  draw: async (from, to) => piece(source, 1, from, to),
+})
+
+/** Phones refuse canvases with more points. */
+const mostPoints = 16_000_000
+
+/** An element of the page. Several pieces are drawn at once, as many as one canvas may hold. */
+export const pictureOfElement = (element: HTMLElement, scale = 2): Picture => {
+  const { width, height } = element.getBoundingClientRect()
+  const atOnce = Math.floor(mostPoints / scale ** 2 / width)
+  let drawn: { canvas: HTMLCanvasElement; from: number; to: number } | undefined
+
+  const drawFrom = async (from: number, least: number) => {
+    const { default: html2canvas } = await import('html2canvas-pro')
+    const to = Math.min(height, from + Math.max(atOnce, least))
+    const canvas = await html2canvas(element, {
+      ...{ scale, y: from, height: to - from, useCORS: true, logging: false },
+      backgroundColor: getComputedStyle(element).backgroundColor === 'rgba(0, 0, 0, 0)' ? '#fff' : null,
+    })
+    return { canvas, from, to }
+  }
+
+  return {
+    width,
+    height,
+    blocks: pageHeight => blocksOf(element, pageHeight),
+    async draw(from, to) {
+      if (!drawn || from < drawn.from || to > drawn.to) drawn = await drawFrom(from, to - from)
+      return piece(drawn.canvas, scale, from - drawn.from, to - drawn.from)
+    },
+  }
+}

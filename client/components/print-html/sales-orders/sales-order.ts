@@ -1,0 +1,46 @@
+/** What the printed page of a sales order reads of it. */
+export interface PrintedSalesOrder {
+  created_at?: string | null
+  customer?: {
+    company_name?: string | null
+    address?: string | null
+    primary_contact?: { contact_phone?: { value?: string | number | null } | null } | null
+    area?: { locale_name?: string | null } | null
+  } | null
+  saleable_type?: string | null
+  saleable?: { id?: number; client_received_at?: string | null } | null
+  collection?: number | string | null
+  sales?: number | string | null
+  discount_type?: string | null
+  tax_type?: string | null
+  discount_total?: number | string | null
+  tax_total?: number | string | null
+  notes?: string | null
+  items?: PrintedSalesOrderItem[]
+}
+
+export interface PrintedSalesOrderItem {
+  id?: number
+  name?: string | null
+  price?: number | string | null
+  quantity?: number | string | null
+  discount_total?: number | string | null
+  tax_total?: number | string | null
+  itemizable?: {
+    code?: string | null
+    description?: string | null
+    files?: { id: number; slug: string }[]
+  } | null
+}
+
+export const lineTotal = ({ price, quantity }: PrintedSalesOrderItem) => Number(price ?? 0) * Number(quantity ?? 0)
+
+/** A sum of amounts in thousandths, so that no fraction of a cent creeps in. */
+export const subTotal = (items: PrintedSalesOrderItem[] = []) =>
+  items.reduce((sum, item) => sum + Math.round(lineTotal(item) * 1000), 0) / 1000
+
+export const columnsOf = ({ discount_type, tax_type }: PrintedSalesOrder, detailed = false) => {
+  const discount = ['flat_rate', 'percentage'].includes(discount_type ?? '')
+  const tax = tax_type === 'percentage'
+  return { discount, tax, count: (detailed ? 7 : 4) + Number(discount) + Number(tax) }
+}

@@ -1,0 +1,68 @@
+import { t } from '@/core/i18n'
+
+/**
+ * One kind of template that members write. Families differ in the marks of their tags, in their labels, and in what
+ * their tables and texts can show; a template of one is never read as one of another.
+ */
+export interface TemplateFamily {
+  tagClass: string
+  typeAttribute: string
+  /** The type of a variable that names none. */
+  plainType: string
+  /** The label of a variable without one of its own. */
+  variableLabel(path: string): string
+  /** A column as the table editor offers it. */
+  columnLabel(path: string, column: string): string
+  /** A column as it is printed. */
+  heading(column: string): string
+  /** Prints pictures, times, paragraphs and the columns and colours that a tenant chooses. */
+  rich?: boolean
+  /** Message keys of the editor. */
+  texts: { body: string; header: string; footer: string; watermark: string; table: string }
+}
+
+export const printableFamily: TemplateFamily = {
+  tagClass: 'ptv',
+  typeAttribute: 'data-datatype',
+  plainType: 'text',
+  variableLabel: path => t(`prints.tv_${path}`),
+  columnLabel: (path, column) => t(`prints.ptv_${path}.${column}`),
+  heading: column => t(`shared.${column}`),
+  rich: true,
+  texts: {
+    body: 'shared.template',
+    header: 'shared.template_header_image',
+    footer: 'shared.template_footer_image',
+    watermark: 'shared.template_watermark_image',
+    table: 'shared.printable_template_table_editor',
+  },
+}
+
+export const contractFamily: TemplateFamily = {
+  tagClass: 'cctv',
+  typeAttribute: 'data-dtype',
+  plainType: 'string',
+  variableLabel: path => t(`crm.template_vars_${path}`),
+  columnLabel: (path, column) => t(`crm.cctv_${path}.${column}`),
+  heading: column => t(`crm.${column}`),
+  texts: {
+    body: 'crm.template',
+    header: 'crm.contract_header_image',
+    footer: 'crm.contract_footer_image',
+    watermark: 'crm.contract_watermark_image',
+    table: 'crm.contract_template_table_editor',
+  },
+}
+
+export const hrContractFamily: TemplateFamily = {
+  ...contractFamily,
+  variableLabel: path => t(`hr.template_vars_${path}`),
+  heading: column => column,
+  texts: {
+    body: 'hr.template',
+    header: 'hr.contract_header_image',
+    footer: 'hr.contract_footer_image',
+    watermark: 'hr.contract_watermark_image',
+    table: 'hr.contract_template_table_editor',
+  },
+}

@@ -1,0 +1,51 @@
+import type { jsPDF } from 'jspdf'
+import { computed, ref, shallowRef } from 'vue'
+import { build } from '@/core/build'
+import { openFile, saveFile } from '@/core/files-out'
+import { t } from '@/core/i18n'
+import { useMessageStore } from '@/core/stores/message'
+
+/** Shows and saves the document that `make` draws. A failure is told, and another try is possible. */
+export const usePdfOutput = (make: () => Promise<jsPDF>, givenName: () => string | undefined) => {
+  const madeAt = Date.now()
+  const fileName = () => `${(givenName() ?? `print-${madeAt}`).replace(/\.pdf$/i, '')}.pdf`
+  const running = ref<'print' | 'download'>()
+  /** A document whose window the browser did not allow: it opens with the next click. */
+  const waiting = shallowRef<Blob>()
+
+  const blob = async () => (await make()).output('blob')
+
+  const run = async (kind: 'print' | 'download', work: () => Promise<unknown>) => {
+    if (running.value) return
+    running.value = kind
+    try {
+      await work()
+    } catch (failure) {
+      console.error(failure)
+      useMessageStore().addMessage({ type: 'error', message: t('shared.document_failed') })
+    } finally {
+      running.value = undefined
+    }
+  }
+
+  const print = () =>
+    run('print', async () => {
+      waiting.value = undefined
+      const made = blob()
+      if (!(await openFile(made, fileName()))) waiting.value = await made
+    })
+
+  const openWaiting = async () => {
+    if (waiting.value && (await openFile(waiting.value, fileName()))) waiting.value = undefined
+  }
+
+  const download = () =>
+    run('download', async () => {
+      await saveFile(await blob(), fileName())
+      // The browser itself shows what it has downloaded.
+      if (build.isMobile)
+        useMessageStore().addMessage({ type: 'success', message: t('shared.pdf_device_store_success') })
+    })
+
+  return { running, busy: computed(() => Boolean(running.value)), waiting, blob, print, openWaiting, download }
+}

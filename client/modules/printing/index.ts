@@ -1,0 +1,33 @@
+import { defineApp } from '@/core/router/app-module'
+
+/** Pages of the shared resources, whose menu names them. */
+export const printing = defineApp({
+  key: 'shared_app',
+  name: 'shared.resources',
+  icon: 'layer-group',
+  routes: [
+    {
+      path: '/resources/printable-templates',
+      children: [
+        {
+          path: '',
+          name: 'resources_printable_templates',
+          title: 'shared.printable_templates',
+          page: () => import('./pages/PrintableTemplatesPage.vue'),
+        },
+        {
+          path: 'create',
+          name: 'resources_printable_templates_create',
+          title: 'shared.create_template',
+          page: () => import('./pages/PrintableTemplatePage.vue'),
+        },
+        {
+          path: 'edit/:template_id',
+          name: 'resources_printable_templates_edit',
+          title: 'shared.updated_template',
+          page: () => import('./pages/PrintableTemplatePage.vue'),
+        },
+      ],
+    },
+  ],
+})

@@ -1,0 +1,51 @@
+import { sheetCell } from '@contract/sheet-cell'
+import writeExcelFile from 'write-excel-file/node'
+import type { Context } from './context'
+import { asNumber } from './query'
+import { fieldLabel } from './texts'
+
+export interface SheetColumn {
+  /** A field of the record; a dotted path reaches into relations. */
+  key: string
+  /** Names the heading where the field's own name would not. */
+  label?: string
+  value?: (record: Record<string, any>) => unknown
+}
+
+/** Records in one file. */
+export const mostExported = 500
+
+/** The part of a list that is asked for as a spreadsheet, if it is. */
+export const exportedPage = ({ query }: Pick<Context, 'query'>) => {
+  if (!query.exportable && !query.should_export) return undefined
+  const page = Math.max(1, Math.floor(asNumber(query.should_export) ?? 1))
+  return { page, per_page: mostExported, offset: (page - 1) * mostExported }
+}
+
+const valueAt = (record: unknown, path: string) =>
+  path.split('.').reduce<any>((found, part) => found?.[part], record) ?? undefined
+
+/** Records as a spreadsheet with real numbers and dates, in the caller's language and time. */
+export const exportRows = async (
+  { locale, timezoneOffset }: Pick<Context, 'locale' | 'timezoneOffset'>,
+  columns: SheetColumn[],
+  records: Record<string, any>[],
+) => {
+  const heads = columns.map(({ key, label }) => ({
+    value: fieldLabel(locale, label ?? key),
+    fontWeight: 'bold' as const,
+  }))
+  const cell = (record: Record<string, any>, { key, value }: SheetColumn) => {
+    const found = value ? value(record) : valueAt(record, key)
+    const name = found && typeof found === 'object' && !(found instanceof Date) ? (found[locale] ?? found.name) : found
+    return sheetCell(name, timezoneOffset)
+  }
+  const rows = records.slice(0, mostExported).map(record => columns.map(column => cell(record, column)))
+  const bytes = await writeExcelFile([heads, ...rows], {
+    sheet: 'Sheet',
+    columns: columns.map(() => ({ width: 22 })),
+  }).toBuffer()
+  return new Response(new Uint8Array(bytes), {
+    headers: { 'content-type': 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet' },
+  })
+}
