@@ -1,13 +1,16 @@
 import { serve } from '@hono/node-server'
 import { Hono } from 'hono'
+import { readFileSync } from 'node:fs'
 import type { Server } from 'node:http'
 import { join } from 'node:path'
 import { createApp } from './core/app'
 import { openDatabase } from './core/database'
 import { clientApp } from './client'
 import { claimFolder } from './core/folder'
-import { mailFolder } from './core/mail-folder'
+import { mailFolder } from './core/mail/folder'
 import { drivers } from './core/outbox'
+import { resumeQueues } from './core/queue'
+import { firebaseDriver, push } from './core/push'
 import { serveRealtime } from './core/realtime'
 import { endpoints } from './modules'
 import { seedFirstCompany } from './seed'
@@ -17,7 +20,9 @@ if (!settings.DATABASE_URL) claimFolder(settings.DATA_DIR)
 const database = await openDatabase(settings.DATABASE_URL || join(settings.DATA_DIR, 'database'))
 const company = await seedFirstCompany(database, settings)
 
+if (settings.PUSH_ACCOUNT) push.send = firebaseDriver(JSON.parse(readFileSync(settings.PUSH_ACCOUNT, 'utf8')))
 if (settings.MAIL_FOLDER) drivers.mail = mailFolder(settings.MAIL_FOLDER)
+await resumeQueues(database)
 
 const suite = new Hono()
   .route('/', createApp(database, endpoints))
@@ -33,6 +38,11 @@ const server = serve({ fetch: suite.fetch, port: Number(settings.PORT) }, ({ por
     ...(company.password ? [['Password', `${company.password}  (shown only now)`]] : []),
   ]
   console.log(lines.map(([name, value]) => `${name.padEnd(12)}${value}`).join('\n'))
+})
+server.on('error', (error: NodeJS.ErrnoException) => {
+  if (error.code !== 'EADDRINUSE') throw error
+  console.error(`Port ${settings.PORT} is in use. Choose another with PORT.`)
+  process.exit(1)
 })
 serveRealtime(server as Server)
 

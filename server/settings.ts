@@ -10,6 +10,21 @@ export const serverSettingDefinitions = {
   TRUST_PROXY: ['', '`1`: a reverse proxy stands in front and names the caller in `X-Forwarded-For`'],
   SECRET_KEY: ['', 'encrypts stored credentials of outside services; empty: a key file in the data folder'],
   MAIL_FOLDER: ['', 'folder in which every mail is left as a page, for trying things out; empty: none'],
+  PRIVATE_HOSTS: [
+    '',
+    'hosts of the own network that the suite may call, such as a mail server, separated by commas; others are refused',
+  ],
+  SMS_EPUSH_URL: ['', "address of Epush's web interface for sending messages; empty: switched off"],
+  SMS_SMB_URL: ['', "address of SMB's web interface for sending messages; empty: switched off"],
+  SIGN_IN_STAND_IN: ['1', '`1`: a page of this server stands in for the sign-in with Google; empty: switched off'],
+  WHATSAPP_STAND_IN: [
+    '1',
+    "`1`: a simulated phone pairs with members' WhatsApp channels, and their messages stay in the outbox; empty: switched off",
+  ],
+  PUSH_ACCOUNT: [
+    '',
+    "key file of the push project's service account, for notifications on phones and in browsers; empty: none are sent",
+  ],
   CAPTCHA_VERIFY_URL: ['', 'where answers of an outside captcha are checked; empty: the captcha of this server'],
   CAPTCHA_SECRET: ['', 'secret of the outside captcha'],
   STATEMENTS_HOST: ['', "address of the partner's customer-account API; empty: switched off"],

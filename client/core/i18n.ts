@@ -8,8 +8,8 @@ export type MessageScope = 'first' | 'apps'
 type Messages = Record<string, Record<string, string>>
 
 export const locales: { code: Locale; label: string; direction: Direction }[] = [
-  { code: 'en', label: 'English', direction: 'ltr' },
   { code: 'ar', label: 'العربية', direction: 'rtl' },
+  { code: 'en', label: 'English', direction: 'ltr' },
 ]
 const localeKey = 'qv_locale'
 

@@ -2,6 +2,7 @@ import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import Loading from '@/components/feedback/Loading.vue'
 import { tooltip } from '@/components/feedback/tooltip'
+import FmImg from '@/components/files/FmImg.vue'
 import Pagination from '@/components/list/Pagination.vue'
 import AppPage from '@/components/page/AppPage.vue'
 import EmptiableContent from '@/components/page/EmptiableContent.vue'
@@ -24,6 +25,7 @@ const start = async () => {
     .component('AppPage', AppPage)
     .component('Loading', Loading)
     .component('EmptiableContent', EmptiableContent)
+    .component('FmImg', FmImg)
     .component('ValidateInput', ValidateInput)
     .component('Pagination', Pagination)
     .directive('tooltip', tooltip)

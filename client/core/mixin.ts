@@ -3,6 +3,8 @@ import dayjs from 'dayjs'
 import type { App, ComponentPublicInstance } from 'vue'
 import type Loading from '@/components/feedback/Loading.vue'
 import type { tooltip } from '@/components/feedback/tooltip'
+import type FmImg from '@/components/files/FmImg.vue'
+import type Pagination from '@/components/list/Pagination.vue'
 import type AppPage from '@/components/page/AppPage.vue'
 import type EmptiableContent from '@/components/page/EmptiableContent.vue'
 import type ValidateInput from '@/components/page/ValidateInput.vue'
@@ -104,7 +106,9 @@ declare module 'vue' {
   interface GlobalComponents {
     AppPage: typeof AppPage
     EmptiableContent: typeof EmptiableContent
+    FmImg: typeof FmImg
     Loading: typeof Loading
+    Pagination: typeof Pagination
     ValidateInput: typeof ValidateInput
   }
   interface GlobalDirectives {

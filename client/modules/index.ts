@@ -2,9 +2,10 @@ import type { AppModule } from '@/core/router/app-module'
 import { administration } from './administration'
 import { api } from './api'
 import { common } from './common'
+import { crm } from './crm'
 import { printing } from './printing'
 import { settings } from './settings'
 import { team } from './team'
 
 /** Every app of the suite, in the order of the menus. */
-export const apps: AppModule[] = [common, printing, team, settings, administration, api]
+export const apps: AppModule[] = [crm, common, printing, team, settings, administration, api]

@@ -1,3 +1,4 @@
+import { appOfPath } from '@contract/apps'
 import { getTableName } from 'drizzle-orm'
 import { Hono, type Context as HttpContext } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
@@ -15,16 +16,19 @@ import { say, type Locale } from './texts'
 
 const asArray = <T>(value: T | T[] | undefined) => (value === undefined ? [] : Array.isArray(value) ? value : [value])
 
-export const authorize = (context: Context, { for: audience = 'member', app, can }: Access) => {
-  const { member, user } = context
+export const authorize = (context: Context, endpoint: Access & Pick<Endpoint, 'path'>) => {
+  const { member, tenant, user, api_client } = context
+  const { for: audience = 'member', can, app = api_client && appOfPath(endpoint.path) } = endpoint
   if (audience === 'anyone') return
-  if (!user) throw new Refusal(401, 'unauthenticated')
+  if (!user && !api_client) throw new Refusal(401, 'unauthenticated')
+  if (api_client && audience !== 'member') throw forbidden()
   if (audience === 'user' && !app && !can) return
   if (!member && audience !== 'user') throw forbidden()
   if (member?.is_owner) return
   if (audience === 'owner') throw forbidden()
   const apps = asArray(app)
-  if (apps.length && !apps.some(key => member?.apps.includes(key))) throw forbidden()
+  const mayUse = (key: string) => tenant.apps.includes(key) && (!member || member.apps.includes(key))
+  if (apps.length && !apps.some(mayUse)) throw forbidden()
   const keys = asArray(can)
   if (keys.length && !context.can(...keys)) throw forbidden()
 }
@@ -61,6 +65,12 @@ const refusalBody = (refusal: Refusal, locale: Locale) => {
   return { message: text(refusal.text), errors: Object.fromEntries(errors), ...refusal.extra }
 }
 
+/** Phones mark every query and body with a field that means nothing. */
+const unmarked = <T extends Record<string, any>>(fields: T): T => {
+  delete fields.maf_void
+  return fields
+}
+
 const localeOf = (http: HttpContext): Locale => (http.req.header('client-locale')?.startsWith('ar') ? 'ar' : 'en')
 
 const callerAddress = (http: HttpContext) => {
@@ -81,8 +91,8 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
     token: http.req.header('authorization')?.replace(/^Bearer /i, ''),
     header: name => http.req.header(name),
     params: Object.fromEntries(Object.entries(http.req.param() as Record<string, string>)),
-    query: readQuery(new URL(http.req.url).searchParams.entries()),
-    body: http.req.method === 'GET' ? {} : await readBody(http),
+    query: unmarked(readQuery(new URL(http.req.url).searchParams.entries())),
+    body: http.req.method === 'GET' ? {} : unmarked(await readBody(http)),
     can: () => false,
     afterCommit: work => void later.push(work),
   } as Partial<Context> as Context
@@ -103,7 +113,11 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
       result = await endpoint.answer(context)
     } else result = await database.tenant(context.tenant.id, db => run(db, endpoint.answer))
   }
-  for (const work of later) await work()
+  // The change is stored by now: what follows from it may fail, but must not make it look failed.
+  for (const work of later)
+    await Promise.resolve()
+      .then(work)
+      .catch(error => console.error(`after ${endpoint.method} ${endpoint.path}`, error))
   return result
 }
 

@@ -1,4 +1,4 @@
-import { sql } from 'drizzle-orm'
+import { getTableName, sql } from 'drizzle-orm'
 import {
   boolean,
   customType,
@@ -75,6 +75,9 @@ interface TableOptions {
 
 /** Every table of the suite, in the order in which it was described. */
 export const tables = new Map<PgTable, TableOptions & { central: boolean }>()
+
+/** The name by which records of other kinds refer to those of a table. */
+export const kindOf = (table: PgTable): string => tables.get(table)?.model ?? getTableName(table)
 
 /** A table of tenants' records: the database itself shows and lets change only those of the current tenant. */
 export const table = <N extends string, C extends Record<string, PgColumnBuilderBase>>(

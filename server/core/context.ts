@@ -17,6 +17,8 @@ export interface Context {
   tenant: Tenant
   user?: SessionUser
   member?: SessionMember
+  /** The outside program that asks, in place of a user. The member is then the owner, with only the program's rights. */
+  api_client?: { id: number }
   /** The record of a customer who uses the portal. */
   customer?: { id: number } & Record<string, unknown>
   /** Keys that the caller holds; the owner passes every test. */
@@ -40,3 +42,24 @@ export interface Context {
 /** One short transaction of an endpoint that opens its own, because it waits for something between them. */
 export const transaction = <T>(context: Context, work: (context: Context) => Promise<T>): Promise<T> =>
   context.database.tenant(context.tenant.id, db => work({ ...context, db }))
+
+/** A transaction that no request asks for, and what follows its storing. */
+export const inBackground = async <T>(
+  { database, tenant }: Pick<Context, 'database' | 'tenant'>,
+  work: (context: Context) => Promise<T>,
+) => {
+  const later: (() => unknown)[] = []
+  const given: Partial<Context> = {
+    database,
+    tenant,
+    locale: 'en',
+    query: {},
+    params: {},
+    body: {},
+    can: () => false,
+    afterCommit: next => void later.push(next),
+  }
+  const result = await database.tenant(tenant.id, db => work({ ...given, db } as Context))
+  for (const next of later) await next()
+  return result
+}

@@ -2,8 +2,11 @@ import type { AppKey, PermissionKey } from '@contract/apps'
 import type { Context } from './context'
 
 export interface Access {
-  /** Who may call it at all; members are the default, users are members and customers of the portal. */
-  for?: 'anyone' | 'user' | 'member' | 'owner'
+  /**
+   * Who may call it at all; members are the default, users are members and customers of the portal. A "person" is a
+   * member who acts in his own name, and not an outside program that has been let in.
+   */
+  for?: 'anyone' | 'user' | 'member' | 'person' | 'owner'
   /** The caller needs one of these apps. */
   app?: AppKey | AppKey[]
   /** The caller needs one of these rights. */

@@ -1,46 +1,72 @@
-import { eq } from 'drizzle-orm'
 import { text } from 'drizzle-orm/pg-core'
-import { moment, table } from './columns'
+import type { Tenant } from '../modules/tenancy/tables'
+import type { Carrier, FindCarrier, Message } from './carrier'
+import { table } from './columns'
 import type { Context } from './context'
+import { mailCarrier } from './mail/providers'
+import { sending, sendingQueue } from './queue'
+import { smsCarrier } from './sms'
 
 export type Channel = 'mail' | 'sms' | 'whatsapp'
 
-/** Everything that the suite sends to people. Without a driver for its channel a message just stays here. */
-export const outbox = table('outbox', {
-  channel: text().$type<Channel>().notNull(),
-  to: text().notNull(),
-  subject: text(),
-  /** HTML for mails, plain text for the others. */
-  body: text().notNull(),
-  sent_at: moment(),
-  error: text(),
-})
+/** Everything that the suite sends to people. Without a carrier for its channel a message just stays here. */
+export const outbox = table(
+  'outbox',
+  {
+    channel: text().$type<Channel>().notNull(),
+    to: text().notNull(),
+    subject: text(),
+    /** HTML for mails, plain text for the others. */
+    body: text().notNull(),
+    ...sending(),
+  },
+  { indexes: [['due_at']] },
+)
 
-export type Message = Pick<typeof outbox.$inferSelect, 'id' | 'channel' | 'to' | 'subject' | 'body'>
+/** Carriers that the server itself provides for all tenants, in place of their own. */
+export const drivers: Partial<Record<Channel, (message: Message, tenant: Tenant) => Promise<unknown>>> = {}
 
-/** Hands a message to the outside, or throws. */
-export type Driver = (message: Message, tenant: Context['tenant']) => Promise<void>
+const tenantCarriers: Partial<Record<Channel, FindCarrier>> = { mail: mailCarrier, sms: smsCarrier }
 
-export const drivers: Partial<Record<Channel, Driver>> = {}
-
-const deliver = async ({ database, tenant }: Context, message: Message) => {
-  const outcome = await drivers[message.channel]!(message, tenant).then(
-    () => ({ sent_at: new Date(), error: null }),
-    error => ({ error: String(error) }),
-  )
-  await database.tenant(tenant.id, db => db.update(outbox).set(outcome).where(eq(outbox.id, message.id)))
+const findCarrier = async (scope: Parameters<FindCarrier>[0], channel: Channel): Promise<Carrier | undefined> => {
+  const driver = drivers[channel]
+  return driver ? message => driver(message, scope.tenant) : tenantCarriers[channel]?.(scope)
 }
 
-const send = async (context: Context, message: Omit<Message, 'id'>) => {
-  const [stored] = await context.db.insert(outbox).values(message).returning()
-  if (!drivers[message.channel]) return
-  // Nobody waits for a mail server, and the time of an answer does not tell whether something was sent.
-  context.afterCommit(() => void deliver(context, stored).catch(error => console.error('outbox', error)))
+const { deliver, deliverLater } = sendingQueue(outbox, {
+  async prepare(scope, message) {
+    const carry = await findCarrier(scope, message.channel)
+    return carry && (() => carry(message))
+  },
+})
+
+const send = async (context: Context, message: Omit<Message, 'id'> & { channel: Channel }) => {
+  const carrier = await findCarrier(context, message.channel)
+  const [{ id }] = await context.db
+    .insert(outbox)
+    .values({ ...message, due_at: carrier ? new Date() : null })
+    .returning({ id: outbox.id })
+  if (carrier) deliverLater(context, id)
+}
+
+interface MailText {
+  to: string
+  subject: string
+  html: string
 }
 
 /** Stands or falls with the transaction; leaves the house after it. */
-export const sendMail = (context: Context, mail: { to: string; subject: string; html: string }) =>
-  send(context, { channel: 'mail', to: mail.to, subject: mail.subject, body: mail.html })
+export const sendMail = (context: Context, { to, subject, html }: MailText) =>
+  send(context, { channel: 'mail', to, subject, body: html })
 
 export const sendText = (context: Context, channel: 'sms' | 'whatsapp', to: string, body: string) =>
   send(context, { channel, to, subject: null, body })
+
+/** Sends a mail at once, outside of any transaction, and resolves with what went wrong. */
+export const tryMail = async ({ database, tenant }: Context, { to, subject, html }: MailText) => {
+  const message = { channel: 'mail' as const, to, subject, body: html, due_at: new Date() }
+  const [{ id }] = await database.tenant(tenant.id, db =>
+    db.insert(outbox).values(message).returning({ id: outbox.id }),
+  )
+  return deliver(database, tenant, id, [])
+}

@@ -4,7 +4,13 @@ import type { Server } from 'node:http'
 import Pusher from 'pusher-js'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { notificationChannelName, privateChannel, realtimeKey, realtimePath } from '@contract/realtime'
+import {
+  liveLocationChannelName,
+  notificationChannelName,
+  privateChannel,
+  realtimeKey,
+  realtimePath,
+} from '@contract/realtime'
 import { inRequest } from '../testing/request'
 import { company, suite } from '../testing/suite'
 import { notify } from '../modules/common/notify'
@@ -119,4 +125,25 @@ test('a new session may take a channel over before the connection has left it', 
   await here.owner.post('broadcasting/auth', { socket_id: pusher.connection.socket_id, channel_name: channel })
   for (const event of ['pusher:unsubscribe', 'pusher:subscribe']) pusher.send_event(event, { channel })
   await vi.waitFor(() => expect(received.map(([event]) => event)).toEqual(['pusher:subscription_succeeded']))
+})
+
+test('a position tells whose session it comes from, and only to those who may know', async () => {
+  const here = await company()
+  const channel = privateChannel(liveLocationChannelName(here.tenant.public_key))
+  const [mona, colleague] = [await here.member(), await here.member()]
+  const manager = await here.member({ keys: ['crm_view_others_reports'] })
+  const stranger = (await company()).owner
+  expect((await listen(stranger, channel)).outcome).toBe('pusher:subscription_error')
+
+  const [phone, desk, map] = [
+    await listen(mona, channel),
+    await listen(colleague, channel),
+    await listen(manager, channel),
+  ]
+  const coords = JSON.stringify({ lat: 30.05, lon: 31.21 })
+  phone.subscription.trigger('client-moving', { coords: '{"lat":300,"lon":31.21}' })
+  phone.subscription.trigger('client-moving', { name: 'Somebody', user_id: 1, member_id: colleague.id, coords })
+  const told = { name: 'Mona Adel', user_id: mona.user_id, member_id: mona.id, coords }
+  await vi.waitFor(() => expect(map.received).toEqual([['client-moving', told]]))
+  expect(desk.received).toEqual([])
 })

@@ -6,8 +6,17 @@ import { realtimePath } from '@contract/realtime'
 /** Tells whether the session that opened a channel goes on. */
 type GoesOn = () => Promise<boolean>
 
+/** What a session may do on a channel beside listening to the server. */
+export interface ChannelPart {
+  /** What the others are told when it says something; undefined keeps it from them. By default its own words. */
+  says?(data: any): unknown
+  /** Whether it is told what another one says. By default it is. */
+  hears?(data: any): boolean
+}
+
 interface Channel {
   goesOn: GoesOn
+  part: ChannelPart
   joined: boolean
 }
 
@@ -24,9 +33,9 @@ const send = ({ socket }: Connection, event: string, data: unknown, channel?: st
   socket.send(JSON.stringify({ event, channel, data: JSON.stringify(data) }))
 
 /** Lets a connection join a channel; false when there is no such connection. */
-export const openChannel = (connectionId: unknown, channel: string, goesOn: GoesOn) => {
+export const openChannel = (connectionId: unknown, channel: string, goesOn: GoesOn, part: ChannelPart = {}) => {
   const connection = connections.get(String(connectionId))
-  connection?.channels.set(channel, { goesOn, joined: false })
+  connection?.channels.set(channel, { goesOn, part, joined: false })
   return Boolean(connection)
 }
 
@@ -79,9 +88,14 @@ const receive = (connection: Connection, { event, channel, data }: Message) => {
   // Members tell each other things directly, as where they are, but only on a channel that they have joined.
   if (typeof event !== 'string' || !event.startsWith('client-')) return
   const name = String(channel)
-  if (!connection.channels.get(name)?.joined) return
-  for (const other of connections.values())
-    if (other !== connection && other.channels.get(name)?.joined) send(other, event, data, name)
+  const speaker = connection.channels.get(name)
+  if (!speaker?.joined) return
+  const said = speaker.part.says ? speaker.part.says(data) : data
+  if (said === undefined) return
+  for (const other of connections.values()) {
+    const listener = other !== connection && other.channels.get(name)
+    if (listener && listener.joined && (listener.part.hears?.(said) ?? true)) send(other, event, said, name)
+  }
 }
 
 const accept = (socket: WebSocket) => {

@@ -45,7 +45,15 @@ const texts = {
   sheet_columns: ['The first row must name these columns', 'يجب أن يحتوي الصف الأول على أسماء هذه الأعمدة'],
   row: ['Row', 'الصف'],
   other_country: ['{field} does not belong to the chosen country', '{field} لا ينتمي إلى الدولة المختارة'],
+  time_taken: ['This time is already taken', 'هذا الموعد محجوز بالفعل'],
+  whatsapp_not_connected: ['Your WhatsApp channel is not connected', 'قناة واتساب الخاصة بك غير متصلة'],
+  message_stored: ['The message is in the outbox', 'الرسالة في صندوق الصادر'],
   not_set_up: ['This service has not been set up', 'لم يتم إعداد هذه الخدمة'],
+  second_factor_unsent: [
+    'Login codes go out by e-mail, and a mail to you could not be sent. Please check the mail provider first',
+    'تُرسل رموز الدخول بالبريد الإلكتروني، وتعذر إرسال رسالة إليك. يرجى مراجعة مزود البريد أولًا',
+  ],
+  most_api_clients: ['There can be at most 10 API clients', 'لا يمكن إنشاء أكثر من 10 عملاء API'],
   partner_failed: [
     'The outside service did not answer. Please try again later',
     'لم تستجب الخدمة الخارجية. يرجى المحاولة لاحقًا',

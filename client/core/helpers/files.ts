@@ -1,5 +1,6 @@
 import { build } from '../build'
 import { platform } from '../platform'
+import { readDataUrl } from './base64'
 import { randomId } from './random'
 
 declare global {
@@ -26,14 +27,6 @@ export const dataUrlToFile = (dataUrl: string, name: string, options: FileProper
     { type, ...options },
   )
 }
-
-const readDataUrl = (file: File) =>
-  new Promise<string>((resolve, reject) => {
-    const reader = new window.WebFileReader()
-    reader.onload = () => resolve(reader.result as string)
-    reader.onerror = () => reject(reader.error)
-    reader.readAsDataURL(file)
-  })
 
 /** With a MIME type the data URL names that type in place of its own. */
 export const blobToDataUrl = async (blob: Blob, mimeType?: string, callback?: (dataUrl: string) => void) => {

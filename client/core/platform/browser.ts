@@ -56,7 +56,11 @@ export const browser: Platform = {
 
   position,
   async watchPosition(_, moved, failed) {
-    const watch = navigator.geolocation.watchPosition(({ coords }) => moved(coords), failed, accurately)
+    const watch = navigator.geolocation.watchPosition(
+      ({ coords }) => moved(coords),
+      ({ code, message }) => failed({ code, message }),
+      accurately,
+    )
     return () => navigator.geolocation.clearWatch(watch)
   },
   locationPermission,

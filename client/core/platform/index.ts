@@ -45,7 +45,7 @@ export interface Platform {
   watchPosition(
     options: PositionWatch,
     moved: (position: Coordinates) => void,
-    failed: (failure: { code?: string | number }) => void,
+    failed: (failure: { code?: string | number; message?: string }) => void,
   ): Promise<() => void>
   locationPermission(): Promise<PermissionState>
   /** Asks the user where nobody has asked him yet. */

@@ -39,6 +39,13 @@ test('logs a member in, once', async () => {
   expect(auth.$can()).toBe(true)
 })
 
+test('a new session starts without the branch of one that ran out', async () => {
+  localStorage.setItem('qv_branch_id', '9')
+  server.replies['GET auth/user'] = { user: { id: 1 }, member: { ...member, branch: null } }
+  await useAuthStore().login(credentials)
+  expect(selectedBranchId()).toBeNull()
+})
+
 test('a second factor is due before anything is stored', async () => {
   const auth = useAuthStore()
   server.replies['POST auth/login'] = 17

@@ -5,7 +5,14 @@ import type { AnyRecord } from '../crud'
 import { apiClient } from '../http'
 import { clearStores } from '../store'
 import { useBranchStore, type SelectedBranch } from './branch'
-import { forgetTokens, getAuthToken, getLocalToken, handedInToken, setLocalToken, tokenKey } from './session'
+import {
+  forgetTokens,
+  getAuthToken,
+  getLocalToken,
+  handedInToken,
+  setLocalToken as storeToken,
+  tokenKey,
+} from './session'
 import { useSettingsStore } from './settings'
 
 export interface AuthUser extends AnyRecord {
@@ -42,6 +49,7 @@ const isUserId = (answer: unknown): answer is number | string =>
   answer !== '' && answer !== null && !Number.isNaN(Number(answer))
 
 export const useAuthStore = defineStore('auth', () => {
+  const branches = useBranchStore()
   const user = ref<AuthUser | null>()
   const member = ref<AuthMember | null>()
   const customer = ref<AnyRecord | null>()
@@ -59,6 +67,12 @@ export const useAuthStore = defineStore('auth', () => {
     member.value = session.member
     customer.value = session.customer
     token.value = getLocalToken()
+  }
+
+  /** The branch that one session has chosen is not the next one's, however the former ended. */
+  const setLocalToken = (given: string | undefined) => {
+    if (given !== getLocalToken()) branches.$reset()
+    storeToken(given)
   }
 
   const $reset = () => {
@@ -90,7 +104,7 @@ export const useAuthStore = defineStore('auth', () => {
     } finally {
       loading.value = false
     }
-    if (member.value?.branch) useBranchStore().setLocalBranch(member.value.branch)
+    if (member.value?.branch) branches.setLocalBranch(member.value.branch)
     if (member.value)
       void useSettingsStore()
         .fetchSettings({}, true)

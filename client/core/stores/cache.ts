@@ -1,8 +1,12 @@
 import { defineStore } from 'pinia'
 import type { AnyRecord } from '../crud'
 import { valueAt } from '../helpers/copy'
+import { locale } from '../i18n'
 
 const isPlace = (value: unknown): value is AnyRecord => Boolean(value) && typeof value === 'object'
+
+/** The language whose names the kept lists bear. */
+let language = locale.value
 
 /** The option lists that pickers and filters have loaded, by dotted path, until the page is reloaded. */
 export const useCacheStore = defineStore('cache-store', {
@@ -14,6 +18,7 @@ export const useCacheStore = defineStore('cache-store', {
       take: (cached: T) => void,
       load: () => T | undefined | Promise<T | undefined>,
     ) {
+      if (language !== locale.value) this.$reset()
       const cached = valueAt(this.$state, path)
       if (cached !== undefined && cached !== null) return take(cached)
       const loaded = await load()
@@ -40,6 +45,7 @@ export const useCacheStore = defineStore('cache-store', {
     $reset() {
       for (const key of Object.keys(this.$state)) delete this.$state[key]
       this.$state.selectable = {}
+      language = locale.value
     },
   },
 })

@@ -1,4 +1,6 @@
+import { watch } from 'vue'
 import type { AnyRecord, Id } from '../crud'
+import { locale } from '../i18n'
 import { appStore, collection } from '../store'
 
 export interface Country {
@@ -38,7 +40,7 @@ export const useCentralStore = appStore(
     static_pages: collection<StaticPage>({ ...cached, idKey: 'slug' }),
     invoice_templates: collection({ ...cached, path: '/invoices/templates' }),
   },
-  ({ industries, countries, states, currencies, static_pages }) => {
+  ({ industries, countries, states, currencies, static_pages, invoice_templates }) => {
     const fetchCountries = async (params: AnyRecord = {}) => {
       const fetched = await countries.refetch(params, true)
       const search = String(params.search ?? '').toLowerCase()
@@ -52,6 +54,12 @@ export const useCentralStore = appStore(
     }
 
     const byCode = { idKey: 'country' }
+
+    // Names come in the language of the request; the former ones stay in sight until then.
+    watch(locale, () => {
+      for (const { list, refetch } of [industries, countries, currencies, static_pages, invoice_templates])
+        if (Object.keys(list.data).length) refetch().catch(() => {})
+    })
 
     return {
       fetchCountries,

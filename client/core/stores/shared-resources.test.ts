@@ -1,5 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
+import { locale } from '../i18n'
 import { fakeServer } from '../testing/fake-server'
+import { useCacheStore } from './cache'
 import { useCentralStore } from './central'
 import { useSharedResourcesStore } from './shared-resources'
 
@@ -67,4 +69,23 @@ test('reference data is read once and searched in memory', async () => {
   expect(server.requests).toHaveLength(2)
   await Promise.all([central.fetchStates('EG'), central.fetchStates('JO')])
   expect(central.states.data).toEqual([{ id: 9, name: 'Irbid' }])
+})
+
+test('names that are kept follow the language', async () => {
+  const central = useCentralStore()
+  server.replies['GET resources/industries'] = ({ headers }: any) => ({
+    data: [{ id: 1, name: headers['client-locale'] }],
+  })
+  const picker = async () => {
+    let shown: unknown
+    const load = async () => (shown = (await central.fetchIndustries())?.data[0].name)
+    await useCacheStore().handelAutoCache('selectable.industries', cached => (shown = cached), load)
+    return shown
+  }
+  locale.value = 'en'
+  expect([await picker(), await picker()]).toEqual(['en', 'en'])
+  locale.value = 'ar'
+  await expect.poll(() => central.industries.data[0].name).toBe('ar')
+  expect(await picker()).toBe('ar')
+  locale.value = 'en'
 })

@@ -1,11 +1,12 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Driver } from './outbox'
+import type { Tenant } from '../../modules/tenancy/tables'
+import type { Message } from '../carrier'
 
 /** Leaves each mail as a page in a folder, for people who try the suite without a mail server. */
-export const mailFolder = (folder: string): Driver => {
+export const mailFolder = (folder: string) => {
   mkdirSync(folder, { recursive: true })
-  return async ({ id, to, subject, body }, tenant) =>
+  return async ({ id, to, subject, body }: Message, tenant: Tenant) =>
     writeFileSync(
       join(folder, `${tenant.subdomain}-${String(id).padStart(6, '0')}.html`),
       `<!doctype html><meta charset="utf-8"><!-- ${JSON.stringify({ to, subject }).replaceAll('--', '')} -->\n${body}\n`,

@@ -2,30 +2,43 @@ import { and, eq, gt } from 'drizzle-orm'
 import { notificationChannelName, privateChannel } from '@contract/realtime'
 import { transaction, type Context } from '../../core/context'
 import { post } from '../../core/endpoint'
-import { openChannel } from '../../core/realtime'
+import { openChannel, type ChannelPart } from '../../core/realtime'
 import { forbidden, notFound } from '../../core/refusal'
 import { actAs } from '../auth/identify'
 import { sessions } from '../auth/tables'
 
-/** Whether the caller may listen and speak on a channel; an app with channels of its own adds its rule. */
-export const channelRules: ((context: Context, channel: string) => boolean)[] = [
+type ChannelRule = (context: Context, channel: string) => MaybePromise<ChannelPart | boolean | undefined>
+type MaybePromise<T> = T | Promise<T>
+
+/** Whether the caller may join a channel, and what he may do there; an app with channels of its own adds its rule. */
+export const channelRules: ChannelRule[] = [
   ({ tenant, user }, channel) => channel === privateChannel(notificationChannelName(tenant.public_key, user!.id)),
 ]
 
-/** Asked again before anything is sent, since a session may end while its connection stays. */
-const sessionGoesOn = (context: Context) => () =>
-  transaction(context, async inside => {
-    const [session] = await inside.db
-      .select()
-      .from(sessions)
-      .where(and(eq(sessions.id, context.session!.id), gt(sessions.expires_at, new Date())))
-    return Boolean(session) && !(await actAs(inside, session.user_id))
-  })
+const partOn = async (context: Context, channel: string): Promise<ChannelPart | undefined> => {
+  for (const rule of channelRules) {
+    const part = await rule(context, channel)
+    if (part) return part === true ? {} : part
+  }
+}
 
-const authorizeChannel = (context: Context) => {
+const authorizeChannel = async (context: Context) => {
   const { socket_id, channel_name } = context.body
-  if (!channelRules.some(allows => allows(context, channel_name))) throw forbidden()
-  if (!openChannel(socket_id, channel_name, sessionGoesOn(context))) throw notFound()
+  const part = await partOn(context, channel_name)
+  if (!part) throw forbidden()
+
+  /** Asked again and again, since a session may end, or lose rights, while its connection stays. */
+  const goesOn = () =>
+    transaction(context, async inside => {
+      const [session] = await inside.db
+        .select()
+        .from(sessions)
+        .where(and(eq(sessions.id, context.session!.id), gt(sessions.expires_at, new Date())))
+      if (!session || (await actAs(inside, session.user_id))) return false
+      const now = await partOn(inside, channel_name)
+      return Boolean(now && Object.assign(part, now))
+    })
+  if (!openChannel(socket_id, channel_name, goesOn, part)) throw notFound()
   return { auth: socket_id }
 }
 

@@ -1,13 +1,23 @@
+import type { SettingDefinition } from '@contract/settings'
 import { sql } from 'drizzle-orm'
+import { isDeepStrictEqual } from 'node:util'
 import { done } from '../../core/answers'
-import type { Context } from '../../core/context'
+import { transaction, type Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
-import { raise } from '../../core/events'
+import { hiddenChange, raise } from '../../core/events'
 import { forbidden, invalid, notFound } from '../../core/refusal'
 import { attachFiles } from '../files/record'
+import { proveMail } from './second-factor'
 import { listPairs, replacePairs } from './secure-access'
 import { settings } from './tables'
-import { signInNotice, signInPath, storeThirdPartyToken, thirdPartyAddress, thirdPartyToken } from './third-party'
+import {
+  completeSignIn,
+  signInPage,
+  signInPath,
+  storeThirdPartyToken,
+  thirdPartyAddress,
+  thirdPartyToken,
+} from './third-party'
 import { findDefinition, mayRead, mayWrite, readableSettings, settingRecord, storable } from './values'
 
 const at = 'modules/settings'
@@ -30,10 +40,15 @@ const show = async (context: Context) => {
 const isFixed = (group: string, key: string) => group === 'general' && key === 'app_currency'
 
 const save = async (context: Context) => {
-  const { group: given, key: name, value, files_ids } = context.body
-  const defined = findDefinition(given, name)
+  const defined = findDefinition(context.body.group, context.body.key)
   if (!defined) throw invalid({ key: 'wrong' })
   if (!mayWrite(context, defined)) throw forbidden()
+  await proveMail(context, defined)
+  return transaction(context, inside => store(inside, defined))
+}
+
+const store = async (context: Context, defined: SettingDefinition) => {
+  const { value, files_ids } = context.body
   const { group, key, attachable, private: hidden } = defined
   const fixed = isFixed(group, key)
   if (fixed && !/^[A-Z]{3}$/.test(value)) throw invalid({ app_currency: 'wrong' })
@@ -53,25 +68,27 @@ const save = async (context: Context) => {
   if (attachable) await attachFiles(context, { type: settings, id: row.id }, files_ids)
 
   const [saved] = await settingRecord.complete(context, [row])
-  // Whoever keeps a history of changes must not keep credentials in it.
-  const told = (record?: object) => record && { ...record, ...(hidden && { value: null }) }
+  const told = (record: typeof before) =>
+    value === undefined ? record?.files.map(({ name }) => name) : record ? record.value : defined.value
+  const changes = hidden ? hiddenChange : ([told(before), told(saved)] as [unknown, unknown])
   await raise(context, {
-    name: before ? 'updated' : 'created',
+    name: 'updated',
     table: settings,
-    record: told(saved)!,
-    before: told(before),
+    record: hidden ? { ...saved, value: null } : saved,
+    changes: isDeepStrictEqual(...changes) && !hidden ? {} : { [key]: changes },
   })
   return done(context, 'updated', saved)
 }
 
 export default [
   get(at, async context => ({ data: await readableSettings(context) }), { for: 'user' }),
-  post(at, save),
+  post(at, save, { ownTransactions: true }),
   get(`${at}/{name}`, show, { for: 'user' }),
   get(`${at}/third-party/{provider}/auth`, thirdPartyAddress, { for: 'owner' }),
   post(`${at}/third-party/{provider}/token`, storeThirdPartyToken, { for: 'owner' }),
   get(`${at}/third-party/tokens/{name}`, thirdPartyToken),
   get(`${at}/secure-access-whitelists`, listPairs, security),
   post(`${at}/secure-access-whitelists`, replacePairs, security),
-  get(signInPath, signInNotice, { for: 'anyone', central: true }),
+  get(signInPath, signInPage, { for: 'anyone', central: true }),
+  post(signInPath, completeSignIn, { for: 'anyone', central: true }),
 ]

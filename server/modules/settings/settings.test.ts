@@ -1,5 +1,6 @@
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
+import { drivers } from '../../core/outbox'
 import { company } from '../../testing/suite'
 import { settings } from './tables'
 
@@ -68,6 +69,30 @@ test('tokens of outside services are for the owner; members get only that of the
   expect((await owner.get(`${tokens}/facebook_oauth`)).body).toEqual({ token: 'abc' })
   expect((await clerk.get(`${tokens}/facebook_oauth`)).status).toBe(403)
   expect((await clerk.get(`${tokens}/google_oauth`)).body).toBeNull()
-  const address = new URL((await owner.get(`${at}/third-party/google/auth`)).body)
-  expect((await owner.get(address.href.split('/tenancy/')[1])).body).toContain('<h1>')
+})
+
+test('the page that stands in for Google completes the sign-in of the company that has opened it', async () => {
+  const { owner, visitor } = await company()
+  const other = await company()
+  const isAuthed = async (caller: typeof owner) =>
+    (await caller.get(`${at}/third_party.google_oauth_authed`)).body.data.value
+  const page = new URL((await owner.get(`${at}/third-party/google/auth`)).body).href.split('/tenancy/')[1]
+  expect((await visitor.get(page)).body).toContain('<form')
+  await visitor.post(page.replace(/state=.{9}/, 'state=forged000'))
+  expect(await isAuthed(owner)).toBeNull()
+  await visitor.post(page)
+  expect([await isAuthed(owner), await isAuthed(other.owner)]).toEqual([true, null])
+})
+
+test('the second factor is turned on only when a mail with a code would arrive', async () => {
+  const { owner } = await company()
+  const save = (value: unknown) => owner.post(at, { group: 'security', key: 'two_fa_disabled', value })
+  expect((await save(false)).body.errors).toEqual({ mail: ['No provider is set up'] })
+  const mails: string[] = []
+  drivers.mail = async ({ to }) => mails.push(to)
+  expect((await save(false)).status).toBe(200)
+  expect((await save(false)).status).toBe(200)
+  delete drivers.mail
+  expect((await save(true)).status).toBe(200)
+  expect(mails).toEqual([owner.email])
 })

@@ -54,7 +54,7 @@ export const findDefinition = (group: unknown, key: unknown) =>
   findSettingDefinition(settingGroups[group as keyof typeof settingGroups] ?? group, String(key))
 
 /** A setting as the server itself uses it: the stored value, or that of the definition. */
-export const settingValue = async <T = any>({ db }: Context, group: string, key: string): Promise<T> => {
+export const settingValue = async <T = any>({ db }: Pick<Context, 'db'>, group: string, key: string): Promise<T> => {
   const { value, cast = (given: unknown) => given } = findSettingDefinition(group, key)!
   const [row] = await db
     .select()

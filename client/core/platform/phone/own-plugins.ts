@@ -11,7 +11,7 @@ interface OwnPlugins {
   BackgroundGeolocation: {
     addWatcher(
       options: { backgroundTitle: string; backgroundMessage: string; distanceFilter: number; stale: boolean },
-      report: (position?: Coordinates, error?: { code?: string }) => void,
+      report: (position?: Coordinates, error?: { code?: string; message?: string }) => void,
     ): Promise<string>
     removeWatcher(watcher: { id: string }): Promise<void>
   }

@@ -1,0 +1,59 @@
+import { settings } from '@/core/build'
+import { loadScript } from '@/core/helpers/page'
+import { t } from '@/core/i18n'
+import { useDialogsStore } from '@/core/stores/dialogs'
+import { useMessageStore } from '@/core/stores/message'
+
+interface LoginAnswer {
+  status: string
+  authResponse?: { accessToken: string }
+}
+
+interface FacebookSdk {
+  init(options: Record<string, unknown>): void
+  login(callback: (answer: LoginAnswer) => void, options: Record<string, unknown>): void
+}
+
+type FacebookWindow = Window & { FB?: FacebookSdk; fbq?: (...event: unknown[]) => void }
+
+const page = window as FacebookWindow
+
+/** Only the first request in the life of the page loads and initialises it. */
+export const prepareFacebook = (options: Record<string, unknown>) => {
+  if (!settings.facebookAppId) return
+  loadScript('https://connect.facebook.net/en_US/sdk.js', { async: true, crossorigin: 'anonymous' }, () =>
+    page.FB?.init({ appId: settings.facebookAppId, ...options }),
+  )
+}
+
+export const trackFacebook = (event: string, details: object) =>
+  page.fbq?.('trackCustom', event, { appId: settings.facebookAppId, ...details })
+
+/** A suite that is not registered with Facebook says so, and lets people try out what follows a sign-in. */
+const standIn = () =>
+  new Promise<string | undefined>(resolve =>
+    useDialogsStore().add({
+      type: 'info',
+      title: t('settings.sign_in_stand_in'),
+      content: t('settings.sign_in_stand_in_tip'),
+      closable: false,
+      accept: () => resolve('stand-in'),
+      decline: () => resolve(undefined),
+    }),
+  )
+
+/** The access token, or nothing when the login was not completed. */
+export const loginToFacebook = async (options: Record<string, unknown>) => {
+  if (!settings.facebookAppId) return standIn()
+  const { FB } = page
+  if (!FB) {
+    useMessageStore().addMessage({ type: 'error', message: t('settings.sign_in_not_loaded') })
+    return
+  }
+  return new Promise<string | undefined>(resolve =>
+    FB.login(
+      ({ status, authResponse }) => resolve(status === 'connected' ? authResponse?.accessToken : undefined),
+      options,
+    ),
+  )
+}

@@ -1,0 +1,20 @@
+import { defineApp } from '@/core/router/app-module'
+
+const page = () => import('./pages/AppSettingsPage.vue')
+
+/** Its pages are found at the foot of the sidebar, so it has no menu of its own. */
+export const settings = defineApp({
+  key: 'settings_app',
+  name: 'settings.settings',
+  icon: 'cog',
+  routes: [
+    {
+      path: '/settings',
+      module: undefined,
+      children: [
+        { path: '', name: 'app_settings', title: 'settings.app_settings', page },
+        { path: ':groupName', name: 'app_settings_group', title: 'settings.app_settings', page },
+      ],
+    },
+  ],
+})

@@ -1,0 +1,104 @@
+import { NButton } from 'naive-ui'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { effectScope, h, nextTick } from 'vue'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { useAuthStore } from '@/core/stores/auth'
+import { useSettingsStore } from '@/core/stores/settings'
+import { failure, fakeServer } from '@/core/testing/fake-server'
+import { mount } from '@/core/testing/mount'
+import SecureAccessWhiteListView from './components/SecureAccessWhiteListView.vue'
+import AppSettingsPage from './pages/AppSettingsPage.vue'
+import GeneralSettingsTab from './tabs/GeneralSettingsTab.vue'
+import { useSettings } from './use-settings'
+
+vi.mock('@/components/select/CurrencySelect.vue', () => ({
+  default: {
+    props: ['modelValue', 'disabled'],
+    emits: ['update:modelValue'],
+    setup: (props: any, { emit }: any) => {
+      const onClick = () => emit('update:modelValue', 'USD')
+      return () => h('button', { class: 'currency', disabled: props.disabled, onClick }, props.modelValue)
+    },
+  },
+}))
+vi.mock('@/components/select/CountrySelectV2.vue', () => ({ default: () => null }))
+vi.mock('@/components/select/MemberSelect.vue', () => ({ default: () => null }))
+vi.mock('@/components/files/FileManagerAttachments.vue', () => ({ default: () => null }))
+
+let server: ReturnType<typeof fakeServer>
+beforeEach(() => {
+  server = fakeServer()
+})
+
+const refuse = () => {
+  throw failure(500, { message: 'No' })
+}
+const becomeOwner = () => (useAuthStore().member = { is_owner: true } as any)
+
+test('a half-typed text stays while other settings change, and is saved as it was left', async () => {
+  const store = useSettingsStore()
+  server.replies['POST modules/settings'] = ({ data }: any) => ({ data: { ...data, id: 1 } })
+  const { settings, type, change } = effectScope().run(() => useSettings('general'))!
+
+  type('app_name', 'Nile Tra')
+  await change('app_timezone', 'Asia/Dubai')
+  store.settings.data.push({ id: 2, group: 'general', key: 'app_country_code', value: 'AE' })
+  await nextTick()
+  expect(settings.app_name.value).toBe('Nile Tra')
+  expect(settings.app_country_code.value).toBe('AE')
+
+  await change('app_name')
+  expect(store.general.app_name.value).toBe('Nile Tra')
+  store.settings.data.find(({ key }) => key === 'app_name')!.value = 'Delta'
+  await nextTick()
+  expect(settings.app_name.value).toBe('Delta')
+})
+
+test('a currency that could not be saved can be chosen again, a stored one cannot', async () => {
+  server.replies['POST modules/settings'] = refuse
+  const { root } = mount(GeneralSettingsTab)
+  becomeOwner()
+  await nextTick()
+  const currency = root.querySelector<HTMLButtonElement>('.currency')!
+  currency.click()
+  await nextTick()
+  expect(currency.disabled).toBe(true)
+  await vi.waitFor(() => expect(currency.disabled).toBe(false))
+
+  server.replies['POST modules/settings'] = ({ data }: any) => ({ data: { ...data, id: 1 } })
+  currency.click()
+  await vi.waitFor(() => expect(useSettingsStore().currency).toBe('USD'))
+  await nextTick()
+  expect(currency.disabled).toBe(true)
+})
+
+test('a switch goes back when its setting could not be saved', async () => {
+  server.replies['POST modules/settings'] = refuse
+  const { settings, change } = effectScope().run(() => useSettings('security'))!
+  await change('two_fa_disabled', false)
+  expect(settings.two_fa_disabled).toMatchObject({ value: true, loading: false })
+})
+
+test('what has not been loaded cannot be saved over', async () => {
+  const list = 'GET modules/settings/secure-access-whitelists'
+  Object.assign(server.replies, { 'GET modules/settings': refuse, [list]: refuse })
+  const router = createRouter({
+    history: createMemoryHistory(),
+    routes: [{ path: '/:groupName?', name: 'app_settings_group', component: NButton }],
+  })
+  await router.push('/')
+  const page = mount(AppSettingsPage, {}, {}, router).root
+  const buttons = (root: HTMLElement) => [...root.querySelectorAll('button')]
+  await vi.waitFor(() => expect(buttons(page)).toHaveLength(1))
+  expect(page.querySelector('.settings-tab')).toBeNull()
+  server.replies['GET modules/settings'] = { data: [] }
+  buttons(page)[0].click()
+  await vi.waitFor(() => expect(page.querySelector('.settings-tab')).not.toBeNull())
+
+  const { root } = mount(SecureAccessWhiteListView)
+  await vi.waitFor(() => expect(buttons(root)).toHaveLength(2))
+  expect(buttons(root)[1].disabled).toBe(true)
+  server.replies[list] = { data: [] }
+  buttons(root)[0].click()
+  await vi.waitFor(() => expect(buttons(root).map(({ disabled }) => disabled)).toEqual([false]))
+})

@@ -1,0 +1,56 @@
+import { computed, reactive, watch } from 'vue'
+import { findSettingDefinition, type SettingGroup } from '@contract/settings'
+import { copyOf } from '@/core/helpers/copy'
+import { useAuthStore } from '@/core/stores/auth'
+import { useSettingsStore, type SettingEntry } from '@/core/stores/settings'
+import type { Settings } from './fields'
+
+export const mayChange = ({ group, key }: SettingEntry) => {
+  const { isOwner, member, $can } = useAuthStore()
+  const write = findSettingDefinition(group, key)?.write
+  return isOwner || (write === 'member' ? Boolean(member) : Boolean(write) && write !== 'owner' && $can(write!))
+}
+
+/**
+ * A copy of one group of settings to be edited. It follows the store, but for what is being typed or saved;
+ * a value that could not be saved stays until then.
+ */
+export const useSettings = (group: SettingGroup) => {
+  const store = useSettingsStore()
+  const settings = reactive(copyOf(store[group])) as Settings
+  const typing = new Set<string>()
+
+  watch(
+    () => store[group],
+    stored => {
+      for (const [key, entry] of Object.entries(stored))
+        if (!typing.has(key) && !settings[key]?.loading) settings[key] = copyOf(entry)
+    },
+  )
+
+  const type = (key: string, value: unknown) => {
+    typing.add(key)
+    settings[key].value = value
+  }
+
+  const change = async (key: string, value: unknown = settings[key].value) => {
+    const entry = settings[key]
+    if (entry.loading) return
+    typing.delete(key)
+    const before = entry.value
+    entry.value = value
+    await store.settingUpdated(entry).catch(() => {
+      // The failure has been shown. What was typed can be tried again, but no switch may claim what is not so.
+      if (typeof value === 'boolean') entry.value = before
+    })
+  }
+
+  const changeFiles = async (key: string, files: SettingEntry['files']) => {
+    const entry = settings[key]
+    if (entry.loading) return
+    entry.files = files
+    await store.settingAttachmentsUpdated(entry).catch(() => {})
+  }
+
+  return { settings, type, change, changeFiles, locked: computed(() => !Object.values(settings).some(mayChange)) }
+}

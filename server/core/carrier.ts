@@ -1,0 +1,32 @@
+import type { Tenant } from '../modules/tenancy/tables'
+import type { Db } from './database'
+import { callHost, type Call } from './outbound'
+
+export interface Message {
+  id: number
+  to: string
+  subject: string | null
+  /** HTML for mails, plain text for the others. */
+  body: string
+}
+
+/** Hands a message to the outside, or throws. */
+export type Carrier = (message: Message) => Promise<unknown>
+
+/** Finds a tenant's own carrier for a channel; none when the tenant has not set one up. */
+export type FindCarrier = (scope: { db: Db; tenant: Tenant }) => Promise<Carrier | undefined>
+
+/** The provider has refused the message, and would refuse it again. */
+export class Refused extends Error {}
+
+/** Hands something to the web interface of a provider. */
+export const hand = async (url: string, body: Record<string, string>, headers: Call['headers'] = {}) => {
+  const { status, text } = await callHost(url, {
+    method: 'POST',
+    headers: { 'content-type': 'application/x-www-form-urlencoded', ...headers },
+    body: new URLSearchParams(body).toString(),
+  })
+  if (status >= 200 && status < 300) return
+  const reason = `${new URL(url).host} answers ${status}: ${text.slice(0, 300)}`
+  throw status >= 500 || status === 429 ? new Error(reason) : new Refused(reason)
+}

@@ -1,0 +1,98 @@
+import { createHmac } from 'node:crypto'
+import { eq } from 'drizzle-orm'
+import { users } from '../../modules/auth/tables'
+import { settingValue } from '../../modules/settings/values'
+import { members } from '../../modules/team/tables'
+import { hand, type FindCarrier } from '../carrier'
+import { asObject } from '../query'
+import { sendBySmtp, type Mail } from './smtp'
+
+type Given = Record<string, string | undefined>
+
+/** Amazon's mail servers take a password that is made from the secret key and its region. */
+const sesPassword = (secret: string, region: string) => {
+  const key = ['11111111', region, 'ses', 'aws4_request', 'SendRawEmail'].reduce<string | Buffer>(
+    (signed, part) => createHmac('sha256', signed).update(part).digest(),
+    `AWS4${secret}`,
+  ) as Buffer
+  return Buffer.concat([Buffer.from([4]), key]).toString('base64')
+}
+
+const isAddress = (text = '') => /^[^\s@]+@[^\s@]+$/.test(text)
+
+/** Most providers only take mails from an address of the account itself. */
+const from = (mail: Mail, address: string): Mail =>
+  mail.from.address === address ? mail : { ...mail, from: { ...mail.from, address }, replyTo: mail.from.address }
+
+interface Provider {
+  needs: string[]
+  send(given: Given, mail: Mail): Promise<unknown>
+}
+
+/** By the name of the driver, as the tenant's settings have it. */
+export const mailProviders: Record<string, Provider> = {
+  smtp: {
+    needs: ['host'],
+    send: ({ host = '', port, encryption, username, password }, mail) => {
+      const secure = encryption === 'ssl' || port === '465'
+      return sendBySmtp(
+        { host, port: Number(port) || (secure ? 465 : 587), secure, user: username, password },
+        isAddress(username) ? from(mail, username!) : mail,
+      )
+    },
+  },
+  ses: {
+    needs: ['key', 'secret', 'region'],
+    send: ({ key, secret = '', region = '' }, mail) =>
+      sendBySmtp(
+        { host: `email-smtp.${region}.amazonaws.com`, port: 587, user: key, password: sesPassword(secret, region) },
+        mail,
+      ),
+  },
+  mailgun: {
+    needs: ['domain', 'secret'],
+    send: ({ domain = '', secret, endpoint }, mail) => {
+      const { from: sender, replyTo, to, subject, html } = from(mail, `no-reply@${domain}`)
+      const host = endpoint?.replace(/\/+$/, '') || 'api.mailgun.net'
+      return hand(
+        `${/^https?:/.test(host) ? host : `https://${host}`}/v3/${encodeURIComponent(domain)}/messages`,
+        {
+          from: `"${sender.name.replace(/["\\\r\n]/g, '')}" <${sender.address}>`,
+          to,
+          subject,
+          html,
+          ...(replyTo && { 'h:Reply-To': replyTo }),
+        },
+        { authorization: `Basic ${Buffer.from(`api:${secret}`).toString('base64')}` },
+      )
+    },
+  },
+  postmark: {
+    needs: ['token'],
+    send: ({ token }, mail) =>
+      sendBySmtp({ host: 'smtp.postmarkapp.com', port: 587, user: token, password: token }, mail),
+  },
+}
+
+/** What a provider's form has stored; blanks around a pasted key are never meant. */
+export const providerSettings = (stored: unknown): Given =>
+  Object.fromEntries(Object.entries(asObject(stored)).map(([name, value]) => [name, String(value ?? '').trim()]))
+
+export const mailCarrier: FindCarrier = async scope => {
+  const driver = await settingValue(scope, 'third_party', 'mail_driver')
+  const provider = Object.hasOwn(mailProviders, driver) ? mailProviders[driver] : undefined
+  if (!provider) return
+  const given = providerSettings(await settingValue(scope, 'third_party', `mail_${driver}_integration`))
+  if (provider.needs.some(name => !given[name])) return
+
+  const name = (await settingValue<string>(scope, 'general', 'app_name')) || scope.tenant.name
+  const issuer = await settingValue<string>(scope, 'invoices', 'issuer_email')
+  const [owner] = await scope.db
+    .select({ email: users.email })
+    .from(members)
+    .innerJoin(users, eq(users.id, members.user_id))
+    .where(eq(members.is_owner, true))
+  const address = isAddress(issuer) ? issuer : (owner?.email ?? '')
+  return ({ to, subject, body }) =>
+    provider.send(given, { from: { name, address }, to, subject: subject ?? '', html: body })
+}

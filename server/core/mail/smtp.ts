@@ -1,0 +1,43 @@
+import { createTransport } from 'nodemailer'
+import { Refused } from '../carrier'
+import { reach } from '../outbound'
+
+export interface SmtpServer {
+  host: string
+  port: number
+  /** Encrypted from the first byte on; otherwise the connection turns to encryption before anything is told. */
+  secure?: boolean
+  user?: string
+  password?: string
+}
+
+export interface Mail {
+  from: { name: string; address: string }
+  replyTo?: string
+  to: string
+  subject: string
+  html: string
+}
+
+export const sendBySmtp = async ({ host, port, secure = false, user, password }: SmtpServer, mail: Mail) => {
+  const { address, near } = await reach(host)
+  const transport = createTransport({
+    host: address,
+    port,
+    secure,
+    // Mail servers of the own network often have no certificate.
+    requireTLS: !secure && !near,
+    tls: { servername: host },
+    auth: user ? { user, pass: password } : undefined,
+    connectionTimeout: 15_000,
+    greetingTimeout: 15_000,
+    socketTimeout: 30_000,
+  })
+  try {
+    await transport.sendMail(mail)
+  } catch (error: any) {
+    throw error.responseCode >= 500 ? new Refused(error.message) : error
+  } finally {
+    transport.close()
+  }
+}

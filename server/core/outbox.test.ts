@@ -1,0 +1,157 @@
+import { eq } from 'drizzle-orm'
+import { createServer } from 'node:http'
+import { createServer as createSocketServer, type AddressInfo, type Server } from 'node:net'
+import { afterEach, expect, test, vi } from 'vitest'
+import { serverSettings } from '../settings'
+import { inRequest } from '../testing/request'
+import { company } from '../testing/suite'
+import { callHost } from './outbound'
+import { outbox, sendMail, sendText } from './outbox'
+import { resumeQueues } from './queue'
+
+const soon = (expectation: () => Promise<unknown>) => vi.waitFor(expectation, { timeout: 15_000, interval: 50 })
+
+const servers: Server[] = []
+afterEach(() => {
+  serverSettings.PRIVATE_HOSTS = ''
+  for (const server of servers.splice(0)) server.close()
+})
+
+const listen = async (server: Server) => {
+  servers.push(server)
+  await new Promise<void>(ready => server.listen(0, '127.0.0.1', ready))
+  return (server.address() as AddressInfo).port
+}
+
+/** A mail server that takes every mail, and what it was told. */
+const mailServer = async () => {
+  const lines: string[] = []
+  const answers: Record<string, string> = { EHLO: '250-mail\r\n250 AUTH PLAIN', AUTH: '235 ok', DATA: '354 go on' }
+  const port = await listen(
+    createSocketServer(socket => {
+      let inMail = false
+      socket.write('220 mail\r\n')
+      socket.on('data', data => {
+        for (const line of String(data).split('\r\n').slice(0, -1)) {
+          lines.push(line)
+          if (inMail && line !== '.') continue
+          inMail = line === 'DATA'
+          socket.write(`${answers[line.split(' ')[0]] ?? '250 ok'}\r\n`)
+        }
+      })
+    }),
+  )
+  return { port, lines }
+}
+
+/** A provider's web interface that gives these answers, one after the other. */
+const webProvider = async (...statuses: number[]) => {
+  const requests: { url: string; authorization?: string; body: Record<string, string> }[] = []
+  const port = await listen(
+    createServer(async (request, response) => {
+      let body = ''
+      for await (const part of request) body += part
+      const { url = '', headers } = request
+      requests.push({ url, authorization: headers.authorization, body: Object.fromEntries(new URLSearchParams(body)) })
+      response.writeHead(statuses.shift() ?? 200).end('answer')
+    }),
+  )
+  return { address: `http://127.0.0.1:${port}`, requests }
+}
+
+const withProvider = async (settings: Record<string, unknown>) => {
+  const at = await company()
+  for (const [key, value] of Object.entries(settings))
+    await at.owner.post('modules/settings', {
+      group: 'third_party',
+      key,
+      value: typeof value === 'string' ? value : JSON.stringify(value),
+    })
+  const inTenant = at.database.tenant.bind(null, at.tenant.id) as <T>(work: (db: any) => Promise<T>) => Promise<T>
+  return {
+    ...at,
+    mail: () =>
+      inRequest(at, context => sendMail(context, { to: 'mona@example.com', subject: 'أهلا', html: '<b>Hi</b>' })),
+    text: () => inRequest(at, context => sendText(context, 'sms', '+201000002000', 'Hi')),
+    last: () => inTenant(async db => (await db.select().from(outbox))[0] as typeof outbox.$inferSelect),
+    makeDue: (id: number) =>
+      inTenant(db =>
+        db
+          .update(outbox)
+          .set({ due_at: new Date(0) })
+          .where(eq(outbox.id, id)),
+      ),
+  }
+}
+
+test('a mail leaves by the mail server of the company, from its own address', async () => {
+  serverSettings.PRIVATE_HOSTS = 'localhost'
+  const { port, lines } = await mailServer()
+  const account = {
+    host: 'localhost',
+    port: String(port),
+    encryption: 'tls',
+    username: 'info@nile.example',
+    password: 'p',
+  }
+  const { mail, last, owner } = await withProvider({ mail_driver: 'smtp', mail_smtp_integration: account })
+  await mail()
+  await soon(async () => expect((await last()).sent_at).not.toBeNull())
+  expect(lines).toContain(`AUTH PLAIN ${Buffer.from('\0info@nile.example\0p').toString('base64')}`)
+  expect(lines).toContain('RCPT TO:<mona@example.com>')
+  expect(lines).toContain('From: Quorvantis <info@nile.example>')
+  expect(lines).toContain(`Reply-To: ${owner.email}`)
+  expect(lines).toContain('<b>Hi</b>')
+})
+
+test('a provider that fails is asked again, also by the next run of the server; one that refuses is not', async () => {
+  const { address, requests } = await webProvider(503, 200, 401)
+  const account = { domain: 'nile.example', secret: 'key', endpoint: address }
+  const set = { mail_driver: 'mailgun', mail_mailgun_integration: account }
+  const { mail, last, makeDue, database } = await withProvider(set)
+
+  await mail()
+  await soon(async () => expect((await last()).error).toContain('private network'))
+  expect(requests).toEqual([])
+
+  serverSettings.PRIVATE_HOSTS = '127.0.0.1'
+  const { id } = await last()
+  const runAgain = async () => {
+    await makeDue(id)
+    await resumeQueues(database)
+  }
+  await runAgain()
+  await soon(async () => expect((await last()).error).toContain('503'))
+  expect((await last()).due_at!.getTime()).toBeGreaterThan(Date.now())
+  await runAgain()
+  await soon(async () => expect(await last()).toMatchObject({ error: null, due_at: null, attempts: 3 }))
+  expect(requests[1]).toMatchObject({
+    url: '/v3/nile.example/messages',
+    authorization: `Basic ${Buffer.from('api:key').toString('base64')}`,
+    body: { to: 'mona@example.com', subject: 'أهلا', html: '<b>Hi</b>' },
+  })
+  await runAgain()
+  await soon(async () => expect(await last()).toMatchObject({ sent_at: null, due_at: null }))
+})
+
+test('a text message goes to the chosen provider with what its form holds', async () => {
+  const { address, requests } = await webProvider()
+  Object.assign(serverSettings, { PRIVATE_HOSTS: '127.0.0.1', SMS_EPUSH_URL: `${address}/send` })
+  const account = { sender_id: 'NILE', username: 'nile', password: 'p', api_key: 'k' }
+  const { text, last } = await withProvider({ sms_driver: 'epush', epush_integration: account })
+  await text()
+  await soon(async () => expect((await last()).sent_at).not.toBeNull())
+  expect(requests).toMatchObject([{ url: '/send', body: { ...account, to: '+201000002000', message: 'Hi' } }])
+})
+
+test.each([
+  'http://127.1/',
+  'http://2130706433/',
+  'http://localhost/',
+  'http://169.254.169.254/latest/meta-data',
+  'http://[::1]/',
+  'http://[::ffff:10.0.0.1]/',
+  'file:///etc/passwd',
+])('%s is not called', async url => {
+  await expect(callHost(url)).rejects.toThrow(/private network|cannot be called/)
+})

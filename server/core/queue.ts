@@ -1,0 +1,116 @@
+import { and, eq, getTableColumns, isNotNull, lte, sql } from 'drizzle-orm'
+import { integer, text, type PgColumn, type PgTable } from 'drizzle-orm/pg-core'
+import { tenants, type Tenant } from '../modules/tenancy/tables'
+import { Refused } from './carrier'
+import { moment } from './columns'
+import { inBackground, type Context } from './context'
+import type { Database, Db } from './database'
+
+/** What a table of things to be sent keeps of their sending. */
+export const sending = () => ({
+  sent_at: moment(),
+  /** Why the last try failed. */
+  error: text(),
+  attempts: integer().notNull().default(0),
+  /** When it is tried next; empty once it is sent or given up. */
+  due_at: moment(),
+})
+
+interface Scope {
+  db: Db
+  tenant: Tenant
+}
+
+/** Hands one row to the outside, or throws. */
+type Hand = () => Promise<unknown>
+
+interface QueueOptions<Row> {
+  /** Finds out, in a short transaction, how a row is handed over; nothing when there is no way. */
+  prepare(scope: Scope, row: Row): Promise<Hand | undefined>
+  /** Told when a row is not tried again. */
+  givenUp?(context: Context, row: Row, error: string): Promise<unknown>
+}
+
+/** Seconds before each further try. */
+const waits = [15, 60, 300, 1800]
+/** Longer than any try takes: what is still due then was left by a server that has stopped. */
+const longestTry = 5 * 60
+
+const inSeconds = (seconds: number) => new Date(Date.now() + seconds * 1000)
+
+const resumed: ((database: Database) => Promise<void>)[] = []
+
+/** Goes on with what an earlier run of the server has left unsent. */
+export const resumeQueues = async (database: Database) => {
+  for (const resume of resumed) await resume(database)
+}
+
+/** Sends the rows of a table after they have been stored, some more times if that fails. */
+export const sendingQueue = <Table extends PgTable>(
+  table: Table,
+  { prepare, givenUp }: QueueOptions<Table['$inferSelect']>,
+) => {
+  type Row = { id: number; attempts: number }
+  const columns = getTableColumns(table) as Record<string, PgColumn>
+  const { id: idColumn, due_at: dueColumn } = columns
+
+  const deliver = async (database: Database, tenant: Tenant, id: number, tries = waits): Promise<string | null> => {
+    const taken = await database.tenant(tenant.id, async db => {
+      const [row] = (await db
+        .update(table as PgTable)
+        .set({ attempts: sql`${columns.attempts} + 1`, due_at: inSeconds(longestTry) })
+        .where(and(eq(idColumn, id), lte(dueColumn, new Date())))
+        .returning()) as Row[]
+      return row && { row, hand: await prepare({ db, tenant }, row as Table['$inferSelect']) }
+    })
+    if (!taken) return null
+
+    const { row, hand } = taken
+    const failure = await (hand ? hand() : Promise.reject(new Refused('No provider is set up'))).then(
+      () => null,
+      (error: Error) => error,
+    )
+    const wait = failure && !(failure instanceof Refused) ? tries[row.attempts - 1] : undefined
+    const outcome = {
+      sent_at: failure ? null : new Date(),
+      error: failure && (failure.message || String(failure)),
+      due_at: wait === undefined ? null : inSeconds(wait),
+    }
+    await database.tenant(tenant.id, db =>
+      db
+        .update(table as PgTable)
+        .set(outcome)
+        .where(eq(idColumn, id)),
+    )
+    if (outcome.due_at) deliverAt(outcome.due_at, database, tenant, id)
+    else if (outcome.error && givenUp)
+      await inBackground({ database, tenant }, context =>
+        givenUp(context, row as Table['$inferSelect'], outcome.error!),
+      )
+    return outcome.error
+  }
+
+  const attempt = (...what: [Database, Tenant, number]) =>
+    void deliver(...what).catch(error => console.error('sending', error))
+
+  const deliverAt = (moment: Date, ...what: [Database, Tenant, number]) =>
+    void setTimeout(() => attempt(...what), Math.max(0, moment.getTime() - Date.now()) + 50).unref()
+
+  resumed.push(async database => {
+    const waiting = await database.system(db =>
+      db
+        .select({ id: idColumn, due_at: dueColumn, tenant: tenants })
+        .from(table as PgTable)
+        .innerJoin(tenants, eq(tenants.id, columns.tenant_id))
+        .where(isNotNull(dueColumn)),
+    )
+    for (const { id, due_at, tenant } of waiting) deliverAt(due_at as Date, database, tenant, id as number)
+  })
+
+  return {
+    deliver,
+    /** Nobody waits for other hosts, and the time of an answer does not tell whether something was sent. */
+    deliverLater: (context: Context, id: number) =>
+      context.afterCommit(() => attempt(context.database, context.tenant, id)),
+  }
+}

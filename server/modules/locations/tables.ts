@@ -1,0 +1,10 @@
+import { json, ref, table } from '../../core/columns'
+import { members } from '../team/tables'
+import type { Position } from './position'
+
+/** Where members have been. */
+export const memberLocationRecords = table(
+  'member_location_records',
+  { member_id: ref(() => members, 'cascade').notNull(), coords: json<Position>().notNull() },
+  { indexes: [['member_id', 'created_at']] },
+)

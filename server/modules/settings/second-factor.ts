@@ -1,0 +1,24 @@
+import type { SettingDefinition } from '@contract/settings'
+import { transaction, type Context } from '../../core/context'
+import { tryMail } from '../../core/outbox'
+import { Refusal } from '../../core/refusal'
+import { settingValue } from './values'
+
+const texts = {
+  en: ['Two-factor login is on', 'From now on, everybody who logs in gets a code by e-mail, as you got this mail.'],
+  ar: [
+    'تم تفعيل تسجيل الدخول بخطوتين',
+    'من الآن فصاعدًا يصل إلى كل من يسجل الدخول رمز بالبريد الإلكتروني كما وصلتك هذه الرسالة.',
+  ],
+}
+
+/** Login codes that nobody receives would lock everybody out, so the first mail goes to the one who asks for them. */
+export const proveMail = async (context: Context, { group, key, cast }: SettingDefinition) => {
+  const { body, user, tenant, locale } = context
+  if (group !== 'security' || key !== 'two_fa_disabled' || body.value === undefined || cast!(body.value)) return
+  if (!(await transaction(context, inside => settingValue<boolean>(inside, group, key)))) return
+  const [subject, text] = texts[locale]
+  const html = `<p dir="${locale === 'ar' ? 'rtl' : 'ltr'}">${text}</p>`
+  const error = await tryMail(context, { to: user!.email!, subject: `${tenant.name}: ${subject}`, html })
+  if (error) throw new Refusal(422, 'second_factor_unsent', { mail: { text: error } })
+}

@@ -1,0 +1,77 @@
+import { and, desc, eq, sql } from 'drizzle-orm'
+import { done } from '../../core/answers'
+import { tables } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { post } from '../../core/endpoint'
+import { readInput } from '../../core/input'
+import { invalid, notFound } from '../../core/refusal'
+import { resource } from '../../core/resource'
+import { activeTimers, loggedSeconds, secondsSince, timerRecord } from './record'
+import { timers } from './tables'
+
+const path = 'modules/common/resources/timers'
+
+type Timer = typeof timers.$inferSelect
+type Target = Pick<Timer, 'target_id' | 'target_type'>
+
+const readTarget = async (context: Context, given: Record<string, unknown>) =>
+  (await readInput(context, timers, ['target_id', 'target_type'], given)) as Target
+
+/** Held until the end, so that of two who start at once the second finds the timer of the first. */
+const holdTarget = async ({ db }: Context, { target_id, target_type }: Target) => {
+  const [table] = [...tables].find(([, { model }]) => model === target_type) ?? []
+  if (!table) throw invalid({ target_type: 'wrong' })
+  const found = await db
+    .select({ one: sql`1` })
+    .from(table)
+    .where(sql`id = ${target_id}`)
+    .for('update')
+  if (!found.length) throw notFound()
+}
+
+/** Changes the timer of a record, given the running one, and answers how the record then stands. */
+const change =
+  (step: (context: Context, target: Target, running: Timer | null) => unknown) => async (context: Context) => {
+    const target = await readTarget(context, context.body)
+    await holdTarget(context, target)
+    const place: [Context, string, number[]] = [context, target.target_type, [target.target_id]]
+    await step(context, target, (await activeTimers(...place))[0])
+    const [timer] = await activeTimers(...place)
+    const [seconds] = await loggedSeconds(...place)
+    // The control itself shows the change, so nothing needs to be said.
+    return {
+      ...done(context, 'updated', { timer, timer_duration: seconds, timers_sum_duration: seconds }),
+      title: null,
+    }
+  }
+
+/** Where one runs already, perhaps started on another screen, it simply goes on. */
+const start = change(async (context, target, running) => {
+  if (running) return
+  const location = await readInput(context, timers, ['started_location'], context.body)
+  const member_id = context.member!.id
+  await context.db.insert(timers).values({ ...target, ...location, member_id, started_at: new Date() })
+})
+
+const stop = change(async (context, _, running) => {
+  if (!running) return
+  const location = await readInput(context, timers, ['stopped_location'], context.body)
+  await context.db
+    .update(timers)
+    .set({ ...location, stopped_at: new Date(), duration: secondsSince(running.started_at) })
+    .where(eq(timers.id, running.id))
+})
+
+export default [
+  post(`${path}/start`, start),
+  post(`${path}/stop`, stop),
+  ...resource(path, timerRecord, {
+    methods: ['list'],
+    fields: [],
+    scope: async context => {
+      const { target_id, target_type } = await readTarget(context, context.query)
+      return and(eq(timers.target_id, target_id), eq(timers.target_type, target_type))
+    },
+    order: [desc(timers.started_at), desc(timers.id)],
+  }),
+]
