@@ -6,6 +6,9 @@ import { clientSettings } from './contract/client-settings.ts'
 const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url))
 const alias = { '@': path('client'), '@contract': path('contract'), '@server': path('server') }
 
+/** The client for the phone shell: `npm run build:mobile`. */
+const phone = process.env.VITE_TARGET === 'mobile'
+
 const tests = (name: string, include: string[], options = {}) => ({
   extends: true as const,
   root: path('.'),
@@ -23,7 +26,7 @@ export default defineConfig(({ isSsrBuild }) => ({
       transformIndexHtml: html => html.replace('{/* settings */}', JSON.stringify(clientSettings(process.env))),
     },
   ],
-  build: isSsrBuild ? { target: 'node20' } : { outDir: path('dist/client'), emptyOutDir: true },
+  build: isSsrBuild ? { target: 'node20' } : { outDir: path(phone ? 'dist/mobile' : 'dist/client'), emptyOutDir: true },
   server: {
     port: Number(process.env.DEV_PORT ?? 5173),
     proxy: {

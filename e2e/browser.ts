@@ -97,8 +97,8 @@ export const load = async (page: Page, address: string) => {
   while (!(await page.evaluate(() => document.body.classList.contains('preloaded')))) await page.clock.runFor(1000)
 }
 
-/** Calls the API as the owner, to prepare what a journey needs. */
-export const prepare = async (path: string, body: object, place = shared()) => {
+/** Calls the API as the owner, to prepare what a journey needs: with a body it posts, without one it reads. */
+export const prepare = async (path: string, body?: object, place = shared()) => {
   const kept = await keptBy(place, owner())
   const headers = { 'tenant-key': kept.qv_tenant_key, authorization: `Bearer ${JSON.parse(kept.qv_tenant_auth)}` }
   return request(place, path, headers, body)

@@ -14,7 +14,7 @@ const freePort = () =>
 export const startSuite = async (environment: Record<string, string> = {}) => {
   const port = await freePort()
   const mails = temporaryFolder()
-  const process_ = spawn(process.execPath, ['scripts/start.mjs'], {
+  const running = spawn(process.execPath, ['scripts/start.mjs'], {
     env: {
       ...process.env,
       NODE_ENV: 'production',
@@ -25,14 +25,14 @@ export const startSuite = async (environment: Record<string, string> = {}) => {
     },
     stdio: ['ignore', 'pipe', 'inherit'],
   })
-  const stopped = new Promise<void>(resolve => process_.on('exit', () => resolve()))
+  const stopped = new Promise<void>(resolve => running.on('exit', () => resolve()))
   await new Promise<void>((resolve, reject) => {
-    process_.stdout.on('data', text => String(text).includes('http://') && resolve())
-    process_.on('exit', code => reject(new Error(`The suite did not start (${code}).`)))
+    running.stdout.on('data', text => String(text).includes('http://') && resolve())
+    running.on('exit', code => reject(new Error(`The suite did not start (${code}).`)))
   })
   return {
     address: `http://localhost:${port}`,
     mails,
-    stop: (signal?: NodeJS.Signals) => (process_.kill(signal), stopped),
+    stop: (signal?: NodeJS.Signals) => (running.kill(signal), stopped),
   }
 }

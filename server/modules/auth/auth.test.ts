@@ -1,7 +1,7 @@
 import { desc, eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import type { Context } from '../../core/context'
-import { outbox } from '../../core/outbox'
+import { drivers, outbox } from '../../core/outbox'
 import { hashPassword } from '../../core/passwords'
 import { company } from '../../testing/suite'
 import { transferLink } from './codes'
@@ -61,6 +61,7 @@ test('guessing ends after ten attempts, also for the right password, but only fo
 })
 
 test('the login code works only after the password, for few tries and once', async () => {
+  drivers.mail = async () => {}
   const { login, attempt, owner, mona, userOf, lastMail } = await withPassword()
   await owner.post('modules/settings', { group: 'security', key: 'two_fa_disabled', value: false })
   const enter = (code: string) => attempt('login2fa', { user_id: mona.user_id, code })

@@ -1,6 +1,7 @@
 import { and, eq, gt } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import type { ServerText } from '../../core/texts'
+import { identifyApiClient } from '../api/identify'
 import { isAddressAllowed } from '../settings/secure-access'
 import { memberRecord } from '../team/members'
 import { withEffectiveRights } from '../team/rights'
@@ -49,6 +50,7 @@ export const caller = async (context: Context) => {
 export const identify = async (context: Context) => {
   const { db, token } = context
   if (!token) return
+  if (token.startsWith('Basic ')) return identifyApiClient(context, token)
   const [session] = await db
     .select()
     .from(sessions)

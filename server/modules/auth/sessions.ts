@@ -1,5 +1,6 @@
 import { and, eq, lt, ne } from 'drizzle-orm'
 import type { Context } from '../../core/context'
+import { forgetDevice } from './devices'
 import { authCodes, sessions, users } from './tables'
 import { hashToken, newToken } from './tokens'
 
@@ -9,11 +10,13 @@ const newExpiry = () => new Date(Date.now() + 30 * 24 * hour)
 /** Logs a user in and answers the token, which is stored nowhere. */
 export const startSession = async ({ db, body }: Context, user_id: number) => {
   const token = newToken()
+  const device_token = typeof body.device_token === 'string' && body.device_token ? body.device_token : null
+  if (device_token) await forgetDevice({ db }, device_token)
   await db.delete(sessions).where(lt(sessions.expires_at, new Date()))
   await db.insert(sessions).values({
     user_id,
     token_hash: hashToken(token),
-    device_token: typeof body.device_token === 'string' ? body.device_token : null,
+    device_token,
     expires_at: newExpiry(),
   })
   return token

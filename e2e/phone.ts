@@ -1,0 +1,96 @@
+import { serve } from '@hono/node-server'
+import { execFileSync } from 'node:child_process'
+import type { AddressInfo } from 'node:net'
+import type { Page } from 'playwright-core'
+import { inject } from 'vitest'
+import { clientApp } from '../server/client'
+import { openPage } from './browser'
+
+/** The photo that the phone's camera takes. */
+const photo = {
+  path: 'file:///data/cache/%D8%B5%D9%88%D8%B1%D8%A9.png',
+  content: 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+}
+
+declare global {
+  interface Window {
+    phone: { happens(plugin: string, event: string, data: unknown): void; calls: string[] }
+  }
+}
+
+/** Plays the native side of the phone shell inside the page, beneath the very plugins that the phone app uses. */
+const playShell = ({ path, content }: typeof photo) => {
+  type Call = (options: any) => unknown
+  const listeners: { plugin: string; event: string; report: (data: unknown) => void }[] = []
+  const calls: string[] = []
+  const happens = (plugin: string, event: string, data: unknown) =>
+    listeners.filter(known => known.plugin === plugin && known.event === event).forEach(known => known.report(data))
+  const bytesOf = (text: string) => Uint8Array.from(atob(text), character => character.charCodeAt(0))
+
+  const request = async ({ url, method, headers, data, dataType, responseType }: any) => {
+    const answer = await fetch(url, { method, headers, body: dataType === 'file' ? bytesOf(data) : data })
+    const json = answer.headers.get('content-type')?.includes('application/json')
+    const bytes = new Uint8Array(await answer.clone().arrayBuffer())
+    const base64 = () => btoa(Array.from(bytes, byte => String.fromCharCode(byte)).join(''))
+    return {
+      status: answer.status,
+      headers: Object.fromEntries(answer.headers),
+      data: json ? await answer.json() : responseType === 'blob' && answer.ok ? base64() : await answer.text(),
+    }
+  }
+
+  const plugins: Record<string, Record<string, Call>> = {
+    App: { getInfo: () => ({ id: 'com.example.suite', version: '2.4.1' }), exitApp: () => {} },
+    Camera: { takePhoto: () => ({ uri: path, metadata: { format: 'png' } }) },
+    CapacitorHttp: { request, get: request },
+    Filesystem: { stat: () => ({ size: content.length }), writeFile: () => ({ uri: path }) },
+    Network: { getStatus: () => ({ connected: true, connectionType: 'wifi' }) },
+    PushNotifications: {
+      requestPermissions: () => ({ receive: 'granted' }),
+      register: () => void setTimeout(() => happens('PushNotifications', 'registration', { value: 'phone-token' })),
+    },
+    SplashScreen: { hide: () => {} },
+    StatusBar: { setStyle: () => {}, setBackgroundColor: () => {} },
+  }
+
+  const methodsOf = (plugin: Record<string, Call>) => [
+    ...Object.keys(plugin).map(name => ({ name, rtype: 'promise' })),
+    { name: 'addListener', rtype: 'callback' },
+    { name: 'removeListener', rtype: 'promise' },
+  ]
+  Object.assign(window, {
+    androidBridge: {},
+    phone: { happens, calls },
+    Capacitor: {
+      PluginHeaders: Object.entries(plugins).map(([name, plugin]) => ({ name, methods: methodsOf(plugin) })),
+      convertFileSrc: (address: string) => (address === path ? `data:image/png;base64,${content}` : address),
+      nativePromise: async (plugin: string, method: string, options: unknown) => {
+        calls.push(`${plugin}.${method}`)
+        return plugins[plugin][method]?.(options)
+      },
+      nativeCallback: async (plugin: string, _: string, { eventName }: any, report: (data: unknown) => void) =>
+        String(listeners.push({ plugin, event: eventName, report })),
+    },
+  })
+}
+
+/** The phone app as its shell serves it: from the device, away from the suite. */
+export const startPhoneApp = async () => {
+  execFileSync('npm', ['run', '--silent', 'build:mobile', '--', '--logLevel', 'warn', '--bypass-lock'], {
+    stdio: 'inherit',
+  })
+  const { fetch } = clientApp('dist/mobile', { API_HOST: inject('suiteAddress'), PUSH_PROJECT: '{}' })
+  return new Promise<{ address: string; stop: () => void }>(resolve => {
+    const server = serve({ fetch, port: 0 }, ({ port }: AddressInfo) =>
+      resolve({ address: `http://localhost:${port}`, stop: () => void server.close() }),
+    )
+  })
+}
+
+/** A new phone on which nobody has used the app yet. */
+export const openPhone = async (options: Pick<NonNullable<Parameters<typeof openPage>[0]>, 'locale' | 'expected'>) => {
+  const page: Page = await openPage({ ...options, known: false })
+  await page.setViewportSize({ width: 390, height: 844 })
+  await page.addInitScript(playShell, photo)
+  return page
+}

@@ -1,0 +1,14 @@
+import type { Context } from '../../core/context'
+import { post } from '../../core/endpoint'
+import { readInput } from '../../core/input'
+import { activityTracks } from './tables'
+
+/** The answer carries no message: nobody wants to hear that a prompt was missed. */
+const track = async (context: Context) => {
+  const { status } = await readInput(context, activityTracks, ['status'], context.body)
+  const values = { status, member_id: context.member!.id } as typeof activityTracks.$inferInsert
+  const [data] = await context.db.insert(activityTracks).values(values).returning()
+  return { data }
+}
+
+export default [post('modules/common/activities/tracks', track)]

@@ -1,0 +1,33 @@
+import { and, eq, gt, inArray, isNotNull } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { push, type PushMessage } from '../../core/push'
+import { sessions } from './tables'
+
+/** A device shows messages of nobody but the user who has logged in on it last. */
+export const forgetDevice = ({ db }: Pick<Context, 'db'>, device_token: string) =>
+  db.update(sessions).set({ device_token: null }).where(eq(sessions.device_token, device_token))
+
+/** Once the change is stored, sends each user's message to the devices on which that user is logged in. */
+export const pushTo = async (context: Context, messages: Map<number, PushMessage>) => {
+  const { send } = push
+  if (!send || !messages.size) return
+  const { db, database, tenant, afterCommit } = context
+  const devices = await db
+    .selectDistinct({ user_id: sessions.user_id, token: sessions.device_token })
+    .from(sessions)
+    .where(
+      and(
+        inArray(sessions.user_id, [...messages.keys()]),
+        isNotNull(sessions.device_token),
+        gt(sessions.expires_at, new Date()),
+      ),
+    )
+  const deliver = async ({ user_id, token }: (typeof devices)[number]) => {
+    const reached = await send(token!, messages.get(user_id)!)
+    if (!reached) await database.tenant(tenant.id, inner => forgetDevice({ db: inner }, token!))
+  }
+  // Nobody waits for the push service.
+  afterCommit(() => {
+    for (const device of devices) void deliver(device).catch(error => console.error('push', error))
+  })
+}
