@@ -14,7 +14,10 @@ const addresses = (route: AppRoute, above = '', meta: Partial<AppRoute> = {}): s
   const { requiresGuest, requiresAuth } = { ...meta, ...route }
   const filled = path.replace(/:(\w+)/g, (all, name: string) => parameters[name] ?? all)
   const own =
-    route.page && !route.children && !requiresGuest && !/[:(]|^\/(tenancy|test|unauthorized|auth|my\/settings)/.test(filled)
+    route.page &&
+    !route.children &&
+    !requiresGuest &&
+    !/[:(]|^\/(tenancy|test|unauthorized|auth|my\/settings)/.test(filled)
       ? [filled || '/']
       : []
   return [...own, ...(route.children ?? []).flatMap(child => addresses(child, path, { requiresGuest, requiresAuth }))]

@@ -12,7 +12,7 @@ test('a member is invited, chooses a password, logs in and finds just the apps h
   await load(page, '/team/members')
   await page.getByRole('button', { name: 'Add New' }).click()
   const member = dialog(page, 'Member Details')
-  await member.getByLabel('Type to search users').click()
+  await member.getByLabel('Account').click()
   await page.locator('.smart-select-add').click()
 
   const account = dialog(page, 'User Info')

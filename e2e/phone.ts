@@ -39,11 +39,25 @@ const playShell = ({ path, content }: typeof photo) => {
     }
   }
 
+  /** Off until the user is asked for it. */
+  let locates = false
   const plugins: Record<string, Record<string, Call>> = {
     App: { getInfo: () => ({ id: 'com.example.suite', version: '2.4.1' }), exitApp: () => {} },
     Camera: { takePhoto: () => ({ uri: path, metadata: { format: 'png' } }) },
     CapacitorHttp: { request, get: request },
     Filesystem: { stat: () => ({ size: content.length }), writeFile: () => ({ uri: path }) },
+    Geolocation: {
+      checkPermissions: () => {
+        if (locates) return { location: 'granted' }
+        throw new Error('Location services are not enabled')
+      },
+      requestPermissions: () => {
+        locates = true
+        return { location: 'granted' }
+      },
+      getCurrentPosition: () => ({ coords: { latitude: 30, longitude: 31 } }),
+      clearWatch: () => {},
+    },
     Network: { getStatus: () => ({ connected: true, connectionType: 'wifi' }) },
     PushNotifications: {
       requestPermissions: () => ({ receive: 'granted' }),
@@ -56,6 +70,7 @@ const playShell = ({ path, content }: typeof photo) => {
   const methodsOf = (plugin: Record<string, Call>) => [
     ...Object.keys(plugin).map(name => ({ name, rtype: 'promise' })),
     { name: 'addListener', rtype: 'callback' },
+    { name: 'watchPosition', rtype: 'callback' },
     { name: 'removeListener', rtype: 'promise' },
   ]
   Object.assign(window, {
@@ -68,8 +83,8 @@ const playShell = ({ path, content }: typeof photo) => {
         calls.push(`${plugin}.${method}`)
         return plugins[plugin][method]?.(options)
       },
-      nativeCallback: async (plugin: string, _: string, { eventName }: any, report: (data: unknown) => void) =>
-        String(listeners.push({ plugin, event: eventName, report })),
+      nativeCallback: async (plugin: string, method: string, { eventName }: any, report: (data: unknown) => void) =>
+        String(listeners.push({ plugin, event: eventName ?? method, report })),
     },
   })
 }

@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { load, openPage, owner, prepare } from './browser'
 
@@ -18,6 +18,18 @@ const below = (page: Page, name: string) =>
     .last()
     .locator('ul')
     .first()
+
+/** Follows the target, which gives way to what comes near it, as a hand does. */
+const drag = async (page: Page, from: Locator, to: Locator) => {
+  await from.hover()
+  await page.mouse.down()
+  for (let look = 0; look < 4; look++) {
+    const { x, y, width, height } = (await to.boundingBox())!
+    await page.mouse.move(x + width / 2 + look, y + height / 2, { steps: 10 })
+    await page.waitForTimeout(250)
+  }
+  await page.mouse.up()
+}
 
 /** What the server says when the page's user creates something, whatever the page offers him. */
 const create = (page: Page, path: string, name: string) =>
@@ -69,7 +81,7 @@ test('a member with a permission set does what it allows, and is refused the res
 test('teams are moved about, and a card that is saved meanwhile leaves the moves alone', async () => {
   const page = await openPage({ as: owner() })
   await load(page, '/team/teams')
-  await card(page, 'Support').locator('.drag-handle').dragTo(below(page, 'Warehouse'), { steps: 20 })
+  await drag(page, card(page, 'Support').locator('.drag-handle'), below(page, 'Warehouse'))
   await below(page, 'Warehouse').getByText('Support').waitFor()
 
   await card(page, 'Finance').getByTitle('Edit').click()

@@ -27,7 +27,7 @@ interface Asset {
 }
 
 /** Serves the built client from memory; every address that is no file is a page of the client. */
-export const clientApp = (folder: string) => {
+export const clientApp = (folder: string, environment: Record<string, string | undefined> = process.env) => {
   const assets = new Map<string, Asset>()
 
   const load = (path: string): Asset | undefined => {
@@ -35,7 +35,7 @@ export const clientApp = (folder: string) => {
     if (!existsSync(file) || !statSync(file).isFile()) return undefined
     let bytes = new Uint8Array(readFileSync(file))
     if (path === '/index.html') {
-      const settings = JSON.stringify(clientSettings(process.env)).replaceAll('<', '\\u003c')
+      const settings = JSON.stringify(clientSettings(environment)).replaceAll('<', '\\u003c')
       const page = new TextDecoder().decode(bytes)
       bytes = new TextEncoder().encode(
         page.replace(/(<script id="client-settings"[^>]*>)[^<]*/, (_, opening) => opening + settings),

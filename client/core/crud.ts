@@ -40,6 +40,7 @@ export interface DeleteOptions extends Omit<SaveOptions, 'useFormData'> {
   forcePost?: boolean
   /** The server keeps the record, and so does the list, stamped as deleted. */
   softDelete?: boolean
+  /** A text or message key in place of the usual question. */
   alertMessage?: string
 }
 
@@ -81,7 +82,7 @@ const confirmDelete = ({ softDelete, alertMessage }: DeleteOptions) =>
   new Promise<void>((accept, decline) =>
     useDialogsStore().add({
       type: softDelete ? 'warning' : 'error',
-      content: alertMessage ?? t(softDelete ? 'shared.default_delete_alert' : 'shared.soft_delete_alert'),
+      content: t(alertMessage ?? (softDelete ? 'shared.default_delete_alert' : 'shared.soft_delete_alert')),
       closable: false,
       accept: () => accept(),
       decline: () => decline(),

@@ -35,22 +35,25 @@ export const authorize = (context: Context, endpoint: Access & Pick<Endpoint, 'p
 
 const readBody = async (http: HttpContext) => {
   const type = http.req.header('content-type') ?? ''
-  if (/^multipart\/form-data|^application\/x-www-form-urlencoded/.test(type))
-    return readQuery((await http.req.formData()).entries() as Iterable<[string, unknown]>)
-  const text = await http.req.text()
-  if (!text.trim()) return {}
   try {
-    const body = JSON.parse(text)
+    if (/^multipart\/form-data|^application\/x-www-form-urlencoded/.test(type))
+      return readQuery((await http.req.formData()).entries() as Iterable<[string, unknown]>)
+    const text = await http.req.text()
+    const body = text.trim() ? JSON.parse(text) : {}
     return body && typeof body === 'object' ? body : { value: body }
   } catch {
     throw new Refusal(400, 'not_json')
   }
 }
 
+/** Numbers beyond their column and characters that no text can hold. */
+const unstorable = ['22003', '22021', '22P02', '22P05']
+
 /** Turns what the database refuses into what the user can mend. */
 const fromDatabase = (error: any): unknown => {
   const { code, table, constraint } = error?.cause ?? error ?? {}
   if (code === '23503') return new Refusal(409, 'in_use')
+  if (unstorable.includes(code)) return new Refusal(422, 'invalid')
   if (code !== '23505') return error
   // Row security keeps the database from telling the columns, but their index is named after them.
   const [, { unique = [] } = {}] = [...tables].find(([known]) => getTableName(known) === table) ?? []

@@ -47,9 +47,9 @@ const readJson = (column: PgColumn, value: unknown) => {
   return texts[0] || texts[1] ? { ar: texts[0] || texts[1], en: texts[1] || texts[0] } : null
 }
 
-const readers: Record<string, (column: PgColumn, value: unknown) => unknown> = {
-  string: (column, value) =>
-    column.columnType === 'PgDateString' ? (asDate(value) ? dateText(value) : wrong) : readText(column, value),
+const readers: Record<string, (column: PgColumn, value: unknown, context: Context) => unknown> = {
+  string: (column, value, context) =>
+    column.columnType === 'PgDateString' ? readDay(value, context) : readText(column, value),
   number: (column, value) => {
     const number = asNumber(value)
     if (number === undefined) return wrong
@@ -62,11 +62,13 @@ const readers: Record<string, (column: PgColumn, value: unknown) => unknown> = {
   json: readJson,
 }
 
-/** A day as it was written; a moment becomes the day that it is in UTC. */
-const dateText = (value: unknown) =>
-  typeof value === 'string' && /^\d{4}-\d\d-\d\d/.test(value)
-    ? value.slice(0, 10)
-    : asDate(value)!.toISOString().slice(0, 10)
+/** A day as it was written; a moment in UTC becomes the day that it is where the caller is. */
+const readDay = (value: unknown, { timezoneOffset = 0 }: Context) => {
+  const moment = asDate(value)
+  if (!moment) return wrong
+  if (typeof value === 'string' && /^\d{4}-\d\d-\d\d(?!.*Z$)/.test(value)) return value.slice(0, 10)
+  return new Date(moment.getTime() - timezoneOffset * 60_000).toISOString().slice(0, 10)
+}
 
 const missingRecord = async ({ db }: Context, column: PgColumn, id: unknown) => {
   const { refersTo } = markOf(column)
@@ -96,7 +98,7 @@ export const readInput = async (
     const given = body[field]
     if (given === undefined && partial) continue
     const empty = given === undefined || given === null || given === ''
-    const value = empty ? null : readers[column.dataType](column, given)
+    const value = empty ? null : readers[column.dataType](column, given, context)
     if (value === wrong) errors[field] = 'wrong'
     else if (value === null || value === '') {
       if (!column.notNull) values[field] = null

@@ -151,6 +151,7 @@ test.each([
   'http://169.254.169.254/latest/meta-data',
   'http://[::1]/',
   'http://[::ffff:10.0.0.1]/',
+  'http://[64:ff9b:1::a00:1]/',
   'file:///etc/passwd',
 ])('%s is not called', async url => {
   await expect(callHost(url)).rejects.toThrow(/private network|cannot be called/)

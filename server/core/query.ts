@@ -41,6 +41,12 @@ export const asIds = (value: unknown) =>
     .map(entry => Number(typeof entry === 'object' ? entry.id : entry))
     .filter(Number.isInteger)
 
+/** A record's id; nothing for what can be none. */
+export const asId = (value: unknown) => {
+  const id = Number(value)
+  return Number.isInteger(id) && id > 0 && id < 2 ** 31 ? id : undefined
+}
+
 export const asObject = (value: unknown): Record<string, any> => {
   const read = json(value)
   return read && typeof read === 'object' && !Array.isArray(read) ? read : {}

@@ -2,6 +2,7 @@ import { getTableColumns, inArray, sql, type InferSelectModel, type SQL } from '
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { markOf, tables } from './columns'
 import type { Context } from './context'
+import { asId } from './query'
 
 type Row<T extends PgTable> = InferSelectModel<T>
 
@@ -63,9 +64,9 @@ export function record<T extends PgTable, F extends Fields>(table: T, fields = {
     fields,
     complete,
     select: async (context, where, order) => complete(context, await select(context, where, order)),
-    find: async (context, id) => {
-      if (!Number.isInteger(Number(id))) return undefined
-      return (await complete(context, await select(context, sql`${columns.id} = ${Number(id)}`)))[0]
+    find: async (context, given) => {
+      const id = asId(given)
+      return id ? (await complete(context, await select(context, sql`${columns.id} = ${id}`)))[0] : undefined
     },
   }
 }

@@ -39,6 +39,34 @@ test('wrong input is refused with every wrong field and stores nothing', async (
   expect((await owner.get(areas)).body.data).toEqual([])
 })
 
+test('what cannot be read or stored is refused, and is no failure of the server', async () => {
+  const { owner } = await company()
+  const answers = await Promise.all([
+    owner.get(`${areas}/99999999999`),
+    owner.get(`${areas}?state_id=99999999999`),
+    owner.get(`${areas}?search=%00`),
+    owner.post(areas, { name: { en: 'a\0b' }, country_code: 'EG' }),
+    owner.post(areas, {}, { 'content-type': 'multipart/form-data; boundary=none' }),
+  ])
+  expect(answers.map(({ status }) => status)).toEqual([404, 422, 422, 422, 400])
+})
+
+test('a day stays the day that it is where the caller is', async () => {
+  const { owner } = await company()
+  const account = { first_name: 'Nour', last_name: 'Samir', phone_number: '1' }
+  const written = [
+    '2026-03-05',
+    '2026-03-05T01:00:00.000+02:00',
+    '2026-03-04T23:00:00.000Z',
+    'Wed, 04 Mar 2026 23:00:00 GMT',
+  ]
+  for (const [index, birthday] of written.entries()) {
+    const sent = { ...account, email: `nour${index}@demo.example`, birthday }
+    const { body } = await owner.post('modules/common/resources/users', sent, { 'client-timezone-offest': '-120' })
+    expect(body.data.birthday, birthday).toBe('2026-03-05')
+  }
+})
+
 test('tenants never see or touch records of each other', async () => {
   const [one, other] = [await company(), await company()]
   const { id } = (await one.owner.post(areas, { name: 'Maadi', country_code: 'EG' })).body.data

@@ -9,7 +9,7 @@ import { del, get, post, put, type Access, type Endpoint } from './endpoint'
 import { changingTables, raise } from './events'
 import { exportedPage, exportRows, type SheetColumn } from './export'
 import { readInput } from './input'
-import { asDate, asIds, asList } from './query'
+import { asDate, asId, asIds, asList } from './query'
 import { record, type Fields, type RecordType } from './record'
 import { invalid, notFound, type FieldErrors } from './refusal'
 import { countRows } from './totals'
@@ -114,12 +114,13 @@ export const resource = <T extends PgTable, F extends Fields>(
       options.member ? await recordAccess(context, columns[options.member]) : undefined,
     )
 
-  const find = async (context: Context, id: unknown) => {
-    if (!Number.isInteger(Number(id))) throw notFound()
+  const find = async (context: Context, given: unknown) => {
+    const id = asId(given)
+    if (!id) throw notFound()
     const [row] = await context.db
       .select()
       .from(table)
-      .where(and(eq(columns.id, Number(id)), await visible(context)))
+      .where(and(eq(columns.id, id), await visible(context)))
     if (!row) throw notFound()
     return row as Row
   }

@@ -30,7 +30,7 @@ export const reportTableLayout = (
       margin: { left: pageStartX, right: pageStartX },
       theme: 'plain',
       styles: { font: 'Default' },
-      headStyles: lined,
+      headStyles: { ...lined, overflow: 'linebreak' },
       bodyStyles: lined,
       didDrawPage: ({ settings }) => void (settings.margin.top = pageStartY + 20),
     })
@@ -40,5 +40,5 @@ export const reportTableLayout = (
 export const reportPdf = ({ columns, rows, options }: ExportTableData) => {
   const writer = newPdfDocument()
   reportTableLayout(writer, columns, rows, options).setupDocument()
-  return writer.pdfDoc.output('blob')
+  return writer.pdfDoc
 }

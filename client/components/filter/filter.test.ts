@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import { h, nextTick, reactive, ref } from 'vue'
+import { pickedDate, shownDate } from '@/components/date/values'
 import { useCacheStore } from '@/core/stores/cache'
 import { useMessageStore } from '@/core/stores/message'
 import { fakeServer } from '@/core/testing/fake-server'
@@ -153,6 +154,15 @@ test('the option cache keeps what was loaded, even an empty list, but no missing
   await cache.handelAutoCache('members', take, () => [1])
   cache.$reset()
   expect(cache.$state).toEqual({ selectable: {} })
+})
+
+it('shows and hands on the day that was picked, east and west of Greenwich', () => {
+  for (const zone of ['Africa/Cairo', 'America/New_York']) {
+    vi.stubEnv('TZ', zone)
+    for (const hour of [0, 23]) expect(pickedDate(new Date(2026, 2, 5, hour))).toMatch(/^2026-03-05T/)
+    expect((shownDate('2026-03-05') as Date).getDate()).toBe(5)
+  }
+  vi.unstubAllEnvs()
 })
 
 const day = (text: string) => new Date(`${text}T10:30:00`)

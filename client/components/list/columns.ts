@@ -25,6 +25,9 @@ const texts = {
 
 export type ColumnKind = keyof typeof texts
 
+/** A text or message key, and the colour that stands for it. */
+export type Badge = [text: string, tone?: 'primary' | 'success' | 'warning' | 'danger' | 'info' | 'secondary' | 'light']
+
 export interface Column<Row = AnyRecord> {
   /** The field shown; a dotted path reaches into relations, as `customer.company_name`. */
   key: string
@@ -32,6 +35,8 @@ export interface Column<Row = AnyRecord> {
   title: string
   kind?: ColumnKind
   text?: (cell: Cell<Row>) => string
+  /** In place of a text, as for states. */
+  badges?: (cell: Cell<Row>) => Badge[]
   /** The figure of the list's `extra` that stands under this column. */
   total?: string
   /** Other money than the tenant's: the field that holds its code. */

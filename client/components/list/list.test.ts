@@ -1,15 +1,15 @@
 import { expect, it, test, vi } from 'vitest'
-import { defineComponent, h, nextTick } from 'vue'
+import { defineComponent, h, nextTick, ref } from 'vue'
 import { appStore, collection } from '@/core/store'
 import { useDialogsStore } from '@/core/stores/dialogs'
 import { failure, fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
 import Pagination from './Pagination.vue'
-import { useListPage, type ListPageState } from './use-list-page'
+import { useListPage, type ListPageOptions, type ListPageState } from './use-list-page'
 
 const useHrStore = appStore('hr', 'modules/hr', { jobs: collection() })
 
-const openList = async (answer: (params: any) => unknown) => {
+const openList = async (answer: (params: any) => unknown, options?: ListPageOptions) => {
   const asked: any[] = []
   fakeServer({
     'GET modules/hr/jobs': ({ params }: any) => {
@@ -19,7 +19,7 @@ const openList = async (answer: (params: any) => unknown) => {
   })
   let list!: ListPageState
   const Page = defineComponent(() => {
-    list = useListPage(useHrStore(), 'jobs')
+    list = useListPage(useHrStore(), 'jobs', options)
     list.hold({ search: 'default' })
     return () => h('i')
   })
@@ -68,6 +68,20 @@ it('leaves a page whose last row was deleted', async () => {
   await vi.waitFor(() => useDialogsStore().items[0].accept!())
   await removed
   expect(asked.map(({ page }) => page)).toEqual([1, 2, 1])
+})
+
+it('begins again at another tab, where what was chosen before is no longer chosen', async () => {
+  const tab = ref('open')
+  const rowsOf = ({ status }: any) => ({ data: status === 'open' ? [{ id: 1 }, { id: 2 }] : [{ id: 2 }], last_page: 2 })
+  const { list, asked } = await openList(rowsOf, { params: () => ({ status: tab.value }) })
+  await settled(list)
+  list.select(list.rows.slice(0, 1))
+  expect(list.selected).toEqual([{ id: 1 }])
+  await list.load(2)
+  tab.value = 'done'
+  await vi.waitFor(() => expect(asked.at(-1)).toMatchObject({ page: 1, status: 'done' }))
+  await settled(list)
+  expect(list.selected).toEqual([])
 })
 
 test.each([

@@ -1,10 +1,10 @@
 import { until } from '@vueuse/core'
-import { computed, onMounted, reactive, ref, toValue, type MaybeRefOrGetter } from 'vue'
+import { computed, onMounted, reactive, ref, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import type { AnyRecord, Id, ListState } from '@/core/crud'
 import { crudOf, type CollectionCrud } from '@/core/store'
 
 export interface ListPageOptions {
-  /** Sent with every request, beside the filters and the page. */
+  /** Sent with every request, beside the filters and the page; a change, as of the tab, begins again at page 1. */
   params?: MaybeRefOrGetter<AnyRecord>
   /** Further requests that belong to the same filters, as figures above the list. */
   alongside?: (query: AnyRecord) => unknown
@@ -60,6 +60,12 @@ export const useListPage = <Row extends AnyRecord = AnyRecord>(
     actions.reset()
     load()
   })
+  watch(
+    () => JSON.stringify(toValue(params)),
+    () => load(),
+  )
+
+  const selected = shallowRef<Row[]>([])
 
   const hold = (values: AnyRecord) => {
     for (const name of Object.keys(payout)) if (!(name in values)) delete payout[name]
@@ -76,6 +82,9 @@ export const useListPage = <Row extends AnyRecord = AnyRecord>(
     pagination: computed(() => state.value.pagination),
     extra: computed(() => state.value.extra),
     payout,
+    /** The rows chosen for an action on all of them; whatever is no longer shown is no longer chosen. */
+    selected: computed(() => selected.value.filter(row => (state.value.data as Row[]).includes(row))),
+    select: (rows: AnyRecord[]) => void (selected.value = rows as Row[]),
     load,
     refresh,
     /** Asks again for the page that did not come. */

@@ -1,6 +1,6 @@
 import type { jsPDF } from 'jspdf'
-import { heightOf, loadBand, type Band } from './band'
-import { pageCuts } from './page-cuts'
+import { addBand, heightOf, type Band } from './band'
+import { headAt, pageCuts, type TableHead } from './page-cuts'
 import { pictureOfElement, type Picture } from './picture'
 
 const newDocument = async (unit: 'pt' | 'mm', format: string) => {
@@ -21,28 +21,28 @@ interface PageLayout {
   pixels: number
 }
 
-/** The picture on as many pages as it needs, cut between rows. */
+/** The picture on as many pages as it needs, cut between rows, with the headings of a table above its further rows. */
 const addPages = async (pdf: jsPDF, picture: Picture, { x, y, width, height, pixels }: PageLayout) => {
   const scale = width / Math.max(pixels, picture.width)
   const pageHeight = height / scale
-  const cuts = pageCuts(picture.height, pageHeight, picture.blocks(pageHeight))
+  const heads = picture.heads(pageHeight)
+  const cuts = pageCuts(picture.height, pageHeight, picture.blocks(pageHeight), heads)
+  const drawnHeads = new Map<TableHead, HTMLCanvasElement>()
+  for (const head of new Set(cuts.map(cut => headAt(heads, cut))))
+    if (head) drawnHeads.set(head, await picture.draw(head.top, head.bottom))
+
   for (let page = 1; page < cuts.length; page++) {
     const [from, to] = [cuts[page - 1], cuts[page]]
     if (page > 1) pdf.addPage()
-    addPicture(pdf, await picture.draw(from, to), x, y, picture.width * scale, (to - from) * scale)
+    let place = y
+    const draw = (canvas: HTMLCanvasElement, pixelsHigh: number) => {
+      addPicture(pdf, canvas, x, place, picture.width * scale, pixelsHigh * scale)
+      place += pixelsHigh * scale
+    }
+    const head = headAt(heads, from)
+    if (head) draw(drawnHeads.get(head)!, head.bottom - head.top)
+    draw(await picture.draw(from, to), to - from)
   }
-}
-
-const onEveryPage = (pdf: jsPDF, draw: () => unknown) => {
-  for (let page = 1; page <= pdf.getNumberOfPages(); page++) {
-    pdf.setPage(page)
-    draw()
-  }
-}
-
-const addBand = (pdf: jsPDF, image: HTMLCanvasElement | undefined, y: number, width: number, height: number) => {
-  // One alias: the document holds the picture once, however many pages show it.
-  if (image) onEveryPage(pdf, () => pdf.addImage(image, 'PNG', 0, y, width, height, `band-${y}`, 'FAST'))
 }
 
 export interface HtmlDocument {
@@ -59,12 +59,11 @@ export const htmlDocument = async (content: HTMLElement, { header, footer, forma
   const [pageWidth, pageHeight] = [pdf.internal.pageSize.getWidth(), pdf.internal.pageSize.getHeight()]
   const top = header ? heightOf(header) + 5 : 1
   const bottom = footer ? heightOf(footer) + 5 : 1
-  const [headerImage, footerImage] = [await loadBand(header?.url, 'HEADER'), await loadBand(footer?.url, 'FOOTER')]
   await addPages(pdf, pictureOfElement(content, scale), {
     ...{ x: 1, y: top, width: pageWidth - 2, height: pageHeight - top - bottom, pixels: 0 },
   })
-  addBand(pdf, headerImage, 0, 595, heightOf(header))
-  addBand(pdf, footerImage, pageHeight - heightOf(footer), 595, heightOf(footer))
+  await addBand(pdf, 'HEADER', header?.url, [0, 595, heightOf(header)])
+  await addBand(pdf, 'FOOTER', footer?.url, [pageHeight - heightOf(footer), 595, heightOf(footer)])
   return pdf
 }
 
@@ -91,12 +90,11 @@ export const sliceHeight = (header: boolean, footer: boolean) => {
 export const letterDocument = async (picture: Picture, headerUrl?: string | null, footerUrl?: string | null) => {
   const pdf = await newDocument('pt', 'letter')
   const [header, footer] = [headerUrl, footerUrl].map(url => url !== undefined && url !== null)
-  const [headerImage, footerImage] = [await loadBand(headerUrl, 'HEADER'), await loadBand(footerUrl, 'FOOTER')]
   await addPages(pdf, picture, {
     ...{ x: 0, y: header ? 80 : 0, width: pagePixels * pointsAPixel, pixels: pagePixels },
     height: sliceHeight(header, footer) * pointsAPixel,
   })
-  addBand(pdf, headerImage, 0, 615, 80)
-  addBand(pdf, footerImage, 735, 615, 60)
+  await addBand(pdf, 'HEADER', headerUrl, [0, 615, 80])
+  await addBand(pdf, 'FOOTER', footerUrl, [735, 615, 60])
   return pdf
 }

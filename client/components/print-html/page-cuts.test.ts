@@ -19,6 +19,11 @@ test.each([
   ['what is higher than a page is cut', 900, 400, [{ top: 0, bottom: 900 }], [0, 400, 800, 900]],
 ])('%s', (_, height, pageHeight, blocks, cuts) => expect(pageCuts(height, pageHeight, blocks)).toEqual(cuts))
 
+test('the head of a table takes its room on every page that goes on with its rows', () => {
+  const head = { top: 100, bottom: 200, end: 800 }
+  expect(pageCuts(1200, 400, rows(12, 100), [head])).toEqual([0, 400, 700, 1000, 1200])
+})
+
 test('a slice fits between the pictures at the top and the bottom', () => {
   expect([sliceHeight(false, false), sliceHeight(true, true), sliceHeight(false, true)]).toEqual([1260, 1060, 1140])
   expect(80 + sliceHeight(true, false) * 0.62).toBeLessThanOrEqual(792)

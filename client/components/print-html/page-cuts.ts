@@ -4,15 +4,26 @@ export interface Block {
   bottom: number
 }
 
+/** The headings of a table, which stand again on every page that goes on with its rows. */
+export interface TableHead extends Block {
+  /** Where the rows end. */
+  end: number
+}
+
+export const headAt = (heads: TableHead[], start: number) =>
+  heads.find(({ bottom, end }) => bottom <= start + 1 && end > start + 1)
+
 const straddles = ({ top, bottom }: Block, cut: number) => top < cut - 1 && bottom > cut + 1
 
 /** Where the pages of a long content begin, and where the last one ends. Only what is higher than a page is cut. */
-export const pageCuts = (height: number, pageHeight: number, blocks: Block[] = []) => {
+export const pageCuts = (height: number, pageHeight: number, blocks: Block[] = [], heads: TableHead[] = []) => {
   const whole = blocks.filter(({ top, bottom }) => bottom - top <= pageHeight)
   const cuts = [0]
-  // A rest of less than a pixel is no page.
-  for (let start = 0; height - start > pageHeight + 1;) {
-    let end = start + pageHeight
+  for (let start = 0; ;) {
+    const head = headAt(heads, start)
+    let end = start + pageHeight - (head ? head.bottom - head.top : 0)
+    // A rest of less than a pixel is no page.
+    if (height - end <= 1) return [...cuts, height]
     for (;;) {
       const tops = whole.filter(block => block.top > start && straddles(block, end)).map(({ top }) => top)
       if (!tops.length) break
@@ -21,7 +32,6 @@ export const pageCuts = (height: number, pageHeight: number, blocks: Block[] = [
     cuts.push(end)
     start = end
   }
-  return [...cuts, height]
 }
 
 const pictures = 'img, svg, canvas, tr'
@@ -45,4 +55,17 @@ export const blocksOf = (content: Element, pageHeight: number): Block[] => {
       return box.height > pageHeight && holdsText(element) ? linesOf(element) : [box]
     })
     .map(({ top, bottom }) => ({ top: top - start, bottom: bottom - start }))
+}
+
+export const headsOf = (content: Element, pageHeight: number): TableHead[] => {
+  const { top: start } = content.getBoundingClientRect()
+  return [...content.querySelectorAll('table')].flatMap(table => {
+    const first = [...table.rows].findIndex(({ cells }) => [...cells].some(({ nodeName }) => nodeName === 'TD'))
+    const body = [...table.tBodies].at(-1)
+    if (first < 1 || !body) return []
+    const { top } = table.rows[0].getBoundingClientRect()
+    const { bottom } = table.rows[first - 1].getBoundingClientRect()
+    const { bottom: end } = body.getBoundingClientRect()
+    return bottom - top < pageHeight / 4 ? [{ top: top - start, bottom: bottom - start, end: end - start }] : []
+  })
 }

@@ -1,12 +1,26 @@
-import { blocksOf, type Block } from './page-cuts'
+import { blocksOf, headsOf, type Block, type TableHead } from './page-cuts'
 
 /** Something that can be drawn piece by piece, measured in its own pixels. */
 export interface Picture {
   width: number
   height: number
   blocks(pageHeight: number): Block[]
+  heads(pageHeight: number): TableHead[]
   /** The piece between two heights. */
   draw(from: number, to: number): Promise<HTMLCanvasElement>
+}
+
+/** A picture of any kind that the browser can show, scaled down to a height in pixels. */
+export const drawnOnCanvas = async (source: string, mostHeight = Infinity) => {
+  const image = new window.WebImage()
+  image.src = source
+  await image.decode()
+  const scale = Math.min(1, mostHeight / image.naturalHeight)
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.max(1, Math.round(image.naturalWidth * scale))
+  canvas.height = Math.max(1, Math.round(image.naturalHeight * scale))
+  canvas.getContext('2d')!.drawImage(image, 0, 0, canvas.width, canvas.height)
+  return canvas
 }
 
 const piece = (source: HTMLCanvasElement, scale: number, from: number, to: number) => {
@@ -25,6 +39,7 @@ export const pictureOfCanvas = (source: HTMLCanvasElement): Picture => ({
   width: source.width,
   height: source.height,
   blocks: () => [],
+  heads: () => [],
   draw: async (from, to) => piece(source, 1, from, to),
 })
 
@@ -51,6 +66,7 @@ export const pictureOfElement = (element: HTMLElement, scale = 2): Picture => {
     width,
     height,
     blocks: pageHeight => blocksOf(element, pageHeight),
+    heads: pageHeight => headsOf(element, pageHeight),
     async draw(from, to) {
       if (!drawn || from < drawn.from || to > drawn.to) drawn = await drawFrom(from, to - from)
       return piece(drawn.canvas, scale, from - drawn.from, to - drawn.from)

@@ -5,19 +5,22 @@ import { openFile, saveFile } from '@/core/files-out'
 import { t } from '@/core/i18n'
 import { useMessageStore } from '@/core/stores/message'
 
+type Task = 'preview' | 'print' | 'download'
+
 /** Shows and saves the document that `make` draws. A failure is told, and another try is possible. */
 export const usePdfOutput = (make: () => Promise<jsPDF>, givenName: () => string | undefined) => {
   const madeAt = Date.now()
   const fileName = () => `${(givenName() ?? `print-${madeAt}`).replace(/\.pdf$/i, '')}.pdf`
-  const running = ref<'print' | 'download'>()
+  const running = ref<Task>()
   /** A document whose window the browser did not allow: it opens with the next click. */
   const waiting = shallowRef<Blob>()
 
   const blob = async () => (await make()).output('blob')
 
-  const run = async (kind: 'print' | 'download', work: () => Promise<unknown>) => {
+  const run = async (task: Task, work: () => Promise<unknown>) => {
     if (running.value) return
-    running.value = kind
+    running.value = task
+    waiting.value = undefined
     try {
       await work()
     } catch (failure) {
@@ -30,7 +33,6 @@ export const usePdfOutput = (make: () => Promise<jsPDF>, givenName: () => string
 
   const print = () =>
     run('print', async () => {
-      waiting.value = undefined
       const made = blob()
       if (!(await openFile(made, fileName()))) waiting.value = await made
     })
@@ -47,5 +49,7 @@ export const usePdfOutput = (make: () => Promise<jsPDF>, givenName: () => string
         useMessageStore().addMessage({ type: 'success', message: t('shared.pdf_device_store_success') })
     })
 
-  return { running, busy: computed(() => Boolean(running.value)), waiting, blob, print, openWaiting, download }
+  return { running, busy: computed(() => Boolean(running.value)), waiting, blob, run, print, openWaiting, download }
 }
+
+export type PdfOutput = ReturnType<typeof usePdfOutput>

@@ -44,8 +44,8 @@ export const joinLetters = (text: string) => {
     .join('')
 }
 
-/** A phone number or an amount with its currency, whose parts must keep their order between Arabic words. */
-const figure = /\+\d[\d ()-]*\d|\d[\d.,]*(?: \d[\d.,]*)+(?: [A-Z]{3}\b)?|\d[\d.,]* [A-Z]{3}\b/g
+/** A number, day, time, phone number or amount with its currency, whose parts must keep their order between Arabic words. */
+const figure = /#\d+|\d+(?:[/:]\d+)+|\+\d[\d ()-]*\d|\d[\d.,]*(?: \d[\d.,]*)+(?: [A-Z]{3}\b)?|\d[\d.,]* [A-Z]{3}\b/g
 
 /**
  * One line in the order in which its glyphs stand from left to right. A line in one script only runs its own way whatever

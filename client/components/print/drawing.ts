@@ -61,7 +61,7 @@ const longestWord = (text: string) =>
 const channel = (value: number) => (value <= 0.03928 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4)
 
 /** White or black, whichever is easier to read on this colour. */
-export const textColorOn = (color: string) => {
+const textColorOn = (color: string) => {
   const digits = color.replace('#', '')
   const [red, green, blue] = (digits.length < 6 ? [...digits].map(digit => digit + digit) : digits.match(/../g)!).map(
     part => channel(parseInt(part, 16) / 255),
@@ -72,7 +72,7 @@ export const textColorOn = (color: string) => {
 export const topBorder: Partial<Styles> = { lineWidth: { top: 1, right: 0, bottom: 0, left: 0 }, lineColor: '#e1e1e3' }
 
 /** What the drawn templates are made of. Places are those of a page read from left to right. */
-export const drawingOn = (writer: PdfDocumentHelper, translate: typeof t, primaryColor = '#000') => {
+const drawingOn = (writer: PdfDocumentHelper, translate: typeof t, primaryColor = '#000') => {
   const { pdfDoc, isRtlLayout, pageStartX, pageStartY, pageEndX, fullPageWidth, fullPageHeight, pdfDocLastYPos } =
     writer
   const margin = { top: pageStartY + 20, left: pageStartX, right: pageStartX }
@@ -237,19 +237,26 @@ export const drawingOn = (writer: PdfDocumentHelper, translate: typeof t, primar
   const signature = (source: string | null | undefined, place: Omit<PicturePlace, 'height'>) =>
     picture(source, 'FAILED TO PRINT SIGNATURE', { ...place, height: 125 })
 
-  /** A heading with a text below it, both only when there is a text in the document's language. */
-  const remark = (title: string, given: LocalisedText | undefined, gap = 0) => {
-    const text = localisedText(given, isRtlLayout ? 'ar' : 'en')
+  /** A text below its heading. Only one that takes half a page is parted by the end of a page. */
+  const headed = (title: string, text: string, { gap = 0, size = 10, distance = 5 } = {}) => {
     if (!text) return
-    writer.addTextBlock(translate(title), 20, pdfDocLastYPos.value + gap, { size: 10 })
-    writer.addTextBlock(text, 20, pdfDocLastYPos.value + 5, { size: 10 })
+    const lines = writer.wrap(text, writer.pageWidth - pageStartX, 10).length
+    // Down to the last baseline, which may stand a little lower than a table ends.
+    const height = distance + lines * 10 * lineHeight - 10
+    const y = pdfDocLastYPos.value + gap
+    writer.addTextBlock(translate(title), 20, height < fullPageHeight / 2 ? roomFor(height, y) : y, { size })
+    writer.addTextBlock(text, 20, pdfDocLastYPos.value + distance, { size: 10 })
   }
+
+  /** A heading and its text, when there is one in the document's language. */
+  const remark = (title: string, given: LocalisedText | undefined, gap = 0) =>
+    headed(title, localisedText(given, isRtlLayout ? 'ar' : 'en'), { gap })
 
   const primaryFill = { fillColor: primaryColor, textColor: onPrimary }
 
   return {
-    ...{ put, putLines, putLabelled, heading, below, fill, hairline, band, picture, logo, qrCode, signature },
-    ...{ table, totals, remark, fits, roomFor, primaryFill },
+    ...{ put, putLines, putLabelled, heading, below, fill, hairline, band, logo, qrCode, signature },
+    ...{ table, totals, headed, remark, fits, roomFor, primaryFill },
   }
 }
 

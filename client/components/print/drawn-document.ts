@@ -1,5 +1,4 @@
-import type { jsPDF } from 'jspdf'
-import { heightOf, loadBand, type Band } from '@/components/print-html/band'
+import { addBand, heightOf, type Band } from '@/components/print-html/band'
 import { t } from '@/core/i18n'
 import type { DocumentStyle, DocumentTexts, TemplateSetup } from './print-document'
 
@@ -12,24 +11,12 @@ export interface DrawnDocument {
   headerImage?: Band
 }
 
-const stampHeader = async (pdfDoc: jsPDF, header: Band, width: number) => {
-  const picture = await loadBand(header.url, 'HEADER')
-  if (!picture) return
-  try {
-    for (let page = 1; page <= pdfDoc.getNumberOfPages(); page++) {
-      pdfDoc.setPage(page)
-      pdfDoc.addImage(picture, 'PNG', 0, 0, width, heightOf(header))
-    }
-  } catch (failure) {
-    console.error('FAILED TO RENDER HEADER IMAGE', failure)
-  }
-}
-
 /** The finished document, without any screen: `output('blob')` gives its bytes. */
 export const drawDocument = async ({ data, template, content, style, headerImage }: DrawnDocument) => {
   const { newPdfDocument } = await import('./pdf-document')
-  const writer = newPdfDocument({ defaults: { padding: { top: heightOf(headerImage) } } })
+  const top = heightOf(headerImage)
+  const writer = newPdfDocument({ defaults: { padding: { top } } })
   await template(writer, t, data, content, style).setupDocument()
-  if (headerImage) await stampHeader(writer.pdfDoc, headerImage, writer.fullPageWidth)
+  await addBand(writer.pdfDoc, 'HEADER', headerImage?.url, [0, writer.fullPageWidth, top])
   return writer.pdfDoc
 }

@@ -1,4 +1,5 @@
 import type { jsPDF } from 'jspdf'
+import { drawnOnCanvas } from '@/components/print-html/picture'
 
 export interface Picture {
   source: string
@@ -10,16 +11,9 @@ export interface Picture {
 const pixelsPerPoint = 4
 
 const redraw = async (source: string, height: number) => {
-  const image = new window.WebImage()
   // Screens pass every logo on as a PNG; only of a drawing must the browser know that it is one.
-  image.src = source.replace(/^data:[^,]*(?=,P)/, 'data:image/svg+xml;base64')
-  await image.decode()
-  const scale = Math.min(1, (height * pixelsPerPoint) / image.naturalHeight)
-  const canvas = document.createElement('canvas')
-  canvas.width = Math.max(1, Math.round(image.naturalWidth * scale))
-  canvas.height = Math.max(1, Math.round(image.naturalHeight * scale))
-  canvas.getContext('2d')!.drawImage(image, 0, 0, canvas.width, canvas.height)
-  return canvas.toDataURL('image/png')
+  const named = source.replace(/^data:[^,]*(?=,P)/, 'data:image/svg+xml;base64')
+  return (await drawnOnCanvas(named, height * pixelsPerPoint)).toDataURL('image/png')
 }
 
 /**

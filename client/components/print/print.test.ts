@@ -89,6 +89,8 @@ test('an Arabic page is mirrored, and keeps phone numbers and amounts as they ar
   writer.addText('الهاتف: +20 2 3760 0142 (منزل)', 20, 50)
   writer.addText('+20 2 3760 0142', 20, 70, { align: 'left' })
   writer.addText('مجموع 1,250.75 EGP', 20, 90)
+  writer.addText('فاتورة #1042', 20, 95)
+  writer.addText('2026/05/14 09:30 ص', 20, 98)
   writer.addTable({ startY: 100, head: [['#', 'Item', 'Qty']], styles: { font: 'Default' } })
 
   expect(drawn.slice(0, 2)).toMatchObject([
@@ -100,9 +102,11 @@ test('an Arabic page is mirrored, and keeps phone numbers and amounts as they ar
     `(${reversed('منزل')}) +20 2 3760 0142 :${reversed('الهاتف')}`,
     '+20 2 3760 0142',
     `1,250.75 EGP ${reversed('مجموع')}`,
+    `#1042 ${reversed('فاتورة')}`,
+    'ص 09:30 2026/05/14',
     ...['Qty', 'Item', '#'],
   ])
-  const cells = drawn.slice(3)
+  const cells = drawn.slice(5)
   expect(cells.map(({ x }) => x)).toEqual(cells.map(({ x }) => x).sort((a, b) => a - b))
 })
 
@@ -158,6 +162,19 @@ test.each((['en', 'ar'] as const).flatMap(language => templates.map(template => 
     if (!/receipt|pos/.test(name)) expect([long.pages - 1, long.pages]).toContain(heads)
   },
 )
+
+test.each([
+  'invoice-template',
+  'invoice-template-18',
+  'invoice-template-receipt',
+  'pms-invoice-template-1',
+  'quotation-template-2',
+])('%s stands below the picture at the top', async name => {
+  const writer = newPdfDocument({ defaults: { padding: { top: 80 } } })
+  const drawn = watch(writer)
+  await templateOf(name)(writer, t, sampleOf(name, 'en', 60)).setupDocument()
+  expect(Math.min(...drawn.map(({ y }) => y))).toBeGreaterThan(80)
+})
 
 test.each<{ name: string; changes: PrintDocumentData; shown?: string[]; hidden?: string[] }>([
   { name: 'invoice-template-1', changes: {}, shown: ['Discount (5%)', 'Tax %', 'Discount %', 'Terms'] },

@@ -12,7 +12,7 @@ export const logo =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAANwAAABIAgMAAADgw3NHAAAADFBMVEX////////wpTHf5+zeKm2eAAAABHRSTlMA////sy1AiAAAARFJREFUeNrtl8ENwjAMRWukXrhnCZYgI/RA9mGUHpGnYDMgKUnbFCH/L0BUqk859NX2VxL/NM0W/xQuhEBg7QMLJxiTkKKj0hEJwzM8VSZcqMtc4MoEC5WR63A1HayoGxIJ2mDeY+hey30JJoyUNA4SRoocLcSNX+c/HG9v41qq82OnEDdRFuVUzyCXmtqrXlKrHuMOqgpzXSwzFioAJ5HbRa4f1nbOx/ZSg7/ioixRmHVx1mPUFM5BHJtvPdx8v3ybq8+D9dqtz5+Vq8/7oFId/Studr/YuOV9hnDTpZmr7msbt5wPNm45j8wcNf/YeUvPd9ZPsP6F9UusP6P9IOs/Wb9L+2vWz7PvB/q9ssWH4g7ZQ8DFcg7d9AAAAABJRU5ErkJggg=='
 export const signature =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAMgAAAB9AQMAAADdkb4bAAAABlBMVEX///8bK2aXEKbrAAAAAnRSTlMA/1uRIrUAAAH4SURBVHja7dYxcuowEADQFfJYFB6b0gUzcASXqT4cxTMp0rpMlShNTpHDOJM+/wo+At1P4cF/tesljiUlQ4o0YWewgQe2WK20AFzit0UZlXVU/tBR2Zjo1pe7qNywdL5c09EE5IWOaePLM0vlywONNwuIZfFToViWAQGWZUDoN5Yh2bvTKvNEj5J4sviWbN1pm3qSjrLwJPlS9Fmycqe98iSLylLEni8QkDH/JNM6WbFYnqZDSFxi1dtn0nlSu2nsQZ0uWMn9SZ4mF9xCIk9QctAzUfzlNAXTh8WAOa3OWsQVaaIhz0X2Iu6zmbZ5+i6LiSi7nglG4ZKIomWwLQk+it6lty1PYkXM0Y2ivVI2kR1CZHCp6hplMxHFogeL0gREoVTQdHgrqhxNI5ZtpIKdyM6w0K9tMVW7FmqS+7/vgnO2hQ0KTcz9kWsj4RTWsLHQkAxTaVAwExUV0NBPpMJUYdauXCWo7k0qbRSMTUcDrSh1XCUl19zGHbXldIvQy8KJgalko9iT1CK8HujN/IPkk5WylkqjlZKq+f5eieh5TxDRnpQij9MlMgolUb8GugntFuo4l1ykn0sxCnhiWlpWALeeHDj94PUGXJ37cD/DMbWRVjdEZfdgI1I8x0T/i4kaot02LndfdOjzuvpZYQY/Dpd/U5f42fgPbSSEBkXt108AAAAASUVORK5CYII='
-export const itemPicture =
+const itemPicture =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAEAAAABAAgMAAADXB5lNAAAACVBMVEX////JjUuKWiTdIIJnAAAAA3RSTlMA//9EUNYhAAAAIElEQVR42mNgGAWUA6ZVcLBgcAswhsJBwKjAIBYYIgAA1pejqICobiwAAAAASUVORK5CYII='
 
 const texts = {
@@ -32,7 +32,6 @@ const texts = {
     terms:
       'Payment within 30 days of the invoice date. Goods stay the property of the seller until they are paid in full. Complaints are accepted within 7 days of delivery, in writing and with the number of this document.',
     notes: 'Please call an hour before delivery.',
-    signature: 'Karim Adel, sales manager',
   },
   ar: {
     company: 'شركة النور للتجارة والتوريدات',
@@ -49,7 +48,6 @@ const texts = {
     terms:
       'السداد خلال 30 يومًا من تاريخ الفاتورة. تظل البضاعة ملكًا للبائع حتى سداد قيمتها بالكامل. تُقبل الشكاوى خلال 7 أيام من التسليم، كتابةً ومع ذكر رقم هذا المستند.',
     notes: 'يرجى الاتصال قبل التسليم بساعة.',
-    signature: 'كريم عادل، مدير المبيعات',
   },
 }
 
@@ -134,7 +132,8 @@ export const sampleQuotation = (language: Locale, count?: number) => {
     showItemTax: true,
     showItemDiscount: true,
   }
-  return { ...quotation, extra }
+  const [before, discount] = [quotation.subtotal, quotation.discount].map(text => Number(text!.replace(/[^\d.]/g, '')))
+  return { ...quotation, subtotal: formatMoney(before - discount, 'EGP'), extra }
 }
 
 export const sampleOrder = (language: Locale, count?: number) =>
@@ -154,8 +153,6 @@ export const sampleOrder = (language: Locale, count?: number) =>
       })),
     },
   })
-
-export const typedSignature = (language: Locale) => texts[language].signature
 
 export const sampleTransaction = (language: Locale, count = 4): StockTransaction => ({
   display_id: 319,

@@ -2,16 +2,6 @@ import { settings } from '../build'
 import type { AnyRecord } from '../crud'
 import { t } from '../i18n'
 
-const folderNamespaces: Record<string, string> = {
-  'task-management': 'tm',
-  'general-finances': 'gf',
-  common: 'shared',
-  'human-resources': 'hr',
-}
-
-/** The message namespace of an app whose requests go to this folder. */
-export const apiFolderNamespace = (folder: string) => folderNamespaces[folder] ?? folder
-
 export const extraTaxRates = { supplies: 0.01, services: 0.03, freelancing: 0.05 }
 
 export const extraTaxRateOptions = () =>

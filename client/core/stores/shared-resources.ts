@@ -84,7 +84,7 @@ export const useSharedResourcesStore = appStore(
     item_ingredients: collection({ path: '/items/{item_id}/ingredients' }),
     tags: collection<Named>(),
     named_records: collection<NamedRecord>(),
-    branches: collection<Branch>(),
+    branches: collection<Branch>({ softDelete: true, alertMessage: 'shared.deactivate_branch_question' }),
     users: collection(),
     suppliers: collection(),
     timers: collection(),

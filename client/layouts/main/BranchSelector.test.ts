@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { useAlertStore } from '@/core/stores/alert'
-import { selectedBranchId } from '@/core/stores/branch'
+import { selectedBranchId, useBranchStore } from '@/core/stores/branch'
 import { fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
 import BranchSelector from './BranchSelector.vue'
@@ -24,4 +24,13 @@ it.each([
   await expect.poll(selectedBranchId).toBe(expected)
   await new Promise(resolve => setTimeout(resolve))
   expect(useAlertStore().count).toBe(alerts)
+})
+
+it('follows a switch in another tab', async () => {
+  fakeServer({ 'GET modules/common/resources/branches': { data: [cairo, giza] } })
+  mount(BranchSelector)
+  await expect.poll(selectedBranchId).toBe('4')
+  localStorage.setItem('qv_branch_id', '7')
+  window.dispatchEvent(new Event('storage'))
+  expect(useBranchStore().localBranch).toMatchObject(giza)
 })

@@ -3,7 +3,7 @@ import { defineApp } from '@/core/router/app-module'
 
 export const common = defineApp({
   key: 'shared_app',
-  name: 'shared.resources',
+  name: 'shared.shared_app',
   icon: 'layer-group',
   group: 'other',
   menu: [

@@ -39,10 +39,13 @@ export const useSettings = (group: SettingGroup) => {
     typing.delete(key)
     const before = entry.value
     entry.value = value
-    await store.settingUpdated(entry).catch(() => {
+    try {
+      await store.settingUpdated(entry)
+      settings[key] = copyOf(store[group][key])
+    } catch {
       // The failure has been shown. What was typed can be tried again, but no switch may claim what is not so.
       if (typeof value === 'boolean') entry.value = before
-    })
+    }
   }
 
   const changeFiles = async (key: string, files: SettingEntry['files']) => {

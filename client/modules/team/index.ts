@@ -9,6 +9,39 @@ export const team = defineApp({
     {
       path: '/team',
       children: [
+        { path: '', name: 'team_app', redirect: 'team_notes' },
+        {
+          path: 'teams',
+          name: 'team_teams',
+          title: 'team.manage_teams',
+          permissions: ['team_update_other_members'],
+          page: () => import('./teams/TeamsPage.vue'),
+        },
+        {
+          path: 'permission-sets',
+          name: 'team_permission_sets',
+          title: 'team.permission_sets',
+          permissions: ['team_update_other_members'],
+          page: () => import('./permission-sets/PermissionSetsPage.vue'),
+        },
+        {
+          path: 'notes',
+          name: 'team_notes',
+          title: 'team.team_notes',
+          page: () => import('./notes/TeamNotesPage.vue'),
+        },
+        {
+          path: 'notes/view/:note_id',
+          name: 'team_note_view',
+          title: 'team.view_note',
+          page: () => import('./notes/NoteView.vue'),
+        },
+        {
+          path: 'members/settings',
+          name: 'team_member_settings',
+          title: 'team.member_settings',
+          page: () => import('./availability/MemberSettingsPage.vue'),
+        },
         {
           path: 'members',
           name: 'team_members',

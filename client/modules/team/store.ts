@@ -1,30 +1,21 @@
+import type { MemberAppointment, MemberAvailability } from '@server/modules/team/appointments'
 import type { MemberComment } from '@server/modules/team/comments'
 import type { Member, PermissionSet } from '@server/modules/team/members'
 import type { TeamNote } from '@server/modules/team/notes'
 import type { Team } from '@server/modules/team/teams'
+import type { MemberWhatsappChannel } from '@server/modules/team/whatsapp'
 import { emptyList, payloadOf, type AnyRecord, type Id } from '@/core/crud'
 import { appStore, collection } from '@/core/store'
 
-export type { Member, MemberComment, PermissionSet, Team, TeamNote }
-
-/** A time that is taken. */
-export interface MemberAppointment extends AnyRecord {
-  starts_at: string
-  ends_at: string
-}
-
-/** A weekly time at which a member can be booked. */
-export interface MemberAvailability {
-  id: Id
-  /** 0 is Sunday. */
-  week_day: number
-  start: string
-  end: string
-}
-
-/** The member's own paired WhatsApp number. */
-export interface MemberWhatsappChannel {
-  state: 'unset' | 'init' | 'loading_screen' | 'connected'
+export type {
+  Member,
+  MemberAppointment,
+  MemberAvailability,
+  MemberComment,
+  MemberWhatsappChannel,
+  PermissionSet,
+  Team,
+  TeamNote,
 }
 
 export const useTeamStore = appStore(
@@ -52,7 +43,7 @@ export const useTeamStore = appStore(
       /** The teams of the one who is logged in, as a tree; the first argument only reads well. */
       getMemberTeams: (_member?: Id | null, view = 'default') =>
         teams.read<Pick<Team, 'id' | 'name' | 'children'>[]>('/member', { view }),
-      rebuildTeamTree: (tree: Partial<Team>[]) => teams.update({ id: 'rebuild', tree }, { crudUpdate: false }),
+      rebuildTeamTree: (tree: object[]) => teams.update({ id: 'rebuild', tree }, { crudUpdate: false }),
 
       /** Resolves the appointment that is in the way; an empty answer means that the time is free. */
       checkMemberAppointmentsDate: (payload: { member_id: Id; starts_at: string }) =>

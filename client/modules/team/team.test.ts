@@ -1,6 +1,7 @@
 import { appRegistry } from '@contract/apps'
 import { beforeEach, describe, expect, it, test } from 'vitest'
 import { nextTick } from 'vue'
+import { openApp } from '@/components/permissions/apps'
 import { copyOf } from '@/core/helpers/copy'
 import { installMixin } from '@/core/mixin'
 import { useAuthStore } from '@/core/stores/auth'
@@ -12,7 +13,6 @@ import MemberForm from './components/MemberForm.vue'
 import MemberPermissionListGroups from './components/MemberPermissionListGroups.vue'
 import UserContentForm from './components/UserContentForm.vue'
 import { passwordStrength } from './password-tests'
-import { openApp } from './permissions'
 import { useTeamStore } from './store'
 
 const settle = async () => {

@@ -25,6 +25,7 @@ it('keeps the opened tenants, the latest first and each once', async () => {
   const { open, router } = chooser()
   await open('acme')
   await open('nile')
+  expect(storedTenants().map(({ title }) => title)).toEqual(['Nile Foods', 'Unnamed Tenant'])
   server.replies['GET tenants/acme'] = answer('acme', 'Acme Trading')
   await open('acme')
   expect(storedTenants().map(({ title }) => title)).toEqual(['Acme Trading', 'Nile Foods'])

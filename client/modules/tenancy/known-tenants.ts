@@ -23,6 +23,12 @@ const remember = (tenant: StoredTenant) => {
   localStorage.setItem(listKey, JSON.stringify([tenant, ...others]))
 }
 
+/** The name that the tenant has chosen itself; the suite's own would make all others look the same. */
+const chosenTitle = () => {
+  const rows = useSettingsStore().settings.data
+  return rows.find(({ group, key }) => group === 'general' && key === 'app_name')?.value || 'Unnamed Tenant'
+}
+
 /** Opens one tenant at a time; `opening` is the subdomain of the one on its way. */
 export const useTenantOpening = () => {
   const router = useRouter()
@@ -34,8 +40,7 @@ export const useTenantOpening = () => {
     try {
       const tenant = await useTenantStore().setupTenantBySubdomain(subdomain)
       if (!tenant) return
-      const title = useSettingsStore().find('general.app_name')?.value || 'Unnamed Tenant'
-      remember({ public_key: tenant.public_key, subdomain: tenant.subdomain, title })
+      remember({ public_key: tenant.public_key, subdomain: tenant.subdomain, title: chosenTitle() })
       localStorage.setItem('qv_tenant_key', tenant.public_key)
       localStorage.setItem('qv_tenant_subdomain', tenant.subdomain)
       await router.push({ name: 'auth-login' })

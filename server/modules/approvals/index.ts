@@ -37,4 +37,4 @@ const approve = async (context: Context) => {
   return done(context, 'updated', answer)
 }
 
-export default [put('modules/common/resources/approvals/{id}/approve', approve)]
+export default [put('modules/common/resources/approvals/{id}/approve', approve, { for: 'person' })]

@@ -1,6 +1,7 @@
 import { and, count, desc, eq, isNull } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { put } from '../../core/endpoint'
+import { asId } from '../../core/query'
 import { record } from '../../core/record'
 import { notFound } from '../../core/refusal'
 import { resource } from '../../core/resource'
@@ -23,8 +24,8 @@ const unseenCount = async (context: Context) => {
 }
 
 const read = async (context: Context) => {
-  const id = Number(context.params.id)
-  if (!Number.isInteger(id)) throw notFound()
+  const id = asId(context.params.id)
+  if (!id) throw notFound()
   const mine = and(eq(notifications.id, id), own(context))
   await context.db
     .update(notifications)

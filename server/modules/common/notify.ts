@@ -1,6 +1,7 @@
 import { notificationChannelName, privateChannel } from '@contract/realtime'
 import type { Context } from '../../core/context'
 import { publish } from '../../core/realtime'
+import { pushTo } from '../auth/devices'
 import { notificationRecord } from './notifications'
 import { notifications } from './tables'
 
@@ -30,6 +31,8 @@ export const notify = async (
     .values([...new Set(userIds)].map(user_id => ({ user_id, body, action: text })))
     .returning()
   const records = await notificationRecord.complete(context, rows)
+  const message = { title: context.tenant.name, body, data: { action: text ?? '' } }
+  await pushTo(context, new Map(rows.map(({ user_id }) => [user_id, message])))
   context.afterCommit(() => {
     for (const record of records) {
       const channel = notificationChannelName(context.tenant.public_key, record.user_id)

@@ -21,10 +21,8 @@ const search = (text: unknown) =>
   )
 
 /** Accounts that can still become a member's. */
-const purposes: Record<string, (context: Context) => ReturnType<typeof and>> = {
-  member: ({ db }) =>
-    notInArray(users.id, db.select({ id: members.user_id }).from(members).where(isNull(members.deleted_at))),
-}
+const withoutMember = ({ db }: Context) =>
+  notInArray(users.id, db.select({ id: members.user_id }).from(members).where(isNull(members.deleted_at)))
 
 const checkChange: ResourceOptions['check'] = async (context, values, before) => {
   if (!before) return
@@ -55,7 +53,7 @@ const options: ResourceOptions = {
     'verified',
     'active',
   ],
-  where: { search, for: (purpose, context) => purposes[purpose]?.(context) },
+  where: { search, for: (purpose, context) => (purpose === 'member' ? withoutMember(context) : undefined) },
   rights: {
     create: ['team_create_other_members', 'team_create_members', 'team_update_other_members'],
     update: 'team_update_other_members',

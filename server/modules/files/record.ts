@@ -1,6 +1,6 @@
-import { and, asc, eq, getTableName, inArray, sql } from 'drizzle-orm'
+import { and, asc, eq, inArray, sql } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
-import { tables } from '../../core/columns'
+import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { asIds } from '../../core/query'
 import { one, record, type Field, type RecordFrom } from '../../core/record'
@@ -52,7 +52,7 @@ export const picture =
 /** A kind of record: its table, or a name for what has none. */
 type Owner = PgTable | string
 
-const typeOf = (owner: Owner) => (typeof owner === 'string' ? owner : (tables.get(owner)?.model ?? getTableName(owner)))
+const typeOf = (owner: Owner) => (typeof owner === 'string' ? owner : kindOf(owner))
 
 /** The files attached to each record; without a collection those of all roles. */
 export const attachedFiles =

@@ -65,6 +65,7 @@ const onlyOwn = ({ member }: Context, comment: { member_id?: number }) => {
 }
 
 const endpoints = resource('modules/team/comments/{signature}', commentRecord, {
+  for: 'person',
   fields: ['body'],
   scope: async context => {
     const { commentable_type, commentable_id } = await threadOf(context)

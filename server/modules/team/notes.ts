@@ -12,6 +12,7 @@ const noteRecord = record(teamNotes, {
 export type TeamNote = RecordFrom<typeof noteRecord>
 
 export default resource('modules/team/notes', noteRecord, {
+  for: 'person',
   fields: ['title', 'description', 'is_private'],
   search: ['title', 'description'],
   /** A private note is there for the members it names, and for its author. */

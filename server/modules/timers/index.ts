@@ -63,8 +63,8 @@ const stop = change(async (context, _, running) => {
 })
 
 export default [
-  post(`${path}/start`, start),
-  post(`${path}/stop`, stop),
+  post(`${path}/start`, start, { for: 'person' }),
+  post(`${path}/stop`, stop, { for: 'person' }),
   ...resource(path, timerRecord, {
     methods: ['list'],
     fields: [],

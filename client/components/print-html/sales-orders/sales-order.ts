@@ -1,3 +1,5 @@
+import dayjs from 'dayjs'
+
 /** What the printed page of a sales order reads of it. */
 export interface PrintedSalesOrder {
   created_at?: string | null
@@ -32,6 +34,10 @@ export interface PrintedSalesOrderItem {
     files?: { id: number; slug: string }[]
   } | null
 }
+
+/** When the customer received what an order track has brought. */
+export const receivedAt = (track?: { client_received_at?: string | null } | null) =>
+  track?.client_received_at ? dayjs(track.client_received_at).format('YYYY/MM/DD hh:mm: A') : ''
 
 export const lineTotal = ({ price, quantity }: PrintedSalesOrderItem) => Number(price ?? 0) * Number(quantity ?? 0)
 

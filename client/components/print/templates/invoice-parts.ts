@@ -65,6 +65,13 @@ export const totalRows = (
   ]
 }
 
+/** The last row of the totals stands out. */
+export const underlinedTotal = ({ primaryFill }: Drawing): TotalRow['styles'] => ({
+  ...primaryFill,
+  lineWidth: { top: 0, right: 0, bottom: 2, left: 0 },
+  lineColor: '#27625a',
+})
+
 /** Draws the signature beside the totals and gives the running height below both. */
 export const signBesideTotals = async (
   draw: Drawing,

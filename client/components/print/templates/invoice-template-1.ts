@@ -1,6 +1,6 @@
 import { drawnTemplate } from '../drawing'
 import type { PrintDocumentData } from '../print-document'
-import { drawParties, lineColumns, signatureRoom, signBesideTotals, totalRows } from './invoice-parts'
+import { drawParties, lineColumns, signatureRoom, signBesideTotals, totalRows, underlinedTotal } from './invoice-parts'
 
 /** A band in the company's colour with its name and logo. */
 export const templateSetup = drawnTemplate<PrintDocumentData>(async ({ draw, writer, t, data, texts }) => {
@@ -16,11 +16,8 @@ export const templateSetup = drawnTemplate<PrintDocumentData>(async ({ draw, wri
     startY: draw.below(270),
     headStyles: draw.primaryFill,
   })
-  const border = { lineWidth: { top: 0, right: 0, bottom: 2, left: 0 }, lineColor: '#27625a' }
-  const totalStyles = { ...draw.primaryFill, ...border }
-  const start = draw.totals(totalRows('invoices', t, data, { showRate: true, totalStyles }), {
-    beside: signatureRoom(data.signature),
-  })
+  const rows = totalRows('invoices', t, data, { showRate: true, totalStyles: underlinedTotal(draw) })
+  const start = draw.totals(rows, { beside: signatureRoom(data.signature) })
   await signBesideTotals(draw, writer, data.signature, start)
   draw.remark('invoices.terms', data.terms)
   draw.remark('invoices.notes', data.notes, 10)

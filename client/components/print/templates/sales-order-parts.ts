@@ -1,8 +1,7 @@
 import { modelClass } from '@contract/models'
-import { formatDateTime } from '@/core/format'
+import { receivedAt } from '@/components/print-html/sales-orders/sales-order'
 import type { t } from '@/core/i18n'
 import { topBorder, type Column, type Drawing, type TotalRow } from '../drawing'
-import type { PdfDocumentHelper } from '../pdf-document'
 import type { PrintDocumentData, PrintDocumentItem } from '../print-document'
 import { hasDiscountValue, totalRows } from './invoice-parts'
 
@@ -22,8 +21,7 @@ export const drawOrderHeader = (draw: Drawing, translate: typeof t, data: PrintD
   draw.put(date && `${translate('shared.date')}: ${date}`, 20, top, { size: 10 })
   draw.put(date && `${translate('shared.sales_invoiced_to')}:`, 20, top + 40, { size: 10 })
   draw.putLines(20, top + 55, [clientName, clientPhone, extra.customerArea, clientAddress], { maxWidth: 280 })
-  const received = formatDateTime(track?.client_received_at)
-  draw.putLines(320, top + 55, [track?.id, received, ...collectionLines(translate, data)])
+  draw.putLines(320, top + 55, [track?.id, receivedAt(track), ...collectionLines(translate, data)])
 }
 
 const shows = (columns: string) => localStorage.getItem(`sales_order_show_item_${columns}`) === 'true'
@@ -61,12 +59,6 @@ export const drawOrderTotals = (
   })
 
 /** Notes in two languages belong to other documents. */
-export const drawOrderNotes = (
-  { addTextBlock, pdfDocLastYPos }: PdfDocumentHelper,
-  translate: typeof t,
-  notes: unknown,
-) => {
-  if (typeof notes !== 'string' || !notes) return
-  addTextBlock(translate('crm.notes'), 20, pdfDocLastYPos.value)
-  addTextBlock(notes, 20, pdfDocLastYPos.value + 2, { size: 10 })
+export const drawOrderNotes = (draw: Drawing, notes: unknown) => {
+  if (typeof notes === 'string') draw.headed('crm.notes', notes, { size: 12, distance: 2 })
 }

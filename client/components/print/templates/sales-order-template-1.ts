@@ -31,5 +31,5 @@ export const templateSetup = drawnTemplate<PrintDocumentData>(async ({ draw, wri
     totalStyles: { ...draw.primaryFill, fontSize: 14 },
   })
   await signBesideTotals(draw, writer, data.signature, start)
-  drawOrderNotes(writer, t, data.notes)
+  drawOrderNotes(draw, data.notes)
 })

@@ -61,5 +61,5 @@ export const templateSetup = drawnTemplate<PrintDocumentData>(async ({ draw, wri
   )
   drawOrderTotals(draw, t, data)
   pdfDocLastYPos.value = tableLastPos() + 30
-  drawOrderNotes(writer, t, data.notes)
+  drawOrderNotes(draw, data.notes)
 })

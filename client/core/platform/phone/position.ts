@@ -7,6 +7,9 @@ const accurately = { enableHighAccuracy: true, maximumAge: 0 }
 const stateOf = ({ location }: PermissionStatus): PermissionState =>
   location === 'prompt-with-rationale' ? 'prompt' : location
 
+/** The phone refuses to tell anything while its location service is off. */
+const refused = (): PermissionState => 'denied'
+
 type PositionFacilities = Pick<
   Platform,
   'position' | 'watchPosition' | 'locationPermission' | 'requestLocationPermission'
@@ -27,6 +30,6 @@ export const position: PositionFacilities = {
     )
     return () => void Geolocation.clearWatch({ id })
   },
-  locationPermission: async () => stateOf(await Geolocation.checkPermissions()),
-  requestLocationPermission: async () => stateOf(await Geolocation.requestPermissions({ permissions: ['location'] })),
+  locationPermission: () => Geolocation.checkPermissions().then(stateOf, refused),
+  requestLocationPermission: () => Geolocation.requestPermissions({ permissions: ['location'] }).then(stateOf, refused),
 }

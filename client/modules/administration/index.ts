@@ -1,0 +1,22 @@
+import { defineApp } from '@/core/router/app-module'
+
+/** Tools that look after the records of all apps; their menu is that of the shared resources. */
+export const administration = defineApp({
+  key: 'shared_app',
+  name: 'shared.resources',
+  icon: 'layer-group',
+  routes: [
+    {
+      path: '/core',
+      children: [
+        {
+          path: 'audits',
+          name: 'core_audits',
+          title: 'shared.audits',
+          permissions: ['admin'],
+          page: () => import('./pages/AuditsPage.vue'),
+        },
+      ],
+    },
+  ],
+})

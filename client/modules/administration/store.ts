@@ -1,0 +1,13 @@
+import type { Audit } from '@server/modules/audits'
+import { appStore, collection } from '@/core/store'
+
+export type { Audit }
+
+/** What looks after the records of all apps: their events, history, approvals and exports. */
+export const useCommonCoreStore = appStore('common-core', 'modules/common/core', {
+  events: collection(),
+  audits: collection<Audit>(),
+  export_orders: collection(),
+  transaction_chains: collection(),
+  approval_cycles: collection({ path: '/approval/cycles' }),
+})

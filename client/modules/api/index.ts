@@ -1,0 +1,18 @@
+import { defineApp } from '@/core/router/app-module'
+
+/** Found at the foot of the sidebar, beside the settings. */
+export const api = defineApp({
+  key: 'api_app',
+  name: 'settings.api',
+  icon: 'plug',
+  routes: [
+    {
+      path: '/settings/api',
+      name: 'api_settings',
+      title: 'settings.api_settings',
+      module: undefined,
+      permissions: ['admin', 'superAdmin'],
+      page: () => import('./pages/ApiSettings.vue'),
+    },
+  ],
+})

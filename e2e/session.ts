@@ -1,0 +1,38 @@
+export interface Account {
+  email: string
+  password: string
+}
+
+/** A running suite: where it answers and where it leaves its mails. */
+export interface Place {
+  address: string
+  mails: string
+}
+
+export const request = async (
+  { address }: Place,
+  path: string,
+  headers: Record<string, string> = {},
+  body?: object,
+) => {
+  const response = await fetch(`${address}/tenancy/${path}`, {
+    method: body ? 'POST' : 'GET',
+    headers: { 'content-type': 'application/json', ...headers },
+    body: body && JSON.stringify(body),
+  })
+  return response.json()
+}
+
+/** What the browser of somebody keeps who has chosen the sample company and, perhaps, logged in. */
+export const keptBy = async (place: Place, account?: Account) => {
+  const { tenant } = (await request(place, 'central/tenants/demo')).tenant
+  const headers = { 'tenant-key': tenant.public_key }
+  const kept: Record<string, string> = { qv_tenant_subdomain: tenant.subdomain, qv_tenant_key: tenant.public_key }
+  if (account) {
+    const { token: recaptcha } = await request(place, 'auth/captcha', headers, {})
+    const token = await request(place, 'auth/login', headers, { ...account, recaptcha })
+    if (typeof token !== 'string') throw new Error(`${account.email} cannot log in: ${JSON.stringify(token)}`)
+    kept.qv_tenant_auth = JSON.stringify(token)
+  }
+  return kept
+}

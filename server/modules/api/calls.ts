@@ -1,0 +1,128 @@
+import { and, desc, eq, getTableName, isNull, lt } from 'drizzle-orm'
+import { Refused } from '../../core/carrier'
+import type { Context } from '../../core/context'
+import type { Db } from '../../core/database'
+import { onRecordEvent, type RecordEvent } from '../../core/events'
+import { callHost } from '../../core/outbound'
+import { sendingQueue } from '../../core/queue'
+import { notify } from '../common/notify'
+import { members } from '../team/tables'
+import { openPairs } from './pairs'
+import { apiProviderCalls, apiProviderEvents, apiProviders, type Pair } from './tables'
+
+type Call = typeof apiProviderCalls.$inferSelect
+type Provider = typeof apiProviders.$inferSelect
+
+const byKey = (pairs: Pair[]) => Object.fromEntries(pairs.map(({ key, value }) => [key, value]))
+const asText = (value: unknown) => (typeof value === 'object' && value ? JSON.stringify(value) : String(value ?? ''))
+
+/** A complete address stands for itself; any other continues that of the provider. */
+const addressOf = ({ base_url }: Provider, uri: string) =>
+  /^https?:\/\//i.test(uri) ? uri : `${base_url.replace(/\/+$/, '')}/${uri.replace(/^\/+/, '')}`
+
+const hand = async (provider: Provider, { method, address, values }: Call) => {
+  const url = new URL(address)
+  const sent = Object.entries(values)
+  const body = method !== 'GET' && sent.length ? JSON.stringify(values) : undefined
+  for (const { key, value } of openPairs(provider.params)) url.searchParams.set(key, value)
+  if (method === 'GET') for (const [name, value] of sent) url.searchParams.set(name, asText(value))
+  const { status, text } = await callHost(url.href, {
+    method,
+    headers: {
+      accept: 'application/json',
+      ...(body && { 'content-type': 'application/json' }),
+      ...byKey(openPairs(provider.headers)),
+    },
+    body,
+  })
+  if (status >= 200 && status < 300) return
+  const reason = `${url.host} answers ${status}${text && `: ${text.slice(0, 300)}`}`
+  throw status >= 500 || status === 429 ? new Error(reason) : new Refused(reason)
+}
+
+/** Tells the owner once, and not again before a request has succeeded in between. */
+const tellOwner = async (context: Context, call: Call, error: string) => {
+  const { db } = context
+  const [former] = await db
+    .select()
+    .from(apiProviderCalls)
+    .where(
+      and(
+        eq(apiProviderCalls.provider_id, call.provider_id),
+        lt(apiProviderCalls.id, call.id),
+        isNull(apiProviderCalls.due_at),
+      ),
+    )
+    .orderBy(desc(apiProviderCalls.id))
+    .limit(1)
+  if (former?.error) return
+  const [provider] = await db.select().from(apiProviders).where(eq(apiProviders.id, call.provider_id))
+  const owners = await db.select({ id: members.user_id }).from(members).where(eq(members.is_owner, true))
+  const body = `${provider.name}: ${error}`
+  await notify(
+    context,
+    owners.map(({ id }) => id),
+    { body, action: { route: 'api_settings' } },
+  )
+}
+
+const { deliverLater } = sendingQueue(apiProviderCalls, {
+  async prepare({ db }, call) {
+    const [provider] = await db.select().from(apiProviders).where(eq(apiProviders.id, call.provider_id))
+    return () => hand(provider, call)
+  },
+  givenUp: tellOwner,
+})
+
+const eventNames: Record<string, string> = { created: 'create', updated: 'update', deleted: 'delete' }
+
+/** The events that count in a transaction, which may change many records. */
+const awaited = new WeakMap<Db, Promise<{ event: typeof apiProviderEvents.$inferSelect; provider: Provider }[]>>()
+
+const awaitedEvents = ({ db }: Context) => {
+  const known = awaited.get(db)
+  if (known) return known
+  const found = db
+    .select({ event: apiProviderEvents, provider: apiProviders })
+    .from(apiProviderEvents)
+    .innerJoin(apiProviders, eq(apiProviders.id, apiProviderEvents.provider_id))
+    .where(eq(apiProviderEvents.active, true))
+    .then(rows => rows)
+  awaited.set(db, found)
+  return found
+}
+
+const valuesFor = ({ fields }: typeof apiProviderEvents.$inferSelect, record: RecordEvent['record']) => ({
+  ...Object.fromEntries(fields.model.map(({ key, value }) => [value || key, record[key] ?? null])),
+  ...byKey(fields.manual),
+})
+
+const kept = 30 * 86_400_000
+
+/** What was sent long ago helps nobody any more. */
+const forgetOld = ({ db }: Context) =>
+  db
+    .delete(apiProviderCalls)
+    .where(and(lt(apiProviderCalls.created_at, new Date(Date.now() - kept)), isNull(apiProviderCalls.due_at)))
+
+onRecordEvent(async (context, { name, table, record }) => {
+  if (!eventNames[name]) return
+  for (const { event, provider } of await awaitedEvents(context)) {
+    if (event.event !== eventNames[name] || event.model_name !== getTableName(table)) continue
+    const key = encodeURIComponent(asText(record[event.primary_key]))
+    const [{ id }] = await context.db
+      .insert(apiProviderCalls)
+      .values({
+        provider_id: provider.id,
+        event_name: event.name,
+        record_id: record.id,
+        method: event.request_method,
+        address: addressOf(provider, event.request_uri).replaceAll('{id}', () => key),
+        values: valuesFor(event, record),
+        due_at: new Date(),
+      })
+      .returning({ id: apiProviderCalls.id })
+    await forgetOld(context)
+    deliverLater(context, id)
+  }
+})

@@ -1,0 +1,77 @@
+import { accessKey, allPermissionKeys, appRegistry } from '@contract/apps'
+import { count, eq, sql } from 'drizzle-orm'
+import { randomBytes } from 'node:crypto'
+import { done } from '../../core/answers'
+import type { Context } from '../../core/context'
+import { post, put } from '../../core/endpoint'
+import { raise } from '../../core/events'
+import { asList } from '../../core/query'
+import { record, type RecordFrom } from '../../core/record'
+import { invalid, notFound, Refusal } from '../../core/refusal'
+import { resource } from '../../core/resource'
+import { seal, unseal } from '../../core/sealed'
+import { checkRightsChange } from '../team/rights'
+import { apiClients } from './tables'
+
+const path = 'modules/settings/api/clients'
+const most = 10
+const can = 'superAdmin'
+
+type Row = typeof apiClients.$inferSelect
+
+const clientRecord = record(apiClients, {
+  private_key: (_, rows: Row[]) => rows.map(row => String(unseal(row.private_key) ?? '')),
+})
+
+export type ApiClient = RecordFrom<typeof clientRecord>
+
+const newKey = () => seal(randomBytes(20).toString('hex'))
+
+const apps = Object.values(appRegistry).map(({ key }) => key as string)
+const known = new Set<string>([...apps.map(accessKey), ...allPermissionKeys])
+
+const rightsOf = (permissions: string[]) => ({
+  apps: apps.filter(app => permissions.includes(accessKey(app))),
+  permissions: { all: permissions.filter(key => !key.startsWith('access_')) },
+})
+
+const change = async (context: Context, values: (client: Row) => Partial<Row>) => {
+  const { db, params } = context
+  const id = Number(params.id)
+  if (!Number.isInteger(id)) throw notFound()
+  const [before] = await db.select().from(apiClients).where(eq(apiClients.id, id)).for('update')
+  if (!before) throw notFound()
+  const [after] = await db.update(apiClients).set(values(before)).where(eq(apiClients.id, id)).returning()
+  const [saved] = await clientRecord.complete(context, [after])
+  await raise(context, { name: 'updated', table: apiClients, record: saved, before, after })
+  return done(context, 'updated', saved)
+}
+
+const regenerate = (context: Context) => change(context, () => ({ private_key: newKey() }))
+
+const setPermissions = (context: Context) => {
+  const sent = asList(context.body.permissions)
+  const permissions = [...new Set(sent.map(entry => String(entry?.permission_key ?? entry)))]
+  if (!permissions.every(key => known.has(key))) throw invalid({ permissions: 'wrong' })
+  return change(context, before => {
+    checkRightsChange(context, rightsOf(before.permissions), rightsOf(permissions))
+    return { permissions }
+  })
+}
+
+export default [
+  ...resource(path, clientRecord, {
+    methods: ['list', 'get', 'create', 'delete'],
+    fields: [],
+    rights: { view: can, create: can, delete: can },
+    check: async ({ db, tenant }, values) => {
+      // Of two that are made at once the second has to see the first.
+      await db.execute(sql`select pg_advisory_xact_lock(hashtext(${`api clients ${tenant.id}`}))`)
+      const [{ total }] = await db.select({ total: count() }).from(apiClients)
+      if (total >= most) throw new Refusal(409, 'most_api_clients')
+      values.private_key = newKey()
+    },
+  }),
+  post(`${path}/{id}/regenerate`, regenerate, { can }),
+  put(`${path}/{id}/permissions`, setPermissions, { can }),
+]

@@ -1,0 +1,47 @@
+import { accessKey } from '@contract/apps'
+import { and, eq, isNull } from 'drizzle-orm'
+import { timingSafeEqual } from 'node:crypto'
+import type { Context } from '../../core/context'
+import { unseal } from '../../core/sealed'
+import { isAddressAllowed } from '../settings/secure-access'
+import { members } from '../team/tables'
+import { apiClients } from './tables'
+
+const isSame = (one: string, other: string) => {
+  const [left, right] = [one, other].map(text => Buffer.from(text))
+  return left.length === right.length && timingSafeEqual(left, right)
+}
+
+/** The client's identity, as `3@demo.example.com`, stands for the name of a login and its private key for the password. */
+const readCredentials = (header: string) => {
+  const [, id, key] = /^(\d{1,9})(?:@[^:]*)?:(.+)$/.exec(Buffer.from(header.slice(6), 'base64').toString()) ?? []
+  return id ? { id: Number(id), key } : undefined
+}
+
+/** Lets an outside program in, with nothing but the rights that were given to it. */
+export const identifyApiClient = async (context: Context, header: string) => {
+  const given = readCredentials(header)
+  if (!given) return
+  const { db, tenant } = context
+  const [client] = await db.select().from(apiClients).where(eq(apiClients.id, given.id))
+  const key = client && unseal(client.private_key)
+  if (typeof key !== 'string' || !isSame(key, given.key)) return
+  const [owner] = await db
+    .select()
+    .from(members)
+    .where(and(eq(members.is_owner, true), isNull(members.deleted_at)))
+  if (!owner || !(await isAddressAllowed(context, owner.id))) return
+
+  context.api_client = { id: client.id }
+  context.can = (...keys) => keys.some(wanted => client.permissions.includes(wanted))
+  // Records that a program makes belong to the owner, but it can neither act as his user nor on his account.
+  context.member = {
+    ...owner,
+    name: '',
+    user_id: 0,
+    is_owner: false,
+    permission_set_id: null,
+    apps: tenant.apps.filter(app => client.permissions.includes(accessKey(app))),
+    permissions: { all: client.permissions },
+  }
+}

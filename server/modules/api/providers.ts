@@ -1,0 +1,113 @@
+import { and, desc, eq, getTableColumns, getTableName, isNotNull, or } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
+import { kindOf, markOf } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { get } from '../../core/endpoint'
+import { changingTables } from '../../core/events'
+import { asObject } from '../../core/query'
+import { record, type RecordFrom } from '../../core/record'
+import { notFound } from '../../core/refusal'
+import { resource } from '../../core/resource'
+import { fieldLabel } from '../../core/texts'
+import { openPairs, readPairs, sealPairs } from './pairs'
+import { apiClients, apiProviderCalls, apiProviderEvents, apiProviders } from './tables'
+
+const at = 'modules/settings/api'
+const can = 'superAdmin'
+const rights = { view: can, create: can, update: can, delete: can } as const
+
+type Row = typeof apiProviders.$inferSelect
+
+const providerRecord = record(apiProviders, {
+  headers: (_, rows: Row[]) => rows.map(row => openPairs(row.headers)),
+  params: (_, rows: Row[]) => rows.map(row => openPairs(row.params)),
+  /** Why the newest request that has ended failed, if it did. */
+  last_error: ({ db }, rows: Row[]) =>
+    Promise.all(
+      rows.map(async ({ id }) => {
+        const [call] = await db
+          .select({ error: apiProviderCalls.error })
+          .from(apiProviderCalls)
+          .where(
+            and(
+              eq(apiProviderCalls.provider_id, id),
+              or(isNotNull(apiProviderCalls.error), isNotNull(apiProviderCalls.sent_at)),
+            ),
+          )
+          .orderBy(desc(apiProviderCalls.id))
+          .limit(1)
+        return call?.error ?? null
+      }),
+    ),
+})
+
+export type ApiProvider = RecordFrom<typeof providerRecord>
+export type ApiProviderEvent = RecordFrom<ReturnType<typeof record<typeof apiProviderEvents>>>
+export type ApiProviderCall = RecordFrom<ReturnType<typeof record<typeof apiProviderCalls>>>
+
+const isWebAddress = (text: string) => /^https?:$/.test(URL.parse?.(text)?.protocol ?? '')
+
+/** The kinds of records whose changes can be told, with their fields. */
+const eventResources = ({ locale }: Context) =>
+  [...changingTables]
+    .filter(table => table !== apiClients && table !== apiProviders && table !== apiProviderEvents)
+    .map(table => {
+      const columns = Object.entries(getTableColumns(table) as Record<string, PgColumn>)
+      const fields = columns.filter(([name, column]) => name !== 'tenant_id' && !markOf(column).secret)
+      return {
+        name: getTableName(table),
+        kind: kindOf(table),
+        fields: fields.map(([name]) => ({ name, label: fieldLabel(locale, name) })),
+      }
+    })
+
+export type EventResource = ReturnType<typeof eventResources>[number]
+
+/** What lies under a provider's address is there only as long as the provider is. */
+const ofProvider = async ({ db, params }: Context, column: PgColumn) => {
+  const id = Number(params.provider_id)
+  const found = Number.isInteger(id) && (await db.select().from(apiProviders).where(eq(apiProviders.id, id)))
+  if (!found || !found.length) throw notFound()
+  return eq(column, id)
+}
+
+export default [
+  get(`${at}/resources`, context => ({ data: eventResources(context) }), { can }),
+
+  ...resource(`${at}/providers`, providerRecord, {
+    fields: ['name', 'base_url', 'headers', 'params', 'is_preset'],
+    search: ['name'],
+    rights,
+    check: (_, values) => {
+      if (values.headers) values.headers = sealPairs(readPairs(values.headers))
+      if (values.params) values.params = sealPairs(readPairs(values.params))
+      if (values.base_url !== undefined && !isWebAddress(values.base_url)) return { base_url: 'wrong' }
+    },
+  }),
+
+  ...resource(`${at}/providers/{provider_id}/events`, apiProviderEvents, {
+    fields: ['name', 'model_name', 'event', 'request_uri', 'request_method', 'primary_key', 'fields', 'active'],
+    search: ['name'],
+    rights,
+    scope: context => ofProvider(context, apiProviderEvents.provider_id),
+    check: async (context, values, before) => {
+      if (values.fields) {
+        const { model, manual } = asObject(values.fields)
+        values.fields = { model: readPairs(model), manual: readPairs(manual) }
+      }
+      if (!before) {
+        await ofProvider(context, apiProviderEvents.provider_id)
+        values.provider_id = Number(context.params.provider_id)
+      }
+      const known = eventResources(context).some(({ name }) => name === { ...before, ...values }.model_name)
+      if (!known) return { model_name: 'wrong' }
+    },
+  }),
+
+  ...resource(`${at}/providers/{provider_id}/requests`, apiProviderCalls, {
+    methods: ['list'],
+    fields: [],
+    rights,
+    scope: context => ofProvider(context, apiProviderCalls.provider_id),
+  }),
+]

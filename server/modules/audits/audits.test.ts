@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { company } from '../../testing/suite'
+
+const audits = 'modules/common/core/audits'
+const areas = 'modules/common/resources/areas'
+
+test('the log tells who changed which fields, and can be narrowed to a member and a time', async () => {
+  const { owner, member } = await company()
+  const mona = await member({ apps: ['common'] })
+  const { id } = (await owner.post(areas, { name: 'Cairo', country_code: 'EG' })).body.data
+  await mona.put(`${areas}/${id}`, { name: { en: 'Cairo', ar: 'القاهرة' }, country_code: 'EG' })
+  await mona.put(`${areas}/${id}`, { country_code: 'EG' })
+  await owner.delete(`${areas}/${id}`)
+
+  const { data } = (await owner.get(audits)).body
+  expect(data.map((entry: any) => entry.event)).toEqual(['deleted', 'updated', 'created'])
+  expect(data[1]).toMatchObject({
+    user: { id: mona.user_id, name: 'Mona Adel' },
+    auditable_type: 'areas',
+    auditable_id: id,
+    old_values: { name: { en: 'Cairo', ar: 'Cairo' } },
+    new_values: { name: { en: 'Cairo', ar: 'القاهرة' } },
+  })
+  expect(Object.keys(data[1].old_values)).toEqual(['name'])
+
+  const found = async (query: string) => (await owner.get(`${audits}?${query}`)).body.total
+  expect(await found(`member_id=${mona.id}`)).toBe(1)
+  expect(await found('date_range[]=2020-01-01&date_range[]=2020-02-01')).toBe(0)
+  expect((await mona.get(audits)).status).toBe(403)
+})
+
+test('a changed setting is named, but never a credential', async () => {
+  const { owner } = await company()
+  const change = (group: string, key: string, value: unknown) => owner.post('modules/settings', { group, key, value })
+  await change('general', 'app_name', 'Nile Trading')
+  await change('third_party', 'mail_smtp_integration', JSON.stringify({ host: 'mail.example', password: 'hush' }))
+  const { data } = (await owner.get(audits)).body
+  expect(data.map((entry: any) => entry.new_values)).toEqual([
+    { mail_smtp_integration: '••••••' },
+    { app_name: 'Nile Trading' },
+  ])
+  expect(JSON.stringify(data)).not.toContain('hush')
+})

@@ -1,0 +1,65 @@
+import { auditParentKeys } from '@contract/models'
+import { getTableColumns, inArray } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
+import { kindOf, markOf } from '../../core/columns'
+import { onRecordEvent, type RecordEvent } from '../../core/events'
+import { asIds } from '../../core/query'
+import { record, type RecordFrom } from '../../core/record'
+import { during, resource } from '../../core/resource'
+import { members } from '../team/tables'
+import { audits } from './tables'
+
+type Row = typeof audits.$inferSelect
+
+const auditRecord = record(audits, {
+  user: (_, rows: Row[]) => rows.map(({ user_id, user_name }) => (user_id ? { id: user_id, name: user_name } : null)),
+})
+
+export type Audit = RecordFrom<typeof auditRecord>
+
+const longest = 1000
+
+/** Long texts tell enough by how they begin, and would fill the table. */
+const shortened = (value: unknown) => {
+  const text = typeof value === 'string' ? value : (JSON.stringify(value) ?? '')
+  return text.length > longest ? `${text.slice(0, longest)}…` : (value ?? null)
+}
+
+const parentOf = ({ table, record }: RecordEvent) => {
+  const key = auditParentKeys[kindOf(table)]
+  if (!key) return undefined
+  const parent = markOf((getTableColumns(table) as Record<string, PgColumn>)[key]).refersTo?.()
+  return parent && { parent_model: kindOf(parent), [key]: record[key] }
+}
+
+onRecordEvent(async ({ db, user, api_client }, event) => {
+  const changes = Object.entries(event.changes)
+  // Whoever saves a form without having changed anything has done nothing.
+  if (event.name === 'updated' && !changes.length) return
+  const values = (index: 0 | 1) => Object.fromEntries(changes.map(([name, pair]) => [name, shortened(pair[index])]))
+  await db.insert(audits).values({
+    user_id: user?.id,
+    user_name: user?.name,
+    api_client_id: api_client?.id,
+    event: event.name,
+    auditable_type: kindOf(event.table),
+    auditable_id: event.record.id,
+    auditable: parentOf(event),
+    old_values: values(0),
+    new_values: values(1),
+  })
+})
+
+export default resource('modules/common/core/audits', auditRecord, {
+  methods: ['list', 'get'],
+  fields: [],
+  rights: { view: 'admin' },
+  where: {
+    date_range: value => during(audits.created_at, value),
+    member_id: (value, { db }) => {
+      const ids = asIds(value)
+      if (!ids.length) return undefined
+      return inArray(audits.user_id, db.select({ id: members.user_id }).from(members).where(inArray(members.id, ids)))
+    },
+  },
+})

@@ -1,0 +1,129 @@
+import { slotMinutes } from '@contract/appointments'
+import { and, asc, eq, gt, lt, sql } from 'drizzle-orm'
+import { integer } from 'drizzle-orm/pg-core'
+import { done } from '../../core/answers'
+import { moment, ref, table } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { get, post } from '../../core/endpoint'
+import { readInput } from '../../core/input'
+import { asDate, asObject } from '../../core/query'
+import { record, type RecordFrom } from '../../core/record'
+import { invalid, Refusal } from '../../core/refusal'
+import { members } from './tables'
+
+/** A weekly time at which a member can be booked. */
+const availabilities = table('member_availabilities', {
+  member_id: ref(() => members, 'cascade').notNull(),
+  /** 0 is Sunday. */
+  week_day: integer().notNull(),
+  /** Of both moments only the time of day counts. */
+  start: moment().notNull(),
+  end: moment().notNull(),
+})
+const availabilityRecord = record(availabilities)
+
+export type MemberAvailability = RecordFrom<typeof availabilityRecord>
+
+/** A time that is taken. What it is taken for is told by the record that was booked with it. */
+export const memberAppointments = table(
+  'member_appointments',
+  {
+    member_id: ref(() => members, 'cascade').notNull(),
+    starts_at: moment().notNull(),
+    ends_at: moment().notNull(),
+  },
+  { indexes: [['member_id', 'starts_at']] },
+)
+const appointmentRecord = record(memberAppointments)
+
+export type MemberAppointment = RecordFrom<typeof appointmentRecord>
+
+interface Period {
+  starts_at: Date
+  ends_at: Date
+}
+
+const memberOf = async (context: Context, given: object): Promise<number> => {
+  if (!('member_id' in given)) return context.member!.id
+  return (await readInput(context, availabilities, ['member_id'], { ...given })).member_id as number
+}
+
+const listAvailabilities = async (context: Context) => {
+  const member = await memberOf(context, context.query)
+  return { data: await availabilityRecord.select(context, eq(availabilities.member_id, member)) }
+}
+
+/** The list that was sent takes the place of the member's former one. */
+const replaceAvailabilities = async (context: Context) => {
+  const { db, member, body } = context
+  // Only a list can be empty on purpose.
+  if (!Array.isArray(body.availabilities)) throw invalid({ availabilities: 'required' })
+  const rows = []
+  for (const entry of body.availabilities.map(asObject)) {
+    const row = await readInput(context, availabilities, ['week_day', 'start', 'end'], entry)
+    if (Number(row.week_day) < 0 || Number(row.week_day) > 6) throw invalid({ week_day: 'wrong' })
+    rows.push({ ...row, member_id: member!.id } as typeof availabilities.$inferInsert)
+  }
+  await db.delete(availabilities).where(eq(availabilities.member_id, member!.id))
+  if (rows.length) await db.insert(availabilities).values(rows)
+  return done(context, 'updated')
+}
+
+const within = (member: number, { starts_at, ends_at }: Period) =>
+  and(
+    eq(memberAppointments.member_id, member),
+    lt(memberAppointments.starts_at, ends_at),
+    gt(memberAppointments.ends_at, starts_at),
+  )
+
+const listAppointments = async (context: Context) => {
+  const [starts_at, ends_at] = [context.query.starts_at, context.query.ends_at].map(asDate)
+  if (!starts_at || !ends_at) throw invalid({ [starts_at ? 'ends_at' : 'starts_at']: 'required' })
+  const period = within(await memberOf(context, context.query), { starts_at, ends_at })
+  return { data: await appointmentRecord.select(context, period, [asc(memberAppointments.starts_at)]) }
+}
+
+const slotFrom = (starts_at: Date): Period => ({
+  starts_at,
+  ends_at: new Date(starts_at.getTime() + slotMinutes * 60_000),
+})
+
+/** What is in the way of an appointment at this time; the past is taken as a whole. */
+const clashWith = async ({ db }: Context, member: number, period: Period): Promise<Period | undefined> => {
+  if (period.starts_at < new Date()) return period
+  const [clash] = await db
+    .select({ starts_at: memberAppointments.starts_at, ends_at: memberAppointments.ends_at })
+    .from(memberAppointments)
+    .where(within(member, period))
+    .limit(1)
+  return clash
+}
+
+/** Answers with nothing when the time is free. */
+const checkDate = async (context: Context) => {
+  const starts_at = asDate(context.body.starts_at)
+  if (!starts_at) throw invalid({ starts_at: 'required' })
+  return clashWith(context, await memberOf(context, context.body), slotFrom(starts_at))
+}
+
+/** Takes half an hour of a member's time for whatever is booked in the same transaction, or refuses. */
+export const bookAppointment = async (context: Context, member_id: number, starts_at: Date) => {
+  // Of two who want the same time at once, the second waits here and then finds it taken.
+  await context.db.execute(sql`select id from ${members} where id = ${member_id} for update`)
+  const period = slotFrom(starts_at)
+  if (await clashWith(context, member_id, period)) throw new Refusal(409, 'time_taken')
+  const [appointment] = await context.db
+    .insert(memberAppointments)
+    .values({ member_id, ...period })
+    .returning()
+  return appointment
+}
+
+const path = 'modules/team/members'
+
+export default [
+  get(`${path}/settings/appointment-availabilities`, listAvailabilities),
+  post(`${path}/settings/appointment-availabilities`, replaceAvailabilities, { for: 'person' }),
+  get(`${path}/appointments`, listAppointments),
+  post(`${path}/appointments/check-date`, checkDate),
+]
