@@ -2,7 +2,7 @@ import pluginVue from 'eslint-plugin-vue'
 import tseslint from 'typescript-eslint'
 
 export default tseslint.config(
-  { ignores: ['dist', 'node_modules', 'data/**', 'client/public'] },
+  { ignores: ['dist', 'node_modules', 'data', 'client/public'] },
   tseslint.configs.recommended,
   pluginVue.configs['flat/essential'],
   {
@@ -22,7 +22,11 @@ export default tseslint.config(
     rules: {
       '@typescript-eslint/no-restricted-imports': [
         'error',
-        { patterns: [{ group: ['@server/*', '**/server/*'], allowTypeImports: true, message: 'Take only types of the server.' }] },
+        {
+          patterns: [
+            { group: ['@server/*', '**/server/*'], allowTypeImports: true, message: 'Take only types of the server.' },
+          ],
+        },
       ],
     },
   },

@@ -15,6 +15,7 @@ const setViewport = (size: { width: number }) => (window as any).happyDOM.setVie
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
   vi.useRealTimers()
+  vi.unstubAllEnvs()
   setViewport({ width: 1024 })
 })
 
@@ -162,7 +163,6 @@ it('shows and hands on the day that was picked, east and west of Greenwich', () 
     for (const hour of [0, 23]) expect(pickedDate(new Date(2026, 2, 5, hour))).toMatch(/^2026-03-05T/)
     expect((shownDate('2026-03-05') as Date).getDate()).toBe(5)
   }
-  vi.unstubAllEnvs()
 })
 
 const day = (text: string) => new Date(`${text}T10:30:00`)
