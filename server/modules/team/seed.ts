@@ -1,6 +1,6 @@
 import type { Seeding } from '../../core/seeding'
 import { users } from '../auth/tables'
-import { members, permissionSets, teamMembers, teams } from './tables'
+import { members, permissionSets, teamMembers, teamNotes, teams } from './tables'
 
 const staff = [
   ['Mona', 'Adel', 'female', 'Sales Manager', 'Sales'],
@@ -11,6 +11,11 @@ const staff = [
   ['Tarek', 'Zaki', 'male', 'Storekeeper', 'Warehouse'],
   ['Layla', 'Ibrahim', 'female', 'Support Agent', 'Support'],
 ] as const
+
+const notes = [
+  ['Year-end stocktaking', 'Stock is counted in both branches on 30 December. No deliveries on that day.'],
+  ['مواعيد العمل في رمضان', 'تبدأ المواعيد من التاسعة صباحًا حتى الثالثة عصرًا.'],
+]
 
 const rights = {
   crm: ['crm_view_reports'],
@@ -54,4 +59,7 @@ export const seedTeam = async ({ db, members: ids, branches, pick, daysAgo, pass
     }
     await db.insert(teamMembers).values({ team_id: departments.get(department)!, member_id: member.id })
   }
+  await db
+    .insert(teamNotes)
+    .values(notes.map(([title, description], index) => ({ title, description, created_at: daysAgo(40 - index * 30) })))
 }
