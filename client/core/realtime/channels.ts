@@ -46,7 +46,8 @@ export const openChannels = (
     wssPort: Number(port) || 443,
     wsPath: realtimePath,
     forceTLS: protocol === 'https:',
-    enabledTransports: ['ws', 'wss'],
+    // With "wss" too, a plain server that is slow to answer would be tried by TLS, which it does not speak.
+    enabledTransports: ['ws'],
     channelAuthorization: {
       customHandler: ({ socketId, channelName }, callback) =>
         void authorize(socketId, channelName).then(
