@@ -516,11 +516,14 @@ const folderNamespaces: Record<string, string> = {
   'human-resources': 'hr',
 }
 
-/** The app to which an address of the API belongs, as `modules/team/members`. */
-export const appOfPath = (path: string) => {
-  const folder = /^modules\/([^/]+)/.exec(path)?.[1] ?? ''
-  return (folder === 'team' ? 'common' : folder) as AppKey
+const folderApps: Record<string, AppKey | undefined> = {
+  ...Object.fromEntries(Object.values(appRegistry).map(({ key }) => [key.replaceAll('_', '-'), key])),
+  team: 'common',
+  tm: 'task-management',
 }
+
+/** The app to which an address of the API belongs, as `modules/team/members`; none for what is no app's. */
+export const appOfPath = (path: string) => folderApps[/^modules\/([^/]+)/.exec(path)?.[1].replaceAll('_', '-') ?? '']
 
 /** An API client has an app by this key among its others. */
 export const accessKey = (app: string) => `access_${app}`

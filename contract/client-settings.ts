@@ -32,6 +32,11 @@ export const clientSettingDefinitions = {
     '',
     'app under which the suite signs in to Facebook and WhatsApp; empty: a local stand-in',
   ],
+  whatsappChatUrl: [
+    'WHATSAPP_CHAT_URL',
+    'https://api.whatsapp.com/send',
+    'page that opens a WhatsApp chat with the number in its `phone`',
+  ],
   mapTileHost: [
     'MAP_TILE_HOST',
     '',

@@ -9,7 +9,7 @@ import { clientApp } from './client'
 import { claimFolder } from './core/folder'
 import { mailFolder } from './core/mail/folder'
 import { drivers } from './core/outbox'
-import { resumeQueues } from './core/queue'
+import { resumeEvery, resumeQueues } from './core/queue'
 import { firebaseDriver, push } from './core/push'
 import { serveRealtime } from './core/realtime'
 import { endpoints } from './modules'
@@ -23,6 +23,7 @@ const company = await seedFirstCompany(database, settings)
 if (settings.PUSH_ACCOUNT) push.send = firebaseDriver(JSON.parse(readFileSync(settings.PUSH_ACCOUNT, 'utf8')))
 if (settings.MAIL_FOLDER) drivers.mail = mailFolder(settings.MAIL_FOLDER)
 await resumeQueues(database)
+setInterval(() => void resumeQueues(database).catch(error => console.error('sending', error)), resumeEvery).unref()
 
 const suite = new Hono()
   .route('/', createApp(database, endpoints))

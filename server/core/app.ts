@@ -1,4 +1,3 @@
-import { appOfPath } from '@contract/apps'
 import { getTableName } from 'drizzle-orm'
 import { Hono, type Context as HttpContext } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
@@ -7,31 +6,12 @@ import { identify } from '../modules/auth/identify'
 import { findTenantByKey } from '../modules/tenancy/lookup'
 import { serverSettings } from '../settings'
 import { tables } from './columns'
-import type { Context } from './context'
-import type { Database, Db } from './database'
-import { byPrecedence, type Access, type Endpoint } from './endpoint'
-import { readQuery } from './query'
-import { forbidden, invalid, Refusal } from './refusal'
+import { inTransaction, type Context } from './context'
+import type { Database } from './database'
+import { byPrecedence, refusalOf, type Endpoint } from './endpoint'
+import { asId, readQuery } from './query'
+import { invalid, Refusal } from './refusal'
 import { say, type Locale } from './texts'
-
-const asArray = <T>(value: T | T[] | undefined) => (value === undefined ? [] : Array.isArray(value) ? value : [value])
-
-export const authorize = (context: Context, endpoint: Access & Pick<Endpoint, 'path'>) => {
-  const { member, tenant, user, api_client } = context
-  const { for: audience = 'member', can, app = api_client && appOfPath(endpoint.path) } = endpoint
-  if (audience === 'anyone') return
-  if (!user && !api_client) throw new Refusal(401, 'unauthenticated')
-  if (api_client && audience !== 'member') throw forbidden()
-  if (audience === 'user' && !app && !can) return
-  if (!member && audience !== 'user') throw forbidden()
-  if (member?.is_owner) return
-  if (audience === 'owner') throw forbidden()
-  const apps = asArray(app)
-  const mayUse = (key: string) => tenant.apps.includes(key) && (!member || member.apps.includes(key))
-  if (apps.length && !apps.some(mayUse)) throw forbidden()
-  const keys = asArray(can)
-  if (keys.length && !context.can(...keys)) throw forbidden()
-}
 
 const readBody = async (http: HttpContext) => {
   const type = http.req.header('content-type') ?? ''
@@ -46,13 +26,17 @@ const readBody = async (http: HttpContext) => {
   }
 }
 
-/** Numbers beyond their column and characters that no text can hold. */
-const unstorable = ['22003', '22021', '22P02', '22P05']
+/** Numbers and dates beyond their column and characters that no text can hold. */
+const unstorable = ['22003', '22008', '22021', '22P02', '22P05']
 
 /** Turns what the database refuses into what the user can mend. */
 const fromDatabase = (error: any): unknown => {
-  const { code, table, constraint } = error?.cause ?? error ?? {}
-  if (code === '23503') return new Refusal(409, 'in_use')
+  const { code, table, constraint, message } = error?.cause ?? error ?? {}
+  if (code === '23503') {
+    // References are named after their column: `members_branch_id_exists`.
+    const column = String(constraint).slice(`${table}_`.length, -'_exists'.length)
+    return /^insert/.test(message) ? invalid({ [column]: 'missing_record' }) : new Refusal(409, 'in_use')
+  }
   if (unstorable.includes(code)) return new Refusal(422, 'invalid')
   if (code !== '23505') return error
   // Row security keeps the database from telling the columns, but their index is named after them.
@@ -83,13 +67,18 @@ const callerAddress = (http: HttpContext) => {
   return (forwarded || incoming?.socket?.remoteAddress || 'local').replace(/^::ffff:/, '')
 }
 
+/** No clock on earth is further from UTC. */
+const callerOffset = (http: HttpContext) => {
+  const minutes = Math.trunc(Number(http.req.header('client-timezone-offest')))
+  return Math.abs(minutes) <= 14 * 60 ? minutes : 0
+}
+
 const answer = async (http: HttpContext, database: Database, endpoint: Endpoint, locale: Locale) => {
-  const later: (() => unknown)[] = []
   const context = {
     database,
     locale,
-    timezoneOffset: Number(http.req.header('client-timezone-offest')) || 0,
-    branch: Number(http.req.header('client-branch-id')) || undefined,
+    timezoneOffset: callerOffset(http),
+    branch: asId(http.req.header('client-branch-id')),
     address: callerAddress(http),
     token: http.req.header('authorization')?.replace(/^Bearer /i, ''),
     header: name => http.req.header(name),
@@ -97,31 +86,21 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
     query: unmarked(readQuery(new URL(http.req.url).searchParams.entries())),
     body: http.req.method === 'GET' ? {} : unmarked(await readBody(http)),
     can: () => false,
-    afterCommit: work => void later.push(work),
   } as Partial<Context> as Context
+  if (endpoint.central) return endpoint.answer(context)
 
-  const run = async (db: Db, perform: Endpoint['answer']) => {
-    context.db = db
+  context.tenant = await findTenantByKey(database, http.req.header('tenant-key'))
+  const result = await inTransaction(context, async given => {
+    Object.assign(context, given)
     await identify(context)
-    authorize(context, endpoint)
-    return perform(context)
-  }
-
-  let result: unknown
-  if (endpoint.central) result = await endpoint.answer(context)
-  else {
-    context.tenant = await findTenantByKey(database, http.req.header('tenant-key'))
-    if (endpoint.ownTransactions) {
-      await database.tenant(context.tenant.id, db => run(db, () => undefined))
-      result = await endpoint.answer(context)
-    } else result = await database.tenant(context.tenant.id, db => run(db, endpoint.answer))
-  }
-  // The change is stored by now: what follows from it may fail, but must not make it look failed.
-  for (const work of later)
-    await Promise.resolve()
-      .then(work)
-      .catch(error => console.error(`after ${endpoint.method} ${endpoint.path}`, error))
-  return result
+    const refusal = refusalOf(context, endpoint)
+    if (refusal) throw refusal
+    return endpoint.ownTransactions ? undefined : endpoint.answer(context)
+  })
+  if (!endpoint.ownTransactions) return typeof result === 'function' ? result() : result
+  // The connection serves others by now, perhaps of another tenant.
+  const { db: _, afterCommit: __, ...own } = context
+  return endpoint.answer(own as Context)
 }
 
 export const createApp = (database: Database, endpoints: Endpoint[], { largestBody = 64 * 2 ** 20 } = {}) => {

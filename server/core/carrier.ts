@@ -19,14 +19,18 @@ export type FindCarrier = (scope: { db: Db; tenant: Tenant }) => Promise<Carrier
 /** The provider has refused the message, and would refuse it again. */
 export class Refused extends Error {}
 
-/** Hands something to the web interface of a provider. */
-export const hand = async (url: string, body: Record<string, string>, headers: Call['headers'] = {}) => {
-  const { status, text } = await callHost(url, {
+/** Calls an outside service, and fails when it does not accept the call. */
+export const handTo = async (url: string, call: Call) => {
+  const { status, text } = await callHost(url, call)
+  if (status >= 200 && status < 300) return
+  const reason = `${new URL(url).host} answers ${status}${text && `: ${text.slice(0, 300)}`}`
+  throw status >= 500 || status === 429 ? new Error(reason) : new Refused(reason)
+}
+
+/** Hands a form to the web interface of a provider. */
+export const hand = (url: string, body: Record<string, string>, headers: Call['headers'] = {}) =>
+  handTo(url, {
     method: 'POST',
     headers: { 'content-type': 'application/x-www-form-urlencoded', ...headers },
     body: new URLSearchParams(body).toString(),
   })
-  if (status >= 200 && status < 300) return
-  const reason = `${new URL(url).host} answers ${status}: ${text.slice(0, 300)}`
-  throw status >= 500 || status === 429 ? new Error(reason) : new Refused(reason)
-}

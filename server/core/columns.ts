@@ -89,7 +89,9 @@ export const table = <N extends string, C extends Record<string, PgColumnBuilder
     .notNull()
     .default(sql`current_setting('app.tenant')::int`)
   const made = pgTable(name, { ...own(), tenant_id, ...columns })
-  tables.set(made, { ...options, central: false })
+  // Each branch counts its own documents.
+  const unique = [...(options.unique ?? []), ...('display_id' in columns ? [['branch_id', 'display_id']] : [])]
+  tables.set(made, { ...options, unique, central: false })
   return made
 }
 

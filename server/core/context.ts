@@ -1,4 +1,6 @@
+import { sql } from 'drizzle-orm'
 import type { users } from '../modules/auth/tables'
+import type { customers } from '../modules/customers/tables'
 import type { members } from '../modules/team/tables'
 import type { Tenant } from '../modules/tenancy/tables'
 import type { Database, Db } from './database'
@@ -20,7 +22,7 @@ export interface Context {
   /** The outside program that asks, in place of a user. The member is then the owner, with only the program's rights. */
   api_client?: { id: number }
   /** The record of a customer who uses the portal. */
-  customer?: { id: number } & Record<string, unknown>
+  customer?: typeof customers.$inferSelect
   /** Keys that the caller holds; the owner passes every test. */
   can(...keys: string[]): boolean
   session?: { id: number }
@@ -39,27 +41,52 @@ export interface Context {
   afterCommit(work: () => unknown): void
 }
 
+/** Of transactions that wait for each other the database ends one, which then simply begins again. */
+const wasDeadlocked = (error: any) => (error?.cause ?? error)?.code === '40P01'
+
+/** A transaction, and then what waits for its storing: that may fail, but must not make the change look failed. */
+export const inTransaction = async <T>(
+  { database, tenant }: Pick<Context, 'database' | 'tenant'>,
+  work: (given: Pick<Context, 'db' | 'afterCommit'>) => Promise<T>,
+  tries = 3,
+): Promise<T> => {
+  const later: (() => unknown)[] = []
+  let result: T
+  try {
+    result = await database.tenant(tenant.id, db => work({ db, afterCommit: next => void later.push(next) }))
+  } catch (error) {
+    if (tries > 1 && wasDeadlocked(error)) return inTransaction({ database, tenant }, work, tries - 1)
+    throw error
+  }
+  for (const next of later)
+    await Promise.resolve()
+      .then(next)
+      .catch(error => console.error('after a change', error))
+  return result
+}
+
 /** One short transaction of an endpoint that opens its own, because it waits for something between them. */
 export const transaction = <T>(context: Context, work: (context: Context) => Promise<T>): Promise<T> =>
-  context.database.tenant(context.tenant.id, db => work({ ...context, db }))
+  inTransaction(context, given => work({ ...context, ...given }))
 
-/** A transaction that no request asks for, and what follows its storing. */
-export const inBackground = async <T>(
+/** A transaction that no request asks for. */
+export const inBackground = <T>(
   { database, tenant }: Pick<Context, 'database' | 'tenant'>,
   work: (context: Context) => Promise<T>,
 ) => {
-  const later: (() => unknown)[] = []
-  const given: Partial<Context> = {
+  const nobody: Partial<Context> = {
     database,
     tenant,
     locale: 'en',
+    timezoneOffset: 0,
     query: {},
     params: {},
     body: {},
     can: () => false,
-    afterCommit: next => void later.push(next),
   }
-  const result = await database.tenant(tenant.id, db => work({ ...given, db } as Context))
-  for (const next of later) await next()
-  return result
+  return inTransaction({ database, tenant }, given => work({ ...nobody, ...given } as Context))
 }
+
+/** Of those who do the same at once, each waits here for the one before, and then sees what that one has stored. */
+export const takeTurns = ({ db, tenant }: Context, what: string) =>
+  db.execute(sql`select pg_advisory_xact_lock(${tenant.id}, hashtext(${what}))`)

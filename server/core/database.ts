@@ -24,6 +24,8 @@ const connect = async (address: string) => {
   if (/^postgres(ql)?:/.test(address)) {
     for (const [type, read] of Object.entries(numeric)) pg.types.setTypeParser(Number(type), read)
     const pool = new pg.Pool({ connectionString: address })
+    // A connection that breaks while nobody uses it is replaced; unheard, its error would end the server.
+    pool.on('error', error => console.error('database', error.message))
     return { db: drizzlePg(pool) as unknown as Db, close: () => pool.end() }
   }
   mkdirSync(address, { recursive: true })

@@ -1,13 +1,23 @@
-import type { AppKey, PermissionKey } from '@contract/apps'
+import { appOfPath, type AppKey, type PermissionKey } from '@contract/apps'
 import type { Context } from './context'
+import { forbidden, Refusal } from './refusal'
+
+const audiences = {
+  anyone: () => true,
+  /** Members, and customers in the portal. */
+  user: ({ user }: Context) => Boolean(user),
+  customer: ({ customer }: Context) => Boolean(customer),
+  /** Also outside programs that have been let in. */
+  member: ({ member }: Context) => Boolean(member),
+  /** A member who acts in his own name. */
+  person: ({ member, user }: Context) => Boolean(member && user),
+  owner: ({ member }: Context) => Boolean(member?.is_owner),
+}
 
 export interface Access {
-  /**
-   * Who may call it at all; members are the default, users are members and customers of the portal. A "person" is a
-   * member who acts in his own name, and not an outside program that has been let in.
-   */
-  for?: 'anyone' | 'user' | 'member' | 'person' | 'owner'
-  /** The caller needs one of these apps. */
+  /** Who may call it at all; members are the default. */
+  for?: keyof typeof audiences
+  /** The caller needs one of these apps; by default the one to which the path belongs. "common" is everybody's. */
   app?: AppKey | AppKey[]
   /** The caller needs one of these rights. */
   can?: PermissionKey | PermissionKey[]
@@ -17,6 +27,7 @@ export interface Endpoint extends Access {
   method: 'GET' | 'POST' | 'PUT' | 'DELETE'
   /** `modules/team/members/{id}` */
   path: string
+  /** What the caller gets, or a function that makes it once the transaction has ended. */
   answer(context: Context): unknown
   /** The endpoint opens its own short transactions, because it waits for files, hashes or other hosts. */
   ownTransactions?: boolean
@@ -24,6 +35,26 @@ export interface Endpoint extends Access {
   central?: boolean
   /** Bytes that a request may bring, where that is not what others may. */
   largestBody?: number
+}
+
+const asArray = <T>(value: T | T[] | undefined) => (value === undefined ? [] : Array.isArray(value) ? value : [value])
+
+/** Why the caller may not call an endpoint, if so. This one rule holds for all of them. */
+export const refusalOf = (context: Context, endpoint: Access & Pick<Endpoint, 'path' | 'central'>) => {
+  const { member, tenant, user, api_client } = context
+  const { for: audience = 'member', app = appOfPath(endpoint.path), can } = endpoint
+  if (endpoint.central || audience === 'anyone') return
+  if (!user && !api_client) return new Refusal(401, 'unauthenticated')
+  if (!audiences[audience](context)) return forbidden()
+  if (member?.is_owner) return
+
+  const apps = asArray(app)
+  const mayUse = (key: AppKey) =>
+    (key === 'common' && !api_client) || (tenant.apps.includes(key) && (!member || member.apps.includes(key)))
+  // A program gets nowhere but into the apps that were given to it.
+  if ((apps.length || api_client) && !apps.some(mayUse)) return forbidden()
+  const keys = asArray(can)
+  if (keys.length && !context.can(...keys)) return forbidden()
 }
 
 type Options = Access & Pick<Endpoint, 'ownTransactions' | 'central' | 'largestBody'>

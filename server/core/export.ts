@@ -25,27 +25,33 @@ export const exportedPage = ({ query }: Pick<Context, 'query'>) => {
 const valueAt = (record: unknown, path: string) =>
   path.split('.').reduce<any>((found, part) => found?.[part], record) ?? undefined
 
-/** Records as a spreadsheet with real numbers and dates, in the caller's language and time. */
-export const exportRows = async (
-  { locale, timezoneOffset }: Pick<Context, 'locale' | 'timezoneOffset'>,
-  columns: SheetColumn[],
-  records: Record<string, any>[],
-) => {
-  const heads = columns.map(({ key, label }) => ({
-    value: fieldLabel(locale, label ?? key),
-    fontWeight: 'bold' as const,
-  }))
-  const cell = (record: Record<string, any>, { key, value }: SheetColumn) => {
-    const found = value ? value(record) : valueAt(record, key)
-    const name = found && typeof found === 'object' && !(found instanceof Date) ? (found[locale] ?? found.name) : found
-    return sheetCell(name, timezoneOffset)
+/**
+ * Records as a spreadsheet with real numbers and dates, in the caller's language and time. Writing it takes a while, so
+ * that is left for after the transaction.
+ */
+export const exportRows =
+  (
+    { locale, timezoneOffset }: Pick<Context, 'locale' | 'timezoneOffset'>,
+    columns: SheetColumn[],
+    records: Record<string, any>[],
+  ) =>
+  async () => {
+    const heads = columns.map(({ key, label }) => ({
+      value: fieldLabel(locale, label ?? key),
+      fontWeight: 'bold' as const,
+    }))
+    const cell = (record: Record<string, any>, { key, value }: SheetColumn) => {
+      const found = value ? value(record) : valueAt(record, key)
+      const name =
+        found && typeof found === 'object' && !(found instanceof Date) ? (found[locale] ?? found.name) : found
+      return sheetCell(name, timezoneOffset)
+    }
+    const rows = records.slice(0, mostExported).map(record => columns.map(column => cell(record, column)))
+    const bytes = await writeExcelFile([heads, ...rows], {
+      sheet: 'Sheet',
+      columns: columns.map(() => ({ width: 22 })),
+    }).toBuffer()
+    return new Response(new Uint8Array(bytes), {
+      headers: { 'content-type': 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet' },
+    })
   }
-  const rows = records.slice(0, mostExported).map(record => columns.map(column => cell(record, column)))
-  const bytes = await writeExcelFile([heads, ...rows], {
-    sheet: 'Sheet',
-    columns: columns.map(() => ({ width: 22 })),
-  }).toBuffer()
-  return new Response(new Uint8Array(bytes), {
-    headers: { 'content-type': 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet' },
-  })
-}

@@ -4,6 +4,7 @@ import sanitizeHtml from 'sanitize-html'
 import { isTruthy } from '@contract/values'
 import { markOf } from './columns'
 import type { Context } from './context'
+import { asDay } from './dates'
 import { asDate, asList, asNumber, asObject } from './query'
 import { invalid, type FieldErrors } from './refusal'
 
@@ -49,7 +50,7 @@ const readJson = (column: PgColumn, value: unknown) => {
 
 const readers: Record<string, (column: PgColumn, value: unknown, context: Context) => unknown> = {
   string: (column, value, context) =>
-    column.columnType === 'PgDateString' ? readDay(value, context) : readText(column, value),
+    column.columnType === 'PgDateString' ? (asDay(value, context) ?? wrong) : readText(column, value),
   number: (column, value) => {
     const number = asNumber(value)
     if (number === undefined) return wrong
@@ -60,14 +61,6 @@ const readers: Record<string, (column: PgColumn, value: unknown, context: Contex
   boolean: (_, value) => isTruthy(value),
   date: (_, value) => asDate(value) ?? wrong,
   json: readJson,
-}
-
-/** A day as it was written; a moment in UTC becomes the day that it is where the caller is. */
-const readDay = (value: unknown, { timezoneOffset = 0 }: Context) => {
-  const moment = asDate(value)
-  if (!moment) return wrong
-  if (typeof value === 'string' && /^\d{4}-\d\d-\d\d(?!.*Z$)/.test(value)) return value.slice(0, 10)
-  return new Date(moment.getTime() - timezoneOffset * 60_000).toISOString().slice(0, 10)
 }
 
 const missingRecord = async ({ db }: Context, column: PgColumn, id: unknown) => {

@@ -1,4 +1,4 @@
-import { and, eq, getTableColumns, isNotNull, lte, sql } from 'drizzle-orm'
+import { and, eq, getTableColumns, lte, sql } from 'drizzle-orm'
 import { integer, text, type PgColumn, type PgTable } from 'drizzle-orm/pg-core'
 import { tenants, type Tenant } from '../modules/tenancy/tables'
 import { Refused } from './carrier'
@@ -40,9 +40,32 @@ const inSeconds = (seconds: number) => new Date(Date.now() + seconds * 1000)
 
 const resumed: ((database: Database) => Promise<void>)[] = []
 
-/** Goes on with what an earlier run of the server has left unsent. */
+/** Milliseconds between looks at what was left unsent. */
+export const resumeEvery = longestTry * 1000
+
+/** Goes on with what an earlier run of the server, or another server that has stopped, has left unsent. */
 export const resumeQueues = async (database: Database) => {
   for (const resume of resumed) await resume(database)
+}
+
+/** Mail servers turn away who comes with everything at once, as after an import of members. */
+const mostAtOnce = 3
+
+const takingTurns = () => {
+  const waiting = new Map<number, (() => void)[]>()
+  const busy = new Map<number, number>()
+  return async (tenant: number, work: () => Promise<unknown>) => {
+    const running = busy.get(tenant) ?? 0
+    if (running < mostAtOnce) busy.set(tenant, running + 1)
+    else await new Promise<void>(next => waiting.set(tenant, [...(waiting.get(tenant) ?? []), next]))
+    try {
+      await work()
+    } finally {
+      const next = waiting.get(tenant)?.shift()
+      if (next) next()
+      else busy.set(tenant, busy.get(tenant)! - 1)
+    }
+  }
 }
 
 /** Sends the rows of a table after they have been stored, some more times if that fails. */
@@ -90,8 +113,9 @@ export const sendingQueue = <Table extends PgTable>(
     return outcome.error
   }
 
+  const inTurn = takingTurns()
   const attempt = (...what: [Database, Tenant, number]) =>
-    void deliver(...what).catch(error => console.error('sending', error))
+    void inTurn(what[1].id, () => deliver(...what)).catch(error => console.error('sending', error))
 
   const deliverAt = (moment: Date, ...what: [Database, Tenant, number]) =>
     void setTimeout(() => attempt(...what), Math.max(0, moment.getTime() - Date.now()) + 50).unref()
@@ -102,7 +126,7 @@ export const sendingQueue = <Table extends PgTable>(
         .select({ id: idColumn, due_at: dueColumn, tenant: tenants })
         .from(table as PgTable)
         .innerJoin(tenants, eq(tenants.id, columns.tenant_id))
-        .where(isNotNull(dueColumn)),
+        .where(lte(dueColumn, inSeconds(longestTry))),
     )
     for (const { id, due_at, tenant } of waiting) deliverAt(due_at as Date, database, tenant, id as number)
   })

@@ -6,10 +6,15 @@ import { asId } from './query'
 
 type Row<T extends PgTable> = InferSelectModel<T>
 
-/** One further field of a record: its value for each of the given rows, in their order. */
-export type Field<V> = (context: Context, rows: any[]) => Promise<V[]> | V[]
+/**
+ * One further field of a record: its value for each of the given rows, in their order. The records hold the fields
+ * that were described before it.
+ */
+export type Field<V> = (context: Context, rows: any[], records: any[]) => Promise<V[]> | V[]
 
 export type Fields = Record<string, Field<any>>
+
+type Relation<V> = (context: Context, rows: any[]) => Promise<V[]>
 
 /** The full form in which records of a table are answered: the table's columns and the fields beside them. */
 export interface RecordType<T extends PgTable = PgTable, F extends Fields = Fields> {
@@ -35,6 +40,21 @@ type Sent<T> = T extends Date
       ? { [K in keyof T]: Sent<T[K]> }
       : T
 
+/** Adds the further fields to records, one after the other. */
+export const completeRows = async (
+  context: Context,
+  fields: Fields,
+  records: Record<string, any>[],
+  rows: Record<string, any>[] = records,
+) => {
+  if (rows.length)
+    for (const [name, field] of Object.entries(fields)) {
+      const values = await field(context, rows, records)
+      records.forEach((entry, index) => (entry[name] = values[index]))
+    }
+  return records
+}
+
 export function record<T extends PgTable>(table: T): RecordType<T, Record<never, never>>
 export function record<T extends PgTable, F extends Fields>(table: T, fields: F): RecordType<T, F>
 export function record<T extends PgTable, F extends Fields>(table: T, fields = {} as F): RecordType<T, F> {
@@ -44,11 +64,7 @@ export function record<T extends PgTable, F extends Fields>(table: T, fields = {
 
   const complete = async (context: Context, rows: Row<T>[]) => {
     const records = rows.map(row => ({ ...row, ...(model_name && { model_name }) }) as Record<string, any>)
-    if (!rows.length) return [] as RecordOf<T, F>[]
-    for (const [name, field] of Object.entries(fields)) {
-      const values = await field(context, rows)
-      records.forEach((entry, index) => (entry[name] = values[index]))
-    }
+    await completeRows(context, fields, records, rows)
     for (const entry of records) for (const name of hidden) if (!(name in fields)) delete entry[name]
     return records as RecordOf<T, F>[]
   }
@@ -75,7 +91,10 @@ const distinct = (values: unknown[]) => [...new Set(values.filter(value => value
 
 /** The record that a column names, or null. */
 export const one =
-  <T extends PgTable, F extends Fields>(column: string, type: () => RecordType<T, F>): Field<RecordOf<T, F> | null> =>
+  <T extends PgTable, F extends Fields>(
+    column: string,
+    type: () => RecordType<T, F>,
+  ): Relation<RecordOf<T, F> | null> =>
   async (context, rows) => {
     const ids = distinct(rows.map(row => row[column]))
     if (!ids.length) return rows.map(() => null)
@@ -91,7 +110,7 @@ export const many =
     type: () => RecordType<T, F>,
     column: string,
     order?: (table: T) => SQL[],
-  ): Field<RecordOf<T, F>[]> =>
+  ): Relation<RecordOf<T, F>[]> =>
   async (context, rows) => {
     const { table, complete } = type()
     const key = (table as any)[column] as PgColumn
@@ -116,7 +135,7 @@ export const linked =
     ownColumn: string,
     otherColumn: string,
     type: () => RecordType<T, F>,
-  ): Field<RecordOf<T, F>[]> =>
+  ): Relation<RecordOf<T, F>[]> =>
   async (context, rows) => {
     const columns = getTableColumns(pairs) as Record<string, PgColumn>
     const ties = await context.db

@@ -1,18 +1,22 @@
-import type { PermissionKey } from '@contract/apps'
+import { appOfPath, type PermissionKey } from '@contract/apps'
+import { isTruthy } from '@contract/values'
 import { and, desc, eq, getTableColumns, gte, inArray, lte, or, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
-import { recordAccess } from '../modules/team/access'
+import { keysToSeeAll, recordAccess } from '../modules/team/access'
 import { done, paged, paging } from './answers'
 import { markOf } from './columns'
+import { nextNumber, workingBranch } from './branch-numbers'
 import type { Context } from './context'
+import { asBorder, asDay } from './dates'
 import { del, get, post, put, type Access, type Endpoint } from './endpoint'
 import { changingTables, raise } from './events'
 import { exportedPage, exportRows, type SheetColumn } from './export'
 import { readInput } from './input'
-import { asDate, asId, asIds, asList } from './query'
+import { asId, asIds, asList } from './query'
 import { record, type Fields, type RecordType } from './record'
 import { invalid, notFound, type FieldErrors } from './refusal'
 import { countRows } from './totals'
+import { showsRecords } from './visible-record'
 
 type Row = Record<string, any>
 
@@ -59,7 +63,7 @@ export interface ResourceOptions extends Access {
 
 export const equals = (column: PgColumn, value: unknown): SQL | undefined => {
   const values = asList(value)
-  const read = column.dataType === 'boolean' ? values.map(entry => ['1', 'true', 1, true].includes(entry)) : values
+  const read = column.dataType === 'boolean' ? values.map(isTruthy) : values
   if (column.dataType === 'number' && read.some(entry => !Number.isFinite(Number(entry)))) return sql`false`
   return read.length ? inArray(column, read) : undefined
 }
@@ -78,15 +82,18 @@ export const matches = (columns: PgColumn[], text: unknown): SQL | undefined => 
   )
 }
 
-/** Between two moments, or since the only one. */
-export const during = (column: PgColumn, value: unknown): SQL | undefined => {
-  const [from, to] = asList(value).map(asDate)
-  return and(from && gte(column, from), to && lte(column, to))
+/** Between two moments or days, the last one included, or since the only one. */
+export const during = (column: PgColumn, value: unknown, context: Context): SQL | undefined => {
+  const ofDays = column.columnType === 'PgDateString'
+  const [from, to] = asList(value).map((border, index) =>
+    ofDays ? asDay(border, context) : asBorder(border, context, index > 0),
+  )
+  return and(from ? gte(column, from) : undefined, to ? lte(column, to) : undefined)
 }
 
 /** The working branch narrows records of branches: the one asked for, "all", or the one of the header. */
-const ofBranch = ({ query, branch }: Context, column?: PgColumn) => {
-  const wanted = query.branch_id ?? branch
+export const inWorkingBranch = ({ query, branch }: Context, column?: PgColumn) => {
+  const wanted = query.branch_id || branch
   return column && wanted && wanted !== 'all' ? equals(column, wanted) : undefined
 }
 
@@ -108,28 +115,33 @@ export const resource = <T extends PgTable, F extends Fields>(
   } = options
   const access = (can?: PermissionKey | PermissionKey[]): Access => ({ for: options.for, app: options.app, can })
 
+  const widening = keysToSeeAll(options.app ?? appOfPath(path))
+
   const visible = async (context: Context) =>
     and(
       await options.scope?.(context),
-      options.member ? await recordAccess(context, columns[options.member]) : undefined,
+      options.member ? await recordAccess(context, columns[options.member], widening) : undefined,
     )
 
-  const find = async (context: Context, given: unknown) => {
-    const id = asId(given)
-    if (!id) throw notFound()
-    const [row] = await context.db
+  /** All of these records or none. To be changed they are held, so that nobody changes them in between. */
+  const find = async (context: Context, given: unknown[], { hold = false } = {}) => {
+    const ids = [...new Set(given.map(asId))]
+    if (!ids.length || ids.includes(undefined)) throw notFound()
+    const query = context.db
       .select()
       .from(table)
-      .where(and(eq(columns.id, id), await visible(context)))
-    if (!row) throw notFound()
-    return row as Row
+      .where(and(inArray(columns.id, ids), await visible(context)))
+      .orderBy(columns.id)
+    const rows = (await (hold ? query.for('update') : query)) as Row[]
+    if (rows.length < ids.length) throw notFound()
+    return rows
   }
 
   const full = async (context: Context, row: Row) => (await type.complete(context, [row] as any))[0]
 
   const list = async (context: Context) => {
     const { query, db } = context
-    const conditions = [await visible(context), ofBranch(context, columns.branch_id)]
+    const conditions = [await visible(context), inWorkingBranch(context, columns.branch_id)]
     conditions.push(
       matches(
         search.map(name => columns[name]),
@@ -142,22 +154,11 @@ export const resource = <T extends PgTable, F extends Fields>(
     const where = and(...conditions)
     const order = options.order ?? [desc(columns.id)]
     const exported = options.sheet && exportedPage(context)
-    if (exported) {
-      const { per_page, offset } = exported
-      const rows = await db
-        .select()
-        .from(table)
-        .where(where)
-        .orderBy(...order)
-        .limit(per_page)
-        .offset(offset)
-      return exportRows(context, options.sheet!, await type.complete(context, rows as any))
-    }
-    const extra = await options.extra?.(context, where)
-
-    if (options.paged === false)
+    if (!exported && options.paged === false) {
+      const extra = await options.extra?.(context, where)
       return { data: await type.select(context, where, order), ...(extra !== undefined && { extra }) }
-    const page = paging(context, options.perPage)
+    }
+    const page = exported ?? paging(context, options.perPage)
     const rows = await db
       .select()
       .from(table)
@@ -165,22 +166,32 @@ export const resource = <T extends PgTable, F extends Fields>(
       .orderBy(...order)
       .limit(page.per_page)
       .offset(page.offset)
+    const records = await type.complete(context, rows as any)
+    if (exported) return exportRows(context, options.sheet!, records)
     const whole = rows.length < page.per_page && (rows.length > 0 || page.page === 1)
     const total = whole ? page.offset + rows.length : await countRows(context, table, where)
-    return paged(await type.complete(context, rows as any), total, page, extra)
+    return paged(records, total, page, await options.extra?.(context, where))
+  }
+
+  const tell = async (context: Context, event: Omit<Parameters<typeof raise>[1], 'table'>) => {
+    if (options.events !== false) await raise(context, { ...event, table })
   }
 
   const create = async (context: Context) => {
     const errors: FieldErrors = {}
-    const values = await readInput(context, table, fields, context.body, { errors })
+    const { body } = context
+    const branch = columns.display_id && { branch_id: body.branch_id || (await workingBranch(context)) }
+    const written = branch ? [...fields, 'branch_id'] : fields
+    const values = await readInput(context, table, written, { ...body, ...branch }, { errors })
     await check(context, values)
+    if (branch) values.display_id = await nextNumber(context, table, values.branch_id as number)
     const [row] = (await context.db
       .insert(table)
       .values(values as any)
       .returning()) as Row[]
     await options.saved?.(context, row, context.body)
     const saved = await full(context, row)
-    if (options.events !== false) await raise(context, { name: 'created', table, record: saved })
+    await tell(context, { name: 'created', record: saved })
     return done(context, 'created', saved)
   }
 
@@ -189,7 +200,8 @@ export const resource = <T extends PgTable, F extends Fields>(
     if (errors && Object.keys(errors).length) throw invalid(errors)
   }
 
-  const change = async (context: Context, before: Row, names: readonly string[], body: Row) => {
+  const change = async (context: Context, id: string, names: readonly string[], body: Row) => {
+    const [before] = await find(context, [id], { hold: true })
     const values = await readInput(context, table, names, body, { partial: true })
     await check(context, values, before)
     const [row] = (await context.db
@@ -199,29 +211,33 @@ export const resource = <T extends PgTable, F extends Fields>(
       .returning()) as Row[]
     await options.saved?.(context, row, body, before)
     const saved = await full(context, row)
-    await raise(context, { name: 'updated', table, record: saved, before, after: row })
+    await tell(context, { name: 'updated', record: saved, before, after: row })
     return done(context, 'updated', saved)
   }
 
   const update = async (context: Context) => {
     const cleared = Object.fromEntries((options.clearedWhenMissing ?? []).map(name => [name, null]))
-    return change(context, await find(context, context.params.id), fields, { ...cleared, ...context.body })
+    return change(context, context.params.id, fields, { ...cleared, ...context.body })
   }
 
   const updateField = async (context: Context) => {
     const { id, field } = context.params
     if (!fields.includes(field)) throw notFound()
-    return change(context, await find(context, id), [field], { ...context.body, [field]: context.body.value })
+    return change(context, id, [field], { ...context.body, [field]: context.body.value })
   }
 
   const remove = async (context: Context) => {
     const ids = context.params.id ? [context.params.id] : asIds(context.query.ids ?? context.body.params?.ids)
-    for (const id of ids) {
-      const row = await find(context, id)
-      if (options.remove) await options.remove(context, row)
-      else await context.db.delete(table).where(eq(columns.id, row.id))
-      await raise(context, { name: 'deleted', table, record: row })
-    }
+    const rows = await find(context, ids, { hold: true })
+    if (options.remove) for (const row of rows) await options.remove(context, row)
+    else
+      await context.db.delete(table).where(
+        inArray(
+          columns.id,
+          rows.map(({ id }) => id),
+        ),
+      )
+    for (const row of rows) await tell(context, { name: 'deleted', record: row })
     return done(context, 'deleted')
   }
 
@@ -230,7 +246,7 @@ export const resource = <T extends PgTable, F extends Fields>(
     get: [
       get(
         `${path}/{id}`,
-        async context => ({ data: await full(context, await find(context, context.params.id)) }),
+        async context => ({ data: await full(context, (await find(context, [context.params.id]))[0]) }),
         access(rights.view),
       ),
     ],
@@ -243,5 +259,8 @@ export const resource = <T extends PgTable, F extends Fields>(
   }
   const changing = methods.some(method => method !== 'list' && method !== 'get')
   if (changing && options.events !== false) changingTables.add(table)
+  // Below another record, the path has a say about what is there.
+  if (methods.includes('get') && !path.includes('{'))
+    showsRecords({ table, endpoint: endpoints.get[0], scope: visible })
   return methods.flatMap(method => endpoints[method])
 }

@@ -39,6 +39,7 @@ const texts = {
     'هذا الرابط لم يعد صالحًا. يرجى طلب رابط جديد',
   ],
   maintenance: ['The system is under maintenance', 'النظام تحت الصيانة'],
+  has_login: ['This customer can already log in', 'هذا العميل لديه حساب دخول بالفعل'],
   in_use: ['This record is in use and cannot be deleted', 'هذا السجل مستخدم ولا يمكن حذفه'],
   too_large: ['This file is too large', 'حجم الملف كبير جدًا'],
   not_spreadsheet: ['This file is not an .xlsx spreadsheet', 'هذا الملف ليس جدول بيانات بصيغة ‎.xlsx'],

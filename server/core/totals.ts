@@ -10,7 +10,12 @@ const kept = 20_000
 const totals = new Map<string, Map<string, { total: number; until: number }>>()
 const placeOf = ({ tenant }: Context, table: PgTable) => `${tenant.id} ${getTableConfig(table).name}`
 
-onRecordEvent((context, { table }) => void totals.delete(placeOf(context, table)))
+onRecordEvent((context, { table }) => {
+  const forget = () => void totals.delete(placeOf(context, table))
+  forget()
+  // Until then others still count without the change.
+  context.afterCommit(forget)
+})
 
 export const countRows = async (context: Context, table: PgTable, where: SQL | undefined) => {
   const query = context.db.select({ total: count() }).from(table).where(where)

@@ -7,6 +7,7 @@ import audits from './audits'
 import auth from './auth'
 import central from './central'
 import common from './common'
+import customers from './customers'
 import files from './files'
 import locations from './locations'
 import printing from './printing'
@@ -23,6 +24,7 @@ export const endpoints: Endpoint[] = [
   ...account,
   ...settings,
   ...common,
+  ...customers,
   ...team,
   ...central,
   ...files,

@@ -3,6 +3,7 @@ import { openDatabase } from '../core/database'
 import '../modules'
 import { seedCentral } from '../modules/central'
 import { temporaryFolder } from './data'
+import './papers'
 
 declare module 'vitest' {
   export interface ProvidedContext {

@@ -5,11 +5,12 @@ import { endpoints } from '../modules'
 import { serverSettings } from '../settings'
 import { newCompany } from './company'
 import { copyData, temporaryFolder } from './data'
+import { paperEndpoints } from './papers'
 
 const open = async () => {
   serverSettings.DATA_DIR = temporaryFolder()
   const database = await openDatabase(inject('databaseUrl') || copyData(inject('preparedData')))
-  return { database, app: createApp(database, endpoints) }
+  return { database, app: createApp(database, [...endpoints, ...paperEndpoints]) }
 }
 
 // Opened while the file is imported, so that no test's time pays for it.

@@ -11,4 +11,4 @@ const track = async (context: Context) => {
   return { data }
 }
 
-export default [post('modules/common/activities/tracks', track)]
+export default [post('modules/common/activities/tracks', track, { for: 'person' })]

@@ -1,9 +1,8 @@
 import { and, desc, eq, getTableName, isNull, lt } from 'drizzle-orm'
-import { Refused } from '../../core/carrier'
+import { handTo } from '../../core/carrier'
 import type { Context } from '../../core/context'
 import type { Db } from '../../core/database'
 import { onRecordEvent, type RecordEvent } from '../../core/events'
-import { callHost } from '../../core/outbound'
 import { sendingQueue } from '../../core/queue'
 import { notify } from '../common/notify'
 import { members } from '../team/tables'
@@ -20,13 +19,13 @@ const asText = (value: unknown) => (typeof value === 'object' && value ? JSON.st
 const addressOf = ({ base_url }: Provider, uri: string) =>
   /^https?:\/\//i.test(uri) ? uri : `${base_url.replace(/\/+$/, '')}/${uri.replace(/^\/+/, '')}`
 
-const hand = async (provider: Provider, { method, address, values }: Call) => {
+const hand = (provider: Provider, { method, address, values }: Call) => {
   const url = new URL(address)
   const sent = Object.entries(values)
   const body = method !== 'GET' && sent.length ? JSON.stringify(values) : undefined
   for (const { key, value } of openPairs(provider.params)) url.searchParams.set(key, value)
   if (method === 'GET') for (const [name, value] of sent) url.searchParams.set(name, asText(value))
-  const { status, text } = await callHost(url.href, {
+  return handTo(url.href, {
     method,
     headers: {
       accept: 'application/json',
@@ -35,9 +34,6 @@ const hand = async (provider: Provider, { method, address, values }: Call) => {
     },
     body,
   })
-  if (status >= 200 && status < 300) return
-  const reason = `${url.host} answers ${status}${text && `: ${text.slice(0, 300)}`}`
-  throw status >= 500 || status === 429 ? new Error(reason) : new Refused(reason)
 }
 
 /** Tells the owner once, and not again before a request has succeeded in between. */

@@ -1,11 +1,11 @@
 import { accessKey, allPermissionKeys, appRegistry } from '@contract/apps'
-import { count, eq, sql } from 'drizzle-orm'
+import { count, eq } from 'drizzle-orm'
 import { randomBytes } from 'node:crypto'
 import { done } from '../../core/answers'
-import type { Context } from '../../core/context'
+import { takeTurns, type Context } from '../../core/context'
 import { post, put } from '../../core/endpoint'
 import { raise } from '../../core/events'
-import { asList } from '../../core/query'
+import { asId, asList } from '../../core/query'
 import { record, type RecordFrom } from '../../core/record'
 import { invalid, notFound, Refusal } from '../../core/refusal'
 import { resource } from '../../core/resource'
@@ -37,8 +37,7 @@ const rightsOf = (permissions: string[]) => ({
 
 const change = async (context: Context, values: (client: Row) => Partial<Row>) => {
   const { db, params } = context
-  const id = Number(params.id)
-  if (!Number.isInteger(id)) throw notFound()
+  const id = asId(params.id) ?? 0
   const [before] = await db.select().from(apiClients).where(eq(apiClients.id, id)).for('update')
   if (!before) throw notFound()
   const [after] = await db.update(apiClients).set(values(before)).where(eq(apiClients.id, id)).returning()
@@ -64,10 +63,9 @@ export default [
     methods: ['list', 'get', 'create', 'delete'],
     fields: [],
     rights: { view: can, create: can, delete: can },
-    check: async ({ db, tenant }, values) => {
-      // Of two that are made at once the second has to see the first.
-      await db.execute(sql`select pg_advisory_xact_lock(hashtext(${`api clients ${tenant.id}`}))`)
-      const [{ total }] = await db.select({ total: count() }).from(apiClients)
+    check: async (context, values) => {
+      await takeTurns(context, 'api clients')
+      const [{ total }] = await context.db.select({ total: count() }).from(apiClients)
       if (total >= most) throw new Refusal(409, 'most_api_clients')
       values.private_key = newKey()
     },

@@ -1,10 +1,10 @@
-import { and, desc, eq, getTableColumns, getTableName, isNotNull, or } from 'drizzle-orm'
+import { and, desc, eq, getTableColumns, getTableName, inArray, isNotNull, or } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { kindOf, markOf } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { get } from '../../core/endpoint'
 import { changingTables } from '../../core/events'
-import { asObject } from '../../core/query'
+import { asId, asObject } from '../../core/query'
 import { record, type RecordFrom } from '../../core/record'
 import { notFound } from '../../core/refusal'
 import { resource } from '../../core/resource'
@@ -22,23 +22,16 @@ const providerRecord = record(apiProviders, {
   headers: (_, rows: Row[]) => rows.map(row => openPairs(row.headers)),
   params: (_, rows: Row[]) => rows.map(row => openPairs(row.params)),
   /** Why the newest request that has ended failed, if it did. */
-  last_error: ({ db }, rows: Row[]) =>
-    Promise.all(
-      rows.map(async ({ id }) => {
-        const [call] = await db
-          .select({ error: apiProviderCalls.error })
-          .from(apiProviderCalls)
-          .where(
-            and(
-              eq(apiProviderCalls.provider_id, id),
-              or(isNotNull(apiProviderCalls.error), isNotNull(apiProviderCalls.sent_at)),
-            ),
-          )
-          .orderBy(desc(apiProviderCalls.id))
-          .limit(1)
-        return call?.error ?? null
-      }),
-    ),
+  last_error: async ({ db }, rows: Row[]) => {
+    const ids = rows.map(({ id }) => id)
+    const { provider_id, error, sent_at } = apiProviderCalls
+    const newest = await db
+      .selectDistinctOn([provider_id], { provider_id, error })
+      .from(apiProviderCalls)
+      .where(and(inArray(provider_id, ids), or(isNotNull(error), isNotNull(sent_at))))
+      .orderBy(provider_id, desc(apiProviderCalls.id))
+    return ids.map(id => newest.find(call => call.provider_id === id)?.error ?? null)
+  },
 })
 
 export type ApiProvider = RecordFrom<typeof providerRecord>
@@ -65,9 +58,9 @@ export type EventResource = ReturnType<typeof eventResources>[number]
 
 /** What lies under a provider's address is there only as long as the provider is. */
 const ofProvider = async ({ db, params }: Context, column: PgColumn) => {
-  const id = Number(params.provider_id)
-  const found = Number.isInteger(id) && (await db.select().from(apiProviders).where(eq(apiProviders.id, id)))
-  if (!found || !found.length) throw notFound()
+  const id = asId(params.provider_id) ?? 0
+  const [found] = await db.select().from(apiProviders).where(eq(apiProviders.id, id))
+  if (!found) throw notFound()
   return eq(column, id)
 }
 

@@ -3,6 +3,7 @@ import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
 import { put } from '../../core/endpoint'
 import { raise } from '../../core/events'
+import { asId } from '../../core/query'
 import { forbidden, notFound, Refusal } from '../../core/refusal'
 import { settingValue } from '../settings/values'
 import { approvalRecord, settle } from './record'
@@ -11,8 +12,7 @@ import { approvalApprovers, approvals } from './tables'
 /** The logged-in member approves; where the tenant wants an order, only in his turn. */
 const approve = async (context: Context) => {
   const { db, member } = context
-  const id = Number(context.params.id)
-  if (!Number.isInteger(id)) throw notFound()
+  const id = asId(context.params.id) ?? 0
   // Held until the end, so that of two approvals at once the second sees the first.
   const [approval] = await db.select().from(approvals).where(eq(approvals.id, id)).for('update')
   if (!approval) throw notFound()

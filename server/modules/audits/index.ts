@@ -55,7 +55,7 @@ export default resource('modules/common/core/audits', auditRecord, {
   fields: [],
   rights: { view: 'admin' },
   where: {
-    date_range: value => during(audits.created_at, value),
+    date_range: (value, context) => during(audits.created_at, value, context),
     member_id: (value, { db }) => {
       const ids = asIds(value)
       if (!ids.length) return undefined

@@ -1,5 +1,5 @@
 import { eq, lt, or, sql } from 'drizzle-orm'
-import { transaction, type Context } from '../../core/context'
+import { takeTurns, transaction, type Context } from '../../core/context'
 import { Refusal } from '../../core/refusal'
 import { loginAttempts } from './tables'
 
@@ -11,8 +11,10 @@ const most = { subject: 10, address: 50 }
  * and a refused request cannot undo its count.
  */
 export const countAttempt = (context: Context, subject: string) =>
-  transaction(context, async ({ db, address }) => {
-    await db.execute(sql`select pg_advisory_xact_lock(hashtext(${subject}))`)
+  transaction(context, async inside => {
+    const { db, address } = inside
+    await takeTurns(inside, subject)
+    await takeTurns(inside, `attempts from ${address}`)
     await db.delete(loginAttempts).where(lt(loginAttempts.created_at, new Date(Date.now() - period)))
     const [made] = await db
       .select({

@@ -2,6 +2,8 @@ import { and, eq, gt } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import type { ServerText } from '../../core/texts'
 import { identifyApiClient } from '../api/identify'
+import { portalCustomer } from '../customers/record'
+import { customers } from '../customers/tables'
 import { isAddressAllowed } from '../settings/secure-access'
 import { memberRecord } from '../team/members'
 import { withEffectiveRights } from '../team/rights'
@@ -31,18 +33,18 @@ export const actAs = async (context: Context, user_id: number): Promise<ServerTe
     const keys = new Set(Object.values(effective.permissions).flat())
     context.member = { ...effective, name }
     context.can = (...wanted) => member.is_owner || wanted.some(key => keys.has(key))
-  }
+  } else [context.customer] = await context.db.select().from(customers).where(eq(customers.user_id, user_id))
   context.user = { ...user, name, password: null }
 }
 
 /** The caller in full, as the client keeps him. */
 export const caller = async (context: Context) => {
-  const { user, member, customer = null } = context
+  const { user, member, customer } = context
   const found = member && (await memberRecord.find(context, member.id))
   return {
     user: user && (await userRecord.find(context, user.id)),
     member: found ? withEffectiveRights(found) : null,
-    customer,
+    customer: customer ? await portalCustomer(context, customer.id) : null,
   }
 }
 

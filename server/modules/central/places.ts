@@ -2,6 +2,7 @@ import { and, eq, inArray } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { asNumber } from '../../core/query'
 import type { Field } from '../../core/record'
+import type { FieldErrors } from '../../core/refusal'
 import { matches } from '../../core/resource'
 import type { Locale } from '../../core/texts'
 import { countries, states } from './tables'
@@ -67,3 +68,14 @@ export const stateField =
     const found = ids.length ? await db.select().from(states).where(inArray(states.id, ids)) : []
     return rows.map(row => found.filter(({ id }) => id === row[column]).map(placeIn(locale))[0] ?? null)
   }
+
+/** A province lies in the country that is named beside it. */
+export const checkPlace = async (
+  { db }: Request,
+  { country_code, state_id }: Record<string, any>,
+): Promise<FieldErrors> => {
+  const [country] = await db.select().from(countries).where(eq(countries.code, country_code))
+  if (!country) return { country_code: 'missing_record' }
+  const [state] = state_id ? await db.select().from(states).where(eq(states.id, state_id)) : []
+  return state && state.country_id !== country.id ? { state_id: 'other_country' } : {}
+}

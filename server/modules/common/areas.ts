@@ -1,13 +1,13 @@
-import { eq, inArray } from 'drizzle-orm'
+import { inArray } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { transaction, type Context } from '../../core/context'
 import { post } from '../../core/endpoint'
 import { raise } from '../../core/events'
 import { record } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
-import { resource, type ResourceOptions } from '../../core/resource'
+import { resource } from '../../core/resource'
 import { readUploadedSheet, refuseRows, type SheetRow } from '../../core/sheets'
-import { countryField, isCountry, stateField } from '../central/places'
+import { checkPlace, countryField, isCountry, stateField } from '../central/places'
 import { countries, states } from '../central/tables'
 import { areas } from './tables'
 
@@ -20,14 +20,6 @@ export const areaRecord = record(areas, {
   country: countryField(),
   state: stateField(),
 })
-
-const check: ResourceOptions['check'] = async ({ db }, values, before): Promise<FieldErrors> => {
-  const { country_code, state_id } = { ...before, ...values }
-  const [country] = await db.select().from(countries).where(eq(countries.code, country_code))
-  if (!country) return { country_code: 'missing_record' }
-  const [state] = state_id ? await db.select().from(states).where(eq(states.id, state_id)) : []
-  return state && state.country_id !== country.id ? { state_id: 'other_country' } : {}
-}
 
 const ofCountry = (given: unknown, { db }: Context) =>
   inArray(areas.country_code, db.select({ code: countries.code }).from(countries).where(isCountry(given)))
@@ -88,7 +80,7 @@ export default [
     search: ['name'],
     filters: ['country_code', 'state_id'],
     where: { country_id: (given, context) => (given ? ofCountry(given, context) : undefined) },
-    check,
+    check: (context, values, before) => checkPlace(context, { ...before, ...values }),
   }),
   post(`${path}/import`, importAreas, { ownTransactions: true, largestBody: 10 * 2 ** 20 }),
 ]

@@ -1,4 +1,5 @@
 import { and, desc, eq, ne } from 'drizzle-orm'
+import { takeTurns } from '../../core/context'
 import { resource } from '../../core/resource'
 import { branches } from './tables'
 
@@ -6,8 +7,12 @@ export default resource('modules/common/resources/branches', branches, {
   fields: ['name', 'is_default'],
   search: ['name'],
   order: [desc(branches.active), desc(branches.id)],
-  // A browser without a branch starts in the default one, so that one is always open.
-  check: (_, values) => void (values.is_default && Object.assign(values, { active: true })),
+  check: async (context, values) => {
+    if (!values.is_default) return
+    await takeTurns(context, 'default branch')
+    // A browser without a branch starts in the default one, so that one is always open.
+    values.active = true
+  },
   saved: async ({ db }, { id, is_default }) => {
     if (is_default)
       await db

@@ -1,3 +1,4 @@
+import { modelClass } from '@contract/models'
 import { expect, test } from 'vitest'
 import writeExcelFile from 'write-excel-file/node'
 import { passwordMatches } from '../../core/passwords'
@@ -139,10 +140,10 @@ test('a record is tied to exactly the filters that were sent last', async () => 
   const { owner } = await company()
   const ids = []
   for (const name of ['North', 'South', 'East']) ids.push((await owner.post(at('filters'), { name })).body.data.id)
-  const record = { filterable_type: 'App\\Models\\Tenancy\\Common\\Item', filterable_id: 7 }
+  const record = { filterable_type: modelClass.member, filterable_id: owner.id }
   const path = at('filters/filterable')
   await owner.post(path, { ...record, filter_ids: ids.slice(0, 2) })
   await owner.post(path, { ...record, filter_ids: ids.slice(1) })
-  const tied = await owner.get(`${path}?${new URLSearchParams({ ...record, filterable_id: '7' })}`)
+  const tied = await owner.get(`${path}?${new URLSearchParams({ ...record, filterable_id: String(owner.id) })}`)
   expect(tied.body.data.map(({ name }: { name: string }) => name)).toEqual(['South', 'East'])
 })

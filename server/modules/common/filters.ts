@@ -7,6 +7,7 @@ import { asIds } from '../../core/query'
 import { record } from '../../core/record'
 import { invalid } from '../../core/refusal'
 import { resource } from '../../core/resource'
+import { visibleRecord } from '../../core/visible-record'
 import { filterables, filters } from './tables'
 
 const path = 'modules/common/resources/filters'
@@ -17,8 +18,12 @@ interface Filterable {
   filterable_id: number
 }
 
-const readFilterable = async (context: Context, given: Record<string, unknown>) =>
-  (await readInput(context, filterables, ['filterable_type', 'filterable_id'], given)) as unknown as Filterable
+const readFilterable = async (context: Context, given: Record<string, unknown>, hold = false) => {
+  const read = await readInput(context, filterables, ['filterable_type', 'filterable_id'], given)
+  const filterable = read as unknown as Filterable
+  await visibleRecord(context, filterable.filterable_type, filterable.filterable_id, { hold })
+  return filterable
+}
 
 const isTiedTo = ({ filterable_type, filterable_id }: Filterable) =>
   and(eq(filterables.filterable_type, filterable_type), eq(filterables.filterable_id, filterable_id))
@@ -35,7 +40,7 @@ const show = async (context: Context) => ({
 
 const replace = async (context: Context) => {
   const { db, body } = context
-  const filterable = await readFilterable(context, body)
+  const filterable = await readFilterable(context, body, true)
   const ids = [...new Set(asIds(body.filter_ids))]
   const found = ids.length ? await filterRecord.select(context, inArray(filters.id, ids)) : []
   if (found.length < ids.length) throw invalid({ filter_ids: 'missing_record' })

@@ -1,4 +1,5 @@
-import { and, isNull, notInArray } from 'drizzle-orm'
+import type { PermissionKey } from '@contract/apps'
+import { and, isNotNull, isNull, notInArray } from 'drizzle-orm'
 import { transaction, type Context } from '../../core/context'
 import type { Endpoint } from '../../core/endpoint'
 import { hashPassword } from '../../core/passwords'
@@ -7,6 +8,7 @@ import { checkNewPassword } from '../auth/password'
 import { storePassword } from '../auth/sessions'
 import { users } from '../auth/tables'
 import { userRecord } from '../auth/users'
+import { customers } from '../customers/tables'
 import { checkAccountChange } from '../team/rights'
 import { members } from '../team/tables'
 
@@ -20,9 +22,12 @@ const search = (text: unknown) =>
       .map(word => matches([users.first_name, users.last_name, users.email, users.phone_number], word)),
   )
 
-/** Accounts that can still become a member's. */
+/** Accounts that can still become a member's: those of customers are for the portal. */
 const withoutMember = ({ db }: Context) =>
-  notInArray(users.id, db.select({ id: members.user_id }).from(members).where(isNull(members.deleted_at)))
+  and(
+    notInArray(users.id, db.select({ id: members.user_id }).from(members).where(isNull(members.deleted_at))),
+    notInArray(users.id, db.select({ id: customers.user_id }).from(customers).where(isNotNull(customers.user_id))),
+  )
 
 const checkChange: ResourceOptions['check'] = async (context, values, before) => {
   if (!before) return
@@ -41,6 +46,9 @@ const withPassword = (endpoint: Endpoint): Endpoint => ({
   },
 })
 
+/** Accounts are also those of customers: only who makes members of them looks among them. */
+const hiring: PermissionKey[] = ['team_create_other_members', 'team_create_members', 'team_update_other_members']
+
 const options: ResourceOptions = {
   fields: [
     'first_name',
@@ -54,10 +62,7 @@ const options: ResourceOptions = {
     'active',
   ],
   where: { search, for: (purpose, context) => (purpose === 'member' ? withoutMember(context) : undefined) },
-  rights: {
-    create: ['team_create_other_members', 'team_create_members', 'team_update_other_members'],
-    update: 'team_update_other_members',
-  },
+  rights: { view: hiring, create: hiring, update: 'team_update_other_members' },
   check: checkChange,
   saved: (context, { id }, { password }) => password && storePassword(context, id, password),
 }

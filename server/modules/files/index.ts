@@ -1,5 +1,5 @@
 import { and, count, desc, eq, gt, inArray, isNull, like, or, sql } from 'drizzle-orm'
-import { transaction, type Context } from '../../core/context'
+import { takeTurns, transaction, type Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
 import { raise } from '../../core/events'
 import { readInput } from '../../core/input'
@@ -85,6 +85,7 @@ const uploadPublic = async (context: Context) => {
   if (file.mime_type === unknownType) throw invalid({ file: 'file_type' })
   return keepFile(context, file, async (inner, insert) => {
     const sender = context.address
+    await takeTurns(inner, `uploads from ${sender}`)
     const [{ sent }] = await inner.db
       .select({ sent: count() })
       .from(fileEntries)

@@ -12,17 +12,28 @@ const locationRecord = record(memberLocationRecords)
 /** A member's position at a moment. */
 export type MemberLocationRecord = RecordFrom<typeof locationRecord>
 
-export default resource('modules/crm/member-location-records', locationRecord, {
-  methods: ['list', 'create'],
-  events: false,
-  fields: ['coords'],
-  scope: context => ofSeenMembers(context, memberLocationRecords.member_id),
-  where: { date_range: value => during(memberLocationRecords.created_at, value) },
-  // A phone leaves a point every five minutes: a page is a day.
-  perPage: 300,
-  check: ({ member }, values) => {
-    const coords = readPosition(values.coords)
-    if (!coords) return { coords: 'wrong' }
-    Object.assign(values, { coords, member_id: member!.id })
-  },
-})
+const path = 'modules/crm/member-location-records'
+
+export default [
+  ...resource(path, locationRecord, {
+    methods: ['list'],
+    fields: [],
+    scope: context => ofSeenMembers(context, memberLocationRecords.member_id),
+    where: { date_range: (value, context) => during(memberLocationRecords.created_at, value, context) },
+    // A phone leaves a point every five minutes: a page is a day.
+    perPage: 300,
+  }),
+  ...resource(path, locationRecord, {
+    methods: ['create'],
+    // Phones follow whoever the company wants to follow, whatever his apps.
+    for: 'person',
+    app: 'common',
+    events: false,
+    fields: ['coords'],
+    check: ({ member }, values) => {
+      const coords = readPosition(values.coords)
+      if (!coords) return { coords: 'wrong' }
+      Object.assign(values, { coords, member_id: member!.id })
+    },
+  }),
+]

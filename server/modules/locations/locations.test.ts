@@ -5,7 +5,7 @@ const path = 'modules/crm/member-location-records'
 
 test('members leave where they are, and only their leaders read where they were', async () => {
   const { owner, member } = await company()
-  const [mona, karim] = [await member(), await member()]
+  const [mona, karim] = [await member(), await member({ apps: ['crm'] })]
   const coords = { lat: 30.05, lon: 31.21 }
   await mona.post(path, { coords, member_id: karim.id })
   expect((await mona.post(path, { coords: { lat: 'north' } })).status).toBe(422)

@@ -20,7 +20,7 @@ export default resource('modules/common/printable-templates', templateRecord, {
   filters: ['id', 'target'],
   where: {
     name: text => matches([printableTemplates.name], text),
-    date_range: range => during(printableTemplates.created_at, range),
+    date_range: (range, context) => during(printableTemplates.created_at, range, context),
     records_access_type: ofMembers,
   },
   rights: { delete: 'crm_delete_templates' },

@@ -1,7 +1,7 @@
 import { appRegistry } from '@contract/apps'
 import { eq } from 'drizzle-orm'
 import { done } from '../../core/answers'
-import type { Context } from '../../core/context'
+import { takeTurns, type Context } from '../../core/context'
 import { readInput } from '../../core/input'
 import { asList } from '../../core/query'
 import { one, record } from '../../core/record'
@@ -33,6 +33,7 @@ export const replacePairs = async (context: Context) => {
   const pairs: Pair[] = []
   for (const given of asList(context.body.data))
     pairs.push((await readInput(context, secureAccessWhitelists, ['address', 'member_id'], Object(given))) as Pair)
+  await takeTurns(context, 'secure access')
   await context.db.delete(secureAccessWhitelists)
   if (pairs.length) await context.db.insert(secureAccessWhitelists).values(pairs)
   return done(context, 'updated', (await listPairs(context)).data)

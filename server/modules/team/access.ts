@@ -1,4 +1,4 @@
-import { allPermissionKeys } from '@contract/apps'
+import { appPermissionKeys, appRegistry, type AppKey } from '@contract/apps'
 import { and, inArray, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import type { Context } from '../../core/context'
@@ -24,9 +24,19 @@ const ofTeams = (teams: number[]) => sql`(
   )
   select member_id from team_members join chosen on chosen.id = team_id)`
 
-const widening = allPermissionKeys.filter(key => /_view_others_reports$|_all$/.test(key))
+const everyApp = Object.values(appRegistry)
 
-export const leadsEveryone = ({ member, can }: Context, keys: string[] = widening) =>
+/** The keys with which a member sees everybody's records of an app. What is common to the apps opens with a key of any. */
+export const keysToSeeAll = (apps: AppKey | AppKey[] = 'common') => {
+  const wanted = [apps].flat()
+  return everyApp
+    .filter(({ key }) => wanted.includes(key) || wanted.includes('common'))
+    .flatMap(appPermissionKeys)
+    .filter(key => /_view_others_reports$|_all$/.test(key))
+}
+const widening = keysToSeeAll()
+
+export const leadsEveryone = ({ member, can }: Context, keys = widening) =>
   !!member && (member.is_owner || can(...keys))
 
 /** Which members' records the caller sees: the one rule of every list and report. */

@@ -3,7 +3,7 @@ import { and, asc, eq, gt, lt, sql } from 'drizzle-orm'
 import { integer } from 'drizzle-orm/pg-core'
 import { done } from '../../core/answers'
 import { moment, ref, table } from '../../core/columns'
-import type { Context } from '../../core/context'
+import { takeTurns, type Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
 import { readInput } from '../../core/input'
 import { asDate, asObject } from '../../core/query'
@@ -64,6 +64,7 @@ const replaceAvailabilities = async (context: Context) => {
     if (Number(row.week_day) < 0 || Number(row.week_day) > 6) throw invalid({ week_day: 'wrong' })
     rows.push({ ...row, member_id: member!.id } as typeof availabilities.$inferInsert)
   }
+  await takeTurns(context, `availabilities of ${member!.id}`)
   await db.delete(availabilities).where(eq(availabilities.member_id, member!.id))
   if (rows.length) await db.insert(availabilities).values(rows)
   return done(context, 'updated')

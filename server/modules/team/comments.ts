@@ -1,12 +1,12 @@
-import { and, eq, isNull, inArray, sql } from 'drizzle-orm'
+import { and, eq, inArray, isNull } from 'drizzle-orm'
 import sanitizeHtml from 'sanitize-html'
-import { tables } from '../../core/columns'
 import type { Context } from '../../core/context'
 import type { Endpoint } from '../../core/endpoint'
 import { asIds } from '../../core/query'
 import { linked, one, record, tie, type RecordFrom } from '../../core/record'
-import { forbidden, notFound } from '../../core/refusal'
+import { forbidden } from '../../core/refusal'
 import { resource } from '../../core/resource'
+import { visibleRecord } from '../../core/visible-record'
 import { notify } from '../common/notify'
 import { attachedFiles, attachFiles } from '../files/record'
 import { memberRecord } from './members'
@@ -21,16 +21,10 @@ const commentRecord = record(memberComments, {
 export type MemberComment = RecordFrom<typeof commentRecord>
 
 /** A thread is named by the record it is about: base64 of its id, "~~" and the class name of its kind. */
-const threadOf = async ({ db, params }: Context) => {
-  const [, id, model] = /^(\d{1,9})~~(.+)$/.exec(Buffer.from(params.signature, 'base64').toString()) ?? []
-  const [table] = [...tables].find(([, options]) => model && options.model === model) ?? []
-  if (!table) throw notFound()
-  const found = await db
-    .select({ one: sql`1` })
-    .from(table)
-    .where(sql`id = ${Number(id)}`)
-  if (!found.length) throw notFound()
-  return { commentable_type: model, commentable_id: Number(id) }
+const threadOf = async (context: Context) => {
+  const [id, model] = Buffer.from(context.params.signature, 'base64').toString().split('~~')
+  const { id: commentable_id } = await visibleRecord(context, model, id)
+  return { commentable_type: model, commentable_id: commentable_id as number }
 }
 
 const entities: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', nbsp: ' ' }

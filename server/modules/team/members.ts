@@ -7,7 +7,7 @@ export const permissionSetRecord = record(permissionSets)
 
 export const memberRecord = record(members, {
   user: one('user_id', () => userRecord),
-  name: async (context, rows) => (await one('user_id', () => userRecord)(context, rows)).map(user => user?.name ?? ''),
+  name: (_context, _rows, records) => records.map(({ user }): string => user?.name ?? ''),
   branch: one('branch_id', () => record(branches)),
   permission_set: one('permission_set_id', () => permissionSetRecord),
   filters: linked(memberFilters, 'member_id', 'filter_id', () => record(filters)),

@@ -17,6 +17,13 @@ export default resource('modules/team/permission-sets', permissionSetRecord, {
   },
   order: [asc(permissionSets.name), asc(permissionSets.id)],
   rights: {
+    view: [
+      'team_create_other_members',
+      'team_create_members',
+      'team_update_other_members',
+      'team_update_permission_sets',
+      'team_delete_permission_sets',
+    ],
     create: 'team_update_other_members',
     update: 'team_update_permission_sets',
     delete: 'team_delete_permission_sets',

@@ -1,6 +1,6 @@
 import { asc, eq, max, sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
-import type { Context } from '../../core/context'
+import { takeTurns, type Context } from '../../core/context'
 import { get, put, type Endpoint } from '../../core/endpoint'
 import { readInput } from '../../core/input'
 import { asIds, asList, asNumber, asObject } from '../../core/query'
@@ -92,6 +92,8 @@ const endpoints = resource(path, teamRecord, {
   rights: { create: 'team_create_teams', update: 'team_update_teams', delete: 'team_delete_teams' },
   check: async (context, values, before) => {
     const { parent_id } = values
+    // Two moves at once could hang two teams below each other.
+    if (parent_id) await takeTurns(context, 'teams')
     if (parent_id && before && (await isWithin(context, parent_id, before.id))) return { parent_team_id: 'wrong' }
     if (parent_id) {
       const [parent] = await context.db.select().from(teams).where(eq(teams.id, parent_id))
@@ -103,7 +105,9 @@ const endpoints = resource(path, teamRecord, {
     if (member_ids !== undefined) await tie(context, teamMembers, { team_id: id }, 'member_id', asIds(member_ids))
   },
   /** What hung below the team hangs where it hung. */
-  remove: async ({ db }, { id, parent_id, position }) => {
+  remove: async ({ db }, { id, position }) => {
+    // Its parent may just have been deleted with it.
+    const parent_id = sql`(select parent_id from ${teams} gone where gone.id = ${id})`
     await db.update(teams).set({ parent_id, position }).where(eq(teams.parent_id, id))
     await db.delete(teams).where(eq(teams.id, id))
   },
@@ -124,6 +128,7 @@ const withParent = (endpoint: Endpoint): Endpoint => ({
 /** Gives the teams the order and nesting of the tree that was sent; teams that it lacks stay where they are. */
 const rebuild = async (context: Context) => {
   const { db, can } = context
+  await takeTurns(context, 'teams')
   const known = new Map((await db.select().from(teams)).map(team => [team.id, team]))
   const placed = new Set<number>()
 

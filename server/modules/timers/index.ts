@@ -1,11 +1,10 @@
-import { and, desc, eq, sql } from 'drizzle-orm'
+import { and, desc, eq } from 'drizzle-orm'
 import { done } from '../../core/answers'
-import { tables } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { post } from '../../core/endpoint'
 import { readInput } from '../../core/input'
-import { invalid, notFound } from '../../core/refusal'
 import { resource } from '../../core/resource'
+import { visibleRecord } from '../../core/visible-record'
 import { activeTimers, loggedSeconds, secondsSince, timerRecord } from './record'
 import { timers } from './tables'
 
@@ -17,23 +16,12 @@ type Target = Pick<Timer, 'target_id' | 'target_type'>
 const readTarget = async (context: Context, given: Record<string, unknown>) =>
   (await readInput(context, timers, ['target_id', 'target_type'], given)) as Target
 
-/** Held until the end, so that of two who start at once the second finds the timer of the first. */
-const holdTarget = async ({ db }: Context, { target_id, target_type }: Target) => {
-  const [table] = [...tables].find(([, { model }]) => model === target_type) ?? []
-  if (!table) throw invalid({ target_type: 'wrong' })
-  const found = await db
-    .select({ one: sql`1` })
-    .from(table)
-    .where(sql`id = ${target_id}`)
-    .for('update')
-  if (!found.length) throw notFound()
-}
-
 /** Changes the timer of a record, given the running one, and answers how the record then stands. */
 const change =
   (step: (context: Context, target: Target, running: Timer | null) => unknown) => async (context: Context) => {
     const target = await readTarget(context, context.body)
-    await holdTarget(context, target)
+    // Of two who start at once the second finds the timer of the first.
+    await visibleRecord(context, target.target_type, target.target_id, { hold: true })
     const place: [Context, string, number[]] = [context, target.target_type, [target.target_id]]
     await step(context, target, (await activeTimers(...place))[0])
     const [timer] = await activeTimers(...place)
@@ -70,6 +58,7 @@ export default [
     fields: [],
     scope: async context => {
       const { target_id, target_type } = await readTarget(context, context.query)
+      await visibleRecord(context, target_type, target_id)
       return and(eq(timers.target_id, target_id), eq(timers.target_type, target_type))
     },
     order: [desc(timers.started_at), desc(timers.id)],

@@ -47,7 +47,7 @@ test('only records that exist are timed, and a log is that of one record', async
   const { owner } = await company()
   const started = async (target_id: number, target_type: string) =>
     (await owner.post(`${path}/start`, { target_id, target_type })).status
-  expect(await started(owner.id, 'members')).toBe(422)
+  expect(await started(owner.id, 'members')).toBe(404)
   expect(await started(999_999, type)).toBe(404)
   expect((await owner.get(path)).status).toBe(422)
 })

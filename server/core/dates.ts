@@ -1,0 +1,40 @@
+import { sql } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
+import type { Context } from './context'
+import { asDate } from './query'
+
+/** Whoever asks, by the clock on his wall. */
+type Caller = Pick<Context, 'timezoneOffset'>
+
+const minute = 60_000
+const hour = 60 * minute
+const day = 24 * hour
+
+const writtenDay = (value: unknown) =>
+  typeof value === 'string' ? /^\d{4}-\d\d-\d\d(?!.*Z$)/.exec(value)?.[0] : undefined
+
+/** The day that a value names: the one that is written, or that of a moment in UTC where the caller is. */
+export const asDay = (value: unknown, { timezoneOffset }: Caller) => {
+  const moment = asDate(value)
+  if (!moment) return undefined
+  const written = writtenDay(value)
+  if (written) return asDate(written)?.toISOString().startsWith(written) ? written : undefined
+  const local = moment.getTime() - timezoneOffset * minute
+  // In the other half of the year clocks may go otherwise, and days then begin and end an hour off.
+  const time = ((local % day) + day) % day
+  const shift = time === day - hour ? hour : time === hour - 1 ? -hour : 0
+  return new Date(local + shift).toISOString().slice(0, 10)
+}
+
+/** The moment that a value names; a day without a time begins, or ends, where the caller is. */
+export const asBorder = (value: unknown, { timezoneOffset }: Caller, end: boolean) => {
+  const moment = asDate(value)
+  if (!moment || writtenDay(value) !== value) return moment
+  return new Date(moment.getTime() + timezoneOffset * minute + (end ? day - 1 : 0))
+}
+
+/** A moment by the caller's clock; a day is the same everywhere. */
+export const localTime = ({ timezoneOffset }: Caller, column: PgColumn) =>
+  column.columnType === 'PgDateString'
+    ? sql`${column}::timestamp`
+    : sql`(${column} at time zone 'UTC' - interval '${sql.raw(String(timezoneOffset))} minutes')`

@@ -1,0 +1,127 @@
+import { expect, test } from 'vitest'
+import { endpoints } from '../modules'
+import type { Context } from './context'
+import { refusalOf, type Access } from './endpoint'
+
+const caller = (given: object) =>
+  ({
+    tenant: { apps: ['crm', 'lms'] },
+    can: (...keys: string[]) => keys.includes('lms_view_groups'),
+    ...given,
+  }) as Context
+const visitor = caller({ can: () => false })
+const customer = caller({ user: {}, customer: {}, can: () => false })
+const member = caller({ user: {}, member: { apps: ['lms', 'pos'] } })
+
+test.each<[string, Context, Access & { path?: string }, number?]>([
+  ['a visitor what is for anyone', visitor, { for: 'anyone' }],
+  ['a visitor nothing else', visitor, { for: 'user' }, 401],
+  ['a customer what is for users', customer, { for: 'user' }],
+  ['a customer what belongs to an app of the company', customer, { for: 'user', app: 'crm' }],
+  ['a customer no app that the company lacks', customer, { for: 'user', app: 'pos' }, 403],
+  ['a customer nothing that needs a right', customer, { for: 'user', can: 'lms_view_groups' }, 403],
+  ['a customer nothing that is for members', customer, { app: 'crm' }, 403],
+  ['a customer what is for customers', customer, { for: 'customer' }],
+  ['a member nothing that is for customers', member, { for: 'customer' }, 403],
+  ['a member nothing of an app that he lacks', member, { path: 'modules/crm/calls' }, 403],
+  ['a member what is common to all', member, { path: 'modules/common/resources/areas' }],
+  ['a member an own app with the right', member, { app: ['crm', 'lms'], can: 'lms_view_groups' }],
+  ['a member no other app of the company', member, { for: 'user', app: 'crm' }, 403],
+  ['a member no app that the company has given up', member, { app: 'pos' }, 403],
+  ['a member nothing without the right', member, { app: 'lms', can: 'admin' }, 403],
+  ['a member nothing that is for the owner', member, { for: 'owner' }, 403],
+])('allows %s', (_, context, access, status) => {
+  expect(refusalOf(context, { path: 'modules/lms/groups', ...access })?.status).toBe(status)
+})
+
+/** What a caller without any app and right reaches, by the fixed part of the path. */
+const reached = (context: Context) => {
+  const methods = new Map<string, Set<string>>()
+  for (const endpoint of endpoints) {
+    if (refusalOf(context, endpoint)) continue
+    const path = `${endpoint.central ? 'central/' : ''}${endpoint.path}`.replace(/\/\{.*/, '')
+    methods.set(path, (methods.get(path) ?? new Set()).add(endpoint.method))
+  }
+  return [...methods].map(([path, found]) => `${path} ${[...found].sort().join(' ')}`).sort()
+}
+
+const program = caller({ api_client: { id: 1 }, member: { apps: [] } })
+const newcomer = caller({ tenant: { apps: ['common'] }, user: {}, member: { apps: [] }, can: () => false })
+
+test('whoever has no app and no right reaches only what is meant for everybody of his kind', () => {
+  const beyond = (context: Context, former: Context) => reached(context).filter(line => !reached(former).includes(line))
+
+  expect(reached(program)).toEqual(reached(visitor))
+  expect(reached(visitor)).toEqual([
+    'auth/captcha POST',
+    'auth/login POST',
+    'auth/login2fa POST',
+    'auth/logout POST',
+    'auth/password-reset POST',
+    'auth/password-restore POST',
+    'central/files GET',
+    'central/resources/currencies GET',
+    'central/resources/geo/children GET',
+    'central/resources/geo/countries GET',
+    'central/resources/industries GET',
+    'central/resources/invoices/templates GET',
+    'central/resources/static-pages GET',
+    'central/tenants GET',
+    'central/third-party/google GET POST',
+    'client-logs POST',
+    'modules/common/fm/entries/public POST',
+    'modules/common/fm/view GET',
+  ])
+  expect(beyond(customer, visitor)).toEqual([
+    'account/avatar POST',
+    'account/customer POST',
+    'account/password POST',
+    'auth/user GET',
+    'broadcasting/auth POST',
+    'modules/common/resources/customers/fields GET',
+    'modules/common/resources/notifications GET PUT',
+    'modules/settings GET',
+  ])
+  expect(beyond(newcomer, customer)).toEqual([
+    'modules/common/activities/tracks POST',
+    'modules/common/fm/entries DELETE GET POST',
+    'modules/common/fm/entries/files PUT',
+    'modules/common/fm/entries/folders POST PUT',
+    'modules/common/printable-templates GET POST PUT',
+    'modules/common/resources/approvals PUT',
+    'modules/common/resources/areas DELETE GET POST PUT',
+    'modules/common/resources/areas/import POST',
+    'modules/common/resources/branches DELETE GET POST PUT',
+    'modules/common/resources/currency-exchange-rates GET',
+    'modules/common/resources/customers GET',
+    'modules/common/resources/customers/phone_number GET',
+    'modules/common/resources/filters GET',
+    'modules/common/resources/filters/filterable GET',
+    'modules/common/resources/named-records DELETE GET POST',
+    'modules/common/resources/shipping-companies GET',
+    'modules/common/resources/statements/customer-account GET',
+    'modules/common/resources/statements/customer-kind-details GET',
+    'modules/common/resources/statements/customer-kinds GET',
+    'modules/common/resources/tags DELETE GET',
+    'modules/common/resources/timers GET',
+    'modules/common/resources/timers/start POST',
+    'modules/common/resources/timers/stop POST',
+    'modules/crm/member-location-records POST',
+    'modules/settings GET POST',
+    'modules/settings/third-party/tokens GET',
+    'modules/team/comments DELETE GET POST',
+    'modules/team/members GET',
+    'modules/team/members/appointments GET',
+    'modules/team/members/appointments/check-date POST',
+    'modules/team/members/settings/appointment-availabilities GET POST',
+    'modules/team/members/whatsapp-channel GET',
+    'modules/team/members/whatsapp-channel/chats GET',
+    'modules/team/members/whatsapp-channel/connect POST',
+    'modules/team/members/whatsapp-channel/init POST',
+    'modules/team/members/whatsapp-channel/message POST',
+    'modules/team/members/whatsapp-channel/reset POST',
+    'modules/team/notes DELETE GET POST PUT',
+    'modules/team/teams GET',
+    'modules/team/teams/member GET',
+  ])
+})

@@ -1,0 +1,81 @@
+import { and, eq, notInArray } from 'drizzle-orm'
+import { parsePhoneNumberFromString, type CountryCode } from 'libphonenumber-js/min'
+import { isTruthy } from '@contract/values'
+import type { Context } from '../../core/context'
+import { readInput } from '../../core/input'
+import { asId, asList, asObject } from '../../core/query'
+import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
+import { settingValue } from '../settings/values'
+import { customerContacts, type ContactPhone } from './tables'
+
+type NewContact = Omit<typeof customerContacts.$inferInsert, 'customer_id'>
+
+const defaultCountry = async (context: Context) =>
+  (await settingValue<string>(context, 'general', 'app_country_code')) || 'EG'
+
+const plainNumber = (typed: string, country: string) => {
+  const number = parsePhoneNumberFromString(typed, country as CountryCode)
+  return number?.isValid() ? number.number : typed.replace(/[^\d+]/g, '')
+}
+
+/** A number as it was dialled, in the form by which contacts are found. */
+export const dialledNumber = async (context: Context, typed: string) =>
+  plainNumber(typed, await defaultCountry(context))
+
+const readPhone = (given: unknown, country: string): ContactPhone => {
+  const phone = typeof given === 'object' ? asObject(given) : { value: given }
+  return {
+    value: String(phone.value ?? '').replace(/\s/g, ''),
+    country: /^[A-Z]{2}$/.test(phone.country) ? phone.country : country,
+  }
+}
+
+const texts = ['name', 'email', 'job_title', 'national_id', 'address', 'location']
+
+const readContact = async (context: Context, given: Record<string, unknown>, country: string) => {
+  const contact_phone = readPhone(given.contact_phone, country)
+  const number = plainNumber(contact_phone.value, contact_phone.country)
+  const errors: FieldErrors = number ? {} : { phone: contact_phone.value ? 'wrong' : 'required' }
+  const read = await readInput(context, customerContacts, texts, given, { errors })
+  return { ...read, id: asId(given.id), is_primary: isTruthy(given.is_primary), contact_phone, number } as NewContact
+}
+
+/** The contacts of a customer as a form sends them: at least one, exactly one of them primary, no number twice. */
+export const readContacts = async (context: Context, given: unknown) => {
+  const list = asList(given).map(asObject)
+  if (!list.length) throw invalid({ contacts: 'required' })
+  const country = await defaultCountry(context)
+  const contacts: NewContact[] = []
+  try {
+    for (const contact of list) contacts.push(await readContact(context, contact, country))
+  } catch (refusal) {
+    if (!(refusal instanceof Refusal && refusal.errors)) throw refusal
+    throw invalid(Object.fromEntries(Object.entries(refusal.errors).map(([name, error]) => [`contact_${name}`, error])))
+  }
+  if (new Set(contacts.map(({ number }) => number)).size < contacts.length) throw invalid({ contact_phone: 'taken' })
+  const primary = contacts.find(({ is_primary }) => is_primary) ?? contacts[0]
+  return contacts.map(contact => ({ ...contact, is_primary: contact === primary }))
+}
+
+/** Contacts that are known keep their ids; those that are not sent any more are gone. */
+export const storeContacts = async ({ db }: Context, customer_id: number, contacts: NewContact[]) => {
+  const own = eq(customerContacts.customer_id, customer_id)
+  const kept = []
+  for (const { id, ...contact } of contacts) {
+    const [known] = id
+      ? await db
+          .update(customerContacts)
+          .set(contact)
+          .where(and(own, eq(customerContacts.id, id)))
+          .returning()
+      : []
+    const [stored] = known
+      ? [known]
+      : await db
+          .insert(customerContacts)
+          .values({ ...contact, customer_id })
+          .returning()
+    kept.push(stored.id)
+  }
+  await db.delete(customerContacts).where(and(own, notInArray(customerContacts.id, kept)))
+}

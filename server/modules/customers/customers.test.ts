@@ -1,0 +1,160 @@
+import { expect, test } from 'vitest'
+import { company } from '../../testing/suite'
+
+const at = 'modules/common/resources/customers'
+
+const phone = (value: string, country = 'EG') => ({ value, country })
+const amal = { name: 'Amal Tawfik', contact_phone: phone('0100 123 4567'), email: 'amal@example.com' }
+const school = { company_name: 'Sunrise School', country_code: 'EG', referral: 'Google', contacts: [amal] }
+
+const withCustomer = async () => {
+  const all = await company()
+  const { data: customer } = (await all.owner.post(at, school)).body
+  return { ...all, customer }
+}
+
+test('a customer is kept with contacts that keep their ids, one of them primary, and numbers without blanks', async () => {
+  const { owner, customer } = await withCustomer()
+  expect(customer).toMatchObject({
+    ...{ company_name: 'Sunrise School', company_state: 'active', custom: {}, industry: { id: 1 }, user: null },
+    primary_contact: { name: 'Amal Tawfik', contact_phone: phone('01001234567') },
+  })
+  const [first] = customer.contacts
+  const added = { id: 'new-1', is_primary: true, name: 'Hany', contact_phone: phone('+20 100 765 4321') }
+  const change = { notes: 'VIP', tags: ['VIP'], contacts: [{ ...first, is_primary: false }, added] }
+  const { data } = (await owner.put(`${at}/${customer.id}`, change)).body
+  expect(data.contacts).toMatchObject([
+    { id: first.id, is_primary: false },
+    { name: 'Hany', is_primary: true },
+  ])
+  expect((await owner.get(at)).body.data).toEqual([data])
+
+  const rest = { contacts: [data.contacts[0]], notes: null }
+  expect((await owner.put(`${at}/${customer.id}`, rest)).body.data).toMatchObject({
+    ...{ notes: null, tags: [{ name: 'VIP' }], contacts: [{ id: first.id, is_primary: true }] },
+  })
+  const wrong = await owner.put(`${at}/${customer.id}`, { contacts: [{ email: 'x' }] })
+  expect(Object.keys(wrong.body.errors).sort()).toEqual(['contact_email', 'contact_name', 'contact_phone'])
+  expect((await owner.put(`${at}/${customer.id}`, { contacts: [] })).status).toBe(422)
+})
+
+test('a customer is found by a number however it is written, by people and by searchable fields', async () => {
+  const { owner, customer } = await withCustomer()
+  const field = { name: 'Grade', is_searchable: true }
+  const { id } = (await owner.post(`${at}/fields`, field)).body.data
+  await owner.put(`${at}/${customer.id}`, { custom: { [`field_${id}`]: 'Platinum' } })
+  for (const number of ['01001234567', '+201001234567'])
+    expect((await owner.get(`${at}/phone_number/${number}`)).body.data.id).toBe(customer.id)
+  expect((await owner.get(`${at}/phone_number/0100`)).body).toEqual({ data: null })
+
+  const found = async (query: string) => (await owner.get(`${at}?search=${query}`)).body.total
+  for (const text of ['sunrise', 'tawfik', '010012', 'platinum']) expect(await found(text), text).toBe(1)
+  expect(await found('tawfik&searchBy=company_name')).toBe(0)
+})
+
+test.each([
+  ['disabled', 422, 422],
+  ['name_only', 200, 422],
+  ['name_n_phone', 200, 200],
+])('with duplicates "%s" the same name gets %i and the same number %i', async (value, name, number) => {
+  const { owner, customer } = await withCustomer()
+  await owner.post('modules/settings', { group: 'shared', key: 'customer_duplication', value })
+  const other = { ...amal, contact_phone: phone('01007654321') }
+  const sameName = await owner.post(at, { ...school, company_name: 'sunrise school', contacts: [other] })
+  const international = { ...amal, contact_phone: phone('+20 100 123 4567') }
+  const sameNumber = await owner.post(at, { ...school, company_name: 'Other', contacts: [international] })
+  expect([sameName.status, sameNumber.status]).toEqual([name, number])
+  if (number === 422) expect(sameNumber.body.data).toEqual({ duplicate_customer_id: customer.id })
+  expect((await owner.put(`${at}/${customer.id}`, { ...school, notes: 'Same as before' })).status).toBe(200)
+})
+
+test('own fields are ordered, need their values on every customer of their root, and keep former values', async () => {
+  const { owner, customer } = await withCustomer()
+  const save = async (field: object) => (await owner.post(`${at}/fields`, field)).body.data
+  const grade = await save({ name: 'Grade', is_required: true })
+  const level = await save({ name: 'Level', customer_root_type: 'school', is_required: true })
+  const size = await save({ name: 'Size' })
+  expect((await owner.post(`${at}/fields`, { name: 'Kind', type: 'select' })).body.errors).toHaveProperty('options')
+  expect(await save({ id: size.id, name: 'Staff' })).toMatchObject({ id: size.id, name: { en: 'Staff' }, order: 1 })
+  await owner.post(`${at}/fields/reorder`, {
+    fields: [
+      { id: size.id, order: 0 },
+      { id: grade.id, order: 1 },
+    ],
+  })
+  const listed = (await owner.get(`${at}/fields`)).body.data.map(({ id }: { id: number }) => id)
+  expect(listed.filter((id: number) => id !== level.id)).toEqual([size.id, grade.id])
+
+  const path = `${at}/${customer.id}`
+  const [gradeKey, sizeKey] = [`field_${grade.id}`, `field_${size.id}`]
+  expect((await owner.put(path, { custom: { [sizeKey]: 5 } })).body.errors).toEqual({
+    [gradeKey]: ['Grade is required'],
+  })
+  await owner.put(path, { custom: { [gradeKey]: 'A', [sizeKey]: 5 } })
+  await owner.delete(`${at}/fields/${size.id}`)
+  expect((await owner.put(path, { custom: { [gradeKey]: 'B' } })).body.data.custom).toEqual({
+    ...{ [gradeKey]: 'B', [sizeKey]: 5 },
+  })
+})
+
+test('members need the rights that the changes ask for', async () => {
+  const { member, customer } = await withCustomer()
+  const [plain, clerk] = [await member(), await member({ keys: ['common_update_customers'] })]
+  expect((await plain.get(`${at}/${customer.id}`)).status).toBe(200)
+  const path = `${at}/${customer.id}`
+  const refused = [
+    await plain.post(at, school),
+    await plain.put(path, { notes: 'x' }),
+    await plain.delete(path),
+    await plain.post(`${path}/create-user`, { password_phrase: 'Felucca-2026' }),
+    await clerk.post(`${at}/fields`, { name: 'Grade' }),
+    await clerk.post(`${at}/fields/reorder`, {}),
+  ]
+  expect(refused.map(({ status }) => status)).toEqual(refused.map(() => 403))
+  expect((await clerk.put(path, { notes: 'x' })).status).toBe(200)
+})
+
+test('a customer gets into the portal, where he sees and changes his own record and nothing else', async () => {
+  const { owner, visitor, customer } = await withCustomer()
+  const path = `${at}/${customer.id}`
+  const fields = [
+    { name: 'Grade', is_required: true },
+    { name: 'Visit', user_editable: true },
+  ]
+  const keys: string[] = []
+  for (const field of fields) keys.push(`field_${(await owner.post(`${at}/fields`, field)).body.data.id}`)
+  const [grade, visit] = keys
+  await owner.put(path, { notes: 'Pays late', custom: { [grade]: 'A' } })
+
+  const password = 'Felucca-2026'
+  expect((await owner.post(`${path}/create-user`, { password_phrase: 'short' })).status).toBe(422)
+  const created = await owner.post(`${path}/create-user`, { password_phrase: password })
+  expect(created.body.data).toMatchObject({ id: customer.id, user: { name: 'Amal Tawfik', email: amal.email } })
+  expect((await owner.post(`${path}/create-user`, { password_phrase: password })).status).toBe(409)
+  expect((await owner.get('modules/common/resources/users?for=member')).body.total).toBe(0)
+
+  const recaptcha = (await visitor.post('auth/captcha')).body.token
+  const token = (await visitor.post('auth/login', { email: amal.email, password, recaptcha })).body
+  const headers = { authorization: `Bearer ${token}` }
+  const me = (await visitor.get('auth/user', headers)).body
+  expect(me).toMatchObject({ user: { email: amal.email }, member: null, customer: { id: customer.id } })
+  expect(JSON.stringify(me)).not.toContain('Pays late')
+
+  const contacts = [{ ...customer.contacts[0], contact_phone: phone('+20 100 111 2222') }]
+  const own = {
+    company_name: 'Sunrise',
+    notes: 'mine',
+    company_state: 'deactivated',
+    custom: { [grade]: 'Z', [visit]: '9' },
+  }
+  const saved = (await visitor.post('account/customer', { ...own, contacts }, headers)).body
+  expect(saved).toMatchObject({ status: 'success', data: { contacts: [{ contact_phone: phone('+201001112222') }] } })
+  expect((await owner.get(path)).body.data).toMatchObject({
+    ...{ company_name: 'Sunrise', notes: 'Pays late', company_state: 'active', custom: { [grade]: 'A', [visit]: '9' } },
+  })
+  expect((await owner.post('account/customer', own)).status).toBe(403)
+  for (const closed of [at, path, 'modules/team/members']) expect((await visitor.get(closed, headers)).status).toBe(403)
+
+  await owner.delete(path)
+  expect((await visitor.get('auth/user', headers)).status).toBe(401)
+})

@@ -1,0 +1,52 @@
+import { and, eq, inArray, ne, sql } from 'drizzle-orm'
+import { takeTurns, type Context } from '../../core/context'
+import { Refusal } from '../../core/refusal'
+import { settingValue } from '../settings/values'
+import { customerContacts, customers } from './tables'
+
+/** What may repeat, by the company's setting; by default neither names nor phone numbers. */
+const repeatable: Record<string, string[]> = { name_only: ['name'], name_n_phone: ['name', 'phone'] }
+
+/** Refuses a name or number that another customer has. What this customer has had before stays allowed. */
+export const refuseDuplicate = async (
+  context: Context,
+  { name, numbers }: { name?: string; numbers: string[] },
+  before?: Record<string, any>,
+) => {
+  const { db } = context
+  const allowed = repeatable[await settingValue<string>(context, 'shared', 'customer_duplication')] ?? []
+  if (allowed.includes('phone')) return
+  await takeTurns(context, 'customers')
+
+  const refuse = (field: 'company_name' | 'contact_phone', duplicate_customer_id: number) => {
+    // Customers learn nothing about each other.
+    const data = context.customer ? undefined : { duplicate_customer_id }
+    throw new Refusal(422, 'invalid', { [field]: 'taken' }, { data })
+  }
+  const id = before?.id ?? 0
+  if (name && name !== before?.company_name && !allowed.includes('name')) {
+    const [same] = await db
+      .select({ id: customers.id })
+      .from(customers)
+      .where(and(sql`lower(${customers.company_name}) = lower(${name})`, ne(customers.id, id)))
+      .limit(1)
+    if (same) refuse('company_name', same.id)
+  }
+  if (!numbers.length) return
+  const had = db
+    .select({ number: customerContacts.number })
+    .from(customerContacts)
+    .where(eq(customerContacts.customer_id, id))
+  const [same] = await db
+    .select({ id: customerContacts.customer_id })
+    .from(customerContacts)
+    .where(
+      and(
+        inArray(customerContacts.number, numbers),
+        ne(customerContacts.customer_id, id),
+        sql`${customerContacts.number} not in ${had}`,
+      ),
+    )
+    .limit(1)
+  if (same) refuse('contact_phone', same.id)
+}

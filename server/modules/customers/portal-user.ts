@@ -1,0 +1,46 @@
+import { eq } from 'drizzle-orm'
+import { done } from '../../core/answers'
+import { transaction, type Context } from '../../core/context'
+import { raise } from '../../core/events'
+import { hashPassword } from '../../core/passwords'
+import { asId } from '../../core/query'
+import { invalid, notFound, Refusal } from '../../core/refusal'
+import { checkNewPassword } from '../auth/password'
+import { users } from '../auth/tables'
+import { customerRecord } from './record'
+import { customers } from './tables'
+
+/** Lets a customer into the portal: his primary contact logs in with the given password. */
+export const createPortalUser = async (context: Context) => {
+  const password = await hashPassword(checkNewPassword(context.body.password_phrase, 'password'))
+  return transaction(context, async inside => {
+    const { db, params } = inside
+    const [before] = await db
+      .select()
+      .from(customers)
+      .where(eq(customers.id, asId(params.id) ?? 0))
+      .for('update')
+    if (!before) throw notFound()
+    if (before.user_id) throw new Refusal(409, 'has_login')
+
+    const { primary_contact: contact } = (await customerRecord.find(inside, before.id))!
+    if (!contact?.email) throw invalid({ contact_email: 'required' })
+    const [first_name, ...others] = contact.name.split(/\s+/)
+    const [user] = await db
+      .insert(users)
+      .values({
+        first_name,
+        last_name: others.join(' '),
+        email: contact.email,
+        phone_number: contact.contact_phone.value,
+        country_code: contact.contact_phone.country,
+        gender: before.gender,
+        password,
+      })
+      .returning()
+    const [after] = await db.update(customers).set({ user_id: user.id }).where(eq(customers.id, before.id)).returning()
+    const saved = (await customerRecord.find(inside, before.id))!
+    await raise(inside, { name: 'updated', table: customers, record: saved, before, after })
+    return done(inside, 'created', saved)
+  })
+}
