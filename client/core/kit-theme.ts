@@ -3,7 +3,8 @@ import { theme } from './build'
 
 const { primary, primaryHover, primaryPressed, success, warning, danger, info, text, textMuted } = theme.style
 const borderColor = '#ced4da'
-const height = { heightMedium: '38px' }
+/** What a locked field holds must still be readable. */
+const field = { heightMedium: '38px', textColorDisabled: textMuted }
 
 /** Towards white above 0, towards black below. */
 const shade = (color: string, by: number) =>
@@ -44,8 +45,8 @@ export const kitTheme: GlobalThemeOverrides = {
   },
   List: { borderColor },
   Button: { textColorHover: primaryHover, textColorDisabled: primaryPressed, textColorPressed: primaryPressed },
-  Input: height,
-  InputNumber: { peers: { Input: height } },
-  Select: { peers: { InternalSelection: height } },
-  TreeSelect: { peers: { InternalSelection: height } },
+  Input: field,
+  InputNumber: { peers: { Input: field } },
+  Select: { peers: { InternalSelection: field } },
+  TreeSelect: { peers: { InternalSelection: field } },
 }

@@ -72,7 +72,7 @@ test('logging out empties every store, even when the server does not answer', as
   const settings = useSettingsStore()
   const shared = useSharedResourcesStore()
   await auth.login(credentials)
-  shared.customers.data = [{ id: 1 }]
+  shared.suppliers.data = [{ id: 1 }]
   settings.settings.data = [
     { group: 'general', key: 'app_name', value: 'Acme' },
     { group: 'shared', key: 'collection_base', value: 'private' },
@@ -82,7 +82,7 @@ test('logging out empties every store, even when the server does not answer', as
   expect(auth).toMatchObject({ loggedIn: false, loginRole: undefined })
   expect(auth.getAuthToken()).toBeUndefined()
   expect(selectedBranchId()).toBeNull()
-  expect(shared.customers.data).toEqual([])
+  expect(shared.suppliers.data).toEqual([])
   // The login page still greets with the tenant's name.
   expect(settings.settings.data.map(({ key }) => key)).toEqual(['app_name'])
 })

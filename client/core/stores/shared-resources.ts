@@ -1,3 +1,4 @@
+import type { Customer, CustomerField } from '@server/modules/customers/record'
 import type { AnyRecord, Id } from '../crud'
 import { appStore, collection, type FetchOptions } from '../store'
 
@@ -35,11 +36,6 @@ export interface CustomerClass {
   children?: CustomerClass[]
 }
 
-export interface Customer extends AnyRecord {
-  id: number
-  company_name?: string
-}
-
 export interface Item extends AnyRecord {
   id: number
   price?: number
@@ -71,7 +67,7 @@ export const useSharedResourcesStore = appStore(
     currency_exchange_rates: collection<ExchangeRate>(),
     treasuries: collection(),
     shipping_companies: collection<Named>(),
-    customer_fields: collection({ path: '/customers/fields', cached: true }),
+    customer_fields: collection<CustomerField>({ path: '/customers/fields', cached: true }),
     customer_kinds: collection<CustomerClass>({ path: '/customers/kinds', cached: true, refetch: true }),
     customer_statuses: collection<CustomerClass>({ path: '/customers/statuses' }),
     customers: collection<Customer>(),

@@ -71,11 +71,11 @@ test('another tenant sees nothing of the former one', async () => {
   const shared = useSharedResourcesStore()
   await tenancy.setupTenantBySubdomain('acme')
   auth.setLocalToken('of-acme')
-  shared.customers.data = [{ id: 1 }]
+  shared.suppliers.data = [{ id: 1 }]
   await tenancy.setupTenantBySubdomain('acme')
-  expect(shared.customers.data).toHaveLength(1)
+  expect(shared.suppliers.data).toHaveLength(1)
   await tenancy.setupTenantBySubdomain('other')
-  expect(shared.customers.data).toEqual([])
+  expect(shared.suppliers.data).toEqual([])
   expect(auth.getAuthToken()).toBeUndefined()
   expect(useSettingsStore().find('general.app_name')?.value).toBe('other')
 })

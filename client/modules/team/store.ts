@@ -36,6 +36,7 @@ export const useTeamStore = appStore(
   },
   ({ members, teams, member_appointments: appointments, member_comments: comments, ...lists }) => {
     const channel = lists.member_whatsapp_channel
+    const availabilities = lists.member_appointment_availabilities
 
     return {
       importMembers: (file: File, fields?: AnyRecord) => members.importFile(file, fields),
@@ -43,6 +44,9 @@ export const useTeamStore = appStore(
       /** The teams of the one who is logged in, as a tree; the first argument only reads well. */
       getMemberTeams: (_member?: Id | null, view = 'default') =>
         teams.read<Pick<Team, 'id' | 'name' | 'children'>[]>('/member', { view }),
+      // These are edited as a whole, so an opening page needs an answer also while that of an earlier one is on its way.
+      fetchTeams: (params?: AnyRecord) => teams.refetch(params),
+      fetchMemberAppointmentAvailabilities: (params?: AnyRecord) => availabilities.refetch(params),
       rebuildTeamTree: (tree: object[]) => teams.update({ id: 'rebuild', tree }, { crudUpdate: false }),
 
       /** Resolves the appointment that is in the way; an empty answer means that the time is free. */

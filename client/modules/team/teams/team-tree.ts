@@ -38,10 +38,30 @@ export const nodesOf = (teams: Team[], shown: TeamNode[] = []): TeamNode[] => {
   return teams.map(nodeOf)
 }
 
+const rowOf = (roots: TeamNode[], team: TeamNode) =>
+  [roots, ...everyTeam(roots).map(({ children }) => children)].find(row => row.includes(team))
+
 /** Takes a team out of the tree; what hung below it hangs where it hung. */
 export const removeTeam = (roots: TeamNode[], gone: TeamNode) => {
-  const teams = everyTeam(roots)
-  const siblings = [roots, ...teams.map(({ children }) => children)].find(list => list.includes(gone))
-  siblings?.splice(siblings.indexOf(gone), 1, ...gone.children)
-  for (const team of teams) if (gone.id && team.parent_id === gone.id) team.parent_id = gone.parent_id
+  const row = rowOf(roots, gone)
+  row?.splice(row.indexOf(gone), 1, ...gone.children)
+  for (const team of everyTeam(roots)) if (gone.id && team.parent_id === gone.id) team.parent_id = gone.parent_id
+}
+
+export type TeamPlace = 'before' | 'after' | 'below'
+
+const levelOf = (row: TeamNode[], team: TeamNode, level = 0): number =>
+  row.includes(team) ? level : Math.max(-1, ...row.map(({ children }) => levelOf(children, team, level + 1)))
+
+/** The roots after a team has gone, with its branch, beside another team or below it. */
+export const moveTeam = (teams: TeamNode[], team: TeamNode, other: TeamNode, place: TeamPlace) => {
+  const roots = [...teams]
+  const from = rowOf(roots, team)!
+  from.splice(from.indexOf(team), 1)
+  const row = place === 'below' ? other.children : rowOf(roots, other)!
+  const index = { before: row.indexOf(other), after: row.indexOf(other) + 1, below: row.length }[place]
+  row.splice(index, 0, team)
+  if (place === 'below') other.collapsed = false
+  team.depth = levelOf(roots, team)
+  return roots
 }

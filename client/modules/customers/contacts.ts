@@ -1,0 +1,32 @@
+import { isTruthy } from '@contract/values'
+import type { Contact } from '@server/modules/customers/record'
+import { defaultCountry, type PhoneNumberValue } from '@/components/people/phone-number'
+import { randomId } from '@/core/helpers/random'
+
+/** A contact as forms edit it. One that the server does not know yet has an id of the screen's own. */
+export type EditedContact = Partial<Omit<Contact, 'id' | 'contact_phone'>> & {
+  id: number | string
+  name: string
+  contact_phone: PhoneNumberValue
+}
+
+export const newContact = (is_primary = false): EditedContact => ({
+  id: `new-${randomId(12)}`,
+  is_primary,
+  name: '',
+  contact_phone: { value: '', country: defaultCountry() },
+  email: '',
+})
+
+export const isPrimary = ({ is_primary }: { is_primary?: unknown }) => isTruthy(is_primary)
+
+export const findPrimaryContact = <C extends { is_primary?: unknown }>(contacts?: C[] | null) =>
+  contacts?.find(isPrimary)
+
+export const withoutBlanks = (number: unknown) => String(number ?? '').replace(/\s/g, '')
+
+/** Whether a number stands twice in the list. */
+export const hasDuplicates = (contacts: Pick<EditedContact, 'contact_phone'>[]) => {
+  const numbers = contacts.map(({ contact_phone: phone }) => `${phone?.country} ${withoutBlanks(phone?.value)}`)
+  return new Set(numbers).size < numbers.length
+}

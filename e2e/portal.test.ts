@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { load, openPage, owner } from './browser'
+
+test('a customer keeps his own contacts and details up to date, and finds nothing of the staff', async () => {
+  const page = await openPage({ as: { ...owner(), email: 'portal@demo.example' } })
+  await load(page, '/home')
+  await page.getByRole('button', { name: 'Nadia' }).click()
+  await page.getByText('Account Settings').click()
+
+  await page.getByLabel('Contact Phone').last().fill('+20 100 765 4321')
+  await page.getByText('More Details').click()
+  expect(await page.getByLabel('Tax Office').isDisabled()).toBe(true)
+  await page.getByText('Morning').or(page.getByText('Evening')).click()
+  const chosen = page.locator('.n-base-select-option:not(.n-base-select-option--selected)')
+  const wanted = (await chosen.innerText()).trim()
+  await chosen.click()
+  await page.getByRole('button', { name: 'Update' }).click()
+  await page.getByText('Saved successfully').waitFor()
+
+  await load(page, '/my/settings')
+  expect(await page.getByLabel('Contact Phone').last().inputValue()).toBe('+201007654321')
+  await page.getByText('More Details').click()
+  await page.getByText(wanted).waitFor()
+
+  await load(page, '/team/members')
+  await page.waitForURL('**/unauthorized')
+})
