@@ -14,7 +14,7 @@ declare module 'vitest' {
 
 export default async (project: TestProject) => {
   const databaseUrl = process.env.DATABASE_URL ?? ''
-  const preparedData = databaseUrl ? '' : temporaryFolder()
+  const preparedData = temporaryFolder()
   const database = await openDatabase(databaseUrl || preparedData)
   await database.system(seedCentral)
   await database.close()
