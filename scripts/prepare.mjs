@@ -1,8 +1,9 @@
 // Plain JavaScript without dependencies: it runs before anything is installed.
-import { execFileSync } from 'node:child_process'
+import { execSync } from 'node:child_process'
 import { existsSync, readFileSync, statSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
 
-process.chdir(new URL('..', import.meta.url).pathname)
+process.chdir(fileURLToPath(new URL('..', import.meta.url)))
 
 const wanted = JSON.parse(readFileSync('package.json', 'utf8')).engines.node.replace('>=', '')
 const newer = (a, b) => a.reduce((order, part, index) => order || part - (b[index] ?? 0), 0) >= 0
@@ -14,5 +15,6 @@ if (!newer(process.versions.node.split('.').map(Number), wanted.split('.').map(N
 const installed = 'node_modules/.package-lock.json'
 if (!existsSync(installed) || statSync(installed).mtimeMs < statSync('package-lock.json').mtimeMs) {
   console.log('Installing packages ...')
-  execFileSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], { stdio: 'inherit' })
+  // The build needs its tools also where NODE_ENV says "production".
+  execSync('npm ci --include=dev --no-audit --no-fund --loglevel=error', { stdio: 'inherit' })
 }

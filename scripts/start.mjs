@@ -1,5 +1,5 @@
 import './prepare.mjs'
-import { execFileSync } from 'node:child_process'
+import { execSync } from 'node:child_process'
 import { existsSync, readdirSync, statSync } from 'node:fs'
 
 const changed = path =>
@@ -11,7 +11,7 @@ const built = 'dist/server/main.js'
 const sources = ['client', 'contract', 'server', 'package-lock.json', 'vite.config.ts']
 if (!existsSync(built) || Math.max(...sources.map(changed)) > statSync(built).mtimeMs) {
   console.log('Building ...')
-  execFileSync('npm', ['run', '--silent', 'build', '--', '--logLevel', 'warn'], { stdio: 'inherit' })
+  execSync('npm run --silent build', { stdio: 'inherit' })
 }
 
 process.env.NODE_ENV ??= 'production'

@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import { existsSync, readFileSync, statSync } from 'node:fs'
-import { extname, join, normalize } from 'node:path'
+import { extname, join, posix } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { clientSettings } from '@contract/client-settings'
 
@@ -32,7 +32,7 @@ export const clientApp = (folder: string, environment: Record<string, string | u
 
   const load = (path: string): Asset | undefined => {
     const file = join(folder, path)
-    if (!existsSync(file) || !statSync(file).isFile()) return undefined
+    if (path.includes('..') || !existsSync(file) || !statSync(file).isFile()) return undefined
     let bytes = new Uint8Array(readFileSync(file))
     if (path === '/index.html') {
       const settings = JSON.stringify(clientSettings(environment)).replaceAll('<', '\\u003c')
@@ -52,14 +52,15 @@ export const clientApp = (folder: string, environment: Record<string, string | u
   }
 
   return new Hono().get('/*', http => {
-    const path = normalize(decodeURIComponent(http.req.path))
-    const page = !extname(path)
-    const asset = find(page ? '/index.html' : path)
+    const path = posix.normalize(http.req.path)
+    const page = !extname(path) || http.req.header('accept')?.includes('text/html')
+    const asset = find(path) ?? (page ? find('/index.html') : undefined)
     if (!asset) return http.text('Not found', 404)
     const packed = asset.packed && /\bgzip\b/.test(http.req.header('accept-encoding') ?? '')
     return http.body(packed ? asset.packed! : asset.bytes, 200, {
       'content-type': asset.type,
-      'cache-control': path.startsWith('/assets/') && !page ? 'public, max-age=31536000, immutable' : 'no-cache',
+      // Only what the build has named after its content stays the same for ever.
+      'cache-control': /^\/assets\/[^/]+$/.test(path) && !page ? 'public, max-age=31536000, immutable' : 'no-cache',
       'x-content-type-options': 'nosniff',
       ...(packed && { 'content-encoding': 'gzip' }),
       vary: 'accept-encoding',

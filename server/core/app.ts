@@ -26,8 +26,8 @@ const readBody = async (http: HttpContext) => {
   }
 }
 
-/** Numbers and dates beyond their column and characters that no text can hold. */
-const unstorable = ['22003', '22008', '22021', '22P02', '22P05']
+/** Values beyond their column, characters that no text can hold, and texts too long for an index. */
+const unstorable = ['22001', '22003', '22008', '22021', '22P02', '22P05', '54000']
 
 /** Turns what the database refuses into what the user can mend. */
 const fromDatabase = (error: any): unknown => {

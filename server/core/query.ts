@@ -1,5 +1,7 @@
 export type Query = Record<string, any>
 
+const isPlace = (part: string) => /^\d{1,4}$/.test(part)
+
 /** Reads `a[]=1&a[]=2` as a list and `a[b][c]=d` as nested objects; names that would reach an object's prototype are dropped. */
 export const readQuery = (parameters: Iterable<[string, any]>): Query => {
   const query: Query = {}
@@ -9,9 +11,10 @@ export const readQuery = (parameters: Iterable<[string, any]>): Query => {
     let place: any = query
     path.forEach((part, depth) => {
       const last = depth === path.length - 1
-      const key = part === '' && Array.isArray(place) ? place.length : part
+      // A list takes no `length` and no far place: it would seem to hold billions of entries.
+      const key = Array.isArray(place) && !isPlace(part) ? place.length : part
       if (last) place[key] = value
-      else place = place[key] ??= path[depth + 1] === '' || /^\d{1,3}$/.test(path[depth + 1]) ? [] : {}
+      else place = place[key] ??= path[depth + 1] === '' || isPlace(path[depth + 1]) ? [] : {}
       if (typeof place !== 'object' || place === null) place = {}
     })
   }

@@ -57,7 +57,7 @@ const takingTurns = () => {
   return async (tenant: number, work: () => Promise<unknown>) => {
     const running = busy.get(tenant) ?? 0
     if (running < mostAtOnce) busy.set(tenant, running + 1)
-    else await new Promise<void>(next => waiting.set(tenant, [...(waiting.get(tenant) ?? []), next]))
+    else await new Promise<void>(next => (waiting.get(tenant) ?? waiting.set(tenant, []).get(tenant)!).push(next))
     try {
       await work()
     } finally {
