@@ -81,16 +81,29 @@ it.each([
   await expect.poll(route).toBe('home')
 })
 
-it('asks for the second factor and logs in with its six digits', async () => {
-  Object.assign(server.replies, { 'POST auth/login': 17, 'POST auth/login2fa': 'session-token' })
+it('shows the password on request', async () => {
+  open()
+  const password = find<HTMLInputElement>('input[type=password]')
+  find('.n-input__eye').click()
+  await expect.poll(() => password.type).toBe('text')
+})
+
+it('asks for the second factor until its six digits are right, from any keyboard', async () => {
+  server.replies['POST auth/login'] = 17
+  server.replies['POST auth/login2fa'] = ({ data }: any) =>
+    data.user_id === 17 && data.code === '123456' ? 'session-token' : Promise.reject(failure(422))
+  const type = async (code: string) => {
+    for (const [index, digit] of [...code].entries()) {
+      fill(`.n-input-otp .n-input:nth-child(${index + 1}) input`, digit)
+      await nextTick()
+    }
+  }
   const route = open()
   await attempt()
   await expect.poll(() => document.querySelectorAll('.n-input-otp input').length).toBe(6)
-  for (const digit of '123456') {
-    fill(`.n-input-otp .n-input:nth-child(${digit}) input`, digit)
-    await nextTick()
-  }
+  await type('999999')
+  await expect.poll(() => find<HTMLInputElement>('.n-input-otp input').value).toBe('')
+  await type('١٢٣456')
   await expect.poll(route).toBe('home')
-  const second = server.sent.find(({ url }) => url === '/auth/login2fa')!
-  expect(second.data).toMatchObject({ user_id: 17, code: '123456' })
+  expect(server.requests.filter(request => request.endsWith('login2fa'))).toHaveLength(2)
 })
