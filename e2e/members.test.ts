@@ -29,8 +29,8 @@ test('a member is invited, chooses a password, logs in and finds just the apps h
   await page.getByRole('row', { name: /Nour Samir.*Waiting.*Order Tracks/ }).waitFor()
 
   const link = /href="([^"]+password-reset[^"]+)"/.exec(await lastMailTo(email))![1]
-  const visitor = await openPage()
-  await load(visitor, new URL(link).pathname)
+  const visitor = await openPage({ known: false })
+  await load(visitor, link.slice(new URL(link).origin.length))
   await visitor.getByPlaceholder('Password', { exact: true }).fill(password)
   await visitor.getByPlaceholder('Confirm Password').fill(password)
   await visitor.getByRole('checkbox').click()

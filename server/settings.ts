@@ -41,3 +41,10 @@ export const serverSettings = Object.fromEntries(
 /** An address of the suite as people outside open it. */
 export const publicAddress = (path: string) =>
   new URL(path, serverSettings.PUBLIC_URL || `http://localhost:${serverSettings.PORT}`).href
+
+/** The address of a page of one tenant, which opens also in a browser that has never chosen that tenant. */
+export const tenantAddress = ({ subdomain }: { subdomain: string }, path: string) => {
+  const address = new URL(publicAddress(path))
+  address.searchParams.set('__tenant', subdomain)
+  return address.href
+}

@@ -60,6 +60,13 @@ it('lets the tenant be chosen when none is stored', async () => {
   expect(server.requests).toEqual([])
 })
 
+it('opens the tenant that a link names, but keeps its own when there is none of that name', async () => {
+  localStorage.clear()
+  expect((await open('/?__tenant=acme')).route()).toBe('home')
+  expect((await open('/?__tenant=nobody')).route()).toBe('tenancy-e404')
+  expect(localStorage.getItem('qv_tenant_subdomain')).toBe('acme')
+})
+
 it('ends the splash when the lookup fails', async () => {
   server.replies[lookup] = () => {
     throw failure(404)

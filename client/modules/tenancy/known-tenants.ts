@@ -29,6 +29,16 @@ const chosenTitle = () => {
   return rows.find(({ group, key }) => group === 'general' && key === 'app_name')?.value || 'Unnamed Tenant'
 }
 
+/** Makes a tenant the one of this device; resolves it, or nothing when the lookup names none. */
+export const openTenant = async (subdomain: string) => {
+  const tenant = await useTenantStore().setupTenantBySubdomain(subdomain)
+  if (!tenant) return
+  remember({ public_key: tenant.public_key, subdomain: tenant.subdomain, title: chosenTitle() })
+  localStorage.setItem('qv_tenant_key', tenant.public_key)
+  localStorage.setItem('qv_tenant_subdomain', tenant.subdomain)
+  return tenant
+}
+
 /** Opens one tenant at a time; `opening` is the subdomain of the one on its way. */
 export const useTenantOpening = () => {
   const router = useRouter()
@@ -38,12 +48,7 @@ export const useTenantOpening = () => {
     if (opening.value !== undefined) return
     opening.value = subdomain
     try {
-      const tenant = await useTenantStore().setupTenantBySubdomain(subdomain)
-      if (!tenant) return
-      remember({ public_key: tenant.public_key, subdomain: tenant.subdomain, title: chosenTitle() })
-      localStorage.setItem('qv_tenant_key', tenant.public_key)
-      localStorage.setItem('qv_tenant_subdomain', tenant.subdomain)
-      await router.push({ name: 'auth-login' })
+      if (await openTenant(subdomain)) await router.push({ name: 'auth-login' })
     } catch {
       // The alert of the failed request has told the user; the chooser is ready for another try.
     } finally {

@@ -99,7 +99,7 @@ test('a reset link is mailed to its owner alone, works once and ends the session
 
 test('a handed-over link becomes one session of its own', async () => {
   const { tenant, database, visitor, mona, userOf } = await withPassword()
-  const link = await database.tenant(tenant.id, db => transferLink({ db } as Context, { id: mona.user_id }))
+  const link = await database.tenant(tenant.id, db => transferLink({ db, tenant } as Context, { id: mona.user_id }))
   const handedOver = new URL(link).searchParams.get('__auth_token')!
   const lookUp = () => visitor.get(`central/tenants/${tenant.subdomain}`, { authorization: `Bearer ${handedOver}` })
 

@@ -1,7 +1,7 @@
 import { and, eq, gt, lt, sql } from 'drizzle-orm'
 import { randomInt } from 'node:crypto'
 import type { Context } from '../../core/context'
-import { publicAddress } from '../../settings'
+import { tenantAddress } from '../../settings'
 import { authCodes } from './tables'
 import { hashToken, newToken } from './tokens'
 
@@ -54,4 +54,4 @@ export const takeLoginCode = async ({ db }: Context, user_id: number, code: unkn
 
 /** An address that logs its first visitor in as the user, for mails that lead straight to a record. */
 export const transferLink = async (context: Context, user: { id: number }) =>
-  publicAddress(`/auth/session-transfer?__auth_token=${await issueCode(context, 'transfer', user.id)}`)
+  tenantAddress(context.tenant, `/auth/session-transfer?__auth_token=${await issueCode(context, 'transfer', user.id)}`)

@@ -4,7 +4,7 @@ import { transaction, type Context } from '../../core/context'
 import { readInput } from '../../core/input'
 import { hashPassword } from '../../core/passwords'
 import { invalid, Refusal } from '../../core/refusal'
-import { publicAddress } from '../../settings'
+import { tenantAddress } from '../../settings'
 import { acceptInvitation } from '../team/invitations'
 import { countAttempt } from './attempts'
 import { checkCaptcha } from './captcha'
@@ -20,7 +20,7 @@ const sendResetLink = async (context: Context, email: string) => {
     .where(and(eq(users.email, email), eq(users.active, true)))
   if (!user) return
   const token = await issueCode(context, 'password', user.id)
-  await sendSecret(context, user, 'password', publicAddress(`/auth/password-reset/${token}`))
+  await sendSecret(context, user, 'password', tenantAddress(context.tenant, `/auth/password-reset/${token}`))
 }
 
 /** Neither the answer nor its time tells whether anybody has this address. */

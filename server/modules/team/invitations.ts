@@ -1,6 +1,6 @@
 import { and, eq, isNull } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { publicAddress } from '../../settings'
+import { tenantAddress } from '../../settings'
 import { issueCode } from '../auth/codes'
 import { sendSecret } from '../auth/mails'
 import { users } from '../auth/tables'
@@ -15,7 +15,7 @@ export const inviteMember = async (context: Context, member: Member) => {
   const [user] = await db.select().from(users).where(eq(users.id, member.user_id))
   if (user.email === member.invite_email) return
   const token = await issueCode(context, 'invitation', user.id)
-  await sendSecret(context, user, 'invitation', publicAddress(`/auth/password-reset/${token}`))
+  await sendSecret(context, user, 'invitation', tenantAddress(context.tenant, `/auth/password-reset/${token}`))
   await db.update(members).set({ invite_email: user.email }).where(eq(members.id, member.id))
   member.invite_email = user.email
 }
