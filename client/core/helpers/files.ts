@@ -46,11 +46,15 @@ export interface CompressionOptions {
   maxHeight?: number
 }
 
-/** Never larger than the original, in pixels or in bytes. */
+/** What a canvas can write. A drawing, an animation or a scan would be lost in it, or cannot be read at all. */
+const compressible = ['image/jpeg', 'image/png', 'image/webp']
+
+/** Never larger in bytes than the original, which comes back when it cannot be made smaller. */
 export const compressImage = async (
   file: File,
   { quality, maxWidth = Infinity, maxHeight = Infinity }: CompressionOptions = {},
 ) => {
+  if (!compressible.includes(file.type)) return file
   try {
     const image = await createImageBitmap(file)
     const scale = Math.min(1, maxWidth / image.width, maxHeight / image.height)

@@ -2,7 +2,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { platform } from '../platform'
 import { distinctColors } from './colors'
 import { contractTypeOptions } from './contracts'
-import { blobToDataUrl, dataUrlToFile, imageUrlToDataUrl } from './files'
+import { blobToDataUrl, compressImage, dataUrlToFile, imageUrlToDataUrl } from './files'
 import { mapLinkFromText } from './map'
 import { loadScript } from './page'
 import { retry } from './retry'
@@ -30,6 +30,11 @@ it('tries again until the action succeeds, fifty times at most', async () => {
   await vi.advanceTimersByTimeAsync(50 * 200)
   await failure
   expect(never).toHaveBeenCalledTimes(50)
+})
+
+it.each(['image/svg+xml', 'image/gif', 'image/heic'])('leaves a picture of the type %s as it is', async type => {
+  const file = new File(['<svg/>'], 'logo', { type })
+  expect(await compressImage(file, { quality: 0.4 })).toBe(file)
 })
 
 it('adds an outside script once', async () => {
