@@ -36,9 +36,10 @@ it('shows an alert for three seconds and forgets it', async () => {
   alerts.add({ title: 'Saved', type: 'success', displaySeconds: 0, closed })
   await pass(2900)
   expect(cards()).toEqual(['Saved'])
-  await pass(1100)
+  await pass(101)
+  expect(closed).toHaveBeenCalledOnce()
+  await pass(1000)
   expect([cards(), alerts.count]).toEqual([[], 0])
-  expect(closed).toHaveBeenCalled()
 })
 
 it('keeps a lasting alert until it is removed by its id', async () => {

@@ -15,16 +15,17 @@ it('gives the phone header the title of the page that shows, its own or that of 
       { path: '/areas', component: page(), meta: { title: 'shared.areas' } },
       { path: '/files', component: page('Files') },
       { path: '/home', component: page() },
+      { path: '/bare', component: part },
     ],
   })
   const view = { default: ({ Component }: any) => h(Suspense, () => h(Component)) }
   await router.push('/areas')
   mount({ render: () => h(RouterView, null, view) }, {}, {}, router)
   const titles = []
-  for (const path of ['/areas', '/files', '/areas', '/home']) {
+  for (const path of ['/areas', '/files', '/home', '/areas', '/bare']) {
     await router.push(path)
     await new Promise(resolve => setTimeout(resolve))
     titles.push(useUiOptionsStore().mobileHeaderTitle)
   }
-  expect(titles).toEqual(['shared.areas', 'Files', 'shared.areas', ''])
+  expect(titles).toEqual(['shared.areas', 'Files', '', 'shared.areas', undefined])
 })

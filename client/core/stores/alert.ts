@@ -16,7 +16,6 @@ export interface AlertItem {
   clickLabel?: string
   clickCallback?: (card: ShownCard) => void
   created?: (card: ShownCard) => void
-  /** May run more than once for one card. */
   closed?: () => void
   id?: string
   fired?: boolean
