@@ -45,13 +45,13 @@ test('sends what was collected, 5 seconds after the last entry and once the tena
   expect(useClientLogger().consoleMessages).toHaveLength(1)
 })
 
-test('a failed post is neither shown nor logged', async () => {
+test('a failed post is told once and not logged', async () => {
   localStorage.setItem('qv_tenant_key', 'acme')
   server.replies['POST client-logs'] = () => Promise.reject(failure(500, { message: 'Down' }))
   console.error('x')
   await vi.advanceTimersByTimeAsync(60_000)
   expect(server.sent).toHaveLength(1)
-  expect(useAlertStore().count).toBe(0)
+  expect(useAlertStore().count).toBe(1)
 })
 
 test('lets no secret out', async () => {

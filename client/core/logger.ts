@@ -6,8 +6,8 @@ interface ClientLogEntry {
 }
 
 const sendingPause = 5000
-const secretName = '[\\w-]*(?:authorization|token|password|secret)[\\w-]*'
-const secretKey = new RegExp(`^${secretName}$`, 'i')
+const secretName = '(?:authorization|token|password|secret|private_key)[\\w-]{0,40}'
+const secretKey = new RegExp(secretName, 'i')
 /** A name, a colon or equals sign, and a value: quoted, quoted inside a quoted text, or bare. */
 const namedSecret = new RegExp(
   `(${secretName}\\\\*["']?\\s*[:=]\\s*)(\\\\+"(?:(?!\\\\+").)*\\\\+"|"(?:[^"\\\\]|\\\\.)*"|'[^']*'|(?:Bearer\\s+)?[^\\s&,;}"'\\\\]+)`,
@@ -72,8 +72,8 @@ const send = () => {
   if (!localStorage.getItem('qv_tenant_key')) return
   const data = toBase64(consoleMessages.map(({ content }) => content).join('\n'))
   consoleMessages.length = 1
-  // Silent and without a trace in the console, or a failing log would log itself for ever.
-  apiClient.post('client-logs', { data }, { silent: true }).catch(() => {})
+  // Without a trace in the console, or a failing log would log itself for ever.
+  apiClient.post('client-logs', { data }).catch(() => {})
 }
 
 const collect = (value: unknown) => {
