@@ -73,6 +73,7 @@ export const useSharedResourcesStore = appStore(
     customers: collection<Customer>(),
     sales_orders: collection(),
     sales_order_costs: collection({ path: '/sales-orders/{deal_id}/extra-costs' }),
+    sales_costs: collection(),
     areas: collection<Area>(),
     bank_accounts: collection(),
     items: collection<Item>(),
@@ -116,7 +117,6 @@ export const useSharedResourcesStore = appStore(
         return answer
       },
 
-      getSalesOrder: (id?: Id | null, params?: AnyRecord, forceFetch = false) => orders.get(id, params, { forceFetch }),
       getCustomerSalesOrder: (id: Id) => orders.read(`/customer/${id}`),
       approveSalesOrder: (id: Id) => orders.at(`/${id}/approve`).update(),
       storeSalesOrderCost: async (payload: AnyRecord) =>
@@ -158,6 +158,7 @@ export const useSharedResourcesStore = appStore(
       getCustomerBulkMailFilter: (params?: AnyRecord) => customers.read('/bulk-mail/filter', params),
       sendCustomerBulkMailFilter: (payload: AnyRecord) => customers.send('/bulk-mail/filter', payload),
 
+      getBulkItems: (params: { codes: string[] }) => items.read<Item[]>('/bulk', params),
       importItems: (file: File, extra?: AnyRecord) => items.importFile(file, extra),
       exportItems: (params?: AnyRecord) => items.exportFile(params),
       registerItemCatalogueViews: (views: AnyRecord[]) => items.send('/catalogue-views', { views }),

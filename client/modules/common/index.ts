@@ -16,6 +16,14 @@ export const common = defineApp({
   ],
   routes: [
     {
+      path: '/shared',
+      name: 'shared_app',
+      children: [
+        { path: 'resources', name: 'shared_resources' },
+        { path: 'core', name: 'shared_core' },
+      ],
+    },
+    {
       path: '/resources',
       children: [
         {
