@@ -21,7 +21,9 @@ test('a person names the company, logs in, works in Arabic, stays logged in and 
   await logIn(page, owner())
   await page.waitForURL('**/home')
 
-  await page.evaluate(() => localStorage.setItem('qv_locale', 'ar'))
+  await page.getByRole('button', { name: 'Language' }).click()
+  await page.getByRole('button', { name: 'العربية' }).click()
+  await page.locator('html[lang=ar]').waitFor()
   await load(page, '/home')
   expect(await page.locator('html').getAttribute('dir')).toBe('rtl')
   await page.getByText('Omar').first().waitFor()
