@@ -10,8 +10,8 @@ export interface SettingDefinition {
   attachable?: boolean
   /** Holds credentials. */
   private?: boolean
-  /** `public` also before login, `member` for every login of the tenant, customers included. */
-  read: 'public' | 'member' | 'owner' | PermissionKey
+  /** `public` also before login, `user` for every login of the tenant, customers included. */
+  read: 'public' | 'user' | 'member' | 'owner' | PermissionKey
   write: 'member' | 'owner' | PermissionKey
 }
 
@@ -37,7 +37,8 @@ const settingsOf = (
   settings: Record<string, Setting>,
 ): SettingDefinition[] => Object.entries(settings).map(([key, setting]) => ({ group, key, ...access, ...setting }))
 
-const tenantWide = { read: 'member', write: 'admin' } as const
+const tenantWide = { read: 'user', write: 'admin' } as const
+const staffOnly = { read: 'member', write: 'admin' } as const
 const ownerOnly = { read: 'owner', write: 'owner' } as const
 const securityOnly = { read: 'common_access_security_settings', write: 'common_access_security_settings' } as const
 
@@ -51,7 +52,7 @@ export const settingDefinitions: SettingDefinition[] = [
       app_country_code: { value: 'EG' },
       // Empty, because the currency can be chosen only while there is none.
       app_currency: text,
-      app_timezone: { value: 'Africa/Cairo', read: 'member' },
+      app_timezone: { value: 'Africa/Cairo', read: 'user' },
       primary_color: { value: '#2563eb' },
       app_colors: { value: {}, cast: fromJson, write: 'web_customize_website' },
     },
@@ -123,7 +124,7 @@ export const settingDefinitions: SettingDefinition[] = [
     print_count: { value: 1, cast: numberOrZero },
   }),
 
-  ...settingsOf(appRegistry.HR.key, tenantWide, {
+  ...settingsOf(appRegistry.HR.key, staffOnly, {
     yearly_casual_vacation_days: amount,
     yearly_ordinary_vacation_days: amount,
     yearly_sickness_vacation_days: amount,
@@ -139,7 +140,7 @@ export const settingDefinitions: SettingDefinition[] = [
     about_company: { value: '', read: 'public' },
   }),
 
-  ...settingsOf('wsm', tenantWide, {
+  ...settingsOf('wsm', staffOnly, {
     transaction_system: text,
     invoicing_method: { value: 'manual' },
   }),
@@ -150,9 +151,9 @@ export const settingDefinitions: SettingDefinition[] = [
     contact_address: text,
   }),
 
-  ...settingsOf('prod', tenantWide, { order_complete_method: { value: 'manual' } }),
+  ...settingsOf('prod', staffOnly, { order_complete_method: { value: 'manual' } }),
 
-  ...settingsOf('pms', tenantWide, { pms_costing_takeover: flag }),
+  ...settingsOf('pms', staffOnly, { pms_costing_takeover: flag }),
 
   ...settingsOf('lms', tenantWide, { location_strict: flag }),
 

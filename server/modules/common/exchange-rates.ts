@@ -38,7 +38,8 @@ export const currentRate = async (context: Context, currency: string) => {
     .limit(1)
   if (!found || found.from_currency === found.to_currency) return null
   const rate = found.from_currency === own && found.rate ? Number((1 / found.rate).toPrecision(10)) : found.rate
-  return { ...found, from_currency: pair[0], to_currency: own, rate }
+  const [stored] = await exchangeRateRecord.complete(context, [found])
+  return { ...stored, from_currency: pair[0], to_currency: own, rate }
 }
 
 const show = async (context: Context) => {

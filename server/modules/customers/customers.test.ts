@@ -155,6 +155,10 @@ test('a customer gets into the portal, where he sees and changes his own record 
   expect((await owner.post('account/customer', own)).status).toBe(403)
   for (const closed of [at, path, 'modules/team/members']) expect((await visitor.get(closed, headers)).status).toBe(403)
 
+  await owner.post('modules/settings', { group: 'invoices', key: 'vat_no', value: '100-200' })
+  await owner.post('modules/settings', { group: 'human_resources', key: 'employee_insurance_share', value: 11 })
+  expect((await visitor.get('modules/settings', headers)).body.data).toMatchObject([{ key: 'vat_no' }])
+
   await owner.delete(path)
   expect((await visitor.get('auth/user', headers)).status).toBe(401)
 })

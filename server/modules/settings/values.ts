@@ -30,7 +30,8 @@ export type Setting = RecordFrom<typeof settingRecord>
 
 export const mayRead = ({ user, member, can }: Context, { read }: SettingDefinition) => {
   if (read === 'public') return true
-  if (read === 'member') return Boolean(user)
+  if (read === 'user') return Boolean(user)
+  if (read === 'member') return Boolean(member)
   return read === 'owner' ? Boolean(member?.is_owner) : can(read)
 }
 
