@@ -3,39 +3,36 @@ import english from '../../client/locales/en/shared.json'
 
 export type Locale = 'en' | 'ar'
 
-/** What the server itself says; labels of fields come from the client's own tables. */
+/** What the server itself says. */
 const texts = {
   created: ['Created successfully', 'تم الإنشاء بنجاح'],
   updated: ['Saved successfully', 'تم الحفظ بنجاح'],
   deleted: ['Deleted successfully', 'تم الحذف بنجاح'],
-  invalid: ['Please check the marked fields', 'يرجى مراجعة الحقول التالية'],
+  invalid: ['Please check the marked fields', 'يرجى مراجعة الحقول المحددة'],
   not_json: ['The request could not be read', 'تعذرت قراءة الطلب'],
   not_found: ['This record does not exist', 'هذا السجل غير موجود'],
-  forbidden: ['You do not have the permission to do this', 'ليس لديك صلاحية للقيام بهذا الإجراء'],
+  forbidden: ['You do not have permission to do this', 'ليست لديك صلاحية للقيام بهذا الإجراء'],
   rights_not_held: [
-    'You can only give or take away apps and permissions that you have yourself',
-    'يمكنك فقط منح أو سحب التطبيقات والصلاحيات التي تملكها أنت',
+    'You can only grant or revoke apps and permissions that you have yourself',
+    'لا يمكنك منح أو سحب سوى التطبيقات والصلاحيات الممنوحة لك',
   ],
   unauthenticated: ['Please log in to continue', 'يرجى تسجيل الدخول للمتابعة'],
   tenant_not_found: ['This company account does not exist', 'حساب الشركة هذا غير موجود'],
   failed: ['Something went wrong. Please try again', 'حدث خطأ ما. يرجى المحاولة مرة أخرى'],
-  login_failed: ['The email address or the password is not right', 'البريد الإلكتروني أو كلمة المرور غير صحيحة'],
+  login_failed: ['The email address or password is incorrect', 'البريد الإلكتروني أو كلمة المرور غير صحيحة'],
   too_many_attempts: [
     'Too many attempts. Please wait 15 minutes and try again',
     'محاولات كثيرة جدًا. يرجى الانتظار 15 دقيقة ثم المحاولة مرة أخرى',
   ],
-  account_inactive: ['This account is not active', 'هذا الحساب غير مفعل'],
-  address_refused: [
-    'Your company does not allow access from this network address',
-    'لا تسمح شركتك بالدخول من عنوان الشبكة هذا',
-  ],
+  account_inactive: ['This account is not active', 'هذا الحساب غير نشط'],
+  address_refused: ['Your company does not allow access from this IP address', 'لا تسمح شركتك بالدخول من عنوان IP هذا'],
   captcha_wrong: ['Please confirm again that you are not a robot', 'يرجى التأكيد مرة أخرى أنك لست روبوتًا'],
   code_wrong: [
-    'This code is not right or no longer valid. You can log in again for a new one',
+    'This code is incorrect or no longer valid. You can log in again for a new one',
     'هذا الرمز غير صحيح أو انتهت صلاحيته. يمكنك تسجيل الدخول مرة أخرى للحصول على رمز جديد',
   ],
   link_expired: [
-    'This link is no longer valid. Please ask for a new one',
+    'This link is no longer valid. Please request a new one',
     'هذا الرابط لم يعد صالحًا. يرجى طلب رابط جديد',
   ],
   maintenance: ['The system is under maintenance', 'النظام تحت الصيانة'],
@@ -43,39 +40,76 @@ const texts = {
   in_use: ['This record is in use and cannot be deleted', 'هذا السجل مستخدم ولا يمكن حذفه'],
   too_large: ['This file is too large', 'حجم الملف كبير جدًا'],
   not_spreadsheet: ['This file is not an .xlsx spreadsheet', 'هذا الملف ليس جدول بيانات بصيغة ‎.xlsx'],
-  sheet_columns: ['The first row must name these columns', 'يجب أن يحتوي الصف الأول على أسماء هذه الأعمدة'],
+  sheet_columns: ['The first row must hold these column names', 'يجب أن يحتوي الصف الأول على أسماء هذه الأعمدة'],
   row: ['Row', 'الصف'],
-  other_country: ['{field} does not belong to the chosen country', '{field} لا ينتمي إلى الدولة المختارة'],
+  other_country: ['{field} does not belong to the selected country', 'قيمة حقل {field} لا تتبع الدولة المختارة'],
   time_taken: ['This time is already taken', 'هذا الموعد محجوز بالفعل'],
   whatsapp_not_connected: ['Your WhatsApp channel is not connected', 'قناة واتساب الخاصة بك غير متصلة'],
   message_stored: ['The message is in the outbox', 'الرسالة في صندوق الصادر'],
   not_set_up: ['This service has not been set up', 'لم يتم إعداد هذه الخدمة'],
   second_factor_unsent: [
-    'Login codes go out by e-mail, and a mail to you could not be sent. Please check the mail provider first',
+    'Login codes are sent by email, and an email to you could not be sent. Please check the email provider first',
     'تُرسل رموز الدخول بالبريد الإلكتروني، وتعذر إرسال رسالة إليك. يرجى مراجعة مزود البريد أولًا',
   ],
-  most_api_clients: ['There can be at most 10 API clients', 'لا يمكن إنشاء أكثر من 10 عملاء API'],
+  most_api_clients: ['There can be at most 10 API clients', 'لا يمكن إنشاء أكثر من 10 حسابات API'],
   partner_failed: [
-    'The outside service did not answer. Please try again later',
+    'The external service did not respond. Please try again later',
     'لم تستجب الخدمة الخارجية. يرجى المحاولة لاحقًا',
   ],
   file_type: ['Files of this type are not accepted', 'هذا النوع من الملفات غير مقبول'],
-  not_your_turn: ['Another member has to approve before you', 'يجب أن يعتمد عضو آخر قبلك'],
+  not_your_turn: ['Another member has to approve before you', 'يجب أن يوافق عضو آخر قبلك'],
   required: ['{field} is required', 'حقل {field} مطلوب'],
   wrong: ['{field} is not valid', 'قيمة حقل {field} غير صحيحة'],
-  missing_record: ['{field}: the chosen record does not exist', '{field}: السجل المختار غير موجود'],
+  missing_record: ['{field}: the selected record does not exist', '{field}: السجل المختار غير موجود'],
   too_short: ['{field} needs at least 8 characters', 'يجب ألا يقل حقل {field} عن 8 أحرف'],
-  only_once: ['{field} can be chosen only once', 'يمكن اختيار {field} مرة واحدة فقط'],
-  taken: ['{field} is already in use', '{field} مستخدم بالفعل'],
+  only_once: ['{field} can be selected only once', 'يمكن اختيار {field} مرة واحدة فقط'],
+  taken: ['{field} is already in use', 'قيمة حقل {field} مستخدمة بالفعل'],
 } as const satisfies Record<string, readonly [en: string, ar: string]>
 
 export type ServerText = keyof typeof texts
 
-const labels = { en: english as Record<string, string>, ar: arabic as Record<string, string> }
+/** Fields that the client's shared texts do not name, or name as something else. */
+const fields: Record<string, readonly [en: string, ar: string]> = {
+  adoption_class: [english.customer_adoption_class, arabic.customer_adoption_class],
+  app_currency: [english.system_currency, arabic.system_currency],
+  apps: [english.applications, arabic.applications],
+  avatar: [english.image, arabic.image],
+  base_url: [english.url, arabic.url],
+  body: [english.content, arabic.content],
+  campaign_name: [english.campaign, arabic.campaign],
+  country_code: [english.country, arabic.country],
+  root_type: [english.customer_root_type, arabic.customer_root_type],
+  state_id: [english.province, arabic.province],
+  model_name: [english.resource, arabic.resource],
+  fields: ['Fields', 'الحقول'],
+  folder: ['Folder', 'المجلد'],
+  headers: ['Headers', 'الترويسات'],
+  params: ['Query Parameters', 'معاملات الاستعلام'],
+  payment_amount_extend: ['Credit Limit Extension', 'زيادة حد الائتمان'],
+  payment_amount_limit: ['Credit Limit', 'حد الائتمان'],
+  payment_days_extend: ['Credit Days Extension', 'زيادة مدة الائتمان'],
+  payment_days_limit: ['Credit Days', 'مدة الائتمان'],
+  permission_set: ['Permission Set', 'مجموعة الصلاحيات'],
+  permissions: ['Permissions', 'الصلاحيات'],
+  primary_key: ['Primary Key', 'المفتاح الأساسي'],
+  profession: ['Profession', 'المهنة'],
+  request_method: ['Request Method', 'طريقة الطلب'],
+  request_uri: ['Request URI', 'مسار الطلب'],
+  week_day: [english.day, arabic.day],
+}
+
+const side = { en: 0, ar: 1 } as const
+
+const labelsOf = (locale: Locale, shared: Record<string, string>) =>
+  new Map([
+    ...Object.entries(shared),
+    ...Object.entries(fields).map(([field, names]) => [field, names[side[locale]]] as const),
+  ])
+const labels = { en: labelsOf('en', english), ar: labelsOf('ar', arabic) }
 
 /** The name of a field as people read it. */
 export const fieldLabel = (locale: Locale, field: string) =>
-  labels[locale][field] ?? labels[locale][field.replace(/_ids?$/, '')] ?? field.replaceAll('_', ' ')
+  labels[locale].get(field) ?? labels[locale].get(field.replace(/_ids?$/, '')) ?? field.replaceAll('_', ' ')
 
 export const say = (locale: Locale, key: ServerText, field?: string): string =>
-  texts[key][locale === 'ar' ? 1 : 0].replace('{field}', () => (field ? fieldLabel(locale, field) : ''))
+  texts[key][side[locale]].replace('{field}', () => (field ? fieldLabel(locale, field) : ''))

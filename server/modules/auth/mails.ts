@@ -15,7 +15,7 @@ const texts = {
     ar: ['رمز تسجيل الدخول', 'أدخل هذا الرمز خلال 10 دقائق لتسجيل الدخول:'],
   },
   ignore: {
-    en: 'If you did not expect this mail, you can ignore it.',
+    en: 'If you did not expect this email, you can ignore it.',
     ar: 'إذا لم تكن تتوقع هذه الرسالة، يمكنك تجاهلها.',
   },
 }

@@ -5,9 +5,9 @@ import { Refusal } from '../../core/refusal'
 import { settingValue } from './values'
 
 const texts = {
-  en: ['Two-factor login is on', 'From now on, everybody who logs in gets a code by e-mail, as you got this mail.'],
+  en: ['Two-factor login is on', 'From now on, everyone who logs in gets a code by email, just as you got this one.'],
   ar: [
-    'تم تفعيل تسجيل الدخول بخطوتين',
+    'تم تفعيل التحقق بخطوتين',
     'من الآن فصاعدًا يصل إلى كل من يسجل الدخول رمز بالبريد الإلكتروني كما وصلتك هذه الرسالة.',
   ],
 }

@@ -1,0 +1,13 @@
+import { expect, it } from 'vitest'
+import { fieldLabel } from './texts'
+
+it.each([
+  ['first_name', 'First Name', 'الاسم الأول'],
+  ['branch_id', 'Branch', 'الفرع'],
+  ['state_id', 'Governorate', 'المحافظة'],
+  ['permission_set_id', 'Permission Set', 'مجموعة الصلاحيات'],
+  ['shoe_size', 'shoe size', 'shoe size'],
+  ['constructor', 'constructor', 'constructor'],
+])('names the field "%s"', (field, english, arabic) =>
+  expect([fieldLabel('en', field), fieldLabel('ar', field)]).toEqual([english, arabic]),
+)
