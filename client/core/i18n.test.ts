@@ -1,6 +1,8 @@
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { effect } from 'vue'
 import { addMessages, localName, storedLocale, switchLocale, t } from './i18n'
+
+vi.mock('./direction', async original => ({ ...(await original<object>()), loadDirection: async () => {} }))
 
 beforeEach(() => {
   switchLocale('en')
@@ -43,4 +45,17 @@ it('turns texts, names and the page with the language', () => {
   switchLocale('en')
   expect(document.documentElement.dir).toBe('ltr')
   expect(document.body.classList.contains('app-rtl')).toBe(false)
+})
+
+it("loads the apps' texts only when asked, and from then on with every change of language", async () => {
+  vi.resetModules()
+  const { changeLocale, loadMessages, t } = await import('./i18n')
+  const shown = () => [t('shared.save'), t('pos.new_orders')]
+
+  await changeLocale('en')
+  expect(shown()).toEqual(['Save', 'pos.new_orders'])
+  await loadMessages('en', 'apps')
+  expect(shown()).toEqual(['Save', 'New Orders'])
+  await changeLocale('ar')
+  expect(shown()).toEqual(['حفظ', 'طلبات جديدة'])
 })

@@ -61,9 +61,9 @@ export const switchLocale = (code: Locale) => {
 }
 
 /** Everything the language needs is there before the page turns to it, so nothing shows half-translated. */
-export const changeLocale = async (code: Locale, scope?: MessageScope) => {
-  const wanted = scope ?? (loaded.has(`${locale.value} apps`) ? 'apps' : 'first')
-  await Promise.all([loadMessages(code, wanted), loadDirection(directionOf(code))])
+export const changeLocale = async (code: Locale) => {
+  const scope = loaded.has(`${locale.value} apps`) ? 'apps' : 'first'
+  await Promise.all([loadMessages(code, scope), loadDirection(directionOf(code))])
   switchLocale(code)
 }
 
