@@ -6,7 +6,7 @@ test('an outside program does what its one right allows and nothing else, and th
   await load(page, '/settings/api')
   await page.getByRole('button', { name: 'Generate API Client' }).click()
   const row = page.getByRole('row', { name: /@demo\./ }).first()
-  await row.getByRole('button', { name: 'Show the key' }).click()
+  await row.getByRole('button', { name: 'Show key' }).click()
   const [identity, key] = [await row.locator('strong').innerText(), await row.locator('code').innerText()]
   const publicKey = await page.locator('.public-key').innerText()
 

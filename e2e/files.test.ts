@@ -47,7 +47,7 @@ test('a user changes picture and password, and logs in with the new one', async 
   await load(page, '/my')
   await page.waitForURL('**/my/profile')
   const chooser = page.waitForEvent('filechooser')
-  await page.getByRole('button', { name: 'Change Picture' }).click()
+  await page.getByRole('button', { name: 'Change Image' }).click()
   await (await chooser).setFiles({ name: 'me.png', mimeType: 'image/png', buffer: png })
   await page.locator('.profile img').waitFor()
 

@@ -7,7 +7,7 @@ const logIn = async (page: Page, { email, password }: Account) => {
   await page.getByPlaceholder('Email Address').fill(email)
   await page.getByPlaceholder('Password').fill(password)
   await page.getByRole('checkbox').click()
-  await page.getByRole('button', { name: 'Login' }).click()
+  await page.getByRole('button', { name: 'Log In' }).click()
 }
 
 test('a person names the company, logs in, works in Arabic, stays logged in and logs out', async () => {
@@ -17,7 +17,7 @@ test('a person names the company, logs in, works in Arabic, stays logged in and 
   await page.keyboard.press('Enter')
 
   await logIn(page, { ...owner(), password: 'wrong' })
-  await page.getByText('password is not right').waitFor()
+  await page.getByText('password is incorrect').waitFor()
   await logIn(page, owner())
   await page.waitForURL('**/home')
 

@@ -19,7 +19,7 @@ const logIn = async (page: Page, { email, password }: Account) => {
   await page.getByPlaceholder('Email Address').fill(email)
   await page.getByPlaceholder('Password').fill(password)
   const sent = page.waitForRequest(request => request.url().includes('auth/login') && request.method() === 'POST')
-  await page.getByRole('button', { name: 'Login' }).click()
+  await page.getByRole('button', { name: 'Log In' }).click()
   return sent
 }
 
@@ -27,8 +27,8 @@ test('a phone logs in with its push token, uploads a photo from its path and com
   const page = await openPhone({ expected: /422/ })
   await chooseCompany(page)
   await logIn(page, { ...owner(), password: 'wrong' })
-  await page.getByText('password is not right').waitFor()
-  expect(await page.getByText('password is not right').count()).toBe(1)
+  await page.getByText('password is incorrect').waitFor()
+  expect(await page.getByText('password is incorrect').count()).toBe(1)
   const login = await logIn(page, owner())
   expect(login.postDataJSON()).toMatchObject({ device_token: 'phone-token', maf_void: 'true' })
   expect(login.headers()).toMatchObject({ 'mobile-session': 'true', 'mobile-version': '241', 'mobile-os': 'android' })

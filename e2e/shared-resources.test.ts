@@ -18,7 +18,7 @@ test('an area is added, changed, found and deleted', async () => {
   await dialog.getByText('This field is required.').first().waitFor()
   await dialog.getByLabel('Name (Arabic)').fill('الميناء القديم')
   await choose('Country', 'Egypt')
-  await choose('Province', 'Alexandria')
+  await choose('Governorate', 'Alexandria')
   await dialog.getByRole('button', { name: 'Add' }).click()
   await dialog.waitFor({ state: 'hidden' })
 

@@ -66,7 +66,7 @@ test('a member with a permission set does what it allows, and is refused the res
   await member.getByPlaceholder('Name').fill('Drivers')
   await member.getByTitle('Save').click()
   await card(member, 'Drivers').getByRole('heading').waitFor()
-  expect(await member.getByRole('button', { name: 'Edit Teams Structure' }).count()).toBe(0)
+  expect(await member.getByRole('button', { name: 'Edit Team Structure' }).count()).toBe(0)
   expect(
     await member
       .locator('article')
@@ -89,7 +89,7 @@ test('teams are moved about, and a card that is saved meanwhile leaves the moves
   await page.keyboard.press('Enter')
   await card(page, 'Accounts').getByRole('heading').waitFor()
   await below(page, 'Warehouse').getByText('Support').waitFor()
-  await page.getByRole('button', { name: 'Edit Teams Structure' }).click()
+  await page.getByRole('button', { name: 'Edit Team Structure' }).click()
   await page.getByText('Saved successfully').last().waitFor()
 
   await load(page, '/team/teams')

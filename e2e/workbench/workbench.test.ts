@@ -231,7 +231,7 @@ test('the text editor keeps stored markup whole, runs none of it, and stores pic
   await text().toBe(`<p>AB</p>${rest}<p><img src="/favicon.jpg"></p>`)
 
   const chooser = page.waitForEvent('filechooser')
-  await editor.getByRole('button', { name: 'Insert picture' }).click()
+  await editor.getByRole('button', { name: 'Insert image' }).click()
   await (await chooser).setFiles('client/public/favicon.jpg')
   await text().toMatch(/^<p>AB<img src="\/tenancy\/central\/files\/[^"]+\/favicon.jpg" alt=""><\/p>/)
 
@@ -345,10 +345,10 @@ test('a timer started on one screen runs on another, and its log shows where it 
       record(members, timed(modelClass.member)).find(context, here.owner.id),
     )
     const page = await open('timers', here, { kept: { workbench: JSON.stringify(timedRecord) } })
-    return { page, stop: page.getByRole('button', { name: 'Stop the timer' }) }
+    return { page, stop: page.getByRole('button', { name: 'Stop timer' }) }
   }
   const first = await openTimer()
-  const start = first.page.getByRole('button', { name: 'Start the timer' })
+  const start = first.page.getByRole('button', { name: 'Start timer' })
   await start.click()
   await first.page.getByText('turn on the location service').waitFor()
   await letLocate(first.page)

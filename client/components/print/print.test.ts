@@ -190,7 +190,11 @@ test.each<{ name: string; changes: PrintDocumentData; shown?: string[]; hidden?:
     shown: ['K. Adel', '0042', 'Tax'],
     hidden: ['Discount', 'Discount Amount', 'Tax Amount'],
   },
-  { name: 'pms-invoice-template-1', changes: { items: [{ qty: 3 }, { qty: '4.5' }] }, shown: ['Items Count', '7.5'] },
+  {
+    name: 'pms-invoice-template-1',
+    changes: { items: [{ qty: 3 }, { qty: '4.5' }] },
+    shown: ['Number of Items', '7.5'],
+  },
   {
     name: 'quotation-template-1',
     changes: { extra: { hideTotals: true } },

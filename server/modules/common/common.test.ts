@@ -52,7 +52,7 @@ test('an area lies in a state of its own country', async () => {
 
 test('an import names its wrong rows and then stores nothing', async () => {
   const { owner } = await company()
-  const heading = ['English name', 'Arabic name', 'Province', 'Country']
+  const heading = ['English name', 'Arabic name', 'Governorate', 'Country']
   const good = ['Dokki', 'الدقي', 'giza', 'مصر']
   const wrong = await owner.post(at('areas/import'), await spreadsheet([heading, good, ['Olaya', '', 'Giza', 'SA']]))
   expect(wrong.status).toBe(422)
