@@ -13,10 +13,10 @@ test('a setting changed by the owner reaches a member, who can look at it but no
 
   const member = await openPage({ as: { ...owner(), email: 'youssef@demo.example' } })
   await load(member, '/settings/printing')
-  await member.getByText('You can look at these settings').waitFor()
+  await member.getByText('You can view these settings').waitFor()
   expect(await member.getByRole('radio', { name: '58mm' }).isChecked()).toBe(true)
   expect(await member.getByRole('radio', { name: '80mm' }).isDisabled()).toBe(true)
   expect(await member.getByText('Integrations', { exact: true }).count()).toBe(0)
   await load(member, '/settings/security')
-  await member.getByText('These settings are not open to you').waitFor()
+  await member.getByText('have access to these settings').waitFor()
 })
