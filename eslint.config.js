@@ -2,7 +2,7 @@ import pluginVue from 'eslint-plugin-vue'
 import tseslint from 'typescript-eslint'
 
 export default tseslint.config(
-  { ignores: ['dist', 'node_modules', 'data', 'client/public'] },
+  { ignores: ['dist', 'node_modules', 'data', 'client/public', 'android', 'ios'] },
   tseslint.configs.recommended,
   pluginVue.configs['flat/essential'],
   {

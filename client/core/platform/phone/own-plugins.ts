@@ -10,7 +10,13 @@ interface OwnPlugins {
   /** Reports where the phone is also while another app is in front. */
   BackgroundGeolocation: {
     addWatcher(
-      options: { backgroundTitle: string; backgroundMessage: string; distanceFilter: number; stale: boolean },
+      options: {
+        backgroundTitle: string
+        backgroundMessage: string
+        distanceFilter: number
+        requestPermissions: boolean
+        stale: boolean
+      },
       report: (position?: Coordinates, error?: { code?: string; message?: string }) => void,
     ): Promise<string>
     removeWatcher(watcher: { id: string }): Promise<void>

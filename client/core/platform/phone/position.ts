@@ -19,7 +19,13 @@ export const position: PositionFacilities = {
   position: async timeout => (await Geolocation.getCurrentPosition({ ...accurately, timeout })).coords,
   async watchPosition({ title, message, distance }, moved, failed) {
     if (backgroundPositions) {
-      const options = { backgroundTitle: title, backgroundMessage: message, distanceFilter: distance, stale: false }
+      const options = {
+        backgroundTitle: title,
+        backgroundMessage: message,
+        distanceFilter: distance,
+        requestPermissions: true,
+        stale: false,
+      }
       const id = await backgroundPositions.addWatcher(options, (location, error) =>
         error ? failed(error) : location && moved(location),
       )
