@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { useActivityTracker } from './activity-tracker'
 import { loadMessages } from './i18n'
-import { useAlertStore } from './stores/alert'
+import { useAlertStore, type AlertItem } from './stores/alert'
 import { useAuthStore } from './stores/auth'
 import { useTenantStore } from './stores/tenant'
 import { fakeServer } from './testing/fake-server'
@@ -47,24 +47,26 @@ test('asks once an hour, however often it is started, and only a member who is l
   openAt(10)
   tracker.init()
   vi.advanceTimersByTime(5 * minute)
-  expect(useAlertStore().count).toBe(0)
+  expect(server.sent).toEqual([])
   useAuthStore().member = member
   vi.advanceTimersByTime(40 * minute)
-  expect(useAlertStore().count).toBe(1)
+  expect(server.sent).toHaveLength(1)
   vi.advanceTimersByTime(60 * minute)
-  expect(useAlertStore().count).toBe(2)
+  expect(server.sent).toHaveLength(2)
 })
 
-test.each([
-  ['confirmed', true],
-  ['missed', false],
-])('records one answer: %s', (status, clicked) => {
+test.each<[string, string, (alert: AlertItem) => void]>([
+  ['confirmed', 'a click', alert => alert.clickCallback!({ destroy() {} })],
+  ['missed', 'a closed alert', alert => alert.closed!()],
+  ['missed', 'an alert that a hidden tab never closes', () => {}],
+])('records %s once for %s', (status, _, happens) => {
   openAt(10)
   vi.advanceTimersByTime(5000)
   const [alert] = useAlertStore().items
   expect(alert).toMatchObject({ closeable: false, displaySeconds: 10, message: expect.stringContaining('10') })
-  if (clicked) alert.clickCallback!({ destroy() {} })
-  alert.closed!()
-  alert.closed!()
+  vi.advanceTimersByTime(9900)
+  happens(alert)
+  vi.advanceTimersByTime(100)
+  expect(useAlertStore().count).toBe(0)
   expect(server.sent.map(({ url, data }) => [url, data])).toEqual([['/modules/common/activities/tracks', { status }]])
 })

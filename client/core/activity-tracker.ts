@@ -18,14 +18,15 @@ const prompt = () => {
   if (!useAuthStore().member) return
   let recorded = false
   const record = (status: 'confirmed' | 'missed') => {
-    if (recorded) return
+    if (recorded || !useAuthStore().member) return
     recorded = true
     // The alert of the failed request tells the reason.
     useActivitiesStore()
       .recordActivityTrack(status)
       .catch(() => {})
   }
-  useAlertStore().add({
+  const alerts = useAlertStore()
+  const id = alerts.add({
     title: t('shared.activity_tracker_title'),
     message: t('shared.activity_tracker_message', { seconds }),
     type: 'info',
@@ -35,6 +36,11 @@ const prompt = () => {
     clickCallback: () => record('confirmed'),
     closed: () => record('missed'),
   })
+  // An alert does not close in a hidden tab or under a resting pointer, which is just when nobody is there.
+  setTimeout(() => {
+    record('missed')
+    alerts.remove(id)
+  }, seconds * 1000)
   targetMinute = prompted
 }
 
