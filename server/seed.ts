@@ -10,13 +10,14 @@ import { seedCommon } from './modules/common/seed'
 import { branches } from './modules/common/tables'
 import { seedCustomers } from './modules/customers/seed'
 import { settings } from './modules/settings/tables'
+import { seedLocations } from './modules/locations/seed'
 import { seedTeam } from './modules/team/seed'
 import { members } from './modules/team/tables'
 import { tenants } from './modules/tenancy/tables'
 import type { ServerSettings } from './settings'
 
 /** In the order in which the apps build on each other. */
-const seeds: ((seeding: Seeding) => Promise<void>)[] = [seedTeam, seedCommon, seedCustomers]
+const seeds: ((seeding: Seeding) => Promise<void>)[] = [seedTeam, seedCommon, seedCustomers, seedLocations]
 
 const letters = 'abcdefghjkmnpqrstuvwxyzABCDEFGHJKLMNPQRSTUVWXYZ23456789'
 const newPassword = () => `${Array.from({ length: 12 }, () => letters[randomInt(letters.length)]).join('')}-7K`

@@ -338,6 +338,35 @@ test('a member who lets his phone tell where he is walks over the map of his man
   ])
 })
 
+test('a customer far away is on the map with the user in its middle, whose place a field can take', async () => {
+  const here = await company()
+  const contacts = [{ name: 'Maged', contact_phone: { value: '01001234567', country: 'EG' } }]
+  const customer = {
+    company_name: 'Blue Wave',
+    country_code: 'EG',
+    referral: 'Google',
+    contacts,
+    location: '31.2,31.25',
+  }
+  const { id } = (await here.owner.post('modules/common/resources/customers', customer)).body.data
+  const page = await open('maps', here, { kept: { workbench: String(id) } })
+  await letLocate(page)
+  await moveTo(page, 30.1, 31.25)
+  await page.reload()
+
+  const map = page.locator('.map-canvas')
+  const { width, height } = (await map.boundingBox())!
+  const boxAt = async (y: number) => {
+    await map.hover({ position: { x: width / 2, y } })
+    return page.locator('.popup-box').innerText()
+  }
+  await expect.poll(() => boxAt(height / 2)).toContain('Your Location')
+  await expect.poll(() => boxAt(40)).toContain('Blue Wave')
+
+  await page.getByRole('button', { name: 'Use My Location' }).click()
+  await expect.poll(() => page.getByRole('textbox').inputValue()).toBe('30.1,31.25')
+})
+
 test('a timer started on one screen runs on another, and its log shows where it was started and stopped', async () => {
   const here = await company()
   const openTimer = async () => {
@@ -359,7 +388,9 @@ test('a timer started on one screen runs on another, and its log shows where it 
   const { page, stop } = await openTimer()
   await letLocate(page)
   await moveTo(page, 30.2, 31.3)
-  await page.getByText('00:00:02').waitFor()
+  const time = () => page.getByTitle('Timer Log').innerText()
+  const shownFirst = await time()
+  await expect.poll(time, { timeout: 10_000 }).not.toBe(shownFirst)
   await stop.click()
   await stop.waitFor({ state: 'detached' })
   await page.getByTitle('Timer Log').click()
