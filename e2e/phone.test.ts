@@ -23,7 +23,7 @@ const logIn = async (page: Page, { email, password }: Account) => {
   return sent
 }
 
-test('a phone logs in with its push token, uploads a photo from its path and comes back from a lost network', async () => {
+test('a phone logs in with its push token and uploads a photo from its path', async () => {
   const page = await openPhone({ expected: /422/ })
   await chooseCompany(page)
   await logIn(page, { ...owner(), password: 'wrong' })
@@ -32,14 +32,6 @@ test('a phone logs in with its push token, uploads a photo from its path and com
   const login = await logIn(page, owner())
   expect(login.postDataJSON()).toMatchObject({ device_token: 'phone-token', maf_void: 'true' })
   expect(login.headers()).toMatchObject({ 'mobile-session': 'true', 'mobile-version': '241', 'mobile-os': 'android' })
-  await page.waitForURL('**/home')
-
-  await page.evaluate(() => window.phone.happens('Network', 'networkStatusChange', { connected: false }))
-  await page.getByText('You are offline').waitFor()
-  const back = page.getByRole('button', { name: 'Go Back' })
-  expect(await back.isDisabled()).toBe(true)
-  await page.evaluate(() => window.phone.happens('Network', 'networkStatusChange', { connected: true }))
-  await back.click()
   await page.waitForURL('**/home')
 
   await load(page, `${app.address}/resources/files`)
@@ -52,6 +44,51 @@ test('a phone logs in with its push token, uploads a photo from its path and com
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1)
 })
 
+const loggedInPhone = async (options: Parameters<typeof openPhone>[0] = {}, account = owner()) => {
+  const page = await openPhone(options)
+  await chooseCompany(page)
+  await logIn(page, account)
+  await page.waitForURL('**/home')
+  return page
+}
+
+test('a phone comes back from a lost network to where it was, also when it was started without one', async () => {
+  // The failed lookup of the company reaches the console.
+  const page = await loggedInPhone({ expected: /^Object$/ })
+  const connect = (connected: boolean) => page.evaluate(state => window.phone.connect(state), connected)
+  const back = page.getByRole('button', { name: 'Go Back' })
+  await load(page, `${app.address}/resources/files`)
+  await connect(false)
+  await page.getByText('You are offline').waitFor()
+  expect(await back.isDisabled()).toBe(true)
+  await connect(true)
+  await back.click()
+  await page.waitForURL('**/resources/files')
+
+  await connect(false)
+  await load(page, app.address)
+  await page.getByText('You are offline').waitFor()
+  await connect(true)
+  await back.click()
+  await page.getByRole('button', { name: 'Main Menu' }).waitFor({ state: 'attached' })
+})
+
+test('the back button closes the menu before it leaves the app', async () => {
+  const page = await loggedInPhone()
+  await load(page, `${app.address}/resources/files`)
+  const leavesApp = () =>
+    page.evaluate(async () => {
+      window.phone.happens('App', 'backButton', {})
+      await new Promise(resolve => setTimeout(resolve))
+      return window.phone.calls.includes('App.exitApp')
+    })
+  await page.getByRole('button', { name: 'Main Menu' }).click()
+  await page.getByText('Logout').waitFor()
+  expect(await leavesApp()).toBe(false)
+  await page.locator('.n-drawer-mask').waitFor({ state: 'detached' })
+  expect(await leavesApp()).toBe(true)
+})
+
 test('a member walks with the phone, seen by the owner at once and remembered', async () => {
   const setting = (key: string, value: unknown) => prepare('modules/settings', { group: 'shared', key, value })
   await setting('enable_location_tracking', true)
@@ -59,9 +96,7 @@ test('a member walks with the phone, seen by the owner at once and remembered', 
   const map = await openPage({ as: owner() })
   await load(map, '/crm/location-tracking')
 
-  const phone = await openPhone({})
-  await chooseCompany(phone)
-  await logIn(phone, { ...owner(), email: 'mona@demo.example' })
+  const phone = await loggedInPhone({}, { ...owner(), email: 'mona@demo.example' })
   await phone.getByRole('button', { name: 'Allow' }).click()
   await phone.clock.runFor(5000)
   await map.getByRole('button', { name: 'Mona' }).waitFor()
@@ -71,4 +106,13 @@ test('a member walks with the phone, seen by the owner at once and remembered', 
   await phone.clock.runFor(300_000)
   const last = async () => (await prepare('modules/crm/member-location-records')).data[0].coords
   await expect.poll(last).toEqual({ lat: 30.1, lon: 31.2 })
+
+  await map.getByRole('button', { name: 'Member Movement History' }).click()
+  await map.locator('.smart-filter .n-select').click()
+  await map.locator('.n-base-select-option', { hasText: 'Mona' }).click()
+  await map.getByPlaceholder('Select Date').click()
+  await map.getByText('Today', { exact: true }).click()
+  await map.getByRole('button', { name: 'Select', exact: true }).click()
+  await map.getByRole('button', { name: 'Filter', exact: true }).click()
+  await map.getByText(/\([1-9]\d* results?\)/).waitFor()
 })

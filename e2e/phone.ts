@@ -14,7 +14,11 @@ const photo = {
 
 declare global {
   interface Window {
-    phone: { happens(plugin: string, event: string, data: unknown): void; calls: string[] }
+    phone: {
+      happens(plugin: string, event: string, data: unknown): void
+      connect(connected: boolean): void
+      calls: string[]
+    }
   }
 }
 
@@ -27,7 +31,15 @@ const playShell = ({ path, content }: typeof photo) => {
     listeners.filter(known => known.plugin === plugin && known.event === event).forEach(known => known.report(data))
   const bytesOf = (text: string) => Uint8Array.from(atob(text), character => character.charCodeAt(0))
 
+  /** Outlives a new start of the app. */
+  const isConnected = () => sessionStorage.getItem('connected') !== 'false'
+  const connect = (connected: boolean) => {
+    sessionStorage.setItem('connected', String(connected))
+    happens('Network', 'networkStatusChange', { connected })
+  }
+
   const request = async ({ url, method, headers, data, dataType, responseType }: any) => {
+    if (!isConnected()) throw new Error('Unable to resolve host')
     const answer = await fetch(url, { method, headers, body: dataType === 'file' ? bytesOf(data) : data })
     const json = answer.headers.get('content-type')?.includes('application/json')
     const bytes = new Uint8Array(await answer.clone().arrayBuffer())
@@ -58,7 +70,7 @@ const playShell = ({ path, content }: typeof photo) => {
       getCurrentPosition: () => ({ coords: { latitude: 30, longitude: 31 } }),
       clearWatch: () => {},
     },
-    Network: { getStatus: () => ({ connected: true, connectionType: 'wifi' }) },
+    Network: { getStatus: () => ({ connected: isConnected() }) },
     PushNotifications: {
       requestPermissions: () => ({ receive: 'granted' }),
       register: () => void setTimeout(() => happens('PushNotifications', 'registration', { value: 'phone-token' })),
@@ -75,7 +87,7 @@ const playShell = ({ path, content }: typeof photo) => {
   ]
   Object.assign(window, {
     androidBridge: {},
-    phone: { happens, calls },
+    phone: { happens, connect, calls },
     Capacitor: {
       PluginHeaders: Object.entries(plugins).map(([name, plugin]) => ({ name, methods: methodsOf(plugin) })),
       convertFileSrc: (address: string) => (address === path ? `data:image/png;base64,${content}` : address),
