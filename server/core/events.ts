@@ -6,6 +6,7 @@ import type { Context } from './context'
 
 type Row = Record<string, any>
 type Change = [old: unknown, new: unknown]
+export type Changes = Record<string, Change>
 
 export interface RecordEvent {
   /** "created", "updated", "deleted", or a name of the app's own. */
@@ -14,7 +15,7 @@ export interface RecordEvent {
   /** The record in its full form, of a deleted one its row; without its secrets. */
   record: Row
   /** What an update has changed, by field. Of secrets it tells only that they are others now. */
-  changes: Record<string, Change>
+  changes: Changes
 }
 
 type Raised = Pick<RecordEvent, 'name' | 'table' | 'record'> & {
@@ -22,7 +23,7 @@ type Raised = Pick<RecordEvent, 'name' | 'table' | 'record'> & {
   before?: Row
   after?: Row
   /** For changes that are not to be seen in the columns. */
-  changes?: RecordEvent['changes']
+  changes?: Changes
 }
 
 type Listener = (context: Context, event: RecordEvent) => unknown
@@ -45,7 +46,7 @@ const changesBetween = (columns: Record<string, PgColumn>, before: Row, after: R
   )
   return Object.fromEntries(
     changed.map(name => [name, markOf(columns[name]).secret ? hiddenChange : [before[name], after[name]]]),
-  ) as RecordEvent['changes']
+  ) as Changes
 }
 
 export const raise = async (context: Context, { name, table, record, before, after = record, changes }: Raised) => {
@@ -55,7 +56,7 @@ export const raise = async (context: Context, { name, table, record, before, aft
     name,
     table,
     record: Object.fromEntries(told),
-    changes: changes ?? (before ? changesBetween(columns, before, after) : {}),
+    changes: { ...(before && changesBetween(columns, before, after)), ...changes },
   }
   for (const listener of listeners) await listener(context, event)
 }

@@ -1,7 +1,8 @@
-import { getTableColumns, inArray, sql, type InferSelectModel, type SQL } from 'drizzle-orm'
+import { eq, getTableColumns, inArray, sql, type InferSelectModel, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { markOf, tables } from './columns'
 import type { Context } from './context'
+import type { Changes } from './events'
 import { asId } from './query'
 
 type Row<T extends PgTable> = InferSelectModel<T>
@@ -158,17 +159,20 @@ export const linked =
     )
   }
 
-/** Replaces the ties of one record in a table of pairs. */
+/** Replaces the ties of one record in a table of pairs, and tells whether they are others now. */
 export const tie = async (
   { db }: Context,
   pairs: PgTable,
   own: Record<string, number>,
   otherColumn: string,
   others: number[],
-) => {
+): Promise<Changes> => {
   const [ownColumn, id] = Object.entries(own)[0]
   const columns = getTableColumns(pairs) as Record<string, PgColumn>
-  await db.delete(pairs).where(sql`${columns[ownColumn]} = ${id}`)
-  if (others.length)
-    await db.insert(pairs).values(distinct(others).map(other => ({ [ownColumn]: id, [otherColumn]: other })) as any)
+  const former = await db.delete(pairs).where(eq(columns[ownColumn], id)).returning({ other: columns[otherColumn] })
+  const [before, after] = [former.map(({ other }) => other as number), distinct(others)]
+  if (after.length)
+    await db.insert(pairs).values(after.map(other => ({ [ownColumn]: id, [otherColumn]: other })) as any)
+  const same = before.length === after.length && before.every(other => after.includes(other))
+  return same ? {} : { [`${otherColumn}s`]: [before, after] }
 }

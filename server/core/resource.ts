@@ -2,14 +2,14 @@ import { appOfPath, type PermissionKey } from '@contract/apps'
 import { isTruthy } from '@contract/values'
 import { and, desc, eq, getTableColumns, gte, inArray, lte, or, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
-import { keysToSeeAll, recordAccess } from '../modules/team/access'
+import { keysToSeeAll, recordAccess, withinFilters } from '../modules/team/access'
 import { done, paged, paging } from './answers'
 import { markOf } from './columns'
 import { nextNumber, workingBranch } from './branch-numbers'
 import type { Context } from './context'
 import { asBorder, asDay } from './dates'
 import { del, get, post, put, type Access, type Endpoint } from './endpoint'
-import { changingTables, raise } from './events'
+import { changingTables, raise, type Changes } from './events'
 import { exportedPage, exportRows, type SheetColumn } from './export'
 import { readInput } from './input'
 import { asId, asIds, asList } from './query'
@@ -55,8 +55,8 @@ export interface ResourceOptions extends Access {
   clearedWhenMissing?: readonly string[]
   /** Rules beyond those of the columns; may also complete the values. */
   check?: (context: Context, values: Row, before?: Row) => FieldErrors | void | Promise<FieldErrors | void>
-  /** Stores what belongs to the record but lies in other tables. */
-  saved?: (context: Context, row: Row, body: Row, before?: Row) => unknown
+  /** Stores what belongs to the record but lies in other tables, and may answer what has changed there, as `tie` does. */
+  saved?: (context: Context, row: Row, body: Row, before?: Row) => Promise<Changes | void>
   /** Stands in for removing the row. */
   remove?: (context: Context, row: Row) => unknown
 }
@@ -121,6 +121,7 @@ export const resource = <T extends PgTable, F extends Fields>(
     and(
       await options.scope?.(context),
       options.member ? await recordAccess(context, columns[options.member], widening) : undefined,
+      await withinFilters(context, table),
     )
 
   /** All of these records or none. To be changed they are held, so that nobody changes them in between. */
@@ -209,9 +210,9 @@ export const resource = <T extends PgTable, F extends Fields>(
       .set({ ...values, updated_at: new Date() } as any)
       .where(eq(columns.id, before.id))
       .returning()) as Row[]
-    await options.saved?.(context, row, body, before)
+    const changes = (await options.saved?.(context, row, body, before)) ?? {}
     const saved = await full(context, row)
-    await tell(context, { name: 'updated', record: saved, before, after: row })
+    await tell(context, { name: 'updated', record: saved, before, after: row, changes })
     return done(context, 'updated', saved)
   }
 

@@ -1,4 +1,7 @@
+import { models_translations } from '@contract/models'
 import { expect, test } from 'vitest'
+import { kindOf } from '../../core/columns'
+import { changingTables } from '../../core/events'
 import { company } from '../../testing/suite'
 
 const audits = 'modules/common/core/audits'
@@ -40,4 +43,23 @@ test('a changed setting is named, but never a credential', async () => {
     { app_name: 'Nile Trading' },
   ])
   expect(JSON.stringify(data)).not.toContain('hush')
+})
+
+test('what decides whose records a member sees is told too: who is in a team, and where it hangs', async () => {
+  const { owner, member } = await company()
+  const mona = await member()
+  const teams = 'modules/team/teams'
+  const { id } = (await owner.post(teams, { name: 'Sales', member_ids: [owner.id] })).body.data
+  await owner.put(`${teams}/${id}`, { member_ids: [owner.id, mona.id] })
+  await owner.put(`${teams}/${id}`, { member_ids: [mona.id, owner.id] })
+  await owner.put(`${teams}/rebuild`, { tree: [{ name: 'Board', children: [{ id }] }] })
+  const [moved, made, joined, first] = (await owner.get(audits)).body.data
+  expect([moved.new_values, made.event]).toEqual([{ parent_id: made.auditable_id }, 'created'])
+  expect([joined.old_values, first.event]).toEqual([{ member_ids: [owner.id] }, 'created'])
+})
+
+test('every kind of record that can be changed has a name to be told by', async () => {
+  await company()
+  const kinds = [...changingTables].map(kindOf).filter(kind => !kind.startsWith('Test'))
+  expect(kinds.filter(kind => !models_translations[kind])).toEqual([])
 })

@@ -136,6 +136,30 @@ test('accounts: an empty password keeps the old one, and nobody but the owner to
   expect((await manager.get(at('users?for=member'))).body.total).toBe(1)
 })
 
+test('a member with data filters sees untied records and those of one of his filters', async () => {
+  const { owner, member } = await company()
+  const [narrow, free] = [await member({ keys: ['common_update_customers'] }), await member()]
+  const add = async (path: string, body: object) => (await owner.post(at(path), body)).body.data.id as number
+  const [north, south] = [await add('filters', { name: 'North' }), await add('filters', { name: 'South' })]
+  await owner.put(`modules/team/members/${narrow.id}`, { filter_ids: [north] })
+  const ids = []
+  for (const [index, filter_ids] of [[], [north, south], [south]].entries()) {
+    const contacts = [{ name: 'Amal', contact_phone: { value: `0100123456${index}`, country: 'EG' } }]
+    const id = await add('customers', {
+      company_name: `School ${index}`,
+      country_code: 'EG',
+      referral: 'Fair',
+      contacts,
+    })
+    await owner.post(at('filters/filterable'), { filterable_type: modelClass.customer, filterable_id: id, filter_ids })
+    ids.push(id)
+  }
+  const seenBy = async (caller: typeof owner) => (await caller.get(at('customers'))).body.data.map(({ id }: any) => id)
+  expect(await seenBy(narrow)).toEqual([ids[1], ids[0]])
+  expect(await seenBy(free)).toHaveLength(3)
+  expect((await narrow.put(at(`customers/${ids[2]}`), { notes: 'Mine' })).status).toBe(404)
+})
+
 test('a record is tied to exactly the filters that were sent last', async () => {
   const { owner } = await company()
   const ids = []

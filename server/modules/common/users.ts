@@ -2,6 +2,7 @@ import type { PermissionKey } from '@contract/apps'
 import { and, isNotNull, isNull, notInArray } from 'drizzle-orm'
 import { transaction, type Context } from '../../core/context'
 import type { Endpoint } from '../../core/endpoint'
+import { hiddenChange } from '../../core/events'
 import { hashPassword } from '../../core/passwords'
 import { matches, resource, type ResourceOptions } from '../../core/resource'
 import { checkNewPassword } from '../auth/password'
@@ -64,7 +65,11 @@ const options: ResourceOptions = {
   where: { search, for: (purpose, context) => (purpose === 'member' ? withoutMember(context) : undefined) },
   rights: { view: hiring, create: hiring, update: 'team_update_other_members' },
   check: checkChange,
-  saved: (context, { id }, { password }) => password && storePassword(context, id, password),
+  saved: async (context, { id }, { password }) => {
+    if (!password) return
+    await storePassword(context, id, password)
+    return { password: hiddenChange }
+  },
 }
 
 export default [

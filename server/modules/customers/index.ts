@@ -95,7 +95,7 @@ const options: ResourceOptions = {
   saved: async (context, { id }, body) => {
     if (body.contacts !== undefined) await storeContacts(context, id, await readContacts(context, body.contacts))
     if (body.tags !== undefined)
-      await tie(context, customerTags, { customer_id: id }, 'tag_id', await tagIds(context, body.tags))
+      return tie(context, customerTags, { customer_id: id }, 'tag_id', await tagIds(context, body.tags))
   },
   /** The customer's login goes with him. */
   remove: async ({ db }, { id, user_id }) => {

@@ -18,13 +18,10 @@ import {
   thirdPartyAddress,
   thirdPartyToken,
 } from './third-party'
-import { findDefinition, mayRead, mayWrite, readableSettings, settingRecord, storable } from './values'
+import { findDefinition, mayRead, mayWrite, readableSettings, settingRecord, storable, storedSetting } from './values'
 
 const at = 'modules/settings'
 const security = { can: 'common_access_security_settings' } as const
-
-const find = async (context: Context, { group, key }: { group: string; key: string }) =>
-  (await settingRecord.select(context, sql`${settings.group} = ${group} and ${settings.key} = ${key}`))[0]
 
 const show = async (context: Context) => {
   const [name, ...rest] = context.params.name.split('.')
@@ -33,7 +30,7 @@ const show = async (context: Context) => {
   if (!mayRead(context, defined)) throw forbidden()
   const { group, key, attachable = false, private: hidden = false } = defined
   const unset = { id: null, group, key, value: null, files: [], attachable, private: hidden }
-  return { data: (await find(context, defined)) ?? unset }
+  return { data: (await storedSetting(context, defined)) ?? unset }
 }
 
 /** Amounts are stored without their currency, so it must not change under them. */
@@ -49,11 +46,11 @@ const save = async (context: Context) => {
 
 const store = async (context: Context, defined: SettingDefinition) => {
   const { value, files_ids } = context.body
-  const { group, key, attachable, private: hidden } = defined
+  const { group, key, attachable, private: hidden, cast = (given: unknown) => given } = defined
   const fixed = isFixed(group, key)
   if (fixed && !/^[A-Z]{3}$/.test(value)) throw invalid({ app_currency: 'wrong' })
 
-  const before = await find(context, defined)
+  const before = await storedSetting(context, defined)
   const changed = value === undefined ? {} : { value: storable(defined, value) }
   const [row] = await context.db
     .insert(settings)
@@ -69,7 +66,7 @@ const store = async (context: Context, defined: SettingDefinition) => {
 
   const [saved] = await settingRecord.complete(context, [row])
   const told = (record: typeof before) =>
-    value === undefined ? record?.files.map(({ name }) => name) : record ? record.value : defined.value
+    value === undefined ? record?.files.map(({ name }) => name) : cast(record ? record.value : defined.value)
   const changes = hidden ? hiddenChange : ([told(before), told(saved)] as [unknown, unknown])
   await raise(context, {
     name: 'updated',

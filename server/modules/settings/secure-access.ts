@@ -1,13 +1,15 @@
 import { appRegistry } from '@contract/apps'
 import { eq } from 'drizzle-orm'
+import { isDeepStrictEqual } from 'node:util'
 import { done } from '../../core/answers'
 import { takeTurns, type Context } from '../../core/context'
+import { raise } from '../../core/events'
 import { readInput } from '../../core/input'
 import { asList } from '../../core/query'
 import { one, record } from '../../core/record'
 import { memberRecord } from '../team/members'
-import { secureAccessWhitelists } from './tables'
-import { settingValue } from './values'
+import { secureAccessWhitelists, settings } from './tables'
+import { settingValue, storedSetting } from './values'
 
 type Pair = typeof secureAccessWhitelists.$inferInsert
 
@@ -34,7 +36,15 @@ export const replacePairs = async (context: Context) => {
   for (const given of asList(context.body.data))
     pairs.push((await readInput(context, secureAccessWhitelists, ['address', 'member_id'], Object(given))) as Pair)
   await takeTurns(context, 'secure access')
+  const before = await listPairs(context)
   await context.db.delete(secureAccessWhitelists)
   if (pairs.length) await context.db.insert(secureAccessWhitelists).values(pairs)
-  return done(context, 'updated', (await listPairs(context)).data)
+  const after = await listPairs(context)
+
+  // Who may come from where belongs to the history of the list of addresses.
+  const record = await storedSetting(context, { group: 'security', key: 'address_whitelist' })
+  const [old, now] = [before, after].map(({ data }) => data.map(({ address, member }) => `${address}: ${member?.name}`))
+  if (record && !isDeepStrictEqual(old, now))
+    await raise(context, { name: 'updated', table: settings, record, changes: { address_members: [old, now] } })
+  return done(context, 'updated', after.data)
 }

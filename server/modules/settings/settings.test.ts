@@ -24,6 +24,8 @@ test('members neither get nor write what is the owner’s; both keep their texts
 
   const [row] = await database.tenant(tenant.id, db => db.select().from(settings).where(eq(settings.key, secret.key)))
   expect(JSON.stringify(row)).not.toContain('hidden')
+  const smuggled = await plain.post(at, { group: 'crm', key: 'quotation_dynamic_columns', value: row.value })
+  expect(smuggled.body.data.value).toEqual(row.value)
 })
 
 test('a setting is stored once, unknown ones are refused, and the currency stays', async () => {
@@ -57,6 +59,8 @@ test('secure access keeps members out of other networks, but never the owner', a
     { address: 'local', member: { user: { id: guard.user_id } } },
   ])
   expect([await enters(guard), await enters(clerk), await enters(owner)]).toEqual([true, false, true])
+  const [told] = (await owner.get('modules/common/core/audits')).body.data
+  expect(told.new_values).toEqual({ address_members: ['local: Mona Adel'] })
   await save('address_whitelist', ['10.0.0.1'])
   expect([await enters(guard), await enters(owner)]).toEqual([false, true])
 })

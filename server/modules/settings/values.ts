@@ -8,25 +8,31 @@ import { settings } from './tables'
 
 type Row = typeof settings.$inferSelect
 
-const isSealed = (value: unknown): value is { sealed: string } =>
-  typeof (value as { sealed?: unknown } | null)?.sealed === 'string'
-
-const open = (value: unknown) => (isSealed(value) ? unseal(value.sealed) : value)
-
 /** The value in the form in which the database keeps it. */
 export const storable = ({ private: hidden }: SettingDefinition, value: unknown) =>
   hidden && value !== null ? { sealed: seal(value) } : value
 
 const definition = ({ group, key }: Pick<Row, 'group' | 'key'>) => findSettingDefinition(group, key)
 
+/** Only what `storable` has sealed: whoever may write another setting must not have anything opened by it. */
+const open = (row: Row) => {
+  const sealed = (row.value as { sealed?: string } | null)?.sealed
+  return sealed && definition(row)?.private ? unseal(sealed) : row.value
+}
+
 export const settingRecord = record(settings, {
-  value: (_, rows: Row[]) => rows.map(row => open(row.value)),
+  value: (_, rows: Row[]) => rows.map(open),
   attachable: (_, rows: Row[]) => rows.map(row => Boolean(definition(row)?.attachable)),
   private: (_, rows: Row[]) => rows.map(row => Boolean(definition(row)?.private)),
   files: attachedFiles(settings),
 })
 
 export type Setting = RecordFrom<typeof settingRecord>
+
+const named = ({ group, key }: Pick<Row, 'group' | 'key'>) => and(eq(settings.group, group), eq(settings.key, key))
+
+export const storedSetting = async (context: Context, name: Pick<Row, 'group' | 'key'>) =>
+  (await settingRecord.select(context, named(name))).at(0)
 
 export const mayRead = ({ user, member, can }: Context, { read }: SettingDefinition) => {
   if (read === 'public') return true
@@ -57,9 +63,6 @@ export const findDefinition = (group: unknown, key: unknown) =>
 /** A setting as the server itself uses it: the stored value, or that of the definition. */
 export const settingValue = async <T = any>({ db }: Pick<Context, 'db'>, group: string, key: string): Promise<T> => {
   const { value, cast = (given: unknown) => given } = findSettingDefinition(group, key)!
-  const [row] = await db
-    .select()
-    .from(settings)
-    .where(and(eq(settings.group, group), eq(settings.key, key)))
-  return cast(row ? open(row.value) : value) as T
+  const [row] = await db.select().from(settings).where(named({ group, key }))
+  return cast(row ? open(row) : value) as T
 }

@@ -1,8 +1,11 @@
 import { appPermissionKeys, appRegistry, type AppKey } from '@contract/apps'
-import { and, inArray, sql, type SQL } from 'drizzle-orm'
-import type { PgColumn } from 'drizzle-orm/pg-core'
+import { and, eq, getTableColumns, inArray, sql, type SQL } from 'drizzle-orm'
+import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
+import { tables } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { asIds } from '../../core/query'
+import { filterables } from '../common/tables'
+import { memberFilters } from './tables'
 
 /** The members of all teams below the member's own teams, and the member. */
 export const led = (member: number) => sql`(
@@ -53,4 +56,15 @@ export const recordAccess = (context: Context, column: PgColumn | SQL, keys?: st
     chosen.length ? inArray(column as PgColumn, chosen) : undefined,
     teams.length ? sql`${column} in ${ofTeams(teams)}` : undefined,
   )
+}
+
+/** A member with data filters sees the records that are tied to one of them, and those that are tied to none. */
+export const withinFilters = async ({ db, member, api_client }: Context, table: PgTable) => {
+  const model = tables.get(table)?.model
+  if (!model || !member || member.is_owner || api_client) return undefined
+  const own = await db.select().from(memberFilters).where(eq(memberFilters.member_id, member.id))
+  if (!own.length) return undefined
+  return sql`${getTableColumns(table).id} not in (
+    select filterable_id from ${filterables} where filterable_type = ${model}
+    group by filterable_id having not bool_or(filter_id in ${own.map(({ filter_id }) => filter_id)}))`
 }

@@ -24,6 +24,6 @@ export default resource('modules/team/notes', noteRecord, {
     ),
   check: ({ member }, values, before) => void (before || Object.assign(values, { author_id: member!.id })),
   saved: async (context, { id }, { member_ids }) => {
-    if (member_ids !== undefined) await tie(context, teamNoteMembers, { note_id: id }, 'member_id', asIds(member_ids))
+    if (member_ids !== undefined) return tie(context, teamNoteMembers, { note_id: id }, 'member_id', asIds(member_ids))
   },
 })

@@ -115,9 +115,9 @@ const options: ResourceOptions = {
   },
   check,
   saved: async (context, row, body) => {
-    if (body.filter_ids !== undefined)
-      await tie(context, memberFilters, { member_id: row.id }, 'filter_id', asIds(body.filter_ids))
     await inviteMember(context, row as Row)
+    if (body.filter_ids !== undefined)
+      return tie(context, memberFilters, { member_id: row.id }, 'filter_id', asIds(body.filter_ids))
   },
   /** The member's work stays under his name. */
   remove: async ({ db }, { id, user_id, is_owner }) => {

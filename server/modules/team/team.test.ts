@@ -165,15 +165,16 @@ test('teams keep their order and nesting, lose no branch, and never hang below t
   const twice = [node(field, node(sales)), node(sales)]
   expect((await owner.put(at('teams/rebuild'), { id: 'rebuild', tree: twice })).status).toBe(422)
   const unnamed = { name: '', children: [node(sales)] }
-  const wanted = [node(field, unnamed, { name: 'New', members: [{ id: worker.id }] }), node(company)]
+  const deletedMeanwhile = node(999_999, node(company))
+  const wanted = [node(field, { name: 'New', members: [{ id: worker.id }] }, unnamed), deletedMeanwhile]
   await owner.put(at('teams/rebuild'), { id: 'rebuild', tree: wanted })
   expect(await tree()).toEqual([
-    ['Field', 0, ['Sales', 1], ['New', 1]],
+    ['Field', 0, ['New', 1], ['Sales', 1]],
     ['Company', 0],
     ['People', 0],
   ])
   await owner.delete(at(`teams/${field}`))
-  expect((await tree()).map(([name]) => name).sort()).toEqual(['Company', 'New', 'People', 'Sales'])
+  expect((await tree()).map(([name]) => name)).toEqual(['New', 'Sales', 'Company', 'People'])
   expect((await worker.put(at(`teams/${hr}`), { name: 'Mine' })).status).toBe(403)
 })
 

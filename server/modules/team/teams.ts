@@ -1,7 +1,8 @@
-import { asc, eq, max, sql } from 'drizzle-orm'
+import { asc, eq, isNull } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { takeTurns, type Context } from '../../core/context'
 import { get, put, type Endpoint } from '../../core/endpoint'
+import { raise } from '../../core/events'
 import { readInput } from '../../core/input'
 import { asIds, asList, asNumber, asObject } from '../../core/query'
 import { linked, record, tie, type Field, type RecordFrom } from '../../core/record'
@@ -21,6 +22,8 @@ const staff: Field<Member[]> = async (context, rows) => {
 const teamRecord = record(teams, { members: staff })
 
 export type Team = RecordFrom<typeof teamRecord> & { depth: number; children: Team[]; collapsed?: boolean }
+
+type Row = typeof teams.$inferSelect
 
 interface Node {
   id: number
@@ -77,13 +80,25 @@ const isWithin = async ({ db }: Context, id: number, branch: number) => {
   return false
 }
 
-const nextPosition = async ({ db }: Context, parent: number | null) => {
-  const siblings = parent ? eq(teams.parent_id, parent) : sql`${teams.parent_id} is null`
-  const [{ last }] = await db
-    .select({ last: max(teams.position) })
+const rowBelow = ({ db }: Context, parent_id?: number | null) =>
+  db
+    .select()
     .from(teams)
-    .where(siblings)
-  return (last ?? -1) + 1
+    .where(parent_id ? eq(teams.parent_id, parent_id) : isNull(teams.parent_id))
+    .orderBy(...inOrder)
+
+const tell = async (context: Context, name: string, after: Row, before?: Row) => {
+  const [record] = await teamRecord.complete(context, [after])
+  await raise(context, { name, table: teams, record, before, after })
+}
+
+/** Hangs teams below a parent, in this order. Whom a team reports to is a change of it; its place in the row is not. */
+const arrange = async (context: Context, row: Row[], parent_id: number | null) => {
+  for (const [position, team] of row.entries()) {
+    if (team.parent_id === parent_id && team.position === position) continue
+    const [moved] = await context.db.update(teams).set({ parent_id, position }).where(eq(teams.id, team.id)).returning()
+    if (team.parent_id !== parent_id) await tell(context, 'updated', moved, { ...team, position })
+  }
 }
 
 const endpoints = resource(path, teamRecord, {
@@ -99,17 +114,22 @@ const endpoints = resource(path, teamRecord, {
       const [parent] = await context.db.select().from(teams).where(eq(teams.id, parent_id))
       values.view = parent.view
     }
-    if (!before) values.position = await nextPosition(context, parent_id ?? null)
+    if (!before) values.position = ((await rowBelow(context, parent_id)).at(-1)?.position ?? -1) + 1
   },
   saved: async (context, { id }, { member_ids }) => {
-    if (member_ids !== undefined) await tie(context, teamMembers, { team_id: id }, 'member_id', asIds(member_ids))
+    if (member_ids !== undefined) return tie(context, teamMembers, { team_id: id }, 'member_id', asIds(member_ids))
   },
   /** What hung below the team hangs where it hung. */
-  remove: async ({ db }, { id, position }) => {
+  remove: async (context, { id }) => {
     // Its parent may just have been deleted with it.
-    const parent_id = sql`(select parent_id from ${teams} gone where gone.id = ${id})`
-    await db.update(teams).set({ parent_id, position }).where(eq(teams.parent_id, id))
-    await db.delete(teams).where(eq(teams.id, id))
+    const [{ parent_id }] = await context.db.select().from(teams).where(eq(teams.id, id))
+    const [row, children] = [await rowBelow(context, parent_id), await rowBelow(context, id)]
+    await arrange(
+      context,
+      row.flatMap(team => (team.id === id ? children : [team])),
+      parent_id,
+    )
+    await context.db.delete(teams).where(eq(teams.id, id))
   },
 })
 
@@ -132,35 +152,35 @@ const rebuild = async (context: Context) => {
   const known = new Map((await db.select().from(teams)).map(team => [team.id, team]))
   const placed = new Set<number>()
 
-  const create = async (node: Record<string, any>, parent?: { id: number; view: string }) => {
+  const create = async (node: Record<string, any>, parent?: Row) => {
     if (!can('team_create_teams')) throw forbidden()
-    const given = { name: node.name, view: parent?.view ?? node.view }
-    const values = (await readInput(context, teams, ['name', 'view'], given)) as typeof teams.$inferInsert
+    const given = { name: node.name, view: parent?.view ?? node.view, parent_id: parent?.id }
+    const values = (await readInput(context, teams, ['name', 'view', 'parent_id'], given)) as typeof teams.$inferInsert
     const [team] = await db.insert(teams).values(values).returning()
     await tie(context, teamMembers, { team_id: team.id }, 'member_id', asIds(node.members))
+    await tell(context, 'created', team)
     return team
   }
 
-  const place = async (nodes: unknown, parent?: { id: number; view: string }, first = 0): Promise<number> => {
-    let position = first
-    for (const node of asList(nodes).map(asObject)) {
-      const id = asNumber(node.id)
-      if (id === undefined && !String(node.name ?? '').trim()) {
-        // A card that was never named is no team; whatever was dropped on it takes its place.
-        position = await place(node.children, parent, position)
-        continue
-      }
-      const team = id === undefined ? await create(node, parent) : known.get(id)
-      if (!team) throw invalid({ tree: 'missing_record' })
+  /** A card that was never named, or whose team somebody has deleted meanwhile, gives its place to what hangs below it. */
+  const cards = (nodes: unknown): Record<string, any>[] =>
+    asList(nodes)
+      .map(asObject)
+      .flatMap(node => {
+        const id = asNumber(node.id)
+        return (id === undefined ? String(node.name ?? '').trim() : known.has(id)) ? [node] : cards(node.children)
+      })
+
+  const place = async (nodes: unknown, parent?: Row) => {
+    const row: Row[] = []
+    for (const node of cards(nodes)) {
+      const team = known.get(Number(node.id)) ?? (await create(node, parent))
       if (placed.has(team.id)) throw invalid({ tree: 'only_once' })
       placed.add(team.id)
-      await db
-        .update(teams)
-        .set({ parent_id: parent?.id ?? null, position: position++ })
-        .where(eq(teams.id, team.id))
+      row.push(team)
       await place(node.children, team)
     }
-    return position
+    await arrange(context, row, parent?.id ?? null)
   }
   await place(context.body.tree)
   return done(context, 'updated')
