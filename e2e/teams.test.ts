@@ -1,4 +1,4 @@
-import type { Locator, Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { load, openPage, owner, prepare } from './browser'
 
@@ -12,22 +12,19 @@ const hire = async (permission_set_id: number) => {
 }
 
 const card = (page: Page, name: string) => page.locator('article', { hasText: name })
-const below = (page: Page, name: string) =>
-  page
-    .locator('li', { has: card(page, name) })
-    .last()
-    .locator('ul')
-    .first()
+/** The chart as "Company(Sales Stock)". */
+const shape = (page: Page) =>
+  page.evaluate(`(function row(list) {
+    return [...list.children].map(({ firstElementChild: team, lastElementChild: below }) =>
+      team.querySelector('h2')?.textContent + (below.children.length ? '(' + row(below) + ')' : '')).join(' ')
+  })(document.querySelector('.teams'))`)
 
-/** Follows the target, which gives way to what comes near it, as a hand does. */
-const drag = async (page: Page, from: Locator, to: Locator) => {
-  await from.hover()
+/** Drops a team so far from the upper left corner of a card. */
+const drag = async (page: Page, name: string, near: string, right: number, down: number) => {
+  await card(page, name).locator('.drag-handle').hover()
   await page.mouse.down()
-  for (let look = 0; look < 4; look++) {
-    const { x, y, width, height } = (await to.boundingBox())!
-    await page.mouse.move(x + width / 2 + look, y + height / 2, { steps: 10 })
-    await page.waitForTimeout(250)
-  }
+  const { x, y } = (await card(page, near).boundingBox())!
+  await page.mouse.move(x + right, y + down, { steps: 5 })
   await page.mouse.up()
 }
 
@@ -78,21 +75,28 @@ test('a member with a permission set does what it allows, and is refused the res
   await member.getByRole('heading', { name: 'Access denied' }).waitFor()
 })
 
-test('teams are moved about, and a card that is saved meanwhile leaves the moves alone', async () => {
+test('the owner adds a team and moves teams about, and a card that is saved meanwhile leaves the moves alone', async () => {
   const page = await openPage({ as: owner() })
+  const chart = (part: string) => expect.poll(() => shape(page)).toContain(part)
   await load(page, '/team/teams')
-  await drag(page, card(page, 'Support').locator('.drag-handle'), below(page, 'Warehouse'))
-  await below(page, 'Warehouse').getByText('Support').waitFor()
+  await drag(page, 'Support', 'Warehouse', 100, 300)
+  await chart('Human Resources Warehouse(Support))')
+  await drag(page, 'Finance', 'Sales', 10, 40)
+  await chart('Nile Trading(Finance Sales Human')
 
-  await card(page, 'Finance').getByTitle('Edit').click()
-  await page.getByPlaceholder('Name').fill('Accounts')
+  await card(page, 'Sales').getByTitle('Add a sub-team').click()
+  await page.getByPlaceholder('Name').fill('Export')
   await page.keyboard.press('Enter')
-  await card(page, 'Accounts').getByRole('heading').waitFor()
-  await below(page, 'Warehouse').getByText('Support').waitFor()
-  await page.getByRole('button', { name: 'Edit Team Structure' }).click()
-  await page.getByText('Saved successfully').last().waitFor()
+  await chart('Finance Sales(Export) Human Resources Warehouse(Support))')
+  // Into the free room of the top row.
+  const { x } = (await card(page, 'Nile Trading').boundingBox())!
+  await drag(page, 'Warehouse', 'Nile Trading', 110 - x, 40)
+  const moved = 'Warehouse(Support) Nile Trading(Finance Sales(Export) Human Resources)'
+  await chart(moved)
 
+  await page.getByRole('button', { name: 'Edit Team Structure' }).click()
+  await page.getByText('The moves are not saved yet').waitFor({ state: 'detached' })
   await load(page, '/team/teams')
-  await below(page, 'Warehouse').getByText('Support').waitFor()
-  await card(page, 'Accounts').waitFor()
+  await card(page, 'Export').waitFor()
+  await chart(moved)
 })

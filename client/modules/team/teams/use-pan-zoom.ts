@@ -1,7 +1,7 @@
 import { useEventListener } from '@vueuse/core'
-import { reactive, type Ref } from 'vue'
+import { nextTick, onMounted, reactive, type Ref } from 'vue'
 
-interface Point {
+export interface Point {
   clientX: number
   clientY: number
 }
@@ -12,6 +12,8 @@ const click = 4
 const margin = 48
 const smallest = 0.25
 const largest = 2
+/** Below this, names cannot be read and buttons not be hit. */
+const legible = 0.6
 
 /** Dragging moves the content about in its frame; the wheel and two fingers zoom it. */
 export const usePanZoom = (
@@ -20,17 +22,20 @@ export const usePanZoom = (
   /** Elements that a press is left to. */
   untouched: string,
 ) => {
-  const place = reactive({ x: 0, y: 0, scale: 1 })
+  const view = reactive({ x: 0, y: 0, scale: 1 })
   const pressed = new Map<number, PointerEvent>()
+
+  const boxes = (inner: Element = content.value!) =>
+    [frame.value!, inner].map(element => element.getBoundingClientRect())
 
   /** What lies at the point stays there. */
   const zoom = (factor: number, { clientX, clientY }: Point) => {
     const { left, top } = content.value!.getBoundingClientRect()
-    const scale = Math.min(largest, Math.max(smallest, place.scale * factor))
-    const growth = scale / place.scale - 1
-    place.x -= (clientX - left) * growth
-    place.y -= (clientY - top) * growth
-    place.scale = scale
+    const scale = Math.min(largest, Math.max(smallest, view.scale * factor))
+    const growth = scale / view.scale - 1
+    view.x -= (clientX - left) * growth
+    view.y -= (clientY - top) * growth
+    view.scale = scale
   }
 
   useEventListener(frame, 'pointerdown', event => {
@@ -47,8 +52,8 @@ export const usePanZoom = (
     const other = [...pressed.values()].find(({ pointerId }) => pointerId !== event.pointerId)
     if (other) zoom(distance(event, other) / Math.max(1, distance(before, other)), other)
     else {
-      place.x += event.clientX - before.clientX
-      place.y += event.clientY - before.clientY
+      view.x += event.clientX - before.clientX
+      view.y += event.clientY - before.clientY
     }
     pressed.set(event.pointerId, event)
   })
@@ -67,10 +72,31 @@ export const usePanZoom = (
   useEventListener(frame, 'focusin', ({ target }) => {
     if (!(target as Element).matches(':focus-visible')) return
     frame.value!.scrollTo(0, 0)
-    const [outer, inner] = [frame.value!, target as Element].map(element => element.getBoundingClientRect())
-    place.x += Math.max(0, outer.left + margin - inner.left) + Math.min(0, outer.right - margin - inner.right)
-    place.y += Math.max(0, outer.top + margin - inner.top) + Math.min(0, outer.bottom - margin - inner.bottom)
+    const [outer, inner] = boxes(target as Element)
+    view.x += Math.max(0, outer.left + margin - inner.left) + Math.min(0, outer.right - margin - inner.right)
+    view.y += Math.max(0, outer.top + margin - inner.top) + Math.min(0, outer.bottom - margin - inner.bottom)
   })
 
-  return place
+  /** Brings in what lies beyond the edge that the point is near, for so many milliseconds. */
+  const creep = ({ clientX, clientY }: Point, time: number) => {
+    const [outer, inner] = boxes()
+    const step = Math.min(time, 50) * 0.6
+    if (clientX < outer.left + margin && inner.left < outer.left) view.x += step
+    if (clientX > outer.right - margin && inner.right > outer.right) view.x -= step
+    if (clientY < outer.top + margin && inner.top < outer.top) view.y += step
+    if (clientY > outer.bottom - margin && inner.bottom > outer.bottom) view.y -= step
+  }
+
+  /** Wide content begins as much in sight as can still be read, around its middle. */
+  onMounted(async () => {
+    view.scale = Math.max(legible, frame.value!.offsetWidth / content.value!.offsetWidth || 1)
+    await nextTick()
+    if (!frame.value) return
+    const [outer, inner] = boxes()
+    view.x = (outer.left + outer.right - inner.left - inner.right) / 2
+  })
+
+  return { view, creep }
 }
+
+export type PanZoom = ReturnType<typeof usePanZoom>

@@ -1,98 +1,105 @@
-import { useEventListener } from '@vueuse/core'
+import { onKeyStroke, useEventListener, useRafFn } from '@vueuse/core'
 import { shallowRef, type Ref } from 'vue'
 import { everyTeam, moveTeam, type TeamNode, type TeamPlace } from './team-tree'
+import type { PanZoom, Point } from './use-pan-zoom'
 
 interface Carried {
-  team: TeamNode
-  card: HTMLElement
-  /** Where it was taken up. */
-  from: { x: number; y: number }
-  home: DOMRect
+  /** The place of the team and its branch, which stays open while they are away. */
+  item: HTMLElement
+  /** Where it is held, from the corner of that place in the chart's own pixels. */
+  grip: [x: number, y: number]
+  pointer: Point
 }
 interface Spot {
-  team: TeamNode
+  item: HTMLElement
   place: TeamPlace
-  box: DOMRect
 }
 
 const thickness = 4
 
-const holds = ({ left, right, top, bottom }: DOMRect, x: number, y: number) =>
-  x > left && x < right && y > top && y < bottom
+const boxOf = (element: Element) => element.getBoundingClientRect()
+const cardOf = (item: Element) => boxOf(item.firstElementChild!)
+const itemsOf = (row: Element) => [...row.children].filter(item => boxOf(item).width) as HTMLElement[]
 
 /** A team is carried by its handle, with its whole branch; the others stay where they are until it is dropped. */
-export const useTeamDrag = (
-  frame: Ref<HTMLElement | null>,
-  nodes: Ref<TeamNode[]>,
-  /** How much the chart is enlarged. */
-  view: { scale: number },
-) => {
+export const useTeamDrag = (frame: Ref<HTMLElement | null>, nodes: Ref<TeamNode[]>, { view, creep }: PanZoom) => {
   let carried: Carried | undefined
-  let spot: Spot | undefined
   /** Shows where the team would go. */
   const mark = shallowRef<Record<string, string>>()
 
-  const teamOf = ({ dataset }: HTMLElement) => everyTeam(nodes.value).find(({ key }) => key === dataset.team)
+  const teamOf = ({ dataset }: HTMLElement) => everyTeam(nodes.value).find(({ key }) => key === dataset.team)!
 
-  /** Beside the card that is pointed at, or below it where its middle or the room under it is meant. */
-  const spotAt = (x: number, y: number): Spot | undefined => {
-    const item = document.elementFromPoint(x, y)?.closest<HTMLElement>('[data-team]')
-    const team = item && frame.value!.contains(item) && teamOf(item)
-    if (!team || holds(carried!.home, x, y)) return
-    const box = item.firstElementChild!.getBoundingClientRect()
-    const across = (x - box.left) / box.width
-    if (y > box.bottom || (across > 0.3 && across < 0.7)) return { team, place: 'below', box }
+  /** From the top down to the row that is pointed at, so that every point of the frame means a place. */
+  const spotIn = (row: Element, { clientX: x, clientY: y }: Point): Spot | undefined => {
+    const away = (item: Element) => Math.max(boxOf(item).left - x, x - boxOf(item).right)
+    const [item] = itemsOf(row).sort((one, other) => away(one) - away(other))
+    if (item === carried!.item) return
+    const card = cardOf(item)
+    const across = (x - card.left) / card.width
+    if (y > card.bottom && itemsOf(item.lastElementChild!).length)
+      return spotIn(item.lastElementChild!, { clientX: x, clientY: y })
+    if (y > card.bottom ? away(item) < 0 : y > card.top && across > 0.3 && across < 0.7) return { item, place: 'below' }
     const first = across < 0.5 === (getComputedStyle(item).direction === 'ltr')
-    return { team, place: first ? 'before' : 'after', box }
+    return { item, place: first ? 'before' : 'after' }
   }
 
-  const markOf = ({ place, box }: Spot, x: number) => {
-    const { left, top } = frame.value!.getBoundingClientRect()
-    const side = x < box.left + box.width / 2 ? box.left - thickness : box.right
-    const [at, size] =
-      place === 'below'
-        ? [
-            { x: box.left, y: box.bottom + thickness },
-            { width: box.width, height: thickness },
-          ]
-        : [
-            { x: side, y: box.top },
-            { width: thickness, height: box.height },
-          ]
-    return {
-      left: `${at.x - left}px`,
-      top: `${at.y - top}px`,
-      width: `${size.width}px`,
-      height: `${size.height}px`,
-    }
+  const spotAt = (point: Point) => {
+    const { left, right, top, bottom } = boxOf(frame.value!)
+    const { clientX: x, clientY: y } = point
+    return x > left && x < right && y > top && y < bottom ? spotIn(frame.value!.querySelector('ul')!, point) : undefined
   }
+
+  const markOf = ({ item, place }: Spot, x: number) => {
+    const [card, outer] = [cardOf(item), boxOf(frame.value!)]
+    const side = x < card.left + card.width / 2 ? card.left - 2 * thickness : card.right + thickness
+    const [left, top, width, height] =
+      place === 'below'
+        ? [card.left, card.bottom + thickness, card.width, thickness]
+        : [side, card.top, thickness, card.height]
+    return { left: `${left - outer.left}px`, top: `${top - outer.top}px`, width: `${width}px`, height: `${height}px` }
+  }
+
+  const gripAt = (item: Element, { clientX, clientY }: Point): Carried['grip'] => {
+    const { left, top } = boxOf(item)
+    return [(clientX - left) / view.scale, (clientY - top) / view.scale]
+  }
+
+  // With every frame, since the chart may move under a hand that rests.
+  const following = useRafFn(
+    ({ delta }) => {
+      const { item, grip, pointer } = carried!
+      const [x, y] = gripAt(item, pointer)
+      item.style.setProperty('--carried', `${x - grip[0]}px ${y - grip[1]}px`)
+      const spot = spotAt(pointer)
+      mark.value = spot && markOf(spot, pointer.clientX)
+      creep(pointer, delta)
+    },
+    { immediate: false },
+  )
 
   const letGo = () => {
-    carried?.card.removeAttribute('style')
-    carried = spot = mark.value = undefined
+    following.pause()
+    carried?.item.classList.remove('carried')
+    carried = mark.value = undefined
   }
 
   useEventListener(frame, 'pointerdown', event => {
-    const handle = (event.target as Element).closest('.drag-handle')
-    const card = handle?.closest<HTMLElement>('[data-team]')
-    const team = card && teamOf(card)
-    if (!team || event.button !== 0 || carried) return
+    const item = (event.target as Element).closest('.drag-handle')?.closest<HTMLElement>('[data-team]')
+    if (!item || event.button !== 0 || carried) return
     frame.value!.setPointerCapture(event.pointerId)
-    carried = { team, card, from: { x: event.clientX, y: event.clientY }, home: card.getBoundingClientRect() }
+    carried = { item, grip: gripAt(item, event), pointer: event }
+    item.style.removeProperty('--carried')
+    item.classList.add('carried')
+    following.resume()
   })
-  useEventListener(frame, 'pointermove', ({ clientX: x, clientY: y }) => {
-    if (!carried) return
-    const { card, from } = carried
-    const [right, down] = [x - from.x, y - from.y].map(way => way / view.scale)
-    card.style.cssText = `transform: translate(${right}px, ${down}px); z-index: 2; opacity: 0.6; pointer-events: none`
-    spot = spotAt(x, y)
-    mark.value = spot && markOf(spot, x)
-  })
-  useEventListener(frame, 'pointerup', () => {
-    if (carried && spot) nodes.value = moveTeam(nodes.value, carried.team, spot.team, spot.place)
+  useEventListener(frame, 'pointermove', event => carried && (carried.pointer = event))
+  useEventListener(frame, 'pointerup', event => {
+    const spot = carried && spotAt(event)
+    if (spot) nodes.value = moveTeam(nodes.value, teamOf(carried!.item), teamOf(spot.item), spot.place)
     letGo()
   })
   useEventListener(frame, 'pointercancel', letGo)
+  onKeyStroke('Escape', letGo)
 
   return { mark }
 }
