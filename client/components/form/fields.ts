@@ -45,6 +45,8 @@ export interface CrudFormField {
   /** The direction of what is typed, where that is not the language's, as for phone numbers. */
   dir?: 'ltr' | 'rtl'
   clearable?: boolean
+  /** Lines of a text area. */
+  rows?: number
   min?: number
   max?: number
   number?: { step?: number }
