@@ -3,9 +3,11 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, h, nextTick } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { useAuthStore } from '@/core/stores/auth'
+import { useMessageStore } from '@/core/stores/message'
 import { useSettingsStore } from '@/core/stores/settings'
 import { failure, fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
+import GoogleIntegration from './components/GoogleIntegration.vue'
 import SecureAccessWhiteListView from './components/SecureAccessWhiteListView.vue'
 import AppSettingsPage from './pages/AppSettingsPage.vue'
 import GeneralSettingsTab from './tabs/GeneralSettingsTab.vue'
@@ -101,4 +103,15 @@ test('what has not been loaded cannot be saved over', async () => {
   server.replies[list] = { data: [] }
   buttons(root)[0].click()
   await vi.waitFor(() => expect(buttons(root).map(({ disabled }) => disabled)).toEqual([false]))
+})
+
+test('a sign-in whose window is blocked says so and can be tried again', async () => {
+  server.replies['GET modules/settings/third-party/google/auth'] = { data: 'https://sign-in.example' }
+  const open = vi.spyOn(window.parent, 'open').mockReturnValue(null)
+  const button = mount(GoogleIntegration).root.querySelector('button')!
+  for (const times of [1, 2]) {
+    button.click()
+    await vi.waitFor(() => expect(open).toHaveBeenCalledTimes(times))
+  }
+  expect(useMessageStore().items[0].message).toBe('settings.window_blocked')
 })

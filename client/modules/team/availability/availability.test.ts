@@ -5,6 +5,7 @@ import { failure, fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
 import { useTeamStore } from '../store'
 import MemberAppointmentAvailabilitySettings from './MemberAppointmentAvailabilitySettings.vue'
+import MemberWhatsappIntegration from './MemberWhatsappIntegration.vue'
 import { isInvalid, type DayRange } from './ranges'
 import { isTaken, slotsOn } from './slots'
 import { usePairing } from './use-pairing'
@@ -95,6 +96,16 @@ describe('weekly times', () => {
 
 describe('pairing', () => {
   afterEach(() => vi.useRealTimers())
+
+  it('offers no new channel, which would end the former one, while that could not be read', async () => {
+    fakeServer({
+      'GET modules/team/members/whatsapp-channel': () => {
+        throw failure(500)
+      },
+    })
+    const { root } = mount(MemberWhatsappIntegration)
+    await vi.waitFor(() => expect(root.querySelector('button')!.textContent).toContain('shared.try_again'))
+  })
 
   it('renews the code while it waits, follows the channel to its end, and stops with the page', async () => {
     vi.useFakeTimers()
