@@ -89,8 +89,8 @@ test('the owner adds a team and moves teams about, and a card that is saved mean
   await page.keyboard.press('Enter')
   await chart('Finance Sales(Export) Human Resources Warehouse(Support))')
   // Into the free room of the top row.
-  const { x } = (await card(page, 'Nile Trading').boundingBox())!
-  await drag(page, 'Warehouse', 'Nile Trading', 110 - x, 40)
+  const [frame, root] = [await page.locator('.chart').boundingBox(), await card(page, 'Nile Trading').boundingBox()]
+  await drag(page, 'Warehouse', 'Nile Trading', frame!.x + 60 - root!.x, 40)
   const moved = 'Warehouse(Support) Nile Trading(Finance Sales(Export) Human Resources)'
   await chart(moved)
 
