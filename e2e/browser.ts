@@ -51,6 +51,9 @@ export const openPage = async ({ locale = 'en', as, known = true, width = 1440, 
     storageState: { cookies: [], origins: [{ origin, localStorage }] },
   })
   const page = await context.newPage()
+  // The hourly prompt comes at a minute of its own choice, and would lie over whatever a journey is about to press.
+  const prompt = page.locator('.n-notification', { hasText: /Are you still there|هل ما زلت هنا/ })
+  await page.addLocatorHandler(prompt, () => prompt.getByRole('button').dispatchEvent('click'))
   const complain = (text: string) => expected?.test(text) || complaints.push(text)
   page.on('console', message => message.type() === 'error' && complain(message.text()))
   page.on('pageerror', error => complain(error.message))

@@ -83,7 +83,7 @@ test('the back button closes the menu before it leaves the app', async () => {
       return window.phone.calls.includes('App.exitApp')
     })
   await page.getByRole('button', { name: 'Main Menu' }).click()
-  await page.getByText('Logout').waitFor()
+  await page.getByText('Log Out').waitFor()
   expect(await leavesApp()).toBe(false)
   await page.locator('.n-drawer-mask').waitFor({ state: 'detached' })
   expect(await leavesApp()).toBe(true)

@@ -1,7 +1,7 @@
 import { appOfPath } from '@contract/apps'
 import { sql, type SQL } from 'drizzle-orm'
-import type { PgColumn } from 'drizzle-orm/pg-core'
-import { keysToSeeAll, recordAccess } from '../modules/team/access'
+import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
+import { keysToSeeAll, recordAccess, withinFilters } from '../modules/team/access'
 import { paged, paging } from './answers'
 import type { Context } from './context'
 import { localTime } from './dates'
@@ -15,6 +15,8 @@ export interface ReportScope {
   context: Context
   /** Only records of members whose records the caller sees. */
   member(column: PgColumn | SQL): SQL
+  /** Only records that the caller's data filters let him see. */
+  filtered(table: PgTable): SQL
   /** Only records of the working branch. */
   branch(column: PgColumn): SQL
   /** Only what lies in the range of dates that a field of the query holds. */
@@ -49,6 +51,7 @@ const scopeOf = (context: Context, keys: string[]): ReportScope => {
   return {
     context,
     member: column => recordAccess(context, column, keys) ?? all,
+    filtered: table => withinFilters(context, table) ?? all,
     branch: column => inWorkingBranch(context, column) ?? all,
     during: (column, field = 'date_range') => during(column, query[field], context) ?? all,
     chosen: (column, field = column.name) => equals(column, query[field]) ?? all,

@@ -121,7 +121,7 @@ export const resource = <T extends PgTable, F extends Fields>(
     and(
       await options.scope?.(context),
       options.member ? await recordAccess(context, columns[options.member], widening) : undefined,
-      await withinFilters(context, table),
+      withinFilters(context, table),
     )
 
   /** All of these records or none. To be changed they are held, so that nobody changes them in between. */

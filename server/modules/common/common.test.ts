@@ -158,6 +158,8 @@ test('a member with data filters sees untied records and those of one of his fil
   expect(await seenBy(narrow)).toEqual([ids[1], ids[0]])
   expect(await seenBy(free)).toHaveLength(3)
   expect((await narrow.put(at(`customers/${ids[2]}`), { notes: 'Mine' })).status).toBe(404)
+  const dialled = at('customers/phone_number/01001234562')
+  expect([(await narrow.get(dialled)).body.data, (await free.get(dialled)).body.data.id]).toEqual([null, ids[2]])
 })
 
 test('a record is tied to exactly the filters that were sent last', async () => {

@@ -1,4 +1,4 @@
-import { eq, inArray, or } from 'drizzle-orm'
+import { and, eq, inArray, or } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
 import { asList, asObject } from '../../core/query'
@@ -9,6 +9,7 @@ import { users } from '../auth/tables'
 import { checkPlace } from '../central/places'
 import { tags } from '../common/tables'
 import { settingValue } from '../settings/values'
+import { withinFilters } from '../team/access'
 import { dialledNumber, readContacts, storeContacts } from './contacts'
 import { refuseDuplicate } from './duplicates'
 import fields, { readCustom, withCustomValue } from './fields'
@@ -106,7 +107,8 @@ const options: ResourceOptions = {
 
 const findByNumber = async (context: Context) => {
   const number = await dialledNumber(context, context.params.number)
-  const [data = null] = await customerRecord.select(context, ofContacts(context, eq(customerContacts.number, number)))
+  const dialled = ofContacts(context, eq(customerContacts.number, number))
+  const [data = null] = await customerRecord.select(context, and(dialled, withinFilters(context, customers)))
   return { data }
 }
 

@@ -1,5 +1,5 @@
 import { appPermissionKeys, appRegistry, type AppKey } from '@contract/apps'
-import { and, eq, getTableColumns, inArray, sql, type SQL } from 'drizzle-orm'
+import { and, getTableColumns, inArray, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { tables } from '../../core/columns'
 import type { Context } from '../../core/context'
@@ -59,12 +59,11 @@ export const recordAccess = (context: Context, column: PgColumn | SQL, keys?: st
 }
 
 /** A member with data filters sees the records that are tied to one of them, and those that are tied to none. */
-export const withinFilters = async ({ db, member, api_client }: Context, table: PgTable) => {
+export const withinFilters = ({ member, api_client }: Context, table: PgTable) => {
   const model = tables.get(table)?.model
   if (!model || !member || member.is_owner || api_client) return undefined
-  const own = await db.select().from(memberFilters).where(eq(memberFilters.member_id, member.id))
-  if (!own.length) return undefined
+  const own = sql`(select filter_id from ${memberFilters} where member_id = ${member.id})`
   return sql`${getTableColumns(table).id} not in (
-    select filterable_id from ${filterables} where filterable_type = ${model}
-    group by filterable_id having not bool_or(filter_id in ${own.map(({ filter_id }) => filter_id)}))`
+    select filterable_id from ${filterables} where filterable_type = ${model} and exists ${own}
+    group by filterable_id having not bool_or(filter_id in ${own}))`
 }

@@ -1,4 +1,5 @@
 import { eq, or, sql } from 'drizzle-orm'
+import { hiddenChange } from '../../core/events'
 import { asIds } from '../../core/query'
 import { linked, record, tie, type RecordFrom } from '../../core/record'
 import { resource } from '../../core/resource'
@@ -10,6 +11,12 @@ const noteRecord = record(teamNotes, {
 })
 
 export type TeamNote = RecordFrom<typeof noteRecord>
+
+/** Who reads the audit log learns that a private note has changed, but not what it says. */
+const untold = (before: Record<string, unknown>, after: Record<string, unknown>) => {
+  const changed = ['title', 'description'].filter(field => before[field] !== after[field])
+  return before.is_private || after.is_private ? Object.fromEntries(changed.map(field => [field, hiddenChange])) : {}
+}
 
 export default resource('modules/team/notes', noteRecord, {
   for: 'person',
@@ -23,7 +30,9 @@ export default resource('modules/team/notes', noteRecord, {
       sql`${teamNotes.id} in (select note_id from ${teamNoteMembers} where member_id = ${member!.id})`,
     ),
   check: ({ member }, values, before) => void (before || Object.assign(values, { author_id: member!.id })),
-  saved: async (context, { id }, { member_ids }) => {
-    if (member_ids !== undefined) return tie(context, teamNoteMembers, { note_id: id }, 'member_id', asIds(member_ids))
-  },
+  saved: async (context, note, { member_ids }, before) => ({
+    ...(member_ids !== undefined &&
+      (await tie(context, teamNoteMembers, { note_id: note.id }, 'member_id', asIds(member_ids)))),
+    ...(before && untold(before, note)),
+  }),
 })

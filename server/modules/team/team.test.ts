@@ -179,13 +179,16 @@ test('teams keep their order and nesting, lose no branch, and never hang below t
 })
 
 test('a private note is there only for those it names and its author', async () => {
-  const { member } = await setUp()
+  const { owner, member } = await setUp()
   const [author, reader, other] = [await member(), await member(), await member()]
   const note = { title: 'Raise', description: 'From May', is_private: true, member_ids: [reader.id] }
   const { id } = (await author.post(at('notes'), note)).body.data
   expect((await reader.get(at('notes'))).body.data[0]).toMatchObject({ title: 'Raise', members: [{ id: reader.id }] })
   expect((await other.get(at('notes'))).body.total).toBe(0)
   expect((await other.delete(at(`notes/${id}`))).status).toBe(404)
+  await author.put(at(`notes/${id}`), { description: 'From June' })
+  const [audit] = (await owner.get('modules/common/core/audits')).body.data
+  expect([audit.old_values, audit.new_values]).toEqual([{ description: '••••••' }, { description: '••••••' }])
   await author.put(at(`notes/${id}`), { is_private: false })
   expect((await other.get(at('notes'))).body.total).toBe(1)
 })
