@@ -162,6 +162,14 @@ test('a member with data filters sees untied records and those of one of his fil
   expect([(await narrow.get(dialled)).body.data, (await free.get(dialled)).body.data.id]).toEqual([null, ids[2]])
 })
 
+test('a shipping company is found by its number', async () => {
+  const { owner } = await company()
+  const path = at('shipping-companies')
+  const { id } = (await owner.post(path, { name: 'Express' })).body.data
+  await owner.post(path, { name: 'Cargo' })
+  expect((await owner.get(`${path}?company_id=${id}`)).body.data).toMatchObject([{ name: 'Express' }])
+})
+
 test('a record is tied to exactly the filters that were sent last', async () => {
   const { owner } = await company()
   const ids = []

@@ -1,7 +1,7 @@
 import { asc, eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { invalid } from '../../core/refusal'
-import { resource } from '../../core/resource'
+import { equals, resource } from '../../core/resource'
 import areas from './areas'
 import branches from './branches'
 import exchangeRates from './exchange-rates'
@@ -31,6 +31,7 @@ export default [
     methods: ['list', 'get'],
     fields: [],
     search: ['name'],
+    where: { company_id: id => equals(shippingCompanies.id, id) },
   }),
   ...resource(at('shipping-companies'), shippingCompanies, {
     methods: ['create', 'update', 'delete'],

@@ -1,16 +1,18 @@
 import type { PermissionKey } from '@contract/apps'
-import { and, isNotNull, isNull, notInArray } from 'drizzle-orm'
+import { and, eq, isNotNull, isNull, notInArray } from 'drizzle-orm'
 import { transaction, type Context } from '../../core/context'
 import type { Endpoint } from '../../core/endpoint'
 import { hiddenChange } from '../../core/events'
 import { hashPassword } from '../../core/passwords'
+import { forbidden } from '../../core/refusal'
 import { matches, resource, type ResourceOptions } from '../../core/resource'
 import { checkNewPassword } from '../auth/password'
 import { storePassword } from '../auth/sessions'
-import { users } from '../auth/tables'
+import { authCodes, users } from '../auth/tables'
 import { userRecord } from '../auth/users'
 import { customers } from '../customers/tables'
-import { checkAccountChange } from '../team/rights'
+import { inviteMember } from '../team/invitations'
+import { checkAllRightsHeld } from '../team/rights'
 import { members } from '../team/tables'
 
 const path = 'modules/common/resources/users'
@@ -30,10 +32,35 @@ const withoutMember = ({ db }: Context) =>
     notInArray(users.id, db.select({ id: customers.user_id }).from(customers).where(isNotNull(customers.user_id))),
   )
 
-const checkChange: ResourceOptions['check'] = async (context, values, before) => {
+const memberOf = async ({ db }: Context, user_id: number) =>
+  (await db.select().from(members).where(eq(members.user_id, user_id))).at(0)
+
+/**
+ * Only the owner changes the owner's account. Who sets what another person logs in with could act as that person
+ * afterwards, so he must have that person's rights already.
+ */
+const check: ResourceOptions['check'] = async (context, values, before) => {
   if (!before) return
-  const changesLogin = Boolean(context.body.password) || (values.email !== undefined && values.email !== before.email)
-  await checkAccountChange(context, before.id, changesLogin)
+  const holder = await memberOf(context, before.id)
+  if (holder?.is_owner && (!context.member!.is_owner || values.active === false)) throw forbidden()
+  const { email, active } = { ...before, ...values }
+  if (!context.body.password && email === before.email && (before.active || !active)) return
+  if (holder) return checkAllRightsHeld(context, holder)
+  const ofCustomer = await context.db.$count(customers, eq(customers.user_id, before.id))
+  if (ofCustomer && !context.can('common_update_customers')) throw forbidden()
+}
+
+/** Links that went to the former address may be in a stranger's hands. */
+const renewLinks = async (context: Context, user_id: number) => {
+  await context.db.delete(authCodes).where(eq(authCodes.user_id, user_id))
+  const holder = await memberOf(context, user_id)
+  if (holder && !holder.deleted_at) await inviteMember(context, holder)
+}
+
+const saved: ResourceOptions['saved'] = async (context, { id, email }, { password }, before) => {
+  if (password) await storePassword(context, id, password)
+  if (before && email !== before.email) await renewLinks(context, id)
+  if (password) return { password: hiddenChange }
 }
 
 /** Hashing takes long by intent, so it is done before the transaction. An empty password changes nothing. */
@@ -64,12 +91,8 @@ const options: ResourceOptions = {
   ],
   where: { search, for: (purpose, context) => (purpose === 'member' ? withoutMember(context) : undefined) },
   rights: { view: hiring, create: hiring, update: 'team_update_other_members' },
-  check: checkChange,
-  saved: async (context, { id }, { password }) => {
-    if (!password) return
-    await storePassword(context, id, password)
-    return { password: hiddenChange }
-  },
+  check,
+  saved,
 }
 
 export default [

@@ -1,10 +1,10 @@
 import { inArray } from 'drizzle-orm'
 import { done } from '../../core/answers'
-import type { Context } from '../../core/context'
+import { transaction, type Context } from '../../core/context'
 import { post } from '../../core/endpoint'
 import { readInput } from '../../core/input'
 import { Refusal, type FieldErrors } from '../../core/refusal'
-import { readUploadedSheet, refuseRows } from '../../core/sheets'
+import { readUploadedSheet, refuseRows, type SheetRow } from '../../core/sheets'
 import { users } from '../auth/tables'
 import { inviteMember } from './invitations'
 import { members } from './tables'
@@ -13,9 +13,8 @@ const columns = ['first_name', 'last_name', 'email', 'phone_number', 'job_title'
 const accountFields = ['first_name', 'last_name', 'email', 'phone_number']
 
 /** Makes an account and a member of each row and invites them all, or nobody when a row is wrong. */
-const importMembers = async (context: Context) => {
+const addMembers = async (context: Context, rows: SheetRow<(typeof columns)[number]>[]) => {
   const { db } = context
-  const rows = await readUploadedSheet(context, columns)
   const wrong: { number: number; errors: FieldErrors }[] = []
   const read: { account: typeof users.$inferInsert; title: string }[] = []
   for (const { number, values } of rows)
@@ -53,4 +52,15 @@ const importMembers = async (context: Context) => {
   return done(context, 'created')
 }
 
-export default [post('modules/team/members/import', importMembers, { can: 'team_create_other_members' })]
+const importMembers = async (context: Context) => {
+  const rows = await readUploadedSheet(context, columns)
+  return transaction(context, inside => addMembers(inside, rows))
+}
+
+export default [
+  post('modules/team/members/import', importMembers, {
+    can: 'team_create_other_members',
+    ownTransactions: true,
+    largestBody: 10 * 2 ** 20,
+  }),
+]

@@ -1,8 +1,8 @@
 import { eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { asList, asObject } from '../../core/query'
-import { forbidden, Refusal } from '../../core/refusal'
-import { members, permissionSets } from './tables'
+import { Refusal } from '../../core/refusal'
+import { permissionSets, type members } from './tables'
 
 export interface Rights {
   apps: string[]
@@ -21,7 +21,7 @@ export const withEffectiveRights = <M extends Rights & { permission_set: Rights 
 /** Brings what was sent into the form in which rights are kept. */
 export const readRights = (values: Record<string, any>) => {
   if (values.apps) values.apps = [...new Set(asList(values.apps).map(String))]
-  if (values.permissions)
+  if ('permissions' in values)
     values.permissions = Object.fromEntries(
       Object.entries(asObject(values.permissions)).map(([app, keys]) => [app, [...new Set(asList(keys).map(String))]]),
     )
@@ -43,19 +43,13 @@ export const checkRightsChange = ({ member, can }: Context, before: Rights = non
     throw new Refusal(403, 'rights_not_held')
 }
 
-/**
- * Who may change the account of a member: the owner's only the owner; and what a person logs in with only somebody who
- * has all his rights, because he could act as that person afterwards.
- */
-export const checkAccountChange = async (context: Context, user_id: number, changesLogin: boolean) => {
-  const { db, member } = context
-  if (member?.is_owner || member?.user_id === user_id) return
-  const [found] = await db
-    .select({ member: members, permission_set: permissionSets })
-    .from(members)
-    .leftJoin(permissionSets, eq(permissionSets.id, members.permission_set_id))
-    .where(eq(members.user_id, user_id))
-  if (found?.member.is_owner) throw forbidden()
-  if (found && changesLogin)
-    checkRightsChange(context, withEffectiveRights({ ...found.member, permission_set: found.permission_set }))
+/** The rights that count for a member's row. */
+export const rightsOf = async ({ db }: Context, member: Rights & { permission_set_id?: number | null }) => {
+  const { permission_set_id: id } = member
+  const [set] = id ? await db.select().from(permissionSets).where(eq(permissionSets.id, id)) : []
+  return (set ?? member) as Rights
 }
+
+/** To let somebody in, or to get hold of his login, is as good as giving all his rights. */
+export const checkAllRightsHeld = async (context: Context, member: typeof members.$inferSelect) =>
+  checkRightsChange(context, none, await rightsOf(context, member))

@@ -42,9 +42,7 @@ export const seedTeam = async ({ db, members: ids, branches, pick, daysAgo, pass
       .values({
         user_id: user.id,
         title,
-        apps: ['crm', 'common'],
-        permissions: rights,
-        permission_set_id: department === 'Sales' ? set.id : null,
+        ...(department === 'Sales' ? { permission_set_id: set.id } : { apps: ['crm', 'common'], permissions: rights }),
         branch_id: pick(branches),
         accepted_invite_at: daysAgo(300 - index * 20),
       })

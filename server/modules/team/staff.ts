@@ -3,15 +3,16 @@ import type { PgColumn } from 'drizzle-orm/pg-core'
 import { isTruthy } from '@contract/values'
 import type { Context } from '../../core/context'
 import type { Endpoint } from '../../core/endpoint'
-import { asIds, asList } from '../../core/query'
+import { asId, asIds, asList } from '../../core/query'
 import { tie } from '../../core/record'
 import { forbidden } from '../../core/refusal'
 import { equals, matches, resource, type ResourceOptions } from '../../core/resource'
 import { sessions, users } from '../auth/tables'
+import { customers } from '../customers/tables'
 import { led } from './access'
 import { inviteMember } from './invitations'
 import { memberRecord } from './members'
-import { checkRightsChange, readRights, withEffectiveRights, type Rights } from './rights'
+import { checkAllRightsHeld, checkRightsChange, readRights, rightsOf } from './rights'
 import { memberFilters, members, permissionSets, teamMembers } from './tables'
 
 const path = 'modules/team/members'
@@ -85,21 +86,19 @@ const where: ResourceOptions['where'] = {
   no_relations: names => and(...related(names).map(tied => sql`not (${tied})`)),
 }
 
-const setOf = async ({ db }: Context, id: number | null | undefined): Promise<Rights | null> =>
-  (id && (await db.select().from(permissionSets).where(eq(permissionSets.id, id)))[0]) || null
-
 const check: ResourceOptions['check'] = async (context, values, given) => {
   const before = given as Row | undefined
   if (before?.is_owner && (!context.member!.is_owner || values.activated === false)) throw forbidden()
   if (before && values.user_id && values.user_id !== before.user_id) return { user_id: 'wrong' }
+  if (!before && (await context.db.$count(customers, eq(customers.user_id, values.user_id))))
+    return { user_id: 'taken' }
 
   readRights(values)
-  const after = { apps: [], permissions: {}, ...before, ...values } as Row
-  // The member's own rights count again as soon as the permission set is gone.
-  checkRightsChange(context, before, after)
-  const effectiveOf = async (row: Row) =>
-    withEffectiveRights({ ...row, permission_set: await setOf(context, row.permission_set_id) })
-  checkRightsChange(context, before && (await effectiveOf(before)), await effectiveOf(after))
+  // Rights kept under a permission set would count again when that is deleted, though nobody has given them.
+  if ({ ...before, ...values }.permission_set_id) Object.assign(values, { apps: [], permissions: {} })
+  const after = { ...before, ...values } as Row
+  checkRightsChange(context, before && (await rightsOf(context, before)), await rightsOf(context, after))
+  if (before && !before.activated && after.activated) await checkAllRightsHeld(context, after)
 
   if (isTruthy(context.body.skip_invite) && !before?.accepted_invite_at) values.accepted_invite_at = new Date()
 }
@@ -135,22 +134,27 @@ const ofEveryBranch = (endpoint: Endpoint): Endpoint => ({
 
 const [update, updateField] = resource(path, memberRecord, { ...options, methods: ['update'] })
 
-/** Somebody who comes back takes up the record that he left, with none of his former rights. */
+/** Somebody who comes back takes up the record that he left, with his work but none of his former rights. */
 const takingBack = (create: Endpoint): Endpoint => ({
   ...create,
   answer: async context => {
-    const [user_id = 0] = asIds(context.body.user_id)
-    const [former] = await context.db
+    const { db, body, params } = context
+    const [former] = await db
+      .select()
+      .from(members)
+      .where(and(eq(members.user_id, asId(body.user_id) ?? 0), isNotNull(members.deleted_at)))
+      .for('update')
+    if (!former) return create.answer(context)
+    await checkAllRightsHeld(context, former)
+    await db
       .update(members)
       .set({
         ...{ deleted_at: null, accepted_invite_at: null, invite_email: null, activated: true },
         ...{ title: null, branch_id: null, permission_set_id: null, apps: [], permissions: {} },
       })
-      .where(and(eq(members.user_id, user_id), isNotNull(members.deleted_at)))
-      .returning()
-    return former
-      ? update.answer({ ...context, params: { ...context.params, id: String(former.id) } })
-      : create.answer(context)
+      .where(eq(members.id, former.id))
+    for (const ties of [teamMembers, memberFilters]) await db.delete(ties).where(eq(ties.member_id, former.id))
+    return update.answer({ ...context, params: { ...params, id: String(former.id) } })
   },
 })
 

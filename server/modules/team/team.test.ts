@@ -5,8 +5,10 @@ import writeExcelFile from 'write-excel-file/node'
 import { outbox } from '../../core/outbox'
 import { company } from '../../testing/suite'
 import { users } from '../auth/tables'
+import { customers } from '../customers/tables'
 
 const at = (path: string) => `modules/team/${path}`
+const accounts = 'modules/common/resources/users'
 const phone = { 'mobile-session': 'true' }
 const names = (rows: { name: string }[]) => rows.map(({ name }) => name)
 
@@ -70,7 +72,6 @@ describe('members', () => {
       [`members/${owner.id}`, { title: 'Guest' }],
     ]
     for (const [path, body] of refused) expect([path, (await manager.put(at(path), body)).status]).toEqual([path, 403])
-    const accounts = 'modules/common/resources/users'
     expect((await manager.put(`${accounts}/${user_id}`, { password: 'Taken-over-1' })).status).toBe(403)
     expect((await manager.put(`${accounts}/${user_id}`, { email: 'me@example.com' })).status).toBe(403)
     expect((await manager.put(`${accounts}/${user_id}`, { phone_number: '123' })).status).toBe(200)
@@ -81,18 +82,66 @@ describe('members', () => {
     for (const caller of [manager, owner]) expect((await caller.delete(at(`members/${owner.id}`))).status).toBe(403)
   })
 
+  test('no rights lie in wait under a permission set, for the day when it is deleted', async () => {
+    const { owner, member } = await setUp()
+    const demoted = await member({ keys: ['superAdmin'] })
+    const modest = { name: 'Modest', permissions: { common: ['team_delete_permission_sets'] } }
+    const { id: set } = (await owner.post(at('permission-sets'), modest)).body.data
+    await owner.put(at(`members/${demoted.id}`), { permission_set_id: set })
+    await demoted.delete(at(`permission-sets/${set}`))
+    expect(JSON.stringify((await demoted.get('auth/user')).body)).not.toContain('superAdmin')
+  })
+
+  test('who is shut out is let in again only by somebody with his rights, and the owner is never shut out', async () => {
+    const { owner, member, hire } = await setUp()
+    const manager = await member({ keys: ['team_update_other_members'] })
+    const { id, user_id } = await hire('Vice', { permissions: { common: ['superAdmin'] } })
+    for (const path of [at(`members/${id}/activated`), `${accounts}/${user_id}/active`]) {
+      expect((await manager.put(path, { value: false })).status).toBe(200)
+      expect([path, (await manager.put(path, { value: true })).status]).toEqual([path, 403])
+    }
+    expect((await owner.put(`${accounts}/${owner.user_id}`, { active: false })).status).toBe(403)
+  })
+
+  test("a customer's login is neither taken over nor made a member's", async () => {
+    const { member, account, database, tenant } = await setUp()
+    const manager = await member({ keys: ['team_create_other_members', 'team_update_other_members'] })
+    const user_id = await account('Buyer')
+    await database.tenant(tenant.id, db =>
+      db.insert(customers).values({ company_name: 'Delta', country_code: 'EG', user_id }),
+    )
+    expect((await manager.put(`${accounts}/${user_id}`, { password: 'Taken-over-1' })).status).toBe(403)
+    expect((await manager.post(at('members'), { user_id })).body.errors).toHaveProperty('user_id')
+  })
+
+  test('an invitation that went to a wrong address is void once the address is mended', async () => {
+    const { owner, visitor, hire, lastMail } = await setUp()
+    const { user_id } = await hire('Nuor')
+    const astray = await lastMail()
+    await owner.put(`${accounts}/${user_id}`, { email: 'nour@staff.example' })
+    const { to, token } = await lastMail()
+    expect(to).toBe('nour@staff.example')
+    const accept = (token?: string) => visitor.post('auth/password-reset', { token, password: 'Felucca-2026' }, phone)
+    expect([(await accept(astray.token)).status, (await accept(token)).status]).toEqual([422, 200])
+  })
+
   test('a member who was deleted is gone from the list, and comes back without former rights', async () => {
-    const { owner, hire } = await setUp()
+    const { owner, member, hire } = await setUp()
     const { id, user_id } = await hire('Huda', { apps: ['crm'], title: 'Accountant' })
+    await owner.post(at('teams'), { name: 'Board', member_ids: [id] })
     await owner.delete(at(`members/${id}`))
     expect((await owner.get(at('members'))).body.total).toBe(1)
+    // Without her rights he could next give her a password, and act in her name.
+    const manager = await member({ keys: ['team_create_other_members'] })
+    expect((await manager.post(at('members'), { user_id })).status).toBe(403)
     const { data } = (await owner.post(at('members'), { user_id })).body
     expect(data).toMatchObject({ id, apps: [], title: null, deleted_at: null, invite_email: 'huda@staff.example' })
+    expect((await owner.get(at('teams'))).body.data[0].members).toEqual([])
     expect((await owner.post(at('members'), { user_id })).body.errors).toHaveProperty('user_id')
   })
 
   test('lists are narrowed by what pickers ask for', async () => {
-    const { owner, member, hire } = await setUp()
+    const { owner, member, hire, account } = await setUp()
     const branch = async (name: string) =>
       (await owner.post('modules/common/resources/branches', { name })).body.data.id as number
     const [cairo, giza] = [await branch('Cairo'), await branch('Giza')]
@@ -100,6 +149,7 @@ describe('members', () => {
     const caller = await member({ email: 'caller@staff.example' })
     const sara = await hire('Sara', { title: 'Sales lead', permission_set_id: set, apps: ['crm'], branch_id: cairo })
     const omar = await hire('Omar', { permissions: { crm: ['crm_view_reports'] }, branch_id: giza })
+    await hire('Odd', { permissions: false, user_id: await account('Odd', 'odd@example.com'), branch_id: giza })
     const top = (await owner.post(at('teams'), { name: 'Top', member_ids: [caller.id] })).body.data
     await owner.post(at('teams'), { name: 'Below', parent_team_id: top.id, member_ids: [sara.id] })
 
