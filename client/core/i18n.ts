@@ -11,6 +11,8 @@ export const locales: { code: Locale; label: string; direction: Direction }[] = 
   { code: 'ar', label: 'العربية', direction: 'rtl' },
   { code: 'en', label: 'English', direction: 'ltr' },
 ]
+/** The languages in which records carry texts, in the order in which forms ask for them. */
+export const supportedLocales: Locale[] = ['en', 'ar']
 const localeKey = 'qv_locale'
 
 const catalogues = shallowReactive<Record<Locale, Messages>>({ en: {}, ar: {} })

@@ -85,6 +85,59 @@ test('pickers search once for what was typed, keep the first list, and offer wha
   await expect.poll(async () => (await shown(page)).phone).toEqual({ value: '+201001234567', country: 'EG' })
 })
 
+test('the filter panel hands on periods, days and numbers, and is within reach at every width', async () => {
+  const page = await open('filters', await company())
+  const choose = async (name: string, preset: string) => {
+    await page.getByLabel(name, { exact: true }).click()
+    await page.getByRole('button', { name: preset }).click()
+    await page.getByRole('button', { name: 'Select', exact: true }).click()
+    await page.locator('.dp--menu').waitFor({ state: 'detached' })
+  }
+  await choose('day', 'This Year')
+  await choose('months', 'This Year')
+  await page.getByLabel('phone').fill('01001234567')
+  const year = dayjs().year()
+  await expect
+    .poll(() => shown(page), { timeout: 5000 })
+    .toMatchObject({
+      day: `${year}-01-01T00:00:00.000Z`,
+      months: [0, 11].map(month => ({ month, year })),
+      phone: '+201001234567',
+    })
+
+  await page.setViewportSize({ width: 800, height: 800 })
+  await page.getByLabel('phone').waitFor({ state: 'hidden' })
+  await page.setViewportSize({ width: 1200, height: 800 })
+  await page.getByLabel('phone').waitFor()
+})
+
+test('a described form is filled in by keyboard, also without its currencies', async () => {
+  const page = await open('forms', await company(), { expected: /500/ })
+  await page.route('**/currencies*', route => route.fulfill({ status: 500, json: {} }))
+  await page.getByRole('button', { name: 'Add New' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Create' })
+  const focused = (selector: string) => dialog.locator(`${selector}:focus`).waitFor()
+  const { keyboard } = page
+
+  await dialog.getByText('Ships to other countries').click()
+  await dialog.getByLabel('Founded').press('Enter')
+  await focused('.dp--menu *')
+  await keyboard.press('Escape')
+  await focused('.app-datepicker input')
+  await keyboard.press('Enter')
+  await focused('.dp--menu *')
+  await keyboard.press('ArrowDown')
+  await focused('[role=gridcell]')
+  await keyboard.press('Enter')
+
+  await dialog.getByRole('button', { name: 'Add', exact: true }).click()
+  await focused('[name=name]')
+  await keyboard.type('Nile Vans')
+  await keyboard.press('Enter')
+  await page.getByRole('cell', { name: 'Nile Vans' }).waitFor()
+  expect(await shown(page)).toMatchObject({ abroad: true, currency: 'EGP', founded: expect.any(String), vans: null })
+})
+
 test('a member approves in his turn', async () => {
   const here = await company()
   const [first, second] = [await here.member(), await here.member()]

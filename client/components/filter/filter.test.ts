@@ -76,6 +76,9 @@ it('is a drawer on narrow windows, where a text counts that was typed just befor
   setViewport({ width: 994 })
   const { take, type, press, unmount } = panel([search, { ...search, name: 'day', required: true, default: 'today' }])
   await vi.advanceTimersByTimeAsync(500)
+  expect(document.querySelector('.filter-drawer')).toBeNull()
+  await press('shared.adv_search...')
+  await vi.advanceTimersByTimeAsync(500)
   type('first')
   await vi.advanceTimersByTimeAsync(600)
   expect(take().map(([event]) => event)).toEqual(['payout', 'payout'])
@@ -129,14 +132,20 @@ it('keeps defaults over set values, and follows a value that the page has cleare
   unmount()
 })
 
-it('sends only what belongs to the chosen access', async () => {
+it('shows and sends only what belongs to the chosen access, also after a reset', async () => {
   const { teamFilters } = useTeamMemberFilter()
   const visible = () => teamFilters.value.filter(({ options }) => !options?.hidden).map(({ name }) => name)
+  let payout!: Record<string, unknown>
+  const before = (given: any) => ((payout = given.payout), h('i'))
+  const { exposed, unmount } = panel(teamFilters.value, {}, { before })
   expect(visible()).toEqual(['records_access_type', 'team_id'])
-  const payout = { records_access_type: 'specific_member', member_ids: [4], team_id: [1, 2] }
+  Object.assign(payout, { records_access_type: 'specific_member', member_ids: [4], team_id: [1, 2] })
   teamFilters.value[0].onUpdate!(payout)
   expect(payout).toEqual({ records_access_type: 'specific_member', member_ids: null, team_id: null })
   expect(visible()).toEqual(['records_access_type', 'member_ids'])
+  exposed.value.reset()
+  expect(visible()).toEqual(['records_access_type', 'team_id'])
+  unmount()
 })
 
 test('the option cache keeps what was loaded, even an empty list, but no missing answer', async () => {

@@ -4,30 +4,29 @@ import type { CrudFormField } from './fields'
 
 type Template = Pick<CrudFormField, 'type' | 'select'>
 
-/** Ready templates that a field can name; they load what they need at their first use. */
-const presets: Record<string, () => Promise<Template>> = {
-  async currencies() {
+/** Ready templates that a field can name. */
+const presets: Record<string, () => Template> = {
+  currencies() {
     const central = useCentralStore()
-    await central.fetchCurrencies()
-    const options = Object.values(central.currencies.data)
+    // The form does not wait for them; a failure has been shown.
+    central.fetchCurrencies().catch(() => {})
     return {
       type: 'select',
-      select: { filterable: true, options, labelField: 'code', valueField: 'code', valueSourceName: 'code' },
+      select: {
+        filterable: true,
+        labelField: 'code',
+        valueField: 'code',
+        get options() {
+          return Object.values(central.currencies.data)
+        },
+      },
     }
   },
-  'hr-employees': async () => ({
+  'hr-employees': () => ({
     type: 'select',
-    select: {
-      remote: true,
-      fetch: useTeamStore().fetchMembers,
-      labelField: 'name',
-      valueField: 'id',
-      valueSourceName: 'id',
-      valueName: 'employee_id',
-      model: 'employee',
-    },
+    select: { remote: true, fetch: useTeamStore().fetchMembers, valueName: 'employee_id', model: 'employee' },
   }),
 }
 
-export const withPresets = (fields: CrudFormField[]): Promise<CrudFormField[]> =>
-  Promise.all(fields.map(async field => ({ ...field, ...(await presets[field.preset ?? '']?.()) })))
+export const withPresets = (fields: CrudFormField[]): CrudFormField[] =>
+  fields.map(field => ({ ...field, ...presets[field.preset ?? '']?.() }))

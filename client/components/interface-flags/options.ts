@@ -1,13 +1,13 @@
 import { NButton } from 'naive-ui'
 import { h, type VNodeChild } from 'vue'
 import { t } from '@/core/i18n'
-import { uieState } from './use-uie-flags'
-
-const { uieMode, uieFlagged, uieFlagsChanged } = uieState
+import { useUieFlags } from './use-uie-flags'
 
 /** The options that the tenant has not hidden; all of them while the interface is edited. */
-export const uieFilterOptions = <Option extends { value?: any }>(options: Option[], prefix: string) =>
-  options.filter(({ value }) => uieMode.value || !uieFlagged(`${prefix}${value}`))
+export const uieFilterOptions = <Option extends { value?: any }>(options: Option[], prefix: string) => {
+  const { uieMode, uieFlagged } = useUieFlags()
+  return options.filter(({ value }) => uieMode.value || !uieFlagged(`${prefix}${value}`))
+}
 
 interface MenuItem {
   label?: string | (() => VNodeChild)
@@ -18,6 +18,7 @@ interface MenuItem {
 
 /** For a menu's `render-label`: while the interface is edited, an eye before the label hides the item. */
 export const uieRenderMenuLabel = ({ label, type, uie_flag }: MenuItem): VNodeChild => {
+  const { uieMode, uieFlagged, uieFlagsChanged } = useUieFlags()
   const text = typeof label === 'function' ? label() : label
   if (!uieMode.value || type === 'group') return text
   const toggle = (event: MouseEvent) => {

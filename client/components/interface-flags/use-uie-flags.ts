@@ -1,4 +1,5 @@
-import { onMounted, ref } from 'vue'
+import { defineStore, storeToRefs } from 'pinia'
+import { computed, ref, shallowRef } from 'vue'
 import { safeJsonParse } from '@contract/values'
 import { useSettingsStore } from '@/core/stores/settings'
 
@@ -6,64 +7,57 @@ export type FlagKind = 'hidden' | 'required'
 /** Marks by flag key; a mark that is off is absent. */
 export type InterfaceFlags = Record<string, Partial<Record<FlagKind, true>>>
 
-const setting = 'shared.interface_flags'
-
-/** Shared by the whole client. */
-const uieMode = ref(false)
-const uieChanged = ref(false)
-const uieFlags = ref<InterfaceFlags>({})
-let saving = false
-
 /** A list of keys hides each of them. A text that is not JSON gives nothing. */
 const readFlags = (value: unknown): InterfaceFlags | undefined => {
   const read = typeof value === 'string' ? safeJsonParse(value, false) : (value ?? {})
   if (Array.isArray(read)) return Object.fromEntries(read.map(flag => [flag, { hidden: true }]))
-  return read && typeof read === 'object' ? JSON.parse(JSON.stringify(read)) : undefined
+  return read && typeof read === 'object' ? read : undefined
 }
 
-/** Marks that are not saved yet stay: other components may appear while the interface is edited. */
-const load = () => {
-  if (!uieChanged.value) uieFlags.value = readFlags(useSettingsStore().find(setting)?.value) ?? uieFlags.value
-}
+const useFlagsStore = defineStore('interface-flags', () => {
+  const settings = useSettingsStore()
+  const setting = () => settings.find('shared.interface_flags')
+  const stored = computed<InterfaceFlags>(former => readFlags(setting()?.value) ?? former ?? {})
+  /** The marks as they have been changed, until the server has them. */
+  const draft = shallowRef<InterfaceFlags>()
 
-/** The marks count as saved only once the server has them. What is changed meanwhile waits for the next save. */
-const save = async () => {
-  const store = useSettingsStore()
-  const entry = store.find(setting)
-  if (!entry || saving) return
-  saving = true
-  const sent = JSON.stringify(uieFlags.value)
-  try {
-    const { cast: _cast, ...row } = entry
-    await store.storeOrUpdateSetting({ ...row, value: JSON.parse(sent) }, entry.attachable)
-    if (JSON.stringify(uieFlags.value) === sent) uieChanged.value = false
-  } catch {
-    // The failure has been shown; leaving the mode again saves again.
-  } finally {
-    saving = false
+  const uieMode = ref(false)
+  const uieChanged = computed(() => draft.value !== undefined)
+  const uieFlags = computed(() => draft.value ?? stored.value)
+
+  const uieFlagged = (flag?: string, kind: FlagKind = 'hidden') => Boolean(flag && uieFlags.value[flag]?.[kind])
+
+  const uieFlagsChanged = (flag?: string, kind: FlagKind = 'hidden') => {
+    if (!flag) return
+    const { [flag]: { [kind]: marked, ...others } = {}, ...rest } = uieFlags.value
+    const marks = marked ? others : { ...others, [kind]: true }
+    draft.value = Object.keys(marks).length ? { ...rest, [flag]: marks } : rest
   }
-}
 
-const uieFlagged = (flag?: string, kind: FlagKind = 'hidden') => Boolean(flag && uieFlags.value[flag]?.[kind])
+  const uieToggleMode = async () => {
+    uieMode.value = !uieMode.value
+    const [entry, value] = [setting(), draft.value]
+    if (uieMode.value || !entry || !value) return
+    const { cast: _cast, ...row } = entry
+    try {
+      await settings.storeOrUpdateSetting({ ...row, value }, entry.attachable)
+      if (draft.value === value) draft.value = undefined
+    } catch {
+      // The failure has been shown; leaving the mode again saves again.
+    }
+  }
 
-const uieFlagsChanged = (flag?: string, kind: FlagKind = 'hidden') => {
-  if (!flag) return
-  const { [kind]: marked, ...others } = uieFlags.value[flag] ?? {}
-  const marks = marked ? others : { ...others, [kind]: true }
-  const { [flag]: _, ...rest } = uieFlags.value
-  uieFlags.value = Object.keys(marks).length ? { ...rest, [flag]: marks } : rest
-  uieChanged.value = true
-}
+  const $reset = () => {
+    uieMode.value = false
+    draft.value = undefined
+  }
 
-const uieToggleMode = async () => {
-  uieMode.value = !uieMode.value
-  if (!uieMode.value && uieChanged.value) await save()
-}
+  return { uieMode, uieChanged, uieFlags, uieFlagged, uieFlagsChanged, uieToggleMode, $reset }
+})
 
 /** Which parts of the interface the tenant has hidden or made required, and the mode in which it marks them. */
 export const useUieFlags = () => {
-  onMounted(load)
-  return { uieMode, uieChanged, uieFlags, uieFlagged, uieFlagsChanged, uieToggleMode }
+  const store = useFlagsStore()
+  const { uieFlagged, uieFlagsChanged, uieToggleMode } = store
+  return { ...storeToRefs(store), uieFlagged, uieFlagsChanged, uieToggleMode }
 }
-
-export const uieState = { uieMode, uieFlagged, uieFlagsChanged }

@@ -151,7 +151,7 @@ describe('forms', () => {
 
   it('saves a member as shown, from a copy of the row, and begins the next one blank', async () => {
     const { sent } = fakeServer()
-    const toTeam = () => sent.filter(({ url }) => url.includes('modules/team'))
+    const toTeam = () => sent.filter(({ url }) => url.includes('modules/team/members'))
     let form!: { setMember(id?: number): Promise<void> }
     const { root } = mount(MemberForm, { ref: (shown: any) => (form = shown) }, {}, mixin)
     logIn({ is_owner: true })

@@ -108,7 +108,7 @@ describe('members', () => {
     const manager = await member({ keys: ['team_create_other_members', 'team_update_other_members'] })
     const user_id = await account('Buyer')
     await database.tenant(tenant.id, db =>
-      db.insert(customers).values({ company_name: 'Delta', country_code: 'EG', user_id }),
+      db.insert(customers).values({ company_name: 'Delta', country_code: 'EG', referral: 'other', user_id }),
     )
     expect((await manager.put(`${accounts}/${user_id}`, { password: 'Taken-over-1' })).status).toBe(403)
     expect((await manager.post(at('members'), { user_id })).body.errors).toHaveProperty('user_id')
