@@ -138,7 +138,10 @@ test('accounts: an empty password keeps the old one, and nobody but the owner to
 
 test('a member with data filters sees untied records and those of one of his filters', async () => {
   const { owner, member } = await company()
-  const [narrow, free] = [await member({ keys: ['common_update_customers'] }), await member()]
+  const [narrow, free] = [
+    await member({ keys: ['common_update_customers', 'team_update_other_members'] }),
+    await member(),
+  ]
   const add = async (path: string, body: object) => (await owner.post(at(path), body)).body.data.id as number
   const [north, south] = [await add('filters', { name: 'North' }), await add('filters', { name: 'South' })]
   await owner.put(`modules/team/members/${narrow.id}`, { filter_ids: [north] })
@@ -154,6 +157,7 @@ test('a member with data filters sees untied records and those of one of his fil
     await owner.post(at('filters/filterable'), { filterable_type: modelClass.customer, filterable_id: id, filter_ids })
     ids.push(id)
   }
+  expect((await narrow.put(`modules/team/members/${narrow.id}`, { filter_ids: [] })).status).toBe(403)
   const seenBy = async (caller: typeof owner) => (await caller.get(at('customers'))).body.data.map(({ id }: any) => id)
   expect(await seenBy(narrow)).toEqual([ids[1], ids[0]])
   expect(await seenBy(free)).toHaveLength(3)

@@ -115,8 +115,11 @@ const options: ResourceOptions = {
   check,
   saved: async (context, row, body) => {
     await inviteMember(context, row as Row)
-    if (body.filter_ids !== undefined)
-      return tie(context, memberFilters, { member_id: row.id }, 'filter_id', asIds(body.filter_ids))
+    if (body.filter_ids === undefined) return
+    const changes = await tie(context, memberFilters, { member_id: row.id }, 'filter_id', asIds(body.filter_ids))
+    // Filters that a member could take off himself would hide nothing from him.
+    if (changes.filter_ids && row.id === context.member!.id && !row.is_owner) throw forbidden()
+    return changes
   },
   /** The member's work stays under his name. */
   remove: async ({ db }, { id, user_id, is_owner }) => {
