@@ -21,7 +21,7 @@ export interface SheetCell {
  * A value as a spreadsheet knows it: amounts can be added and dates sorted there, while texts of digits, as a code
  * "0012", stay texts. Dates show the clock of someone whose time is this many minutes behind UTC.
  */
-export const sheetCell = (value: unknown, timezoneOffset: number): SheetCell | null => {
+export const sheetCell = (value: unknown, timezoneOffset = 0): SheetCell | null => {
   if (value === undefined || value === null || value === '') return null
   if (typeof value === 'number' || typeof value === 'boolean') return { value }
   const moment = asMoment(value)

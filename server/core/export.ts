@@ -2,6 +2,7 @@ import { sheetCell } from '@contract/sheet-cell'
 import writeExcelFile from 'write-excel-file/node'
 import type { Context } from './context'
 import { asNumber } from './query'
+import { Refusal } from './refusal'
 import { fieldLabel } from './texts'
 
 export interface SheetColumn {
@@ -12,14 +13,18 @@ export interface SheetColumn {
   value?: (record: Record<string, any>) => unknown
 }
 
-/** Records in one file. */
-export const mostExported = 500
+const recordsInPart = 500
+/** A whole list is held in memory while it is written. */
+const mostExported = 50_000
 
-/** The part of a list that is asked for as a spreadsheet, if it is. */
+/** What of a list is asked for as a spreadsheet, if it is: one part with `should_export`, all of it with `exportable`. */
 export const exportedPage = ({ query }: Pick<Context, 'query'>) => {
-  if (!query.exportable && !query.should_export) return undefined
-  const page = Math.max(1, Math.floor(asNumber(query.should_export) ?? 1))
-  return { page, per_page: mostExported, offset: (page - 1) * mostExported }
+  if (query.should_export) {
+    const page = Math.min(Math.max(1, Math.floor(asNumber(query.should_export) ?? 1)), 1_000_000)
+    return { page, per_page: recordsInPart, offset: (page - 1) * recordsInPart }
+  }
+  // One more tells a list that is too long, which must not pass for the whole.
+  return query.exportable ? { page: 1, per_page: mostExported + 1, offset: 0 } : undefined
 }
 
 const valueAt = (record: unknown, path: string) =>
@@ -36,6 +41,7 @@ export const exportRows =
     records: Record<string, any>[],
   ) =>
   async () => {
+    if (records.length > mostExported) throw new Refusal(422, 'too_many_to_export')
     const heads = columns.map(({ key, label }) => ({
       value: fieldLabel(locale, label ?? key),
       fontWeight: 'bold' as const,
@@ -46,7 +52,7 @@ export const exportRows =
         found && typeof found === 'object' && !(found instanceof Date) ? (found[locale] ?? found.name) : found
       return sheetCell(name, timezoneOffset)
     }
-    const rows = records.slice(0, mostExported).map(record => columns.map(column => cell(record, column)))
+    const rows = records.map(record => columns.map(column => cell(record, column)))
     const bytes = await writeExcelFile([heads, ...rows], {
       sheet: 'Sheet',
       columns: columns.map(() => ({ width: 22 })),

@@ -45,7 +45,7 @@ export interface ResourceOptions extends Access {
   paged?: boolean
   perPage?: number
   extra?: (context: Context, where: SQL | undefined) => Promise<unknown>
-  /** Offers the list as a spreadsheet, 500 records a file: `exportable`, or `should_export` with the number of the part. */
+  /** Offers the list as a spreadsheet: whole with `exportable`, or the 500 records of the part `should_export`. */
   sheet?: SheetColumn[]
   rights?: Rights
   /** False for measurements, which are no change that anybody waits for. */

@@ -41,6 +41,10 @@ const texts = {
   too_large: ['This file is too large', 'حجم الملف كبير جدًا'],
   not_spreadsheet: ['This file is not an .xlsx spreadsheet', 'هذا الملف ليس جدول بيانات بصيغة ‎.xlsx'],
   sheet_columns: ['The first row must hold these column names', 'يجب أن يحتوي الصف الأول على أسماء هذه الأعمدة'],
+  too_many_to_export: [
+    'These are too many results for one file. Please narrow the filters',
+    'عدد النتائج أكبر من أن يتسع له ملف واحد. يرجى تضييق نطاق البحث',
+  ],
   row: ['Row', 'الصف'],
   other_country: ['{field} does not belong to the selected country', 'قيمة حقل {field} لا تتبع الدولة المختارة'],
   time_taken: ['This time is already taken', 'هذا الموعد محجوز بالفعل'],

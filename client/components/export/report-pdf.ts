@@ -1,14 +1,17 @@
 import { asMoment, isDay } from '@contract/sheet-cell'
-import type { CellInput } from 'jspdf-autotable'
 import { newPdfDocument, type PdfDocumentHelper } from '@/components/print/pdf-document'
-import { formatDate, formatDateTime } from '@/core/format'
-import type { ExportTableData } from './table'
+import { cellPadding, fitColumns } from '@/components/print/table-fit'
+import { formatDate, formatDateTime, formatNumber } from '@/core/format'
+import { placedHeads, type ExportTableData } from './table'
 
 const readable = (value: unknown) => {
   const moment = asMoment(value)
   if (moment) return isDay(value) ? formatDate(value as string) : formatDateTime(moment)
-  return (value ?? '') as CellInput
+  return String(typeof value === 'number' ? formatNumber(value, { money: true, currency: false }) : (value ?? ''))
 }
+
+/** Longer than the code of a currency or the half of a day, which belong to a figure. */
+const word = /\p{L}{4}/u
 
 /** A report as a document: its title, what it covers, and the table on as many pages as it needs. */
 export const reportTableLayout = (
@@ -18,21 +21,34 @@ export const reportTableLayout = (
   { title, subtitle }: ExportTableData['options'] = {},
 ) => ({
   setupDocument() {
-    const { pageStartX, pageStartY, pdfDocLastYPos, addTextBlock, addTable } = writer
+    const { pageStartX, pageStartY, pageWidth, pdfDocLastYPos, addTextBlock, addTable } = writer
     const middle = pageStartX + 280
     if (title) addTextBlock(title, middle, pdfDocLastYPos.value + 25, { align: 'center', size: 18 })
     if (subtitle) addTextBlock(subtitle, middle, pdfDocLastYPos.value + 5, { align: 'center', size: 12 })
+
+    const head = placedHeads(columns)
+    const body = rows.map(row => row.map(readable))
+    const count = body.reduce((most, { length }) => Math.max(most, length), 0)
+    const filled = Array.from({ length: count }, (_, index) => {
+      const texts = body.map(row => row[index] ?? '')
+      const own = head.flat().findLast(({ column, colSpan }) => column === index && colSpan === 1)
+      return { head: own?.content ?? '', texts, wraps: texts.some(text => word.test(text)) }
+    })
+    const { fontSize, widths } = fitColumns(writer, filled, pageWidth)
     const lined = { lineWidth: 1, valign: 'middle' } as const
     addTable({
-      head: columns as CellInput[][],
-      body: rows.map(row => row.map(readable)),
+      head,
+      // Every row is complete, or a short one would begin at the wrong side of an Arabic page.
+      body: body.map(row =>
+        widths.map((minCellWidth, index) => ({ content: row[index] ?? '', styles: { minCellWidth } })),
+      ),
       startY: pdfDocLastYPos.value + 5,
-      margin: { left: pageStartX, right: pageStartX },
+      margin: { top: pageStartY + 20, left: pageStartX, right: pageStartX },
+      rowPageBreak: 'avoid',
       theme: 'plain',
-      styles: { font: 'Default' },
+      styles: { font: 'Default', fontSize, cellPadding },
       headStyles: { ...lined, overflow: 'linebreak' },
       bodyStyles: lined,
-      didDrawPage: ({ settings }) => void (settings.margin.top = pageStartY + 20),
     })
   },
 })

@@ -1,20 +1,15 @@
-import { sheetCell } from '@contract/sheet-cell'
+import { asMoment, sheetCell, type SheetCell } from '@contract/sheet-cell'
 import writeExcelFile from 'write-excel-file/browser'
-import type { ExportTableData, HeaderCell } from './table'
-
-const headerCells = (cell: string | HeaderCell) => {
-  const { content, colSpan = 1 } = typeof cell === 'string' ? { content: cell } : cell
-  return [{ value: content, fontWeight: 'bold' as const }, ...Array<null>(colSpan - 1).fill(null)]
-}
+import { placedHeads, type ExportTableData } from './table'
 
 /** The table as an xlsx workbook, in which amounts are numbers and dates are dates. */
 export const spreadsheetOf = ({ columns, rows }: ExportTableData) => {
-  const clock = (value: unknown) =>
-    (value instanceof Date ? value : new Date(typeof value === 'string' ? value : Date.now())).getTimezoneOffset()
-  const cells = [
-    ...columns.map(row => row.flatMap(headerCells)),
-    ...rows.map(row => row.map(value => sheetCell(value, clock(value) || 0))),
-  ]
+  const heads = placedHeads(columns).map(row => {
+    const cells: (SheetCell | null)[] = []
+    for (const { content, column } of row) cells[column] = { value: content, fontWeight: 'bold' }
+    return Array.from(cells, cell => cell ?? null)
+  })
+  const cells = [...heads, ...rows.map(row => row.map(value => sheetCell(value, asMoment(value)?.getTimezoneOffset())))]
   const width = Math.max(0, ...cells.map(row => row.length))
   return writeExcelFile(cells, {
     sheet: 'Sheet',

@@ -18,11 +18,11 @@ interface PageLayout {
   width: number
   height: number
   /** Pixels across the width; a wider picture is made smaller, so that none of its columns is lost. */
-  pixels: number
+  pixels?: number
 }
 
 /** The picture on as many pages as it needs, cut between rows, with the headings of a table above its further rows. */
-const addPages = async (pdf: jsPDF, picture: Picture, { x, y, width, height, pixels }: PageLayout) => {
+const addPages = async (pdf: jsPDF, picture: Picture, { x, y, width, height, pixels = 0 }: PageLayout) => {
   const scale = width / Math.max(pixels, picture.width)
   const pageHeight = height / scale
   const heads = picture.heads(pageHeight)
@@ -45,25 +45,31 @@ const addPages = async (pdf: jsPDF, picture: Picture, { x, y, width, height, pix
   }
 }
 
+/** The width of a page in the pixels of a screen; "dl" is the narrow page of a receipt. */
+export const pageFormats = { A4: 794, A5: 559, letter: 816, dl: 416 }
+
 export interface HtmlDocument {
   header?: Band
   footer?: Band
-  format?: string
+  format?: keyof typeof pageFormats
   /** How much finer than the screen the content is drawn. */
   scale?: number
 }
 
 /** Content of a page as a document of its own, with the same pictures at the top and the bottom of every page. */
-export const htmlDocument = async (content: HTMLElement, { header, footer, format = 'a4', scale }: HtmlDocument) => {
+export const htmlDocument = async (content: HTMLElement, { header, footer, format = 'A4', scale }: HtmlDocument) => {
   const pdf = await newDocument('pt', format.toLowerCase())
   const [pageWidth, pageHeight] = [pdf.internal.pageSize.getWidth(), pdf.internal.pageSize.getHeight()]
   const top = header ? heightOf(header) + 5 : 1
   const bottom = footer ? heightOf(footer) + 5 : 1
   await addPages(pdf, pictureOfElement(content, scale), {
-    ...{ x: 1, y: top, width: pageWidth - 2, height: pageHeight - top - bottom, pixels: 0 },
+    x: 1,
+    y: top,
+    width: pageWidth - 2,
+    height: pageHeight - top - bottom,
   })
-  await addBand(pdf, 'HEADER', header?.url, [0, 595, heightOf(header)])
-  await addBand(pdf, 'FOOTER', footer?.url, [pageHeight - heightOf(footer), 595, heightOf(footer)])
+  await addBand(pdf, 'HEADER', header?.url, [0, pageWidth, heightOf(header)])
+  await addBand(pdf, 'FOOTER', footer?.url, [pageHeight - heightOf(footer), pageWidth, heightOf(footer)])
   return pdf
 }
 

@@ -45,27 +45,39 @@ const linesOf = (element: Element) => {
   return [...range.getClientRects()]
 }
 
+/** An element as it is laid out, however small a narrow window or an opening dialog shows it. */
+export const sizeOf = (element: Element) => {
+  const { width, height } = getComputedStyle(element)
+  return { width: parseFloat(width) || 0, height: parseFloat(height) || 0 }
+}
+
+/** Turns places in the window into places in the content. */
+const placesIn = (content: Element) => {
+  const { top: start, width } = content.getBoundingClientRect()
+  const scale = sizeOf(content).width / width
+  return ({ top, bottom }: DOMRect): Block => ({ top: (top - start) * scale, bottom: (bottom - start) * scale })
+}
+
 /** Rows, pictures and paragraphs; of a paragraph that is higher than a page, its lines. */
 export const blocksOf = (content: Element, pageHeight: number): Block[] => {
-  const { top: start } = content.getBoundingClientRect()
+  const placed = placesIn(content)
   return [...content.querySelectorAll('*')]
     .filter(element => element.matches(pictures) || holdsText(element))
     .flatMap(element => {
-      const box = element.getBoundingClientRect()
-      return box.height > pageHeight && holdsText(element) ? linesOf(element) : [box]
+      const box = placed(element.getBoundingClientRect())
+      return box.bottom - box.top > pageHeight && holdsText(element) ? linesOf(element).map(placed) : [box]
     })
-    .map(({ top, bottom }) => ({ top: top - start, bottom: bottom - start }))
 }
 
 export const headsOf = (content: Element, pageHeight: number): TableHead[] => {
-  const { top: start } = content.getBoundingClientRect()
+  const placed = placesIn(content)
   return [...content.querySelectorAll('table')].flatMap(table => {
     const first = [...table.rows].findIndex(({ cells }) => [...cells].some(({ nodeName }) => nodeName === 'TD'))
     const body = [...table.tBodies].at(-1)
     if (first < 1 || !body) return []
-    const { top } = table.rows[0].getBoundingClientRect()
-    const { bottom } = table.rows[first - 1].getBoundingClientRect()
-    const { bottom: end } = body.getBoundingClientRect()
-    return bottom - top < pageHeight / 4 ? [{ top: top - start, bottom: bottom - start, end: end - start }] : []
+    const [{ top }, { bottom }, { bottom: end }] = [table.rows[0], table.rows[first - 1], body].map(part =>
+      placed(part.getBoundingClientRect()),
+    )
+    return bottom - top < pageHeight / 4 ? [{ top, bottom, end }] : []
   })
 }

@@ -1,4 +1,4 @@
-import { blocksOf, headsOf, type Block, type TableHead } from './page-cuts'
+import { blocksOf, headsOf, sizeOf, type Block, type TableHead } from './page-cuts'
 
 /** Something that can be drawn piece by piece, measured in its own pixels. */
 export interface Picture {
@@ -43,12 +43,30 @@ export const pictureOfCanvas = (source: HTMLCanvasElement): Picture => ({
   draw: async (from, to) => piece(source, 1, from, to),
 })
 
+/** A link whose sheet is not there yet may also have failed already; only a new one tells which. */
+const sheetLoaded = (link: HTMLLinkElement) =>
+  new Promise((onload, reject) => {
+    const onerror = () => reject(new Error(`${link.href} could not be loaded.`))
+    link.replaceWith(Object.assign(link.cloneNode(), { onload, onerror }))
+  })
+
+/** The renderer draws a copy of the page, and would not wait for the copy's style sheets and their fonts. */
+const prepareCopy = async (copy: Document, content: HTMLElement) => {
+  const links = [...copy.querySelectorAll<HTMLLinkElement>('link[rel=stylesheet]')]
+  await Promise.all(links.filter(({ sheet }) => !sheet).map(sheetLoaded))
+  for (let around = content.parentElement; around; around = around.parentElement)
+    around.style.setProperty('transform', 'none', 'important')
+  // Fonts begin to load when a text is laid out.
+  content.getBoundingClientRect()
+  await copy.fonts.ready
+}
+
 /** Phones refuse canvases with more points. */
 const mostPoints = 16_000_000
 
 /** An element of the page. Several pieces are drawn at once, as many as one canvas may hold. */
 export const pictureOfElement = (element: HTMLElement, scale = 2): Picture => {
-  const { width, height } = element.getBoundingClientRect()
+  const { width, height } = sizeOf(element)
   const atOnce = Math.floor(mostPoints / scale ** 2 / width)
   let drawn: { canvas: HTMLCanvasElement; from: number; to: number } | undefined
 
@@ -56,7 +74,7 @@ export const pictureOfElement = (element: HTMLElement, scale = 2): Picture => {
     const { default: html2canvas } = await import('html2canvas-pro')
     const to = Math.min(height, from + Math.max(atOnce, least))
     const canvas = await html2canvas(element, {
-      ...{ scale, y: from, height: to - from, useCORS: true, logging: false },
+      ...{ scale, y: from, height: to - from, useCORS: true, logging: false, onclone: prepareCopy },
       backgroundColor: getComputedStyle(element).backgroundColor === 'rgba(0, 0, 0, 0)' ? '#fff' : null,
     })
     return { canvas, from, to }

@@ -25,7 +25,7 @@ const joinsNext = (letter?: string) => (forms.get(letter ?? '')?.length ?? 0) > 
 const joinsPrevious = (letter?: string) => (forms.get(letter ?? '')?.length ?? 0) > 1
 
 /** The PDF writer draws single glyphs, so every letter is given as the form it takes beside its neighbours. */
-export const joinLetters = (text: string) => {
+const joinLetters = (text: string) => {
   if (!arabicLetter.test(text)) return text
   const letters = text.match(/ل[آأإا]|[^]/g) ?? []
   const neighbour = (index: number, step: 1 | -1) => {
@@ -44,16 +44,37 @@ export const joinLetters = (text: string) => {
     .join('')
 }
 
-/** A number, day, time, phone number or amount with its currency, whose parts must keep their order between Arabic words. */
-const figure = /#\d+|\d+(?:[/:]\d+)+|\+\d[\d ()-]*\d|\d[\d.,]*(?: \d[\d.,]*)+(?: [A-Z]{3}\b)?|\d[\d.,]* [A-Z]{3}\b/g
+/**
+ * A text as the PDF writer can draw it. At a control character, as the tab of a pasted text, it would drop the rest of the
+ * line; the narrow blank between the thousands of some number formats is not in the font.
+ */
+export const drawable = (text: string) =>
+  joinLetters(text.replace(/\r\n?/g, '\n').replace(/(?!\n)[\p{Cc}\u202f]/gu, ' '))
+
+/** What keeps the order of its parts between Arabic words. */
+const figure = new RegExp(
+  [
+    /#\d+/,
+    // Days, times and tax numbers; "7-10" is a range, and is read from the right.
+    /\d+(?:[/:]\d+)+|\d+(?:-\d+){2,}/,
+    // Phone numbers.
+    /\+\d[\d ()-]*\d|\d[\d.,]*(?: \d[\d.,]*)+(?: [A-Z]{3}\b)?/,
+    // Amounts.
+    /(?:\B-)?\d[\d.,]* [A-Z]{3}\b/,
+  ]
+    .map(({ source }) => source)
+    .join('|'),
+  'g',
+)
 
 /**
  * One line in the order in which its glyphs stand from left to right. A line in one script only runs its own way whatever
- * the page does: a phone number or an amount must not turn round in an Arabic document.
+ * the page does: a phone number or an amount must not turn round in an Arabic document. In an English one, a line of both
+ * scripts runs the way of its first letter.
  */
 export const visualOrder = (line: string, rightToLeft: boolean) => {
   if (!arabicLetter.test(line)) return line
-  const direction = rightToLeft || !/\p{Script=Latin}/u.test(line) ? 'rtl' : 'ltr'
+  const direction = rightToLeft || !/^\P{L}*\p{Script=Latin}/u.test(line) ? 'rtl' : 'ltr'
   const isolated = line.replace(figure, '\u2066$&\u2069')
   return bidi.getReorderedString(isolated, bidi.getEmbeddingLevels(isolated, direction)).replace(/[\u2066-\u2069]/g, '')
 }

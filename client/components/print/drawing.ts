@@ -1,6 +1,5 @@
 import type { CellHookData, Styles, UserOptions } from 'jspdf-autotable'
 import type { t } from '@/core/i18n'
-import { joinLetters } from './arabic-text'
 import { drawPicture, loadPicture } from './picture'
 import type { PdfDocumentHelper, TextOptions } from './pdf-document'
 import {
@@ -10,6 +9,7 @@ import {
   type LocalisedText,
   type TemplateSetup,
 } from './print-document'
+import { cellPadding, fitColumns } from './table-fit'
 
 export interface Place extends TextOptions {
   /** The text is set smaller rather than in more lines than this. */
@@ -51,12 +51,6 @@ interface PicturePlace {
 
 const lineHeight = 1.15
 const totalWidth = 150
-/** The least that a column of texts gets. */
-const textWidth = (fontSize: number) => fontSize * 9
-const cellPadding = { horizontal: 4, vertical: 5 }
-
-const longestWord = (text: string) =>
-  text.split(' ').reduce((longest, word) => (word.length > longest.length ? word : longest))
 
 const channel = (value: number) => (value <= 0.03928 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4)
 
@@ -85,8 +79,6 @@ const drawingOn = (writer: PdfDocumentHelper, translate: typeof t, primaryColor 
     return Math.max(y, ...above.map(({ bottom }) => bottom + distance))
   }
 
-  const widthOf = (line: string, size: number) => (pdfDoc.getStringUnitWidth(line) * size) / pdfDoc.internal.scaleFactor
-
   /** Draws a text at its place, or below a long text above it that needs the place for its further lines. */
   const put = (text: unknown, x: number, y: number, { lines: most = Infinity, ...options }: Place = {}) => {
     if (text === undefined || text === null || text === '') return
@@ -96,7 +88,7 @@ const drawingOn = (writer: PdfDocumentHelper, translate: typeof t, primaryColor 
     let lines = writer.wrap(String(text), width, size)
     while (lines.length > most && size > 6) lines = writer.wrap(String(text), width, --size)
 
-    const reach = Math.max(...lines.map(line => widthOf(line, size)))
+    const reach = Math.max(...lines.map(line => writer.widthOf(line, size)))
     const from = centred ? x - reach / 2 : x
     const baseline = freeFrom(y, from, from + reach, size * 1.2)
     writer.addText(lines, x, baseline, { ...options, size, maxWidth: undefined })
@@ -163,21 +155,14 @@ const drawingOn = (writer: PdfDocumentHelper, translate: typeof t, primaryColor 
     return pageStartY + 20
   }
 
-  /** The largest size at which every figure stays on one line and the texts keep some room, if there is one. */
-  const sizeToFit = (columns: Column<any>[], lines: string[][], width: number) => {
-    const taken = (size: number) =>
-      columns.reduce((sum, { wraps }, index) => {
-        const widest = wraps ? textWidth(size) : Math.max(...lines.map(line => widthOf(joinLetters(line[index]), size)))
-        return sum + widest + 2 * cellPadding.horizontal
-      }, 0)
-    return [10, 9, 8, 7, 6].find(size => taken(size) <= width)
-  }
-
   const table = async <Row>(columns: Column<Row>[], rows: Row[], options: TableOptions<Row> = {}) => {
     const { picture: pictureOf, styles, ...rest } = options
     const shown = columns.filter(({ when }) => when !== false)
-    const heads = shown.map(({ title }) => translate(title))
-    const texts = rows.map((row, index) => shown.map(({ text }) => String(text(row, index) ?? '')))
+    const filled = shown.map(({ title, text, wraps }) => ({
+      head: translate(title),
+      texts: rows.map((row, index) => String(text(row, index) ?? '')),
+      wraps,
+    }))
 
     const failure = 'FAILED TO RENDER ITEM IMAGE'
     const withPictures = Boolean(pictureOf && rows.some(row => pictureOf(row)))
@@ -192,22 +177,17 @@ const drawingOn = (writer: PdfDocumentHelper, translate: typeof t, primaryColor 
       if (loaded) drawPicture(pdfDoc, loaded, [left, cell.y + cell.height / 2 - 20, 40, 40], failure)
     }
 
-    const fontSize = sizeToFit(shown, [...texts, heads.map(longestWord)], writer.pageWidth - (withPictures ? 50 : 0))
-    const cellStyles = ({ wraps }: Column<Row>): Partial<Styles> => {
-      if (wraps) return { minCellWidth: textWidth(fontSize ?? 7) }
-      return fontSize ? { cellWidth: 'wrap' } : {}
-    }
-
+    const { fontSize, widths } = fitColumns(writer, filled, writer.pageWidth - (withPictures ? 50 : 0))
     writer.addTable({
       margin,
       rowPageBreak: 'avoid',
       ...rest,
-      head: [[...pictureCells.map(() => ''), ...heads]],
-      body: texts.map(line => [
+      head: [[...pictureCells.map(() => ''), ...filled.map(({ head }) => head)]],
+      body: rows.map((_, row) => [
         ...pictureCells,
-        ...line.map((content, index) => ({ content, styles: cellStyles(shown[index]) })),
+        ...filled.map(({ texts }, index) => ({ content: texts[row], styles: { minCellWidth: widths[index] } })),
       ]),
-      styles: { font: 'Default', fontSize: fontSize ?? 7, cellPadding, ...styles },
+      styles: { font: 'Default', fontSize, cellPadding, ...styles },
       headStyles: { overflow: 'linebreak', valign: 'middle', ...rest.headStyles },
       ...(withPictures && { didDrawCell: drawCellPicture }),
     })

@@ -3,7 +3,7 @@ import { autoTable, type CellDef, type RowInput, type UserOptions } from 'jspdf-
 import { ref } from 'vue'
 import { openFile } from '@/core/files-out'
 import { locale } from '@/core/i18n'
-import { joinLetters, visualOrder } from './arabic-text'
+import { drawable, visualOrder } from './arabic-text'
 import { registerPdfFont } from './pdf-font'
 
 export interface PdfDocumentOptions {
@@ -54,19 +54,22 @@ export const usePdfDocument = (pdfDoc: jsPDF, { defaults = {} }: PdfDocumentOpti
     transform?: Transform,
   ) => {
     pdfDoc.setTextColor(color).setFontSize(size)
-    pdfDoc.text(eachLine(text, joinLetters), isRtlLayout ? fullPageWidth - x : x, y, { ...options, align }, transform)
+    pdfDoc.text(eachLine(text, drawable), isRtlLayout ? fullPageWidth - x : x, y, { ...options, align }, transform)
   }
 
   /** The lines of a text that is set at this size and wrapped at this width. */
   const wrap = (text: string, width: number, size = 12): string[] =>
-    pdfDoc.splitTextToSize(joinLetters(text.replaceAll('\t', ' ')), width, { fontSize: size })
+    pdfDoc.splitTextToSize(drawable(text), width, { fontSize: size })
+
+  const widthOf = (line: string, size: number) =>
+    (pdfDoc.getStringUnitWidth(drawable(line)) * size) / pdfDoc.internal.scaleFactor
 
   const addTextBlock = (text: string, x: number, y: number, options: TextOptions = {}, transform?: Transform) => {
     const { maxWidth = pageWidth - left, size = 12, ...lineOptions } = options
     const lines = wrap(text, maxWidth, size)
     const height = size * lines.length * pdfDoc.getLineHeightFactor()
     if (y + height <= fullPageHeight) {
-      addText(text.replaceAll('\t', ' '), x, y, { ...options, maxWidth }, transform)
+      addText(text, x, y, { ...options, maxWidth }, transform)
       pdfDocLastYPos.value = y + height
       return
     }
@@ -87,10 +90,10 @@ export const usePdfDocument = (pdfDoc: jsPDF, { defaults = {} }: PdfDocumentOpti
   }
 
   const joinCell = (cell: any): any => {
-    if (typeof cell === 'string') return joinLetters(cell)
+    if (typeof cell === 'string') return drawable(cell)
     if (Array.isArray(cell)) return readingOrder(cell)
     return cell && typeof cell === 'object' && 'content' in cell
-      ? { ...cell, content: eachLine((cell as CellDef).content, joinLetters) }
+      ? { ...cell, content: eachLine((cell as CellDef).content, drawable) }
       : cell
   }
   const readingOrder = (cells: any[]): any[] => {
@@ -121,6 +124,7 @@ export const usePdfDocument = (pdfDoc: jsPDF, { defaults = {} }: PdfDocumentOpti
     isRtlLayout,
     pdfDocLastYPos,
     wrap,
+    widthOf,
     addText,
     addTextBlock,
     addTable,

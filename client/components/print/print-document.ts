@@ -106,6 +106,6 @@ export type TemplateSetup<Data = PrintDocumentData> = (
 
 export const localisedText = (given: LocalisedText | undefined, language: 'en' | 'ar'): string => {
   const read = typeof given === 'string' ? safeJsonParse<LocalisedText>(given) : given
-  if (read && typeof read === 'object') return read[language] ?? ''
-  return given === undefined || given === null ? '' : String(given)
+  if (read && typeof read === 'object' && (read === given || 'en' in read || 'ar' in read)) return read[language] ?? ''
+  return String(given ?? '')
 }

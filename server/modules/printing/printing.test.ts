@@ -31,7 +31,7 @@ test('every member may use the templates; deleting them takes its own right', as
   expect((await keeper.delete(`${path}/${data.id}`)).status).toBe(200)
 })
 
-test('a list is exported in parts of 500, with real dates in the time of the caller', async () => {
+test('a list is exported whole or in parts of 500, with real dates in the time of the caller', async () => {
   const { database } = await company()
   const app = createApp(
     database,
@@ -65,5 +65,6 @@ test('a list is exported in parts of 500, with real dates in the time of the cal
   expect(first[1][1]).toBe('00500')
   expect(Math.round(Number(first[1][2]) / 1000)).toBe(Date.parse('2025-03-05T12:30:00Z') / 1000)
   expect(await sheet('should_export=2')).toHaveLength(2)
+  expect(await sheet('exportable=excel-ssr')).toHaveLength(502)
   expect(await sheet('exportable=excel-ssr&search=00500')).toHaveLength(2)
 })

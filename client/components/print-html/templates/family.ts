@@ -15,7 +15,7 @@ export interface TemplateFamily {
   columnLabel(path: string, column: string): string
   /** A column as it is printed. */
   heading(column: string): string
-  /** Prints pictures, times, paragraphs and the columns and colours that a tenant chooses. */
+  /** Prints settings, pictures, times, paragraphs and the columns and colours that a tenant chooses. */
   rich?: boolean
   /** Message keys of the editor. */
   texts: { body: string; header: string; footer: string; watermark: string; table: string }

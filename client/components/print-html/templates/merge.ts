@@ -132,11 +132,13 @@ const mergeTag = async (element: Element, tag: Tag, record: AnyRecord, family: T
   if (lines.length === 1) {
     const text = holder('span')
     text.textContent = lines[0]
+    // A phone number keeps its order in an Arabic sentence.
+    text.dir = 'auto'
     return element.replaceWith(text)
   }
   for (const line of lines) {
     const paragraph = holder('p', true)
-    paragraph.textContent = line
+    paragraph.append(line || page.createElement('br'))
     parent.append(paragraph)
   }
   element.remove()

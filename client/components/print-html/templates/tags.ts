@@ -73,7 +73,9 @@ export const extraColumn = (entry: string) => {
 
 export const readTag = (tag: Element, family: TemplateFamily) => {
   const options = decodeOptions(tag.getAttribute('data-options')) ?? {}
-  const columns = (options.params ?? []).filter(entry => entry.includes('|') && !extraColumn(entry))
+  const columns = (Array.isArray(options.params) ? options.params : [])
+    .map(String)
+    .filter(entry => entry.includes('|') && !extraColumn(entry))
   return {
     path: tag.getAttribute('data-path') ?? '',
     type: tag.getAttribute(family.typeAttribute) ?? family.plainType,

@@ -6,7 +6,7 @@ import { lineColumns, signatureRoom, signBesideTotals, totalRows, underlinedTota
 export const templateSetup = drawnTemplate<PrintDocumentData>(async ({ draw, writer, t, data }) => {
   const { pageStartY: top } = writer
   await draw.logo(data.logo, { x: 20, rtlX: 475, y: top + 20, width: 100 })
-  draw.put(t(`invoices.${data.type}_preview_title`), 285, top + 40, {
+  draw.put(data.type && t(`invoices.${data.type}_preview_title`), 285, top + 40, {
     size: 20,
     align: 'center',
     maxWidth: 260,
@@ -22,7 +22,7 @@ export const templateSetup = drawnTemplate<PrintDocumentData>(async ({ draw, wri
   }
   const { issuerEmail, issuerPhone, issuerAddress, vatNo } = data
   draw.put(data.issuerName, 420, top + 40, { size: 14 })
-  draw.putLines(420, top + 70, [issuerEmail, issuerPhone, issuerAddress, t('shared.tax_no'), vatNo])
+  draw.putLines(420, top + 70, [issuerEmail, issuerPhone, issuerAddress, vatNo && t('shared.tax_no'), vatNo])
 
   draw.put(data.date && t('invoices.to_header'), 20, top + 170)
   for (const [label, text, x, y, room] of [

@@ -16,7 +16,11 @@ export const templateSetup = drawnTemplate<PrintDocumentData>(async ({ draw, wri
 
   await draw.table(
     [
-      { title: 'invoices.item', text: ({ name, qty }) => `${name} (${qty})`, wraps: true },
+      {
+        title: 'invoices.item',
+        text: ({ name = '', qty }) => (qty === undefined ? name : `${name} (${qty})`),
+        wraps: true,
+      },
       { title: 'invoices.amount', text: ({ amount }) => amount },
     ],
     data.items ?? [],

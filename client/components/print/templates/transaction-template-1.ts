@@ -20,18 +20,19 @@ export const templateSetup = drawnTemplate<StockTransaction>(async ({ draw, writ
   draw.put(`${t(`wsm.transactions_${type}`)} #${display_id}`, 300, top + 65, { size: 16, align: 'center' })
 
   const effect = out ? 'shared.transaction_items_decreased' : 'shared.transaction_items_increased'
-  for (const [x, label, text, lowerLabel, lowerText] of [
-    [20, 'shared.id', display_id, 'wsm.target', transactionTargetName(data)],
-    [
-      ...[170, 'shared.type', t(transactionTypeLabelKey(type, target_type))],
-      ...['shared.operator', operator?.name ?? operator?.user?.name ?? 'UNKNOWN'],
-    ],
-    [320, 'wsm.root_warehouse', warehouse?.name ?? 'UNKNOWN', 'shared.state', t(`wsm.transaction_state_${state}`)],
-    [470, 'wsm.stock_effect', t(effect), 'shared.created_at', formatDateTime(created_at)],
-  ] as [number, string, string, string, string][]) {
-    draw.putLabelled(label, text, x, top + 90, { maxWidth: 140 })
-    draw.putLabelled(lowerLabel, lowerText, x, top + 130, { maxWidth: 140 })
-  }
+  const details: [label: string, text: unknown][] = [
+    ['shared.id', display_id],
+    ['shared.type', t(transactionTypeLabelKey(type, target_type))],
+    ['wsm.root_warehouse', warehouse?.name ?? 'UNKNOWN'],
+    ['wsm.stock_effect', t(effect)],
+    ['wsm.target', transactionTargetName(data)],
+    ['shared.operator', operator?.name ?? operator?.user?.name ?? 'UNKNOWN'],
+    ['shared.state', t(`wsm.transaction_state_${state}`)],
+    ['shared.created_at', formatDateTime(created_at)],
+  ]
+  details.forEach(([label, text], index) =>
+    draw.putLabelled(label, text, 20 + (index % 4) * 150, top + (index < 4 ? 90 : 130), { maxWidth: 140 }),
+  )
   draw.put(target?.address || '--', 20, top + 165, { size: 10 })
 
   await draw.table(
