@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { readSheet } from 'read-excel-file/node'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -18,9 +19,9 @@ const items = Array.from({ length: 60 }, (_, index) => ({
   created_at: '2025-03-05T10:30:00.000Z',
 }))
 
-const openBench = async (kept: object, locale: 'en' | 'ar' = 'en') => {
+const openBench = async (kept: object, locale: 'en' | 'ar' = 'en', width?: number) => {
   const here = await company()
-  const page = await openPage({ known: false, locale })
+  const page = await openPage({ known: false, locale, width })
   await page.addInitScript(
     values => Object.entries(values).forEach(([key, value]) => localStorage.setItem(key, value)),
     {
@@ -45,6 +46,9 @@ const openedBy = async (page: Page, click: () => Promise<void>) => {
   await view.close()
   return Buffer.from(bytes)
 }
+
+const slowDown = (page: Page, files: string) =>
+  page.context().route(files, route => void setTimeout(() => route.continue().catch(() => {}), 700))
 
 const pagesOf = (pdf: Buffer) => pdf.toString('latin1').match(/\/Type \/Page\b/g)?.length
 
@@ -83,7 +87,11 @@ test('a member writes a template with variables and a table, and prints it', asy
 
   const record = { customer: { company_name: '<b>Nile</b> Steel' }, items }
   const harmful = '<img src="/favicon.jpg" onload="document.title = 1"><p onclick="alert()">'
-  const printer = await openBench({ templates: [{ ...template, content: harmful + template.content }], record })
+  const setting = '<span data-path="_settings.general.app_timezone"></span>'
+  const printer = await openBench({
+    templates: [{ ...template, content: harmful + template.content + setting }],
+    record,
+  })
   const text = printer.locator('.contract_printable_template')
   await text.getByText('Dear <b>Nile</b> Steel').waitFor()
   expect((await text.locator('tr').nth(1).innerText()).split('\t')).toEqual([
@@ -94,6 +102,7 @@ test('a member writes a template with variables and a table, and prints it', asy
     '149.95',
     '1799.4',
   ])
+  await text.getByText('Africa/Cairo').waitFor()
   expect(await text.innerHTML()).not.toMatch(/onload|onclick/)
   expect(await printer.title()).toBe('Workbench')
   const pdf = await openedBy(printer, () => printer.getByRole('button', { name: 'Print' }).click())
@@ -143,21 +152,30 @@ const inkOf = (page: Page, pdf: Buffer) => {
   )
 }
 
-test.each(['en', 'ar'] as const)('a sales order is printed with all its columns (%s)', async locale => {
-  const order = {
-    ...{ created_at: '2025-03-05T10:30:00.000Z', discount_type: 'percentage', tax_type: 'percentage' },
-    ...{ discount_total: 50, tax_total: 251.9, sales: 108165.9, customer: { company_name: 'Nile Steel' } },
-    items: items.map(item => ({ ...item, discount_total: 1, tax_total: 4.2, itemizable: { code: `P-${item.id}` } })),
-  }
-  const page = await openBench({ order }, locale)
-  const download = page.waitForEvent('download', { timeout: 30_000 })
-  await page.locator('.invoice-container').waitFor()
-  await page.getByRole('button', { name: locale === 'en' ? 'Download' : 'تنزيل' }).click()
-  const file = await download
-  expect(file.suggestedFilename()).toBe('order.pdf')
-  const { readFile } = await import('node:fs/promises')
-  const pdf = await readFile(await file.path())
-  expect(await inkOf(page, pdf)).toEqual([0, 4, 96, 100])
+test.each(['en', 'ar'] as const)(
+  'a sales order is printed with all its columns, also from a narrow window on a slow line (%s)',
+  async locale => {
+    const order = {
+      ...{ created_at: '2025-03-05T10:30:00.000Z', discount_type: 'percentage', tax_type: 'percentage' },
+      ...{ discount_total: 50, tax_total: 251.9, sales: 108165.9, customer: { company_name: 'Nile Steel' } },
+      items: items.map(item => ({ ...item, discount_total: 1, tax_total: 4.2, itemizable: { code: `P-${item.id}` } })),
+    }
+    const page = await openBench({ order }, locale, 800)
+    const download = page.waitForEvent('download', { timeout: 30_000 })
+    await page.locator('.invoice-container').waitFor()
+    await slowDown(page, '**/*.css')
+    await page.getByRole('button', { name: locale === 'en' ? 'Download' : 'تنزيل' }).click()
+    const file = await download
+    expect(file.suggestedFilename()).toBe('order.pdf')
+    expect(await inkOf(page, readFileSync(await file.path()))).toEqual([0, 4, 96, 100])
+  },
+)
+
+test('a report that prints itself as its dialog opens waits for its chart', async () => {
+  // They fill a page only without the chart.
+  const page = await openBench({ report: 10 })
+  await slowDown(page, '**/ChartCanvas*.js')
+  expect(pagesOf(await openedBy(page, () => page.getByRole('button', { name: 'Report' }).click()))).toBe(2)
 })
 
 test('a report is exported as a document and as a spreadsheet', async () => {

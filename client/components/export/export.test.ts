@@ -1,7 +1,9 @@
 import { readSheet } from 'read-excel-file/node'
-import { expect, test } from 'vitest'
-import { exportName } from './table'
+import { expect, test, vi } from 'vitest'
+import { newPdfDocument } from '@/components/print/pdf-document'
+import { reportTableLayout } from './report-pdf'
 import { spreadsheetOf } from './spreadsheet'
+import { exportName } from './table'
 
 test('a spreadsheet holds real numbers and dates, and the codes as they were written', async () => {
   const file = await spreadsheetOf({
@@ -17,6 +19,28 @@ test('a spreadsheet holds real numbers and dates, and the codes as they were wri
     ['=1+1', null, 0, new Date('2025-03-05T14:30:00Z')],
   ])
 })
+
+test.each([[[]], [['']]])(
+  'a wide report keeps its figures whole and under their heads (%j below a high head)',
+  below => {
+    const writer = newPdfDocument()
+    const text = vi.spyOn(writer.pdfDoc, 'text')
+    const sides = ['Debit', ...Array<string>(7).fill('Credit')]
+    const columns = [
+      [
+        { content: 'Account', rowSpan: 2 },
+        { content: 'Balance', colSpan: 8 },
+      ],
+      [...below, ...sides],
+    ]
+    const row = ['Customers of the northern branch', 0.1 + 0.2, ...Array<number>(7).fill(1234567.25)]
+    reportTableLayout(writer, columns, [row]).setupDocument()
+    const placesOf = (wanted: string) => text.mock.calls.filter(([lines]) => String(lines) === wanted).map(([, x]) => x)
+    expect(placesOf('Credit')).toHaveLength(7)
+    expect(placesOf('1,234,567.25')).toEqual(placesOf('Credit'))
+    expect(placesOf('0.3')).toEqual(placesOf('Debit'))
+  },
+)
 
 test.each([
   [{ title: 'Trial balance', subtitle: '2024-01-01 - 2024-03-31' }, 'Trial balance (2024-01-01 - 2024-03-31)'],

@@ -22,6 +22,7 @@ test.each([
 test('the head of a table takes its room on every page that goes on with its rows', () => {
   const head = { top: 100, bottom: 200, end: 800 }
   expect(pageCuts(1200, 400, rows(12, 100), [head])).toEqual([0, 400, 700, 1000, 1200])
+  expect(pageCuts(800, 400, rows(8, 100), [{ top: 300, bottom: 400, end: 800 }])).toEqual([0, 300, 700, 800])
 })
 
 test('a slice fits between the pictures at the top and the bottom', () => {

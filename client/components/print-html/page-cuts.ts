@@ -29,6 +29,8 @@ export const pageCuts = (height: number, pageHeight: number, blocks: Block[] = [
       if (!tops.length) break
       end = Math.min(...tops)
     }
+    // Headings go along with their first row.
+    end = heads.find(({ top, bottom }) => top > start && Math.abs(bottom - end) <= 1)?.top ?? end
     cuts.push(end)
     start = end
   }

@@ -91,6 +91,7 @@ test('an Arabic page is mirrored, and keeps phone numbers and amounts as they ar
   writer.addText('مجموع 1,250.75 EGP', 20, 90)
   writer.addText('فاتورة #1042', 20, 95)
   writer.addText('2026/05/14 09:30 ص', 20, 98)
+  writer.addText('رقم 318-442-907 رصيد -250 EGP', 20, 99)
   writer.addTable({ startY: 100, head: [['#', 'Item', 'Qty']], styles: { font: 'Default' } })
 
   expect(drawn.slice(0, 2)).toMatchObject([
@@ -104,9 +105,10 @@ test('an Arabic page is mirrored, and keeps phone numbers and amounts as they ar
     `1,250.75 EGP ${reversed('مجموع')}`,
     `#1042 ${reversed('فاتورة')}`,
     'ص 09:30 2026/05/14',
+    `-250 EGP ${reversed('رصيد')} 318-442-907 ${reversed('رقم')}`,
     ...['Qty', 'Item', '#'],
   ])
-  const cells = drawn.slice(5)
+  const cells = drawn.slice(6)
   expect(cells.map(({ x }) => x)).toEqual(cells.map(({ x }) => x).sort((a, b) => a - b))
 })
 
@@ -163,6 +165,14 @@ test.each((['en', 'ar'] as const).flatMap(language => templates.map(template => 
   },
 )
 
+test.each(templates.filter(({ name }) => !/cash|transaction/.test(name)))(
+  '$name draws nothing for what a document lacks',
+  async ({ templateSetup }) => {
+    const { drawn } = await print(templateSetup, { items: [{}] })
+    expect(drawn.join()).not.toMatch(/undefined|NaN|Tax No/)
+  },
+)
+
 test.each([
   'invoice-template',
   'invoice-template-18',
@@ -194,6 +204,11 @@ test.each<{ name: string; changes: PrintDocumentData; shown?: string[]; hidden?:
     name: 'pms-invoice-template-1',
     changes: { items: [{ qty: 3 }, { qty: '4.5' }] },
     shown: ['Number of Items', '7.5'],
+  },
+  {
+    name: 'invoice-template',
+    changes: { items: [{ name: 'x'.repeat(120), description: 'pasted\ttext', qty: 0, price: '1,234,567.89 EGP' }] },
+    shown: ['pasted text', '0', '1,234,567.89 EGP', 'Price', 'Amount'],
   },
   {
     name: 'quotation-template-1',

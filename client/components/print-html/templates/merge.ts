@@ -154,6 +154,9 @@ export const mergeTemplate = async (
   // In a document of its own nothing of the template runs or loads.
   const { body } = new DOMParser().parseFromString(template.content ?? '', 'text/html')
   const tags = [...body.querySelectorAll('span[data-path]')].map(element => ({ element, ...readTag(element, family) }))
+  // A printed list draws its own marks, and takes their kind from here.
+  for (const { style } of body.querySelectorAll('ol'))
+    style.setProperty('--numbering', style.listStyleType || 'decimal')
   if (record) {
     if (family.rich) await loadPictures(tags, record, pictures)
     for (const { element, ...tag } of tags) {

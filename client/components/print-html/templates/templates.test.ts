@@ -76,6 +76,7 @@ test('values come in as text, formatted by their type', async () => {
       `<p id="note">${tag('notes.en')}</p><p id="date">${tag('due', 'datetime')}</p><p id="none">${tag('a.b', 'date')}</p>`,
       `<p id="first">${tag('units.[0].type', 'text', { translate: 'real_estates.' })}</p>`,
       `<p id="names">${tag('units')}</p><p id="file">x${tag('signature', 'file')}</p><p id="open">${tag('')}</p>`,
+      `<p id="odd">${tag('due', 'text', { params: 5 })}</p>`,
     ].join(''),
     { notes: { en: '<img src=x onerror=alert(1)>' }, due, units: [{ type: 'villa', name: 'A' }, { name: 'B' }] },
   )
@@ -83,9 +84,11 @@ test('values come in as text, formatted by their type', async () => {
   expect(text('note')).toBe('<img src=x onerror=alert(1)>')
   expect(text('date')).toBe(dayjs(due).format('YYYY/MM/DD hh:mm A'))
   expect([text('none'), text('first'), text('names'), text('file')]).toEqual(['', 'Villa', 'A, B', 'x'])
+  expect(text('odd')).toBe(due)
   expect(body.querySelector('#open [data-path]')).not.toBeNull()
 
-  const lines = await merged(`<p style="color: red">${tag('notes')}</p>`, { notes: 'one\r\ntwo' })
+  const lines = await merged(`<p style="color: red">${tag('notes')}</p>`, { notes: 'one\r\n\r\ntwo' })
+  expect(lines.querySelectorAll('p > br')).toHaveLength(1)
   expect([...lines.querySelectorAll('p')].map(line => line.textContent).filter(Boolean)).toEqual(['one', 'two'])
   expect((await merged(`<p>${contractTag('notes')}</p>`, { notes: 'one\ntwo' }, contractFamily)).textContent).toBe(
     'one\ntwo',

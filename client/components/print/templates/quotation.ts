@@ -61,6 +61,7 @@ export const quotation = ({ withBand, header, itemsGap, unitColumns, signatureX 
     const half = pageWidth / 2
     const party = (title: string, x: number, values: unknown[], margin: { left: number; right: number }) => {
       draw.put(t(title), x, top + 90)
+      if (!values.some(Boolean)) return top + 95
       writer.addTable({
         theme: 'plain',
         startY: top + 95,
@@ -68,7 +69,7 @@ export const quotation = ({ withBand, header, itemsGap, unitColumns, signatureX 
         body: values.filter(Boolean).map(value => [String(value)]),
         styles: { font: 'Default', valign: 'middle', cellPadding: { top: 1, bottom: 1 } },
       })
-      return values.some(Boolean) ? tableLastPos() : top + 95
+      return tableLastPos()
     }
     const [near, far] = [
       { left: 20, right: half + 20 },
