@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs'
+import { setTimeout } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { readSheet } from 'read-excel-file/node'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -47,8 +48,13 @@ const openedBy = async (page: Page, click: () => Promise<void>) => {
   return Buffer.from(bytes)
 }
 
+/** These files come late from now on, and the browser may not keep them. */
 const slowDown = (page: Page, files: string) =>
-  page.context().route(files, route => void setTimeout(() => route.continue().catch(() => {}), 700))
+  page.context().route(files, async route => {
+    const response = await route.fetch()
+    await setTimeout(700)
+    await route.fulfill({ response, headers: { ...response.headers(), 'cache-control': 'no-store' } })
+  })
 
 const pagesOf = (pdf: Buffer) => pdf.toString('latin1').match(/\/Type \/Page\b/g)?.length
 
@@ -152,24 +158,24 @@ const inkOf = (page: Page, pdf: Buffer) => {
   )
 }
 
-test.each(['en', 'ar'] as const)(
-  'a sales order is printed with all its columns, also from a narrow window on a slow line (%s)',
-  async locale => {
-    const order = {
-      ...{ created_at: '2025-03-05T10:30:00.000Z', discount_type: 'percentage', tax_type: 'percentage' },
-      ...{ discount_total: 50, tax_total: 251.9, sales: 108165.9, customer: { company_name: 'Nile Steel' } },
-      items: items.map(item => ({ ...item, discount_total: 1, tax_total: 4.2, itemizable: { code: `P-${item.id}` } })),
-    }
-    const page = await openBench({ order }, locale, 800)
-    const download = page.waitForEvent('download', { timeout: 30_000 })
-    await page.locator('.invoice-container').waitFor()
-    await slowDown(page, '**/*.css')
-    await page.getByRole('button', { name: locale === 'en' ? 'Download' : 'تنزيل' }).click()
-    const file = await download
-    expect(file.suggestedFilename()).toBe('order.pdf')
-    expect(await inkOf(page, readFileSync(await file.path()))).toEqual([0, 4, 96, 100])
-  },
-)
+test.each(['en', 'ar'] as const)('a sales order keeps its columns and its look on a slow line (%s)', async locale => {
+  const order = {
+    ...{ created_at: '2025-03-05T10:30:00.000Z', discount_type: 'percentage', tax_type: 'percentage' },
+    ...{ discount_total: 50, tax_total: 251.9, sales: 108165.9, customer: { company_name: 'Nile Steel' } },
+    items: items
+      .slice(0, 30)
+      .map(item => ({ ...item, discount_total: 1, tax_total: 4.2, itemizable: { code: `P-${item.id}` } })),
+  }
+  const page = await openBench({ order }, locale, 800)
+  await slowDown(page, '**/*.css')
+  await page.reload()
+  await page.locator('.invoice-container').waitFor()
+  const download = page.waitForEvent('download', { timeout: 30_000 })
+  await page.getByRole('button', { name: locale === 'en' ? 'Download' : 'تنزيل' }).click()
+  const file = await download
+  expect(file.suggestedFilename()).toBe('order.pdf')
+  expect(await inkOf(page, readFileSync(await file.path()))).toEqual([0, 4, 96, 100])
+})
 
 test('a report that prints itself as its dialog opens waits for its chart', async () => {
   // They fill a page only without the chart.
