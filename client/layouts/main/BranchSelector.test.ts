@@ -13,6 +13,7 @@ const [cairo, giza] = [
 it.each([
   ['the default branch', [cairo, { ...giza, is_default: true }], undefined, '7', 1],
   ['the first one without a default', [cairo, giza], undefined, '4', 1],
+  ['the first one that is not closed', [{ ...cairo, active: false }, giza], undefined, '7', 1],
   ['the branch that was chosen before', [cairo, giza], giza, '7', 0],
 ])('begins in %s', async (_, data, kept, expected, alerts) => {
   fakeServer({ 'GET modules/common/resources/branches': { data } })
