@@ -294,6 +294,24 @@ test('the text editor keeps stored markup whole, runs none of it, and stores pic
   expect(await page.title()).toBe('Workbench')
 })
 
+test('the text editor takes what is pasted as the text that it is, and is empty when emptied', async () => {
+  const page = await open('files', await company())
+  const text = () => expect.poll(() => page.locator('[data-test=text]').innerText())
+  const editor = page.locator('[data-test=editor] [contenteditable]')
+  await editor.click()
+  await editor.evaluate(target => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', 'Mona <mona@example.com>\r\n<b>')
+    clipboardData.setData('text/html', '<h1>Mona</h1>')
+    clipboardData.items.add(new File(['x'], 'image.png', { type: 'image/png' }))
+    target.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  })
+  await text().toBe('<p>Mona &lt;mona@example.com&gt;<br>&lt;b&gt;</p>')
+  await page.keyboard.press('ControlOrMeta+A')
+  await page.keyboard.press('Backspace')
+  await text().toBe('')
+})
+
 test('a drawn document is shown, opened and downloaded, also when a picture in it cannot be read', async () => {
   const page = await open('documents', await company(), { expected: /FAILED TO PRINT LOGO/ })
   const inked = () =>

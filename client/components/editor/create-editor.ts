@@ -62,11 +62,23 @@ const keepTagsWhole = (editor: Editor) => {
   for (const tag of editor.editor.querySelectorAll<HTMLElement>('.mceNonEditable')) tag.contentEditable = 'false'
 }
 
-/** The HTML as it is stored: without what the editor adds for itself and without pictures on their way. */
+/** What is pasted stays the very text that it was, also where it looks like markup, as in "Mona <mona@example.com>". */
+const pasteText = (editor: Editor, event: ClipboardEvent) => {
+  event.preventDefault()
+  const holder = document.createElement('div')
+  holder.innerText = event.clipboardData?.getData('text/plain') ?? ''
+  if (holder.innerHTML) editor.s.insertHTML(holder.innerHTML)
+}
+
+/**
+ * The HTML as it is stored: without what the editor adds for itself and without pictures on their way. An emptied
+ * editor gives an empty text, so that forms can tell that it is missing.
+ */
 export const storedHtml = (html: string) =>
   html
     .replace(/(<[^>]*\bmceNonEditable\b[^>]*?) contenteditable="false"/g, '$1')
     .replace(/<img[^>]*\bdata-uploading\b[^>]*>/g, '')
+    .replace(/^(<p>)?(<br>)?(<\/p>)?$/, '')
 
 interface Helpers {
   /** Cleans every HTML before the editor shows it. */
@@ -89,7 +101,6 @@ export const createEditor = (
     disablePlugins: ['about', 'iframe', 'stat', 'powered-by-jodit', 'placeholder', 'image'],
     // Without these the source view would load its parts from other hosts.
     ...{ sourceEditor: 'area', beautifyHTML: false },
-    ...{ askBeforePasteHTML: false, defaultActionOnPaste: 'insert_only_text' },
     enableDragAndDropFileToEditor: false,
     createAttributes: { table: { class: 'table table-bordered', border: '1' } } as any,
     // What was stored stays as it is but for what could run.
@@ -103,5 +114,6 @@ export const createEditor = (
     } as any,
   })
   editor.e.on('afterSetNativeEditorValue', () => keepTagsWhole(editor))
+  editor.e.on('paste', (event: ClipboardEvent) => pasteText(editor, event))
   return editor
 }

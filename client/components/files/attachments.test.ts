@@ -16,9 +16,9 @@ const fileOf = (name: string, kilobytes = 1) => {
   return file
 }
 
-const give = (kind: 'paste' | 'drop', target: Element, files: File[]) => {
+const give = (kind: 'paste' | 'drop', target: Element, files: File[], types = ['Files']) => {
   const event = new Event(kind, { bubbles: true, cancelable: true })
-  const data = { files, types: ['Files'] }
+  const data = { files, types }
   Object.assign(event, kind === 'paste' ? { clipboardData: data } : { dataTransfer: data })
   target.dispatchEvent(event)
   return event
@@ -63,6 +63,8 @@ test('one paste reaches the one widget that has the focus, and never takes files
 
 test('without any focus a paste reaches the only widget of the page', () => {
   const { editor } = show({})
+  const cells = give('paste', document.body, [fileOf('cells.png')], ['text/plain', 'text/html', 'Files'])
+  expect(cells.defaultPrevented).toBe(false)
   give('paste', document.body, [fileOf('scan.pdf')])
   expect(queued()).toEqual(['scan.pdf'])
   expect(give('paste', editor, []).defaultPrevented).toBe(false)

@@ -35,9 +35,20 @@ test('loads page after page, folders first, and stops after the last', async () 
       params.page === 1 ? page(files.slice(0, 25), 1, 2) : page([...files.slice(24), folder], 2, 2),
   })
   const names = show()
+  await expect.poll(names).toEqual(['Contracts', ...files.map(({ name }) => name)])
   await settled()
   expect(server.requests.map(request => request.match(/page=(\d)/)?.[1])).toEqual(['1', '2'])
-  expect(names()).toEqual(['Contracts', ...files.map(({ name }) => name)])
+})
+
+test('reaches the end of a folder to which somebody else adds a file meanwhile', async () => {
+  const files = Array.from({ length: 55 }, (_, index) => file(55 - index))
+  fakeServer({
+    [list]: ({ params }: any) => {
+      const all = params.page === 1 ? files : [file(56), ...files]
+      return page(all.slice((params.page - 1) * 25, params.page * 25), params.page, 3)
+    },
+  })
+  await expect.poll(show()).toEqual(files.map(({ name }) => name))
 })
 
 test('throws away a page that arrives after its folder was left', async () => {

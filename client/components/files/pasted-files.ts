@@ -23,8 +23,12 @@ const chosenReceiver = () => {
 const isTextEditor = (target: EventTarget | null) =>
   target instanceof HTMLElement && Boolean(target.closest('[contenteditable=""], [contenteditable="true"]'))
 
+/** Office programs copy a text together with a picture of it; then the text is what the user means. */
+export const pastedFiles = ({ clipboardData: data }: ClipboardEvent) =>
+  !data || ['text/plain', 'text/html'].every(type => data.types.includes(type)) ? [] : [...data.files]
+
 const paste = (event: ClipboardEvent) => {
-  const files = [...(event.clipboardData?.files ?? [])]
+  const files = pastedFiles(event)
   if (!files.length || event.defaultPrevented || isTextEditor(event.target)) return
   const receiver = chosenReceiver()
   if (!receiver) return
