@@ -19,6 +19,16 @@ vi.mock('@/core/realtime/realtime-client', () => ({
   }),
 }))
 
+/** The end of the list is always in sight. */
+vi.stubGlobal(
+  'IntersectionObserver',
+  class {
+    constructor(private see: (entries: object[]) => void) {}
+    observe = () => this.see([{ isIntersecting: true }])
+    disconnect = () => {}
+  },
+)
+
 const path = 'modules/common/resources/notifications'
 const note = (id: number, more = {}) => ({ id, body: `Note ${id}`, created_at: '2026-01-01T10:00:00Z', ...more })
 const pass = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds)
@@ -30,8 +40,12 @@ const router = createRouter({
   routes: ['/', '/order/:id'].map(path => ({ path, name: path.split('/')[1] || 'home', component: {} })),
 })
 
-const show = async (data: object[], unseen_count: number) => {
-  server = fakeServer({ [`GET ${path}`]: { data, extra: { unseen_count } } })
+const pageOf = (data: object[], unseen_count: number, current_page = 1, last_page = 1) => ({
+  ...{ data, current_page, last_page, extra: { unseen_count } },
+})
+const show = (data: object[], unseen_count: number) => showAnswers(() => pageOf(data, unseen_count))
+const showAnswers = async (answer: (request: any) => unknown) => {
+  server = fakeServer({ [`GET ${path}`]: answer })
   const loggedIn = {
     setup() {
       useAuthStore().setSession({ user: { id: 17 } })
@@ -69,6 +83,19 @@ test('a notification is counted as seen once, however often it is clicked', asyn
   await click(1)
   expect(count()).toBe('9')
   expect(server.requests.slice(1)).toEqual([`PUT ${path}/1/read`])
+})
+
+test('a list that could not be fetched is not called empty, and older notifications can be reached', async () => {
+  let down = true
+  await showAnswers(({ params: { page } }) =>
+    down ? Promise.reject(new Error('offline')) : pageOf([note(page)], 2, page, 2),
+  )
+  const panel = document.querySelector('.panel')!
+  expect(panel.textContent).not.toContain('shared.you_are_up_to_date')
+  down = false
+  panel.querySelector<HTMLElement>('[role=alert] .btn')!.click()
+  await pass(0)
+  expect([count(), ...rows().map(row => row.querySelector('bdi')!.textContent)]).toEqual(['2', 'Note 1', 'Note 2'])
 })
 
 test('an arriving notification is listed, counted and announced, and opens what it is about', async () => {

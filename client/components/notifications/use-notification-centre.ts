@@ -1,5 +1,6 @@
 import { until, useEventListener } from '@vueuse/core'
 import { computed, onBeforeUnmount } from 'vue'
+import type { LoadHandler } from '@/components/feedback/InfiniteLoading.vue'
 import { t } from '@/core/i18n'
 import { useRealtimeClient } from '@/core/realtime/realtime-client'
 import { useAlertStore } from '@/core/stores/alert'
@@ -28,6 +29,8 @@ export const useNotificationCentre = (run: (action: NotificationAction, record: 
   const records = computed(() => (resources.notifications.data ?? []) as NotificationRecord[])
   const loading = computed(() => resources.notifications.loading)
   const unseenCount = computed<number>(() => resources.notifications.pagination.extra?.unseen_count ?? 0)
+  /** Whether the server has answered; until then nobody knows that there is nothing. */
+  const listed = computed(() => resources.notifications.pagination.extra !== undefined)
   const held = ({ id }: NotificationRecord) => records.value.find(record => record.id === id)
 
   const changeUnseenCount = (by: number) => {
@@ -40,6 +43,20 @@ export const useNotificationCentre = (run: (action: NotificationAction, record: 
     if (!auth.loggedIn || loading.value) return
     await resources.fetchNotifications().catch(() => {})
     fetchedAt = Date.now()
+  }
+
+  /** The page after those that are listed; the first one where that could not be fetched. */
+  const loadMore = async (state: LoadHandler) => {
+    const { current_page = 0, last_page = 1 } = resources.notifications.pagination
+    if (current_page >= last_page) return state.complete()
+    const answer = await resources.fetchNotifications({ page: current_page + 1 }, { dontStore: true }).catch(() => {})
+    if (!answer) return state.error()
+    // A refetch meanwhile has begun the list anew.
+    if ((resources.notifications.pagination.current_page ?? 0) === current_page) {
+      const older = (answer.data as NotificationRecord[]).filter(record => !held(record))
+      Object.assign(resources.notifications, { data: [...records.value, ...older], pagination: answer.pagination })
+    }
+    state.loaded()
   }
 
   /** A fetch that was already running may have missed it too. */
@@ -92,5 +109,5 @@ export const useNotificationCentre = (run: (action: NotificationAction, record: 
     showUsualIcon()
   })
 
-  return { records, loading, unseenCount, open }
+  return { records, loading, listed, unseenCount, open, loadMore }
 }
