@@ -7,6 +7,13 @@ test('a customer keeps his own contacts and details up to date, and finds nothin
   await page.getByRole('button', { name: 'Nadia' }).click()
   await page.getByText('Account Settings').click()
 
+  // What is missing comes into sight, however far it lies from the button.
+  await page.setViewportSize({ width: 390, height: 700 })
+  await page.getByLabel('Customer Name').fill(' ')
+  await page.getByRole('button', { name: 'Update' }).click()
+  await expect.poll(async () => (await page.getByLabel('Customer Name').boundingBox())!.y).toBeGreaterThan(56)
+  await page.getByLabel('Customer Name').fill('Lotus Furniture')
+
   await page.getByLabel('Contact Phone').last().fill('+20 100 765 4321')
   await page.getByText('More Details').click()
   expect(await page.getByLabel('Tax Office').isDisabled()).toBe(true)
