@@ -13,6 +13,9 @@ interface Surroundings {
   still: boolean
 }
 
+/** The surroundings with the pixels that the legend takes at the foot. */
+type Layout = Surroundings & { legendRoom: number }
+
 const ink = theme.style.text
 const faint = '#e2e8ec'
 
@@ -50,9 +53,7 @@ const valueAxis = ({ figures, horizontal, stacked }: ChartOptions, rtl: boolean)
   },
 })
 
-const hasLegend = ({ legend, distributed }: ChartOptions) => legend !== false && !distributed
-
-const axes = (options: ChartOptions, around: Surroundings, ofBars = true) => {
+const axes = (options: ChartOptions, around: Layout, ofBars = true) => {
   const category = categoryAxis(options, around, ofBars)
   const value = valueAxis(options, around.rtl)
   return {
@@ -60,7 +61,7 @@ const axes = (options: ChartOptions, around: Surroundings, ofBars = true) => {
       left: 8,
       right: 16,
       top: options.toolbar ? 44 : 20,
-      bottom: hasLegend(options) ? 44 : 8,
+      bottom: around.legendRoom,
       containLabel: true,
     },
     xAxis: options.horizontal ? value : category,
@@ -80,7 +81,7 @@ const ofWhole = (series: Series[]) =>
     }),
   }))
 
-const cartesian = (type: 'area' | 'line' | 'bar', given: Series[], options: ChartOptions, around: Surroundings) => {
+const cartesian = (type: 'area' | 'line' | 'bar', given: Series[], options: ChartOptions, around: Layout) => {
   const { stacked, distributed, dataLabels, horizontal } = options
   const figures = stacked === 'whole' ? 'percent' : options.figures
   const shown = stacked === 'whole' ? ofWhole(given) : given
@@ -116,13 +117,13 @@ const cartesian = (type: 'area' | 'line' | 'bar', given: Series[], options: Char
   }
 }
 
-const percentOf = (value: number, whole: number) => `${((value / (whole || 1)) * 100).toFixed(2)} %`
+const percentOf = (value: number, whole: number) => `${((value / (whole || 1)) * 100).toFixed(2)}%`
 
 const roundChart = (
   type: 'pie' | 'donut' | 'funnel',
   values: number[],
   options: ChartOptions,
-  { width }: Surroundings,
+  { width, legendRoom }: Layout,
 ) => {
   const { labels = [], figures } = options
   const data = values.map((value, index) => ({ name: labels[index] ?? '', value }))
@@ -141,7 +142,7 @@ const roundChart = (
       left: 8,
       right: 8,
       top: 16,
-      bottom: 52,
+      bottom: legendRoom,
       minSize: '6%',
       gap: 3,
       data,
@@ -158,26 +159,22 @@ const roundChart = (
     }
     return { tooltip, series: [shape] }
   }
-  const radius = width < 480 ? '62%' : '72%'
+  const radius = width < 480 ? '62%' : '80%'
   const slices = {
     type: 'pie',
     data,
-    radius: type === 'donut' ? ['42%', radius] : radius,
-    center: ['50%', '45%'],
+    radius: type === 'donut' ? ['45%', radius] : radius,
+    top: 8,
+    bottom: legendRoom,
     itemStyle: { borderColor: '#fff', borderWidth: 2 },
-    label: {
-      position: 'inside',
-      color: '#fff',
-      textBorderColor: 'rgba(0,0,0,0.45)',
-      textBorderWidth: 2,
-      formatter: ({ percent }: { percent: number }) => (percent < 6 ? '' : `${percent.toFixed(2)} %`),
-    },
-    labelLine: { show: false },
+    minShowLabelAngle: 10,
+    label: { color: ink, overflow: 'none', formatter: ({ percent }: { percent: number }) => `${percent.toFixed(2)}%` },
+    labelLine: { length: 8, length2: 6 },
   }
   return { tooltip, series: [slices] }
 }
 
-const spans = (series: SpanSeries[], options: ChartOptions, around: Surroundings) => {
+const spans = (series: SpanSeries[], options: ChartOptions, around: Layout) => {
   const lying = { ...options, horizontal: true }
   const labels = options.labels ?? []
   const lengthOf = (from: number, to: number) => figureText(to - from, options.figures)
@@ -223,7 +220,7 @@ const spans = (series: SpanSeries[], options: ChartOptions, around: Surroundings
   }
 }
 
-const bodyOf = (chart: Chart, around: Surroundings) => {
+const bodyOf = (chart: Chart, around: Layout) => {
   if (chart.type === 'span') return spans(chart.series, chart.options, around)
   if (chart.type === 'area' || chart.type === 'line' || chart.type === 'bar')
     return cartesian(chart.type, chart.series, chart.options, around)
@@ -233,6 +230,7 @@ const bodyOf = (chart: Chart, around: Surroundings) => {
 const toolbox = (rtl: boolean) => ({
   [rtl ? 'left' : 'right']: 8,
   top: 0,
+  iconStyle: { borderColor: theme.style.textMuted },
   feature: {
     dataZoom: { yAxisIndex: 'none', title: { zoom: t('shared.chart_zoom'), back: t('shared.chart_zoom_back') } },
     restore: { title: t('shared.chart_restore') },
@@ -247,25 +245,32 @@ export const isEmptyChart = (chart: Chart) => {
   return !chart.options.labels?.length || !(chart.series as { data: unknown[] }[]).some(({ data }) => data.length)
 }
 
-export const drawing = (chart: Chart, around: Surroundings): EChartsCoreOption => {
-  const { options, series } = chart
-  const { rtl, still } = around
-  const count = options.distributed ? (options.labels?.length ?? 0) : series.length
-  const body = bodyOf(chart, around)
-  const names = series.flatMap((entry, index) =>
-    typeof entry === 'number' ? (options.labels?.[index] ?? '') : entry.name,
-  )
+/** Up to three lines of names are all shown; of more, one line that can be turned. */
+const legendOf = ({ options, series }: Chart, { rtl, width }: Surroundings) => {
+  if (options.legend === false || options.distributed) return { legend: { show: false }, legendRoom: 8 }
+  const names = series.map((entry, index) => (typeof entry === 'number' ? (options.labels?.[index] ?? '') : entry.name))
+  const lines = Math.ceil(names.reduce((pixels, name) => pixels + name.length * 7 + 32, 0) / width)
   const legend = {
-    show: hasLegend(options),
-    ...(rtl && { data: names.reverse() }),
-    type: 'scroll',
+    // The library fills its lines from the left, so only a single one can be read from the right.
+    data: rtl && lines === 1 ? names.reverse() : names,
+    type: lines > 3 ? 'scroll' : 'plain',
     bottom: 0,
     icon: 'roundRect',
     itemWidth: 12,
     itemHeight: 12,
     align: rtl ? 'right' : 'left',
     textStyle: { color: ink },
+    pageIconColor: theme.style.primary,
   }
+  return { legend, legendRoom: 22 + 22 * (lines > 3 ? 1 : lines) }
+}
+
+export const drawing = (chart: Chart, around: Surroundings): EChartsCoreOption => {
+  const { options, series } = chart
+  const { rtl, still } = around
+  const count = options.distributed ? (options.labels?.length ?? 0) : series.length
+  const { legend, legendRoom } = legendOf(chart, around)
+  const body = bodyOf(chart, { ...around, legendRoom })
   return {
     animation: !still,
     color: options.colors ?? chartColors(count),
