@@ -1,6 +1,8 @@
 import { modelClass } from '@contract/models'
 import { expect, it } from 'vitest'
-import type { Context } from '../../core/context'
+import type { SessionMember } from '../../core/context'
+import { onRecordEvent } from '../../core/events'
+import { inRequest } from '../../testing/request'
 import { company } from '../../testing/suite'
 import { approvalRecord, saveApproval } from './record'
 
@@ -8,13 +10,12 @@ const type = modelClass.gfExpense
 const path = 'modules/common/resources/approvals'
 
 const setup = async () => {
-  const { database, tenant, owner, member } = await company()
+  const here = await company()
+  const { owner, member } = here
   const approvers = [await member(), await member(), await member()]
-  const inTenant = <T>(work: (context: Context) => Promise<T>) =>
-    database.tenant(tenant.id, db => work({ db, member: { id: owner.id } } as Context))
   const save = (body: object) =>
-    inTenant(async context => {
-      await saveApproval(context, type, 1, body)
+    inRequest(here, async context => {
+      await saveApproval({ ...context, member: { id: owner.id } as SessionMember }, type, 1, body)
       return (await approvalRecord.select(context, undefined))[0]
     })
   return { owner, member, approvers, save }
@@ -48,5 +49,11 @@ it('lets one of several approve for all, and keeps who has approved when the rec
   const saved = await save({ approvers_ids: [ids[2], ids[0]], is_multi_approval: true })
   expect(saved.approvers.map(({ approved }) => approved)).toEqual([true, false])
   expect(saved.approved_at).toBeNull()
+
+  // Without the one who was still missing it counts as approved, and listeners hear of it.
+  const events: string[] = []
+  onRecordEvent((_, { name }) => void events.push(name))
+  expect((await save({ approvers_ids: [ids[2]] })).approved_at).toBeTruthy()
+  expect(events).toEqual(['approved'])
   await expect(save({ approvers_ids: [owner.id] })).rejects.toMatchObject({ errors: { approvers_ids: 'wrong' } })
 })

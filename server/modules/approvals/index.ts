@@ -2,7 +2,6 @@ import { asc, eq } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
 import { put } from '../../core/endpoint'
-import { raise } from '../../core/events'
 import { asId } from '../../core/query'
 import { forbidden, notFound, Refusal } from '../../core/refusal'
 import { settingValue } from '../settings/values'
@@ -31,10 +30,7 @@ const approve = async (context: Context) => {
     await db.update(approvalApprovers).set({ approved_at: new Date() }).where(eq(approvalApprovers.id, own.id))
     await settle(context, approval)
   }
-  const answer = (await approvalRecord.find(context, id))!
-  if (answer.approved_at && !approval.approved_at)
-    await raise(context, { name: 'approved', table: approvals, record: answer, before: approval })
-  return done(context, 'updated', answer)
+  return done(context, 'updated', await approvalRecord.find(context, id))
 }
 
 export default [put('modules/common/resources/approvals/{id}/approve', approve, { for: 'person' })]

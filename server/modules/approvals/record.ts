@@ -1,5 +1,6 @@
-import { and, asc, eq, inArray, sql } from 'drizzle-orm'
+import { and, asc, eq, inArray } from 'drizzle-orm'
 import type { Context } from '../../core/context'
+import { raise } from '../../core/events'
 import { asIds } from '../../core/query'
 import { record, type Field, type RecordOf } from '../../core/record'
 import { invalid } from '../../core/refusal'
@@ -55,14 +56,24 @@ const enough = (approvers: { approved_at: Date | null }[], all: boolean) =>
   approvers.length > 0 &&
   (all ? approvers.every(entry => entry.approved_at) : approvers.some(entry => entry.approved_at))
 
-/** Sets whether the record counts as approved, and since when. */
-export const settle = async (
-  { db }: Context,
-  { id, is_multi_approval }: { id: number; is_multi_approval: boolean },
-) => {
+/** Sets whether the record counts as approved, and since when; the moment at which it begins to is an event. */
+export const settle = async (context: Context, before: typeof approvals.$inferSelect) => {
+  const { db } = context
+  const { id, is_multi_approval } = before
   const approvers = await db.select().from(approvalApprovers).where(eq(approvalApprovers.approval_id, id))
-  const approved_at = enough(approvers, is_multi_approval) ? sql`coalesce(${approvals.approved_at}, now())` : null
-  await db.update(approvals).set({ approved_at }).where(eq(approvals.id, id))
+  const approved = enough(approvers, is_multi_approval)
+  if (approved === Boolean(before.approved_at)) return
+  await db
+    .update(approvals)
+    .set({ approved_at: approved ? new Date() : null })
+    .where(eq(approvals.id, id))
+  if (approved)
+    await raise(context, {
+      name: 'approved',
+      table: approvals,
+      record: (await approvalRecord.find(context, id))!,
+      before,
+    })
 }
 
 /**
