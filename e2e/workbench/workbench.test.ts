@@ -297,7 +297,7 @@ test('the text editor keeps stored markup whole, runs none of it, and stores pic
 test('the text editor takes what is pasted as the text that it is, and is empty when emptied', async () => {
   const page = await open('files', await company())
   const text = () => expect.poll(() => page.locator('[data-test=text]').innerText())
-  const editor = page.locator('[data-test=editor] [contenteditable]')
+  const editor = page.locator('[data-test=editor] [contenteditable=true]')
   await editor.click()
   await editor.evaluate(target => {
     const clipboardData = new DataTransfer()
