@@ -12,7 +12,7 @@ test('three files at once go into the open folder, one of them failing, and stay
   await load(page, '/resources/files')
   const card = (name: string) => page.locator('.entry-card', { hasText: name })
   await page.getByRole('button', { name: 'Create Folder' }).click()
-  await page.getByLabel('Name', { exact: true }).fill('عقود 2026')
+  await page.getByRole('textbox', { name: 'Name' }).fill('عقود 2026')
   await page.getByRole('button', { name: 'Create', exact: true }).click()
   await card('عقود 2026').dblclick()
   await page.getByText('This folder is empty').waitFor()

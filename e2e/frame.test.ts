@@ -24,7 +24,7 @@ test('the sidebar stays as it was left, the branch goes with every request, and 
   await page.getByRole('button', { name: 'Branch: Alexandria' }).waitFor()
   const areas = page.waitForRequest(/resources\/areas/)
   await page.getByRole('link', { name: 'Shared Resources' }).click()
-  await sidebar(page).hover()
+  await page.locator('aside').hover()
   await sidebar(page).getByRole('link', { name: 'Areas' }).click()
   expect((await areas).headers()['client-branch-id']).toBe('2')
 
@@ -42,7 +42,7 @@ test('a member finds only the menus of the apps and rights he was given', async 
   const menuOf = async (email: string) => {
     const page = await openPage({ as: { ...owner(), email } })
     await load(page, '/resources/areas')
-    await sidebar(page).hover()
+    await page.locator('aside').hover()
     return sidebar(page).getByRole('link').allInnerTexts()
   }
   expect(await menuOf(owner().email)).toContain('Shipping Companies')
