@@ -92,7 +92,8 @@ test('a member writes a template with variables and a table, and prints it', asy
   await page.getByRole('cell', { name: 'Offer' }).waitFor()
 
   const record = { customer: { company_name: '<b>Nile</b> Steel' }, items }
-  const harmful = '<img src="/favicon.jpg" onload="document.title = 1"><p onclick="alert()">'
+  const harmful =
+    '<img src="/favicon.jpg" onload="document.title = 1"><style>p{}</style><form></form><p onclick="alert()">'
   const setting = '<span data-path="_settings.general.app_timezone"></span>'
   const printer = await openBench({
     templates: [{ ...template, content: harmful + template.content + setting }],
@@ -109,7 +110,7 @@ test('a member writes a template with variables and a table, and prints it', asy
     '1799.4',
   ])
   await text.getByText('Africa/Cairo').waitFor()
-  expect(await text.innerHTML()).not.toMatch(/onload|onclick/)
+  expect(await text.innerHTML()).not.toMatch(/onload|onclick|<style|<form/)
   expect(await printer.title()).toBe('Workbench')
   const pdf = await openedBy(printer, () => printer.getByRole('button', { name: 'Print' }).click())
   expect(pagesOf(pdf)).toBe(3)

@@ -1,6 +1,7 @@
 import { getTableColumns, is, SQL, sql } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import sanitizeHtml from 'sanitize-html'
+import { allowedAttributes, allowedTags } from '@contract/markup'
 import { isTruthy } from '@contract/values'
 import { markOf } from './columns'
 import type { Context } from './context'
@@ -8,21 +9,9 @@ import { asDay } from './dates'
 import { asDate, asList, asNumber, asObject } from './query'
 import { invalid, type FieldErrors } from './refusal'
 
-/** The one list of markup that stored texts may hold. */
 const allowedMarkup: sanitizeHtml.IOptions = {
-  allowedTags: [
-    ...sanitizeHtml.defaults.allowedTags,
-    ...['img', 'del', 'ins', 'font', 'center', 'figure', 'figcaption', 'h1', 'h2'],
-  ],
-  allowedAttributes: {
-    '*': ['class', 'style', 'dir', 'align', 'title', 'data-*', 'readonly', 'contenteditable'],
-    a: ['href', 'target', 'rel'],
-    img: ['src', 'alt', 'width', 'height'],
-    font: ['color', 'size', 'face'],
-    td: ['colspan', 'rowspan', 'width'],
-    th: ['colspan', 'rowspan', 'width'],
-    table: ['border', 'cellpadding', 'cellspacing', 'width'],
-  },
+  allowedTags,
+  allowedAttributes: { '*': allowedAttributes },
   allowedSchemesByTag: { img: ['http', 'https', 'data', 'blob'] },
 }
 

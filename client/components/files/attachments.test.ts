@@ -1,3 +1,4 @@
+import useVuelidate from '@vuelidate/core'
 import { beforeEach, expect, test } from 'vitest'
 import { h, nextTick } from 'vue'
 import { installMixin } from '@/core/mixin'
@@ -102,4 +103,24 @@ test('attaches what is stored up to the limit, and renews what is attached alrea
   await nextTick()
   widgets[0].querySelector<HTMLElement>('.remove')!.click()
   expect(attached.map(({ id }) => id)).toEqual([2, 3])
+})
+
+test('a form is not saved while one of its own files is on its way', async () => {
+  let check!: () => Promise<boolean>
+  const form = {
+    setup() {
+      const validation = useVuelidate()
+      check = () => validation.value.$validate()
+      return () => h(FileManagerAttachments)
+    },
+  }
+  const shown = mount(form, {}, {}, { install: installMixin })
+  unmount = shown.unmount
+  const { uploadList } = useFileManagerStore()
+  uploadList.push({ id: 'of another page', file: fileOf('other.pdf'), state: 'pending', progress: 0 })
+  expect(await check()).toBe(true)
+  give('drop', shown.root.querySelector('.file-uploader')!, [fileOf('offer.pdf')])
+  expect(await check()).toBe(false)
+  uploadList[1].status = 'success'
+  expect(await check()).toBe(true)
 })

@@ -1,9 +1,10 @@
+import { allowedAttributes, allowedTags } from '@contract/markup'
 import { shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
 
 /** The only way by which stored HTML reaches the page; loaded when there is some. */
 export const loadSanitizer = async () => {
   const { default: purifier } = await import('dompurify')
-  return (html: string) => purifier.sanitize(html)
+  return (html: string) => purifier.sanitize(html, { ALLOWED_TAGS: allowedTags, ALLOWED_ATTR: allowedAttributes })
 }
 
 export const sanitizeHtml = async (html: string | null | undefined) => (html ? (await loadSanitizer())(html) : '')

@@ -1,0 +1,13 @@
+const words = (...lines: string[]) => lines.join(' ').split(' ')
+
+/** The markup that a stored text may hold: the server cleans by it what it keeps, the client what it shows. */
+export const allowedTags = words(
+  'h1 h2 h3 h4 h5 h6 p div span br hr pre blockquote center address section article aside header footer',
+  'a b strong i em u s del ins small sub sup mark code kbd q cite abbr time font bdi bdo wbr',
+  'ul ol li dl dt dd img figure figcaption table caption colgroup col thead tbody tfoot tr th td',
+)
+
+export const allowedAttributes = words(
+  'class style dir align title data-* readonly contenteditable href target rel src alt width height',
+  'color size face start colspan rowspan border cellpadding cellspacing',
+)
