@@ -114,5 +114,5 @@ test('a member walks with the phone, seen by the owner at once and remembered', 
   await map.getByText('Today', { exact: true }).click()
   await map.getByRole('button', { name: 'Select', exact: true }).click()
   await map.getByRole('button', { name: 'Filter', exact: true }).click()
-  await map.getByText(/\([1-9]\d* results?\)/).waitFor()
+  await map.getByText(/\([1-9]\d* Results?\)/).waitFor()
 })
