@@ -75,7 +75,7 @@ it('asks with the usual words and only the buttons that do something', async () 
   await pass(100)
   const dialog = document.querySelector('.n-dialog')!
   expect(dialog.textContent).toContain('shared.confirm')
-  expect(dialog.textContent).toContain('shared.are_you_sure_about_that?')
+  expect(dialog.textContent).toContain('shared.are_you_sure_about_that' + 'shared.question_mark')
   expect(dialog.querySelectorAll('button')).toHaveLength(1)
   expect(dialog.querySelector('.n-dialog__close')).toBeNull()
   button('shared.ok')!.click()
