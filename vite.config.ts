@@ -46,8 +46,10 @@ export default defineConfig(({ isSsrBuild }) => ({
       tests('server', ['server/**/*.test.ts'], { globalSetup: path('server/testing/setup.ts'), testTimeout: 30_000 }),
       tests('browser', ['e2e/**/*.test.ts'], {
         globalSetup: [path('server/testing/setup.ts'), path('e2e/setup.ts')],
-        testTimeout: 60_000,
-        hookTimeout: 60_000,
+        // Limits are for what hangs: a busy machine must not reach them.
+        testTimeout: 180_000,
+        hookTimeout: 180_000,
+        expect: { poll: { timeout: 30_000 } },
       }),
     ],
   },

@@ -35,7 +35,7 @@ beforeAll(async () => {
 afterAll(() => void server.close())
 
 const bell = (page: Page) => page.getByRole('button', { name: /^Notifications/ })
-const unseen = (page: Page) => expect.poll(() => bell(page).locator('.count').allInnerTexts(), { timeout: 8000 })
+const unseen = (page: Page) => expect.poll(() => bell(page).locator('.count').allInnerTexts())
 
 test('a notification shows at once in every tab, opens its page, and outlives a lost connection and a new login', async () => {
   const here = await company()

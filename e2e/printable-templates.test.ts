@@ -39,7 +39,7 @@ const openBench = async (kept: object, locale: 'en' | 'ar' = 'en', width?: numbe
 /** The document that a click opens in a window of its own. */
 const openedBy = async (page: Page, click: () => Promise<void>) => {
   const [view] = await Promise.all([page.context().waitForEvent('page'), click()])
-  await expect.poll(() => view.url(), { timeout: 30_000 }).toMatch(/^blob:/)
+  await expect.poll(() => view.url()).toMatch(/^blob:/)
   const bytes = await page.evaluate(
     async address => [...new Uint8Array(await (await fetch(address)).arrayBuffer())],
     view.url(),

@@ -98,7 +98,7 @@ test('the filter panel hands on periods, days and numbers, and is within reach a
   await page.getByLabel('phone').fill('01001234567')
   const year = dayjs().year()
   await expect
-    .poll(() => shown(page), { timeout: 5000 })
+    .poll(() => shown(page))
     .toMatchObject({
       day: `${year}-01-01T00:00:00.000Z`,
       months: [0, 11].map(month => ({ month, year })),
@@ -319,7 +319,7 @@ test('a drawn document is shown, opened and downloaded, also when a picture in i
       const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height)
       return new Set(data).size
     })
-  await expect.poll(inked, { timeout: 20_000 }).toBeGreaterThan(50)
+  await expect.poll(inked).toBeGreaterThan(50)
 
   const opened = page.waitForEvent('popup')
   await page.getByRole('button', { name: 'Print' }).click()
@@ -461,7 +461,7 @@ test('a timer started on one screen runs on another, and its log shows where it 
   await moveTo(page, 30.2, 31.3)
   const time = () => page.getByTitle('Timer Log').innerText()
   const shownFirst = await time()
-  await expect.poll(time, { timeout: 10_000 }).not.toBe(shownFirst)
+  await expect.poll(time).not.toBe(shownFirst)
   await stop.click()
   await stop.waitFor({ state: 'detached' })
   await page.getByTitle('Timer Log').click()

@@ -23,6 +23,7 @@ export const openChannels = (
   { clientApiKey, apiHost }: RealtimeServer,
 ) => {
   const sessions = new Map<string, ChannelSession>()
+  let closed = false
   const { hostname, port, protocol } = new URL(apiHost)
 
   const authorize = async (socket_id: string, channel_name: string) => {
@@ -49,11 +50,13 @@ export const openChannels = (
     // With "wss" too, a plain server that is slow to answer would be tried by TLS, which it does not speak.
     enabledTransports: ['ws'],
     channelAuthorization: {
-      customHandler: ({ socketId, channelName }, callback) =>
-        void authorize(socketId, channelName).then(
-          granted => callback(null, granted),
-          failure => callback(failure, null),
-        ),
+      customHandler({ socketId, channelName }, callback) {
+        if (closed) return
+        authorize(socketId, channelName).then(
+          granted => closed || callback(null, granted),
+          failure => closed || callback(failure, null),
+        )
+      },
     },
   })
 
@@ -81,8 +84,10 @@ export const openChannels = (
       subscribe(name, begin)
     },
     close() {
+      closed = true
       sessions.clear()
-      client.disconnect()
+      // The library sends a moment after it is told to; what has been said last must still leave.
+      setTimeout(() => client.disconnect())
     },
   }
 }
