@@ -23,8 +23,15 @@ const shape = (page: Page) =>
 const drag = async (page: Page, name: string, near: string, right: number, down: number) => {
   await card(page, name).locator('.drag-handle').hover()
   await page.mouse.down()
-  const { x, y } = (await card(page, near).boundingBox())!
-  await page.mouse.move(x + right, y + down, { steps: 5 })
+  // Near its edges the chart moves under the hand, which follows until it rests.
+  const drift = async () => {
+    const { x, y } = (await card(page, near).boundingBox())!
+    await page.mouse.move(x + right, y + down, { steps: 5 })
+    await page.evaluate('new Promise(drawn => requestAnimationFrame(() => requestAnimationFrame(drawn)))')
+    const now = (await card(page, near).boundingBox())!
+    return Math.hypot(now.x - x, now.y - y)
+  }
+  await expect.poll(drift).toBe(0)
   await page.mouse.up()
 }
 
