@@ -9,6 +9,8 @@ import { seedCentral } from './modules/central'
 import { seedCommon } from './modules/common/seed'
 import { branches } from './modules/common/tables'
 import { seedCustomers } from './modules/customers/seed'
+import { seedItems } from './modules/items/seed'
+import { seedSuppliers } from './modules/suppliers/seed'
 import { settings } from './modules/settings/tables'
 import { seedLocations } from './modules/locations/seed'
 import { seedTeam } from './modules/team/seed'
@@ -17,7 +19,14 @@ import { tenants } from './modules/tenancy/tables'
 import type { ServerSettings } from './settings'
 
 /** In the order in which the apps build on each other. */
-const seeds: ((seeding: Seeding) => Promise<void>)[] = [seedTeam, seedCommon, seedCustomers, seedLocations]
+const seeds: ((seeding: Seeding) => Promise<void>)[] = [
+  seedTeam,
+  seedCommon,
+  seedCustomers,
+  seedSuppliers,
+  seedItems,
+  seedLocations,
+]
 
 const letters = 'abcdefghjkmnpqrstuvwxyzABCDEFGHJKLMNPQRSTUVWXYZ23456789'
 const newPassword = () => `${Array.from({ length: 12 }, () => letters[randomInt(letters.length)]).join('')}-7K`

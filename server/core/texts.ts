@@ -66,6 +66,7 @@ const texts = {
   wrong: ['{field} is not valid', 'قيمة حقل {field} غير صحيحة'],
   missing_record: ['{field}: the selected record does not exist', '{field}: السجل المختار غير موجود'],
   too_short: ['{field} needs at least 8 characters', 'يجب ألا يقل حقل {field} عن 8 أحرف'],
+  above_zero: ['{field} must be above 0', 'يجب أن تكون قيمة حقل {field} أكبر من 0'],
   only_once: ['{field} can be selected only once', 'يمكن اختيار {field} مرة واحدة فقط'],
   taken: ['{field} is already in use', 'قيمة حقل {field} مستخدمة بالفعل'],
 } as const satisfies Record<string, readonly [en: string, ar: string]>

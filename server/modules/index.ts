@@ -9,10 +9,12 @@ import central from './central'
 import common from './common'
 import customers from './customers'
 import files from './files'
+import items from './items'
 import locations from './locations'
 import printing from './printing'
 import realtime from './realtime'
 import settings from './settings'
+import suppliers from './suppliers'
 import team from './team'
 import tenancy from './tenancy'
 import timers from './timers'
@@ -25,6 +27,8 @@ export const endpoints: Endpoint[] = [
   ...settings,
   ...common,
   ...customers,
+  ...suppliers,
+  ...items,
   ...team,
   ...central,
   ...files,

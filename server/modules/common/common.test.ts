@@ -83,6 +83,13 @@ test('the exchange rate in force is the newest that has begun, whichever way rou
     expect((await owner.post(path, { from_currency, to_currency, rate, starts_at })).status).toBe(200)
   expect((await owner.get(`${path}/USD`)).body.data.rate).toBe(48.6)
   expect((await owner.get(`${path}/SAR`)).body.data.rate).toBe(12.5)
+  expect((await owner.get(`${path}/USD?date=2024-12-31`)).body.data.rate).toBe(30)
+  expect((await owner.get(`${path}/USD?date=2025-01-01`)).body.data.rate).toBe(48.6)
+  expect((await owner.get(`${path}/USD?date=2023-12-31`)).body.data).toBeNull()
+  for (const wrong of [{ rate: 0 }, { rate: 1e-9 }, { to_currency: 'USD' }]) {
+    const refused = await owner.post(path, { from_currency: 'USD', to_currency: 'EGP', rate: 50, ...wrong })
+    expect(Object.keys(refused.body.errors)).toEqual(Object.keys(wrong))
+  }
   expect((await (await member()).post(path, { rate: 1 })).status).toBe(403)
 })
 

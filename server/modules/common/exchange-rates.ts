@@ -1,8 +1,10 @@
-import { and, desc, inArray, lte } from 'drizzle-orm'
+import { valueCasts } from '@contract/values'
+import { and, desc, eq, gt, lte, or } from 'drizzle-orm'
 import type { Context } from '../../core/context'
+import { asBorder } from '../../core/dates'
 import { get } from '../../core/endpoint'
-import { record } from '../../core/record'
-import { notFound, type FieldErrors } from '../../core/refusal'
+import { record, type RecordFrom } from '../../core/record'
+import { invalid, notFound, type FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { currencies } from '../central/tables'
 import { settingValue } from '../settings/values'
@@ -12,39 +14,62 @@ const path = 'modules/common/resources/currency-exchange-rates'
 const right = 'common_modify_currency_exchange_rates'
 
 const exchangeRateRecord = record(rates)
+export type ExchangeRate = RecordFrom<typeof exchangeRateRecord>
 
-const check = async ({ db }: Context, values: Record<string, any>) => {
-  const named = ['from_currency', 'to_currency'].filter(field => field in values)
-  const codes = named.map(field => values[field])
-  const found = codes.length ? await db.select().from(currencies).where(inArray(currencies.code, codes)) : []
+export const isCurrency = async ({ db }: Pick<Context, 'db'>, code: string) =>
+  (await db.select().from(currencies).where(eq(currencies.code, code))).length > 0
+
+/** The company's own currency. */
+export const baseCurrency = async (context: Pick<Context, 'db'>) =>
+  (await settingValue<string>(context, 'general', 'app_currency')) || 'EGP'
+
+/** The smallest that the column keeps: anything less would be stored as 0. */
+const smallestRate = 1e-8
+
+const check = async (context: Context, values: Record<string, any>, before?: Record<string, any>) => {
   const errors: FieldErrors = {}
-  for (const field of named) if (!found.some(({ code }) => code === values[field])) errors[field] = 'wrong'
-  if (values.rate < 0) errors.rate = 'wrong'
+  const { from_currency, to_currency, rate } = { ...before, ...values }
+  if (from_currency === to_currency) errors.to_currency = 'only_once'
+  for (const field of ['from_currency', 'to_currency'])
+    if (field in values && !(await isCurrency(context, values[field]))) errors[field] = 'wrong'
+  if (rate < smallestRate) errors.rate = 'above_zero'
   return errors
 }
 
-/**
- * What one unit of a currency is worth in the company's own now: the newest rate between the two that has begun. One
- * that was entered the other way round is turned.
- */
-export const currentRate = async (context: Context, currency: string) => {
-  const own = (await settingValue<string>(context, 'general', 'app_currency')) || 'EGP'
-  const pair = [currency.toUpperCase(), own]
+type Asker = Pick<Context, 'db' | 'timezoneOffset'>
+
+/** The newest rate between two currencies that has begun by then. One that was entered the other way round is turned. */
+const rateInForce = async (context: Asker, from: string, to: string, when: Date | string) => {
+  const moment = asBorder(when, context, true)
+  if (!moment) throw invalid({ date: 'wrong' })
+  const between = (one: string, other: string) => and(eq(rates.from_currency, one), eq(rates.to_currency, other))
   const [found] = await context.db
-    .select()
+    .select({ id: rates.id, from_currency: rates.from_currency, rate: rates.rate, starts_at: rates.starts_at })
     .from(rates)
-    .where(and(inArray(rates.from_currency, pair), inArray(rates.to_currency, pair), lte(rates.starts_at, new Date())))
+    .where(and(or(between(from, to), between(to, from)), gt(rates.rate, 0), lte(rates.starts_at, moment)))
     .orderBy(desc(rates.starts_at), desc(rates.id))
     .limit(1)
-  if (!found || found.from_currency === found.to_currency) return null
-  const rate = found.from_currency === own && found.rate ? Number((1 / found.rate).toPrecision(10)) : found.rate
-  const [stored] = await exchangeRateRecord.complete(context, [found])
-  return { ...stored, from_currency: pair[0], to_currency: own, rate }
+  if (!found) return null
+  const rate = found.from_currency === from ? found.rate : valueCasts.number(1 / found.rate, 8)
+  return { ...found, from_currency: from, to_currency: to, rate }
 }
 
+/**
+ * What one unit of a currency is worth in the company's own at a moment, or at the end of a day ("2026-03-31"): 1 for
+ * its own, null where no rate had begun by then.
+ */
+export const rateOn = async (context: Asker, currency: string, when: Date | string = new Date()) => {
+  const base = await baseCurrency(context)
+  return currency === base ? 1 : ((await rateInForce(context, currency, base, when))?.rate ?? null)
+}
+
+/** A stored rate by its id, or by a currency's code the one in force: now, or on the `date` asked for. */
 const show = async (context: Context) => {
   const { id } = context.params
-  if (!/^\d+$/.test(id)) return { data: await currentRate(context, id) }
+  if (!/^\d+$/.test(id)) {
+    const when = context.query.date || new Date()
+    return { data: await rateInForce(context, id.toUpperCase(), await baseCurrency(context), when) }
+  }
   const data = await exchangeRateRecord.find(context, id)
   if (!data) throw notFound()
   return { data }

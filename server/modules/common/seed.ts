@@ -1,3 +1,4 @@
+import { valueCasts } from '@contract/values'
 import { sql } from 'drizzle-orm'
 import type { Seeding } from '../../core/seeding'
 import { states } from '../central/tables'
@@ -13,6 +14,10 @@ const places = [
   ['Smouha', 'سموحة', 'Alexandria'],
   ['Sidi Gaber', 'سيدي جابر', 'Alexandria'],
 ]
+
+const dollarByMonth = [50.8, 50.3, 50.6, 50.55, 51.1, 49.9, 49.7, 49.3, 48.5, 48.1, 47.6, 47.9, 48.6]
+/** These keep their worth in dollars. */
+const inDollars = { USD: 1, JOD: 1.4104, SAR: 0.2665 }
 
 export const seedCommon = async ({ db, daysAgo }: Seeding) => {
   const provinces = new Map(
@@ -33,8 +38,14 @@ export const seedCommon = async ({ db, daysAgo }: Seeding) => {
   await db.insert(shippingCompanies).values([{ name: 'Delta Express' }, { name: 'Canal Cargo' }])
   await db.insert(filters).values([{ name: 'Wholesale' }, { name: 'Retail' }])
   await db.insert(tags).values([{ name: 'VIP' }, { name: 'New' }])
-  await db.insert(currencyExchangeRates).values([
-    { from_currency: 'USD', to_currency: 'EGP', rate: 48.6, starts_at: daysAgo(30) },
-    { from_currency: 'SAR', to_currency: 'EGP', rate: 12.95, starts_at: daysAgo(30) },
-  ])
+  await db.insert(currencyExchangeRates).values(
+    dollarByMonth.flatMap((dollar, month) =>
+      Object.entries(inDollars).map(([from_currency, worth]) => ({
+        from_currency,
+        to_currency: 'EGP',
+        rate: valueCasts.number(dollar * worth),
+        starts_at: daysAgo(390 - month * 30),
+      })),
+    ),
+  )
 }

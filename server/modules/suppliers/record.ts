@@ -1,0 +1,30 @@
+import { asc, desc } from 'drizzle-orm'
+import { many, one, record, type RecordFrom } from '../../core/record'
+import { userRecord } from '../auth/users'
+import { areaRecord } from '../common/areas'
+import { attachedFiles } from '../files/record'
+import { memberRecord } from '../team/members'
+import { supplierContacts, suppliers } from './tables'
+
+const contactRecord = record(supplierContacts)
+
+/** A supplier as documents carry it. Its primary contact comes first, and gives the address. */
+export const shortSupplier = record(suppliers, {
+  contacts: many(
+    () => contactRecord,
+    'supplier_id',
+    ({ is_primary, id }) => [desc(is_primary), asc(id)],
+  ),
+  address: (_context, _rows, records) => records.map(({ contacts }): string | null => contacts[0]?.address ?? null),
+})
+
+export const supplierRecord = record(suppliers, {
+  ...shortSupplier.fields,
+  area: one('area_id', () => areaRecord),
+  member: one('member_id', () => memberRecord),
+  user: one('user_id', () => userRecord),
+  files: attachedFiles(suppliers),
+})
+
+export type Supplier = RecordFrom<typeof supplierRecord>
+export type ShortSupplier = RecordFrom<typeof shortSupplier>

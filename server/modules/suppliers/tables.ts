@@ -1,0 +1,41 @@
+import { modelClass } from '@contract/models'
+import { text } from 'drizzle-orm/pg-core'
+import { email, flag, json, ref, secret, table } from '../../core/columns'
+import { users } from '../auth/tables'
+import { areas } from '../common/tables'
+import type { ContactPhone } from '../customers/tables'
+import { members } from '../team/tables'
+
+export const suppliers = table(
+  'suppliers',
+  {
+    name: text().notNull(),
+    type: text({ enum: ['products', 'services'] })
+      .notNull()
+      .default('products'),
+    currency: text().notNull(),
+    area_id: ref(() => areas).notNull(),
+    location: text(),
+    commercial_record: text(),
+    tax_card: text(),
+    website: text(),
+    notes: text(),
+    user_id: ref(() => users, 'set null'),
+    /** Who has entered the supplier. */
+    member_id: ref(() => members, 'set null'),
+  },
+  { model: modelClass.supplier },
+)
+
+export const supplierContacts = table('supplier_contacts', {
+  supplier_id: ref(() => suppliers, 'cascade').notNull(),
+  is_primary: flag(),
+  name: text().notNull(),
+  contact_phone: json<ContactPhone>().notNull(),
+  number: secret(text()).notNull(),
+  email: email(),
+  job_title: text(),
+  national_id: text(),
+  address: text(),
+  location: text(),
+})
