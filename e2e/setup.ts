@@ -12,7 +12,7 @@ declare module 'vitest' {
 
 export default async (project: TestProject) => {
   const ownerPassword = 'Nile-River-26'
-  const suite = await startSuite({ OWNER_PASSWORD: ownerPassword })
+  const suite = await startSuite({ OWNER_PASSWORD: ownerPassword, SAMPLE_PASSWORD: ownerPassword })
   project.provide('suiteAddress', suite.address)
   project.provide('ownerPassword', ownerPassword)
   project.provide('mailFolder', suite.mails)

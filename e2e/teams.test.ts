@@ -89,16 +89,16 @@ test('the owner adds a team and moves teams about, and a card that is saved mean
   await drag(page, 'Support', 'Warehouse', 100, 300)
   await chart('Human Resources Warehouse(Support))')
   await drag(page, 'Finance', 'Sales', 10, 40)
-  await chart('Nile Trading(Finance Sales Human')
+  await chart('Nile Trading(Finance Sales(Representatives) Human')
 
   await card(page, 'Sales').getByTitle('Add a sub-team').click()
   await page.getByPlaceholder('Name').fill('Export')
   await page.keyboard.press('Enter')
-  await chart('Finance Sales(Export) Human Resources Warehouse(Support))')
+  await chart('Finance Sales(Representatives Export) Human Resources Warehouse(Support))')
   // Into the free room of the top row.
   const [frame, root] = [await page.locator('.chart').boundingBox(), await card(page, 'Nile Trading').boundingBox()]
   await drag(page, 'Warehouse', 'Nile Trading', frame!.x + 60 - root!.x, 40)
-  const moved = 'Warehouse(Support) Nile Trading(Finance Sales(Export) Human Resources)'
+  const moved = 'Warehouse(Support) Nile Trading(Finance Sales(Representatives Export) Human Resources)'
   await chart(moved)
 
   await page.getByRole('button', { name: 'Edit Team Structure' }).click()

@@ -122,7 +122,7 @@ const benchList = async (suite: Place, browser: Browser) => {
 }
 
 const benchClient = async () => {
-  const suite = await startSuite({ OWNER_PASSWORD: password })
+  const suite = await startSuite({ OWNER_PASSWORD: password, SAMPLE_PASSWORD: password })
   const browser = await chromium.launch({
     executablePath: chromiumProgram(),
     args: ['--disable-background-networking'],

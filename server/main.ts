@@ -13,12 +13,14 @@ import { resumeEvery, resumeQueues } from './core/queue'
 import { firebaseDriver, push } from './core/push'
 import { serveRealtime } from './core/realtime'
 import { endpoints } from './modules'
-import { seedFirstCompany } from './seed'
+import { meetNeedsOfAll } from './companies/install'
+import { seedFirstCompany } from './companies/sample'
 import { serverSettings as settings } from './settings'
 
 if (!settings.DATABASE_URL) claimFolder(settings.DATA_DIR)
 const database = await openDatabase(settings.DATABASE_URL || join(settings.DATA_DIR, 'database'))
 const company = await seedFirstCompany(database, settings)
+await meetNeedsOfAll(database)
 
 if (settings.PUSH_ACCOUNT) push.send = firebaseDriver(JSON.parse(readFileSync(settings.PUSH_ACCOUNT, 'utf8')))
 if (settings.MAIL_FOLDER) drivers.mail = mailFolder(settings.MAIL_FOLDER)
@@ -37,6 +39,9 @@ const server = serve({ fetch: suite.fetch, port: Number(settings.PORT) }, ({ por
     ['Company', company.subdomain],
     ['Owner', company.email],
     ...(company.password ? [['Password', `${company.password}  (shown only now)`]] : []),
+    ...(company.samplePassword
+      ? [['Others', `${company.samplePassword}  (mona@demo.example and her colleagues)`]]
+      : []),
   ]
   console.log(lines.map(([name, value]) => `${name.padEnd(12)}${value}`).join('\n'))
 })

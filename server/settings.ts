@@ -6,6 +6,10 @@ export const serverSettingDefinitions = {
   DEMO_SUBDOMAIN: ['demo', 'name of the company that the first start creates'],
   OWNER_EMAIL: ['owner@demo.example', "the demo owner's e-mail"],
   OWNER_PASSWORD: ['', "the demo owner's password at the first start; empty: a new one is made and printed"],
+  SAMPLE_PASSWORD: [
+    '',
+    "password of the sample company's other people at the first start; empty: a new one is made and printed",
+  ],
   PUBLIC_URL: ['', 'address under which people reach the suite, for links in mails; empty: the local address'],
   TRUST_PROXY: ['', '`1`: a reverse proxy stands in front and names the caller in `X-Forwarded-For`'],
   SECRET_KEY: ['', 'encrypts stored credentials of outside services; empty: a key file in the data folder'],

@@ -46,10 +46,8 @@ const fromDatabase = (error: any): unknown => {
 }
 
 const refusalBody = (refusal: Refusal, locale: Locale) => {
-  const text = (value: Refusal['text'], field?: string) =>
-    typeof value === 'string' ? say(locale, value, field) : value.text
-  const errors = Object.entries(refusal.errors ?? {}).map(([field, error]) => [field, [text(error, field)]])
-  return { message: text(refusal.text), errors: Object.fromEntries(errors), ...refusal.extra }
+  const errors = Object.entries(refusal.errors ?? {}).map(([field, error]) => [field, [say(locale, error, field)]])
+  return { message: say(locale, refusal.text), errors: Object.fromEntries(errors), ...refusal.extra }
 }
 
 /** Phones mark every query and body with a field that means nothing. */

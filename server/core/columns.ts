@@ -57,12 +57,27 @@ export const secret = <B extends PgColumnBuilderBase>(builder: B) => mark(builde
 export const ref = (refersTo: () => PgTable, onDelete: ColumnMark['onDelete'] = 'restrict') =>
   mark(integer(), { refersTo, onDelete })
 
+/**
+ * The id of a record of an app further up, which this one may not import: a payment's order. That app says which
+ * records are meant, by `completeRef(payments.order_id, orders)` beside its table.
+ */
+export const refAbove = (onDelete: ColumnMark['onDelete'] = 'restrict') => mark(integer(), { onDelete })
+
+export const completeRef = (column: PgColumn, target: PgTable) => {
+  const meaning = markOf(column)
+  if (!meaning.onDelete || meaning.refersTo) throw new Error(`"${column.name}" is no open reference`)
+  meaning.refersTo = () => target
+}
+
+/** The present, unless the transaction says that it is another moment. */
+const present = sql`coalesce(nullif(current_setting('app.backdated', true), '')::timestamptz, now())`
+
 const own = () => ({
   id: integer().generatedByDefaultAsIdentity().notNull(),
-  created_at: moment().notNull().defaultNow(),
+  created_at: moment().notNull().default(present),
   updated_at: moment()
     .notNull()
-    .defaultNow()
+    .default(present)
     .$onUpdate(() => new Date()),
 })
 

@@ -31,6 +31,8 @@ export interface Context {
   locale: Locale
   /** Minutes that the caller's clock is behind UTC. */
   timezoneOffset: number
+  /** The moment that stands in for the present, while the sample company's past is made. Read it by `now(context)`. */
+  backdated?: Date
   branch?: number
   address: string
   header(name: string): string | undefined

@@ -10,6 +10,12 @@ const minute = 60_000
 const hour = 60 * minute
 const day = 24 * hour
 
+export const now = ({ backdated }: Pick<Context, 'backdated'>) => backdated ?? new Date()
+
+/** The day on the caller's calendar. */
+export const today = (context: Caller & Pick<Context, 'backdated'>) =>
+  new Date(now(context).getTime() - context.timezoneOffset * minute).toISOString().slice(0, 10)
+
 const writtenDay = (value: unknown) =>
   typeof value === 'string' ? /^\d{4}-\d\d-\d\d(?!.*Z$)/.exec(value)?.[0] : undefined
 

@@ -1,17 +1,17 @@
-import type { ServerText } from './texts'
+import { say, type ServerText } from './texts'
 
-/** One text a wrong field: a text of the server's own, or one ready to show. */
-export type FieldErrors = Record<string, ServerText | { text: string }>
+/** One text a wrong field. */
+export type FieldErrors = Record<string, ServerText>
 
 /** Ends a request with an answer that tells what is wrong; nothing of the request is kept. */
 export class Refusal extends Error {
   constructor(
     readonly status: 400 | 401 | 403 | 404 | 409 | 413 | 422 | 429 | 502 | 503,
-    readonly text: ServerText | { text: string },
+    readonly text: ServerText,
     readonly errors?: FieldErrors,
     readonly extra?: object,
   ) {
-    super(typeof text === 'string' ? text : text.text)
+    super(typeof text === 'string' ? text : say('en', text))
   }
 }
 

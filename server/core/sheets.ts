@@ -51,9 +51,7 @@ const mostShown = 20
 /** Refuses an import with the wrong field of each row, as many as a person reads. */
 export const refuseRows = ({ locale }: Context, wrong: { number: number; errors: FieldErrors }[]) => {
   const named = wrong.slice(0, mostShown).map(({ number, errors }) => {
-    const texts = Object.entries(errors).map(([field, error]) =>
-      typeof error === 'string' ? say(locale, error, field) : error.text,
-    )
+    const texts = Object.entries(errors).map(([field, error]) => say(locale, error, field))
     return [`row_${number}`, { text: `${say(locale, 'row')} ${number}: ${texts.join(', ')}` }]
   })
   if (named.length) throw invalid(Object.fromEntries(named))

@@ -3,7 +3,23 @@ import english from '../../client/locales/en/shared.json'
 
 export type Locale = 'en' | 'ar'
 
-/** What the server itself says. */
+/** One text in both languages. */
+export type Words = readonly [en: string, ar: string]
+
+/** The texts of an app, for refusals and answers: `new Refusal(409, texts.has_login)`. `{field}` names the wrong field. */
+export const defineTexts = <Name extends string>(given: Record<Name, Words>) => given
+
+/** A text with values in its `{places}`; a name in both languages goes into each in its own. */
+export const filled = (words: Words, values: Record<string, string | number | Record<Locale, string>>): Words => {
+  const fill = (locale: Locale) =>
+    words[side[locale]].replace(/\{(\w+)\}/g, (place, name: string) => {
+      const value = Object.hasOwn(values, name) ? values[name] : place
+      return typeof value === 'object' ? value[locale] : String(value)
+    })
+  return [fill('en'), fill('ar')]
+}
+
+/** What all apps say. */
 const texts = {
   created: ['Created successfully', 'تم الإنشاء بنجاح'],
   updated: ['Saved successfully', 'تم الحفظ بنجاح'],
@@ -69,12 +85,13 @@ const texts = {
   above_zero: ['{field} must be above 0', 'يجب أن تكون قيمة حقل {field} أكبر من 0'],
   only_once: ['{field} can be selected only once', 'يمكن اختيار {field} مرة واحدة فقط'],
   taken: ['{field} is already in use', 'قيمة حقل {field} مستخدمة بالفعل'],
-} as const satisfies Record<string, readonly [en: string, ar: string]>
+} as const satisfies Record<string, Words>
 
-export type ServerText = keyof typeof texts
+/** One that all apps share by its name, an app's own, or one that is ready to show. */
+export type ServerText = keyof typeof texts | Words | { text: string }
 
 /** Fields that the client's shared texts do not name, or name as something else. */
-const fields: Record<string, readonly [en: string, ar: string]> = {
+const fields: Record<string, Words> = {
   adoption_class: [english.customer_adoption_class, arabic.customer_adoption_class],
   app_currency: [english.system_currency, arabic.system_currency],
   apps: [english.applications, arabic.applications],
@@ -105,16 +122,23 @@ const fields: Record<string, readonly [en: string, ar: string]> = {
 
 const side = { en: 0, ar: 1 } as const
 
-const labelsOf = (locale: Locale, shared: Record<string, string>) =>
-  new Map([
-    ...Object.entries(shared),
-    ...Object.entries(fields).map(([field, names]) => [field, names[side[locale]]] as const),
-  ])
-const labels = { en: labelsOf('en', english), ar: labelsOf('ar', arabic) }
+const labels = { en: new Map(Object.entries<string>(english)), ar: new Map(Object.entries<string>(arabic)) }
+
+export const nameFields = (names: Record<string, Words>) => {
+  for (const [field, [en, ar]] of Object.entries(names)) {
+    labels.en.set(field, en)
+    labels.ar.set(field, ar)
+  }
+}
+nameFields(fields)
 
 /** The name of a field as people read it. */
 export const fieldLabel = (locale: Locale, field: string) =>
   labels[locale].get(field) ?? labels[locale].get(field.replace(/_ids?$/, '')) ?? field.replaceAll('_', ' ')
 
-export const say = (locale: Locale, key: ServerText, field?: string): string =>
-  texts[key][side[locale]].replace('{field}', () => (field ? fieldLabel(locale, field) : ''))
+export const say = (locale: Locale, text: ServerText, field?: string): string => {
+  const words = typeof text === 'string' ? texts[text] : text
+  return 'text' in words
+    ? words.text
+    : words[side[locale]].replace('{field}', () => (field ? fieldLabel(locale, field) : ''))
+}

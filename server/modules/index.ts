@@ -1,4 +1,4 @@
-import type { Endpoint } from '../core/endpoint'
+import type { AppModule } from '../core/app-module'
 import account from './account'
 import api from './api'
 import activities from './activities'
@@ -19,25 +19,47 @@ import team from './team'
 import tenancy from './tenancy'
 import timers from './timers'
 
-/** Every endpoint of the suite; an app adds its line here. */
-export const endpoints: Endpoint[] = [
-  ...tenancy,
-  ...auth,
-  ...account,
-  ...settings,
-  ...common,
-  ...customers,
-  ...suppliers,
-  ...items,
-  ...team,
-  ...central,
-  ...files,
-  ...realtime,
-  ...activities,
-  ...approvals,
-  ...printing,
-  ...api,
-  ...audits,
-  ...locations,
-  ...timers,
+/** What all apps share. These may use each other. */
+const shared = [
+  central,
+  tenancy,
+  auth,
+  account,
+  settings,
+  team,
+  common,
+  files,
+  realtime,
+  activities,
+  approvals,
+  printing,
+  api,
+  audits,
+  timers,
 ]
+
+/**
+ * Every app, from the bottom up: one imports only from those before it, which the lint step sees to. Needs and sample
+ * data are made in this order too.
+ */
+export const apps: AppModule[] = [
+  ...shared,
+
+  // The books
+
+  // Whom and what the company trades with
+  customers,
+  suppliers,
+  items,
+
+  // Money and goods on the move
+
+  // The trade
+
+  // Winning and keeping customers
+  locations,
+
+  // Reports over all of it
+]
+
+export const endpoints = apps.flatMap(app => app.endpoints)

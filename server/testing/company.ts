@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { appRegistry, type PermissionKey } from '@contract/apps'
+import { meetNeeds } from '../companies/install'
 import type { createApp } from '../core/app'
 import type { Database } from '../core/database'
 import { hashToken } from '../modules/auth/tokens'
@@ -79,5 +80,7 @@ export const newCompany = async (database: Database, app: ReturnType<typeof crea
     }
   }
 
-  return { tenant, database, member, visitor: caller(app, headers), owner: await member({ is_owner: true }) }
+  const owner = await member({ is_owner: true })
+  await meetNeeds({ database, tenant })
+  return { tenant, database, member, visitor: caller(app, headers), owner }
 }

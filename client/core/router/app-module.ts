@@ -67,6 +67,18 @@ export interface MenuEntry {
   children?: MenuEntry[]
 }
 
+/** A tab of the settings page. That of an app shows where the company has the app. */
+export interface SettingsTab {
+  /** Stands in the address. */
+  name: string
+  /** Message key. */
+  label: string
+  page: () => Promise<{ default: Component }>
+  /** One of these apps is needed; by default one of the app's own. */
+  display_apps?: AppKey[]
+  shown?: () => boolean
+}
+
 /** An app as its `client/modules/<app>/index.ts` declares it. */
 export interface AppModule {
   /** The `module` of the app's routes, as "crm_app": the name of its sidebar tab. */
@@ -85,7 +97,11 @@ export interface AppModule {
   menu?: MenuEntry[]
   /** For customers, in their portal. */
   customerMenu?: MenuEntry[]
+  settingsTabs?: SettingsTab[]
 }
+
+/** What the apps add to the settings page. */
+export const appSettingsTabs: SettingsTab[] = []
 
 /** Types the declaration; the app's root routes take the main layout, a login, and the app's key and apps. */
 export const defineApp = (app: AppModule): AppModule => {
@@ -95,6 +111,7 @@ export const defineApp = (app: AppModule): AppModule => {
     module: app.key,
     display_apps: app.display_apps,
   }
+  for (const tab of app.settingsTabs ?? []) appSettingsTabs.push({ display_apps: app.display_apps, ...tab })
   return { ...app, routes: app.routes.map(route => ({ ...frame, ...route })) }
 }
 

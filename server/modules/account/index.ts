@@ -1,8 +1,11 @@
+import { defineApp } from '../../core/app-module'
 import { post } from '../../core/endpoint'
 import { changeAvatar } from './avatar'
 import { changePassword } from './password'
 
-export default [
+const endpoints = [
   post('account/password', changePassword, { for: 'user', ownTransactions: true }),
   post('account/avatar', changeAvatar, { for: 'user', ownTransactions: true }),
 ]
+
+export default defineApp({ endpoints })

@@ -1,3 +1,4 @@
+import { defineApp } from '../../core/app-module'
 import type { Context } from '../../core/context'
 import { post } from '../../core/endpoint'
 import { readInput } from '../../core/input'
@@ -11,4 +12,6 @@ const track = async (context: Context) => {
   return { data }
 }
 
-export default [post('modules/common/activities/tracks', track, { for: 'person' })]
+const endpoints = [post('modules/common/activities/tracks', track, { for: 'person' })]
+
+export default defineApp({ endpoints })

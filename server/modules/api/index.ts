@@ -1,5 +1,8 @@
+import { defineApp } from '../../core/app-module'
 import './calls'
 import clients from './clients'
 import providers from './providers'
 
-export default [...clients, ...providers]
+const endpoints = [...clients, ...providers]
+
+export default defineApp({ endpoints })

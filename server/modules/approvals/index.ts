@@ -1,5 +1,6 @@
 import { asc, eq } from 'drizzle-orm'
 import { done } from '../../core/answers'
+import { defineApp } from '../../core/app-module'
 import type { Context } from '../../core/context'
 import { put } from '../../core/endpoint'
 import { asId } from '../../core/query'
@@ -33,4 +34,6 @@ const approve = async (context: Context) => {
   return done(context, 'updated', await approvalRecord.find(context, id))
 }
 
-export default [put('modules/common/resources/approvals/{id}/approve', approve, { for: 'person' })]
+const endpoints = [put('modules/common/resources/approvals/{id}/approve', approve, { for: 'person' })]
+
+export default defineApp({ endpoints })

@@ -1,6 +1,7 @@
 import { auditParentKeys } from '@contract/models'
 import { getTableColumns, inArray } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
+import { defineApp } from '../../core/app-module'
 import { kindOf, markOf } from '../../core/columns'
 import { onRecordEvent, type RecordEvent } from '../../core/events'
 import { asIds } from '../../core/query'
@@ -50,7 +51,7 @@ onRecordEvent(async ({ db, user, api_client }, event) => {
   })
 })
 
-export default resource('modules/common/core/audits', auditRecord, {
+const endpoints = resource('modules/common/core/audits', auditRecord, {
   methods: ['list', 'get'],
   fields: [],
   rights: { view: 'admin' },
@@ -63,3 +64,5 @@ export default resource('modules/common/core/audits', auditRecord, {
     },
   },
 })
+
+export default defineApp({ endpoints })

@@ -1,3 +1,4 @@
+import { defineApp } from '../../core/app-module'
 import { get, post } from '../../core/endpoint'
 import { solveCaptcha } from './captcha'
 import { caller } from './identify'
@@ -7,7 +8,7 @@ import { resetPassword, restorePassword } from './password'
 // These wait for a password hash or an outside captcha, and count attempts that a refusal must not undo.
 const outside = { for: 'anyone', ownTransactions: true } as const
 
-export default [
+const endpoints = [
   post('auth/captcha', solveCaptcha, { for: 'anyone' }),
   post('auth/login', login, outside),
   post('auth/login2fa', loginWithCode, outside),
@@ -16,3 +17,5 @@ export default [
   post('auth/logout', logout, { for: 'anyone' }),
   get('auth/user', caller, { for: 'user' }),
 ]
+
+export default defineApp({ endpoints })

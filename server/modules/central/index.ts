@@ -1,4 +1,5 @@
 import { asc, eq } from 'drizzle-orm'
+import { defineApp } from '../../core/app-module'
 import type { Context } from '../../core/context'
 import { get } from '../../core/endpoint'
 import type { Database } from '../../core/database'
@@ -41,7 +42,7 @@ const staticPage = async (context: Context) => {
   return pageIn(context, page)
 }
 
-export default [
+const endpoints = [
   wholeList('industries', async ({ db, locale }) =>
     (await db.select().from(industries).orderBy(asc(industries.id))).map(({ id, name }) => ({
       id,
@@ -66,3 +67,5 @@ export default [
     })),
   ),
 ]
+
+export default defineApp({ endpoints })

@@ -25,6 +25,7 @@ test('there is one default branch at most, and a closed branch stays listed', as
   await owner.delete(at(`branches/${second.id}`))
   expect((await owner.get(at('branches'))).body.data).toMatchObject([
     { name: 'Cairo', active: true, is_default: false },
+    { name: 'Main Branch', active: true, is_default: false },
     { name: 'Alexandria', active: false, is_default: false },
   ])
 })

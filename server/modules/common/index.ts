@@ -1,4 +1,5 @@
 import { asc, eq } from 'drizzle-orm'
+import { defineApp } from '../../core/app-module'
 import type { Context } from '../../core/context'
 import { invalid } from '../../core/refusal'
 import { equals, resource } from '../../core/resource'
@@ -7,6 +8,7 @@ import branches from './branches'
 import exchangeRates from './exchange-rates'
 import filters from './filters'
 import notifications from './notifications'
+import { needs, sample } from './seed'
 import statements from './statements'
 import { namedRecords, shippingCompanies, tags } from './tables'
 import users from './users'
@@ -18,7 +20,7 @@ const inGroup = ({ query }: Context) => {
   return eq(namedRecords.group, String(query.group))
 }
 
-export default [
+const endpoints = [
   ...areas,
   ...branches,
   ...exchangeRates,
@@ -55,3 +57,5 @@ export default [
   }),
   ...resource(at('named-records'), namedRecords, { methods: ['create', 'delete'], fields: ['group', 'name'] }),
 ]
+
+export default defineApp({ endpoints, needs, sample })

@@ -1,8 +1,15 @@
 import { valueCasts } from '@contract/values'
 import { sql } from 'drizzle-orm'
+import type { Context } from '../../core/context'
 import type { Seeding } from '../../core/seeding'
 import { states } from '../central/tables'
-import { areas, currencyExchangeRates, filters, shippingCompanies, tags } from './tables'
+import { areas, branches, currencyExchangeRates, filters, shippingCompanies, tags } from './tables'
+
+export const needs = {
+  first_branch: async ({ db }: Context) => {
+    if (!(await db.$count(branches))) await db.insert(branches).values({ name: 'Main Branch', is_default: true })
+  },
+}
 
 const places = [
   ['Heliopolis', 'مصر الجديدة', 'Cairo'],
@@ -19,7 +26,7 @@ const dollarByMonth = [50.8, 50.3, 50.6, 50.55, 51.1, 49.9, 49.7, 49.3, 48.5, 48
 /** These keep their worth in dollars. */
 const inDollars = { USD: 1, JOD: 1.4104, SAR: 0.2665 }
 
-export const seedCommon = async ({ db, daysAgo }: Seeding) => {
+export const sample = async ({ db, daysAgo }: Seeding) => {
   const provinces = new Map(
     (
       await db

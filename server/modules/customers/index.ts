@@ -1,4 +1,5 @@
 import { and, eq, inArray, or } from 'drizzle-orm'
+import { defineApp } from '../../core/app-module'
 import type { Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
 import { asList, asObject } from '../../core/query'
@@ -15,6 +16,7 @@ import { refuseDuplicate } from './duplicates'
 import fields, { readCustom, withCustomValue } from './fields'
 import { createPortalUser } from './portal-user'
 import { customerRecord, portalCustomer } from './record'
+import { sample } from './seed'
 import { customerContacts, customers, customerTags } from './tables'
 
 const path = 'modules/common/resources/customers'
@@ -124,10 +126,12 @@ const changeOwnRecord = async (context: Context) => {
   return { ...answer, data: await portalCustomer(context, id) }
 }
 
-export default [
+const endpoints = [
   ...fields,
   get(`${path}/phone_number/{number}`, findByNumber),
   post(`${path}/{id}/create-user`, createPortalUser, { can: 'common_update_customers', ownTransactions: true }),
   ...resource(path, customerRecord, options),
   post('account/customer', changeOwnRecord, { for: 'customer' }),
 ]
+
+export default defineApp({ endpoints, sample })

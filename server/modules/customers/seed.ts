@@ -36,7 +36,7 @@ const companies: [string, string, string, ...[string, string, string][]][] = [
   ['معرض الزهراء للسيارات', 'Dokki', 'Olx', ['طارق الشناوي', 'مدير المبيعات', 'tarek@zahraa.example']],
 ]
 
-export const seedCustomers = async ({ db, members, pick, daysAgo, password }: Seeding) => {
+export const sample = async ({ db, members, pick, daysAgo, password }: Seeding) => {
   const [taxOffice, visit] = await db
     .insert(customerFields)
     .values([

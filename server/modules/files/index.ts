@@ -1,4 +1,5 @@
 import { and, count, desc, eq, gt, inArray, isNull, like, or, sql } from 'drizzle-orm'
+import { defineApp } from '../../core/app-module'
 import { takeTurns, transaction, type Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
 import { raise } from '../../core/events'
@@ -107,7 +108,7 @@ const viewByAddress = async (context: Context) => {
   return answerFile(context, await context.database.tenant(tenant, db => findBySlug({ ...context, db })))
 }
 
-export default [
+const endpoints = [
   ...resource(entries, fileRecord, {
     methods: ['list'],
     fields: [],
@@ -132,3 +133,5 @@ export default [
   get('modules/common/fm/view/{slug}', view, { for: 'anyone', ownTransactions: true }),
   get('files/{tenant}/{slug}/{name}', viewByAddress, { central: true }),
 ]
+
+export default defineApp({ endpoints })

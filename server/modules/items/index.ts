@@ -1,8 +1,12 @@
+import { defineApp } from '../../core/app-module'
 import { resource } from '../../core/resource'
 import { itemRecord } from './record'
+import { sample } from './seed'
 
-export default resource('modules/common/resources/items', itemRecord, {
+const endpoints = resource('modules/common/resources/items', itemRecord, {
   methods: ['list', 'get'],
   fields: [],
   search: ['name', 'code'],
 })
+
+export default defineApp({ endpoints, sample })

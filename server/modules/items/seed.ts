@@ -85,7 +85,7 @@ const catalogue: [en: string, ar: string, below: [en: string, ar: string, sample
 
 const starterKit = { 'KBD-01': 1, 'PEN-BL': 1, 'FIL-LV': 8 }
 
-export const seedItems = async ({ db, daysAgo }: Seeding) => {
+export const sample = async ({ db, daysAgo }: Seeding) => {
   const rows: (typeof items.$inferInsert)[] = []
   for (const [en, ar, below] of catalogue) {
     const [main] = await db.insert(itemCategories).values({ name: { en, ar }, pos_module: true }).returning()
@@ -104,15 +104,13 @@ export const seedItems = async ({ db, daysAgo }: Seeding) => {
   }
   const stored = await db.insert(items).values(rows).returning()
   const idOf = (code: string) => stored.find(item => item.code === code)!.id
-  await db
-    .insert(itemIngredients)
-    .values(
-      Object.entries(starterKit).map(([code, quantity]) => ({
-        item_id: idOf('KIT-01'),
-        ingredient_id: idOf(code),
-        quantity,
-      })),
-    )
+  await db.insert(itemIngredients).values(
+    Object.entries(starterKit).map(([code, quantity]) => ({
+      item_id: idOf('KIT-01'),
+      ingredient_id: idOf(code),
+      quantity,
+    })),
+  )
   const units = [...new Set(rows.map(({ unit }) => unit!))]
   await db.insert(namedRecords).values(units.map(name => ({ group: 'item-unit', name })))
 }

@@ -1,8 +1,10 @@
+import { defineApp } from '../../core/app-module'
 import { record, type RecordFrom } from '../../core/record'
 import { during, resource } from '../../core/resource'
 import { channelRules } from '../realtime'
 import { liveLocationRule, ofSeenMembers } from './live'
 import { readPosition } from './position'
+import { sample } from './seed'
 import { memberLocationRecords } from './tables'
 
 channelRules.push(liveLocationRule)
@@ -14,7 +16,7 @@ export type MemberLocationRecord = RecordFrom<typeof locationRecord>
 
 const path = 'modules/crm/member-location-records'
 
-export default [
+const endpoints = [
   ...resource(path, locationRecord, {
     methods: ['list'],
     fields: [],
@@ -37,3 +39,5 @@ export default [
     },
   }),
 ]
+
+export default defineApp({ endpoints, sample })

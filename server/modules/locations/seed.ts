@@ -2,7 +2,7 @@ import type { Seeding } from '../../core/seeding'
 import { memberLocationRecords } from './tables'
 
 /** Yesterday's rounds of the sales team, from the office through the town and back. */
-export const seedLocations = async ({ db, members, random, daysAgo }: Seeding) => {
+export const sample = async ({ db, members, random, daysAgo }: Seeding) => {
   const office = { lat: 30.0596, lon: 31.2173 }
   const steps = 36
   for (const member_id of members.slice(1, 4)) {

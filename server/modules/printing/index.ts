@@ -1,3 +1,4 @@
+import { defineApp } from '../../core/app-module'
 import type { Context } from '../../core/context'
 import { record, type RecordFrom } from '../../core/record'
 import { during, matches, resource } from '../../core/resource'
@@ -14,7 +15,7 @@ const images = ['header_image', 'footer_image', 'watermark_image']
 /** Narrows the list to some members' templates. Whoever prints may choose among all of them. */
 const ofMembers = (_: unknown, context: Context) => recordAccess(context, printableTemplates.member_id)
 
-export default resource('modules/common/printable-templates', templateRecord, {
+const endpoints = resource('modules/common/printable-templates', templateRecord, {
   fields: ['name', 'content', 'target'],
   search: ['name'],
   filters: ['id', 'target'],
@@ -33,3 +34,5 @@ export default resource('modules/common/printable-templates', templateRecord, {
     }
   },
 })
+
+export default defineApp({ endpoints })

@@ -1,5 +1,6 @@
 import { and, eq, gt } from 'drizzle-orm'
 import { notificationChannelName, privateChannel } from '@contract/realtime'
+import { defineApp } from '../../core/app-module'
 import { transaction, type Context } from '../../core/context'
 import { post } from '../../core/endpoint'
 import { openChannel, type ChannelPart } from '../../core/realtime'
@@ -42,4 +43,6 @@ const authorizeChannel = async (context: Context) => {
   return { auth: socket_id }
 }
 
-export default [post('broadcasting/auth', authorizeChannel, { for: 'user' })]
+const endpoints = [post('broadcasting/auth', authorizeChannel, { for: 'user' })]
+
+export default defineApp({ endpoints })

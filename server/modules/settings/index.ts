@@ -2,6 +2,7 @@ import type { SettingDefinition } from '@contract/settings'
 import { sql } from 'drizzle-orm'
 import { isDeepStrictEqual } from 'node:util'
 import { done } from '../../core/answers'
+import { defineApp } from '../../core/app-module'
 import { transaction, type Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
 import { hiddenChange, raise } from '../../core/events'
@@ -77,7 +78,7 @@ const store = async (context: Context, defined: SettingDefinition) => {
   return done(context, 'updated', saved)
 }
 
-export default [
+const endpoints = [
   get(at, async context => ({ data: await readableSettings(context) }), { for: 'user' }),
   post(at, save, { ownTransactions: true }),
   get(`${at}/{name}`, show, { for: 'user' }),
@@ -89,3 +90,5 @@ export default [
   get(signInPath, signInPage, { for: 'anyone', central: true }),
   post(signInPath, completeSignIn, { for: 'anyone', central: true }),
 ]
+
+export default defineApp({ endpoints })

@@ -1,8 +1,12 @@
+import { defineApp } from '../../core/app-module'
 import { resource } from '../../core/resource'
 import { supplierRecord } from './record'
+import { sample } from './seed'
 
-export default resource('modules/common/resources/suppliers', supplierRecord, {
+const endpoints = resource('modules/common/resources/suppliers', supplierRecord, {
   methods: ['list', 'get'],
   fields: [],
   search: ['name'],
 })
+
+export default defineApp({ endpoints, sample })

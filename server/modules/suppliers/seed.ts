@@ -11,7 +11,7 @@ const samples = [
   ['النورس للشحن والتخليص', 'services', 'EGP', 'Sidi Gaber', 'نهى فاروق', 'noha@nawras.example'],
 ] as const
 
-export const seedSuppliers = async ({ db, members: [owner], daysAgo }: Seeding) => {
+export const sample = async ({ db, members: [owner], daysAgo }: Seeding) => {
   const places = new Map((await db.select().from(areas)).map(({ id, name }) => [name.en, id]))
   const stored = await db
     .insert(suppliers)

@@ -4,8 +4,8 @@ import { members, permissionSets, teamMembers, teamNotes, teams } from './tables
 
 const staff = [
   ['Mona', 'Adel', 'female', 'Sales Manager', 'Sales'],
-  ['Karim', 'Fathy', 'male', 'Sales Representative', 'Sales'],
-  ['Sara', 'Mostafa', 'female', 'Sales Representative', 'Sales'],
+  ['Karim', 'Fathy', 'male', 'Sales Representative', 'Representatives'],
+  ['Sara', 'Mostafa', 'female', 'Sales Representative', 'Representatives'],
   ['Youssef', 'Nabil', 'male', 'Accountant', 'Finance'],
   ['Huda', 'Salem', 'female', 'HR Specialist', 'Human Resources'],
   ['Tarek', 'Zaki', 'male', 'Storekeeper', 'Warehouse'],
@@ -22,7 +22,7 @@ const rights = {
   common: ['common_create_customers', 'common_update_customers'],
 }
 
-export const seedTeam = async ({ db, members: ids, branches, pick, daysAgo, password }: Seeding) => {
+export const sample = async ({ db, members: ids, branches, pick, daysAgo, password }: Seeding) => {
   const [set] = await db
     .insert(permissionSets)
     .values({ name: 'Sales team', apps: Object.keys(rights), permissions: rights })
@@ -42,16 +42,19 @@ export const seedTeam = async ({ db, members: ids, branches, pick, daysAgo, pass
       .values({
         user_id: user.id,
         title,
-        ...(department === 'Sales' ? { permission_set_id: set.id } : { apps: ['crm', 'common'], permissions: rights }),
+        ...(department === 'Representatives'
+          ? { permission_set_id: set.id }
+          : { apps: ['crm', 'common'], permissions: rights }),
         branch_id: pick(branches),
         accepted_invite_at: daysAgo(300 - index * 20),
       })
       .returning()
     ids.push(member.id)
     if (!departments.has(department)) {
+      const parent_id = department === 'Representatives' ? departments.get('Sales') : company.id
       const [team] = await db
         .insert(teams)
-        .values({ name: department, parent_id: company.id, position: departments.size })
+        .values({ name: department, parent_id, position: departments.size })
         .returning()
       departments.set(department, team.id)
     }

@@ -1,4 +1,5 @@
 import { eq, sql } from 'drizzle-orm'
+import { defineApp } from '../../core/app-module'
 import { transaction, type Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
 import { acceptTransfer, caller, identify } from '../auth/identify'
@@ -46,8 +47,10 @@ const install = async ({ database, params }: Context) => {
   return state
 }
 
-export default [
+const endpoints = [
   get('tenants/{subdomain}', lookUp, central),
   get('tenants/{subdomain}/install', install, central),
   post('client-logs', storeClientLog, { for: 'anyone', largestBody: 2 ** 20 }),
 ]
+
+export default defineApp({ endpoints })

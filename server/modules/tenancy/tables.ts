@@ -20,6 +20,9 @@ export const tenants = centralTable(
 
 export type Tenant = typeof tenants.$inferSelect
 
+/** Which needs of the apps have been met for the company. */
+export const metNeeds = table('met_needs', { name: text().notNull() }, { unique: [['name']] })
+
 /** What went wrong in people's browsers. */
 export const clientLogs = table('client_logs', {
   user_id: ref(() => users, 'set null'),

@@ -1,5 +1,6 @@
 import { and, desc, eq } from 'drizzle-orm'
 import { done } from '../../core/answers'
+import { defineApp } from '../../core/app-module'
 import type { Context } from '../../core/context'
 import { post } from '../../core/endpoint'
 import { readInput } from '../../core/input'
@@ -50,7 +51,7 @@ const stop = change(async (context, _, running) => {
     .where(eq(timers.id, running.id))
 })
 
-export default [
+const endpoints = [
   post(`${path}/start`, start, { for: 'person' }),
   post(`${path}/stop`, stop, { for: 'person' }),
   ...resource(path, timerRecord, {
@@ -64,3 +65,5 @@ export default [
     order: [desc(timers.started_at), desc(timers.id)],
   }),
 ]
+
+export default defineApp({ endpoints })

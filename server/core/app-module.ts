@@ -1,0 +1,32 @@
+import type { Context } from './context'
+import type { Endpoint } from './endpoint'
+import type { Seeding } from './seeding'
+import { nameFields, type Words } from './texts'
+
+/** Work that comes round by itself, for each company. */
+export interface Routine {
+  everyMinutes: number
+  /** One transaction, in the owner's name. What fails is tried again in the next round. */
+  run(context: Context): Promise<unknown>
+}
+
+/** An app as its `server/modules/<app>/index.ts` declares it. */
+export interface AppModule {
+  endpoints: Endpoint[]
+  /**
+   * What every company needs before it can work with the app. Each is met once a company, in the owner's name: when the
+   * company is installed, or at the first start that knows the need. It is remembered by its name, so what members
+   * delete stays deleted, and what is needed later gets a name of its own.
+   */
+  needs?: Record<string, (context: Context) => Promise<unknown>>
+  /** Fills the sample company, after all needs and after the sample data of the apps below. */
+  sample?(seeding: Seeding): Promise<unknown>
+  routines?: Record<string, Routine>
+  /** How refusals and spreadsheets call fields that the client's `shared` texts do not name. */
+  fieldNames?: Record<string, Words>
+}
+
+export const defineApp = (app: AppModule) => {
+  nameFields(app.fieldNames ?? {})
+  return app
+}
