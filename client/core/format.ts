@@ -1,3 +1,4 @@
+import { decimalsOf } from '@contract/money'
 import { isNumeric, valueCasts } from '@contract/values'
 import dayjs, { type ConfigType } from 'dayjs'
 import { locale, t } from './i18n'
@@ -18,9 +19,7 @@ export interface NumberOptions {
 
 const currentCurrency = (): string => useSettingsStore().currency
 
-const threeDecimals = ['OMR', 'JOD']
-
-export const currencyPrecision = (currency: string = currentCurrency()) => (threeDecimals.includes(currency) ? 3 : 2)
+export const currencyPrecision = (currency: string = currentCurrency()) => decimalsOf(currency)
 
 export const stepPrecision = (currency?: string) => (currencyPrecision(currency) === 3 ? 0.001 : 0.01)
 

@@ -86,6 +86,8 @@ interface TableOptions {
   model?: string
   indexes?: string[][]
   unique?: string[][]
+  /** Statements for what the database itself is to refuse, such as triggers. They must bear being run again. */
+  rules?: string[]
 }
 
 /** Every table of the suite, in the order in which it was described. */

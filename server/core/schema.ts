@@ -77,6 +77,7 @@ export const schema = () => {
     `grant usage on schema public to ${role}`,
     ...described.flatMap(tableStatements),
     ...described.flatMap(referenceStatements),
+    ...described.flatMap(table => tables.get(table)!.rules ?? []).map(rule => rule.replace(/\s+/g, ' ')),
   ].join(';\n')
   return { statements, version: createHash('sha256').update(statements).digest('hex') }
 }

@@ -5,6 +5,7 @@ import activities from './activities'
 import approvals from './approvals'
 import audits from './audits'
 import auth from './auth'
+import books from './books'
 import central from './central'
 import common from './common'
 import customers from './customers'
@@ -46,6 +47,7 @@ export const apps: AppModule[] = [
   ...shared,
 
   // The books
+  books,
 
   // Whom and what the company trades with
   customers,

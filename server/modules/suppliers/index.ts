@@ -1,5 +1,6 @@
 import { defineApp } from '../../core/app-module'
 import { resource } from '../../core/resource'
+import './account'
 import { supplierRecord } from './record'
 import { sample } from './seed'
 

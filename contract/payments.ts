@@ -1,0 +1,17 @@
+/** Ways in which money is received or paid. */
+export const paymentMethods = [
+  'cash',
+  'check',
+  'money_transfer',
+  'deduction_taxes',
+  'earned_discount',
+  'other',
+] as const
+export type PaymentMethod = (typeof paymentMethods)[number]
+
+export const expenseMethods = ['cash', 'check', 'money_transfer', 'other'] as const
+export const expenseTypes = ['none', 'supplier_payment'] as const
+export const checkStatuses = ['collectable', 'under_collect'] as const
+
+/** Withheld taxes and discounts settle a debt without any money changing hands. */
+export const movesMoney = (method?: string | null) => method !== 'deduction_taxes' && method !== 'earned_discount'

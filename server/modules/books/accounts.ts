@@ -1,0 +1,149 @@
+import { and, eq, getTableColumns, inArray, like, sql, type SQL } from 'drizzle-orm'
+import type { PgTable } from 'drizzle-orm/pg-core'
+import { kindOf } from '../../core/columns'
+import { takeTurns, type Context } from '../../core/context'
+import { onRecordEvent } from '../../core/events'
+import { notFound, Refusal } from '../../core/refusal'
+import { standardAccounts, type Role } from './chart'
+import { accounts, journalLines } from './tables'
+import { texts } from './texts'
+
+/** A record of any kind: its class name and its id. */
+export interface Reference {
+  type: string
+  id: number
+}
+
+/** An account by its role in the standard chart, by its id or by its owner. */
+export type AccountRef = Role | number | Reference
+
+export type AccountRow = typeof accounts.$inferSelect
+
+/** One lock for all of a company's money and stock. Every writer, and every check of a due, begins with it. */
+export const holdBooks = (context: Context) => takeTurns(context, 'books')
+
+interface Owners<Row = any> {
+  table: PgTable
+  under: Role
+  describe(row: Row): { name: string; currency?: string | null }
+}
+
+const owners = new Map<string, Owners>()
+
+/**
+ * Lets the records of a table own an account. It is made on first need, follows its owner's name and currency, and
+ * goes with him; once it has lines, neither can be deleted.
+ */
+export const defineAccountOwner = <T extends PgTable>(
+  table: T,
+  under: Role,
+  describe: Owners<T['$inferSelect']>['describe'],
+) => void owners.set(kindOf(table), { table, under, describe })
+
+export const ownsAccounts = (type: string) => owners.has(type)
+
+const ownedBy = ({ type, id }: Reference) => and(eq(accounts.targetable_type, type), eq(accounts.targetable_id, id))
+
+const described = async ({ db }: Context, { type, id }: Reference) => {
+  const { table, describe } = owners.get(type)!
+  const [row] = await db
+    .select()
+    .from(table)
+    .where(eq(getTableColumns(table).id, id))
+  if (!row) throw notFound()
+  const { name, currency = null } = describe(row)
+  return { name: { en: name, ar: name }, currency }
+}
+
+/** A free code under an account: its own and four digits. At the top it is the next number. */
+export const nextAccountCode = async (context: Context, parent?: Pick<AccountRow, 'id' | 'code'>) => {
+  await holdBooks(context)
+  const [prefix, digits] = parent ? [parent.code, 4] : ['', 1]
+  const own = sql`substr(${accounts.code}, ${prefix.length + 1}::int)`
+  const [{ last }] = await context.db
+    .select({ last: sql<number>`coalesce(max(${own}::int), 0)` })
+    .from(accounts)
+    .where(
+      and(
+        parent ? eq(accounts.parent_id, parent.id) : sql`${accounts.parent_id} is null`,
+        like(accounts.code, `${prefix.replace(/[\\%_]/g, '\\$&')}%`),
+        sql`${own} ~ ${`^[0-9]{${digits},8}$`}`,
+      ),
+    )
+  for (let number = last + 1; ; number++) {
+    const code = prefix + String(number).padStart(digits, '0')
+    if (!(await context.db.$count(accounts, eq(accounts.code, code)))) return code
+  }
+}
+
+/** The account of a wallet, customer or supplier, if he has one yet. */
+export const existingAccount = async ({ db }: Context, owner: Reference) =>
+  (await db.select().from(accounts).where(ownedBy(owner))).at(0)
+
+/** The account of a wallet, customer or supplier; it is made if he has none. */
+export const accountOf = async (context: Context, owner: Reference): Promise<AccountRow> => {
+  await holdBooks(context)
+  const existing = await existingAccount(context, owner)
+  if (existing) return existing
+  if (!owners.has(owner.type)) throw notFound()
+  const parent = await findAccount(context, owners.get(owner.type)!.under)
+  const [made] = await context.db
+    .insert(accounts)
+    .values({
+      ...(await described(context, owner)),
+      code: await nextAccountCode(context, parent),
+      parent_id: parent.id,
+      is_debtor: parent.is_debtor,
+      system_account: true,
+      targetable_type: owner.type,
+      targetable_id: owner.id,
+    })
+    .returning()
+  return made
+}
+
+/** Accounts in the order in which they are named. */
+export const findAccounts = async (context: Context, named: AccountRef[]) => {
+  const roles = named.some(account => typeof account === 'string') ? await standardAccounts(context) : undefined
+  const ids: number[] = []
+  for (const account of named)
+    if (typeof account === 'object')
+      ids.push(((await existingAccount(context, account)) ?? (await accountOf(context, account))).id)
+    else ids.push(typeof account === 'string' ? roles![account] : account)
+  const found = await context.db.select().from(accounts).where(inArray(accounts.id, ids))
+  return ids.map(id => {
+    const account = found.find(row => row.id === id)
+    if (!account) throw notFound()
+    return account
+  })
+}
+
+export const findAccount = async (context: Context, named: AccountRef) => (await findAccounts(context, [named]))[0]
+
+export const hasLines = async ({ db }: Context, account: number) =>
+  (await db.select({ id: journalLines.id }).from(journalLines).where(eq(journalLines.account_id, account)).limit(1))
+    .length > 0
+
+/** Pairs `(top_id, id)`: each chosen account with itself and with every account below it. For rolling up. */
+export const withDescendants = (chosen: SQL = sql`true`) => sql`(
+  with recursive tree as (
+    select id as top_id, id from ${accounts} where ${chosen}
+    union select tree.top_id, below.id from ${accounts} below join tree on below.parent_id = tree.id
+  ) select * from tree)`
+
+/** An account's name in the caller's language, for the SQL of reports. */
+export const accountName = ({ locale }: Context) => sql<string>`${accounts.name}->>${sql.raw(`'${locale}'`)}`
+
+onRecordEvent(async (context, { name, table, record }) => {
+  const owner = { type: kindOf(table), id: record.id }
+  if (!owners.has(owner.type) || !['updated', 'deleted'].includes(name)) return
+  const account = await existingAccount(context, owner)
+  if (!account) return
+  if (name === 'updated')
+    return context.db
+      .update(accounts)
+      .set(await described(context, owner))
+      .where(eq(accounts.id, account.id))
+  if (await hasLines(context, account.id)) throw new Refusal(409, texts.has_bookings)
+  await context.db.delete(accounts).where(eq(accounts.id, account.id))
+})

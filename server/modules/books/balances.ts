@@ -1,0 +1,56 @@
+import { decimalsOf, roundMoney } from '@contract/money'
+import { and, eq, inArray, sql, type SQL } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { baseCurrency } from '../common/exchange-rates'
+import { withDescendants, type AccountRow } from './accounts'
+import { rateAt } from './currency'
+import { accounts, journalLines } from './tables'
+
+/** One side of a line in the currency of a statement; lines of other currencies are converted at their day's rate. */
+export const sideIn = (side: 'debit' | 'credit', currency: string, base: string) => {
+  const worth = journalLines[`currency_${side}`]
+  if (currency === base) return sql<number>`${worth}`
+  return sql<number>`case when ${journalLines.currency_code} = ${currency} then ${journalLines[side]}
+    else round(${worth} / ${rateAt(currency, base, sql`journal_lines.date`)}, ${sql.raw(String(decimalsOf(currency)))}) end`
+}
+
+export interface Totals {
+  total_debit: number
+  total_credit: number
+  /** Above zero on the side on which the account grows. */
+  total_amount: number
+}
+
+/**
+ * What stands on accounts and on all below them, in the lines that a condition leaves: in the currency of the account's
+ * owner, else in the company's.
+ */
+export const totalsOf = async (
+  context: Context,
+  rows: Pick<AccountRow, 'id' | 'currency' | 'is_debtor'>[],
+  lines?: SQL,
+): Promise<Totals[]> => {
+  const base = await baseCurrency(context)
+  const sums = new Map<number, { debit: number; credit: number }>()
+  for (const currency of new Set(rows.map(row => row.currency ?? base))) {
+    const ids = rows.filter(row => (row.currency ?? base) === currency).map(({ id }) => id)
+    const found = await context.db
+      .select({
+        id: sql<number>`tree.top_id`,
+        debit: sql`sum(${sideIn('debit', currency, base)})`.mapWith(Number),
+        credit: sql`sum(${sideIn('credit', currency, base)})`.mapWith(Number),
+      })
+      .from(journalLines)
+      .innerJoin(
+        sql`${withDescendants(inArray(accounts.id, ids))} tree`,
+        and(eq(journalLines.account_id, sql`tree.id`), lines),
+      )
+      .groupBy(sql`tree.top_id`)
+    for (const sum of found) sums.set(sum.id, sum)
+  }
+  return rows.map(({ id, currency, is_debtor }) => {
+    const { debit = 0, credit = 0 } = sums.get(id) ?? {}
+    const total_amount = roundMoney(is_debtor ? debit - credit : credit - debit, currency ?? base)
+    return { total_debit: debit, total_credit: credit, total_amount }
+  })
+}

@@ -1,0 +1,19 @@
+import { sql, type SQLWrapper } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { invalid } from '../../core/refusal'
+import { rateOn } from '../common/exchange-rates'
+import { currencyExchangeRates } from '../common/tables'
+import { texts } from './texts'
+
+/** The worth of a unit of a currency at a moment, in SQL. Before its first rate, that one counts. */
+export const rateAt = (currency: string, base: string, moment: SQLWrapper) => sql<number | null>`(
+  select case when from_currency = ${currency} then rate else round(1 / rate, 8) end from ${currencyExchangeRates}
+  where (from_currency, to_currency) in ((${currency}, ${base}), (${base}, ${currency})) and rate > 0
+  order by starts_at > ${moment}, abs(extract(epoch from starts_at - ${moment})), id desc limit 1)`
+
+/** The rate of a date; without one nothing can be booked in that currency. */
+export const requiredRate = async (context: Context, currency: string, date: Date) => {
+  const rate = await rateOn(context, currency, date)
+  if (!rate) throw invalid({ currency: texts.no_rate }, texts.no_rate)
+  return rate
+}

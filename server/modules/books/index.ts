@@ -1,0 +1,16 @@
+import { defineApp } from '../../core/app-module'
+import { standardAccounts } from './chart'
+
+// What the apps use of the books. The screens and endpoints over them belong to finances and accounting.
+export * from './accounts'
+export * from './balances'
+export { standardAccounts, type Role } from './chart'
+export * from './currency'
+export { credit, debit, restTo, reversed, type Line } from './lines'
+export * from './post'
+export * from './record'
+export * from './statement'
+export { journalNotes, type JournalKind } from './titles'
+export * from './wallets'
+
+export default defineApp({ endpoints: [], needs: { 'chart of accounts': standardAccounts } })

@@ -1,0 +1,186 @@
+import { modelClass } from '@contract/models'
+import { splitMoney } from '@contract/money'
+import { and, eq, inArray, sql } from 'drizzle-orm'
+import { nextNumber, workingBranch } from '../../core/branch-numbers'
+import type { Context } from '../../core/context'
+import { invalid } from '../../core/refusal'
+import { baseCurrency } from '../common/exchange-rates'
+import { findAccounts, holdBooks, type AccountRow, type Reference } from './accounts'
+import { requiredRate } from './currency'
+import { balanced, fromMinor, type Line } from './lines'
+import { accounts, costCenters, costShares, journalLines, journals } from './tables'
+import { texts } from './texts'
+import type { JournalKind } from './titles'
+
+type Journal = typeof journals.$inferSelect
+
+export interface Posting {
+  date: Date
+  /** By default where the caller works. */
+  branch_id?: number | null
+  /** By default the company's, and the rate of the date. */
+  currency?: string
+  rate?: number
+  /** For the title: the number that people know the source by, where that is not its id, and its name. */
+  number?: number | string
+  name?: string
+  lines: Line[]
+}
+
+const walletTypes: string[] = [modelClass.treasury, modelClass.bankAccount]
+export const isWalletAccount = (account: AccountRow) => walletTypes.includes(account.targetable_type ?? '')
+
+/** Those of these accounts that stand under income or expenses. */
+const resultAccounts = async ({ db }: Context, ids: number[]) => {
+  const found = await db.select({ id: sql<number>`leaf` }).from(sql`(
+    with recursive above as (
+      select id as leaf, parent_id, role from ${accounts} where id in ${ids}
+      union select above.leaf, parent.parent_id, parent.role from ${accounts} parent join above on parent.id = above.parent_id
+    ) select leaf from above where role in ('income', 'expenses')) results`)
+  return found.map(({ id }) => id)
+}
+
+/** Refuses shares of unknown centers, and those that make more than the whole. */
+export const checkShares = async ({ db }: Context, shares: NonNullable<Line['centers']>, field = 'cost_centers') => {
+  if (!shares.length) return
+  const ids = [...new Set(shares.map(share => share.center_id))]
+  if (shares.some(({ center_id, percentage }) => !Number.isInteger(center_id) || !(percentage >= 0)))
+    throw invalid({ [field]: 'wrong' })
+  if ((await db.$count(costCenters, inArray(costCenters.id, ids))) < ids.length)
+    throw invalid({ [field]: 'missing_record' })
+  if (shares.reduce((sum, share) => sum + share.percentage, 0) > 100.000001)
+    throw invalid({ [field]: texts.shares_exceed }, texts.shares_exceed)
+}
+
+const sides = (units: number, currency: string) =>
+  [fromMinor(Math.max(units, 0), currency), fromMinor(Math.max(-units, 0), currency)] as const
+
+const valuedLines = async (context: Context, lines: Line[], journal: Pick<Journal, 'currency' | 'currency_rate'>) => {
+  if (!lines.length) return []
+  const base = await baseCurrency(context)
+  const named = await findAccounts(
+    context,
+    lines.map(line => line.account),
+  )
+  if (named.some(account => !account.is_branch)) throw invalid({ account_id: texts.main_account }, texts.main_account)
+  const results = await resultAccounts(
+    context,
+    named.map(({ id }) => id),
+  )
+  const valued = balanced(
+    lines.map((line, index) => ({ ...line, on: named[index], isResult: results.includes(named[index].id) })),
+    { currency: journal.currency, rate: journal.currency_rate },
+    base,
+  )
+  if (!valued) throw invalid({ items: texts.unbalanced }, texts.unbalanced)
+  for (const { on, currency, rate, centers = [] } of valued) {
+    if (!(rate > 0)) throw invalid({ currency_rate: 'wrong' })
+    if (isWalletAccount(on) && on.currency !== base && on.currency !== currency)
+      throw invalid({ currency: texts.wallet_currency }, texts.wallet_currency)
+    await checkShares(context, centers)
+  }
+  return valued.map(line => ({ ...line, baseCurrency: base }))
+}
+
+const storeLines = async ({ db }: Context, journal: Journal, lines: Awaited<ReturnType<typeof valuedLines>>) => {
+  const rows = lines.map((line, order) => {
+    const [debit, credit] = sides(line.amount, line.currency)
+    const [currency_debit, currency_credit] = sides(line.worth, line.baseCurrency)
+    const percentages = line.centers?.map(share => share.percentage) ?? []
+    const amounts = splitMoney(debit + credit, percentages, line.currency)
+    const worths = splitMoney(currency_debit + currency_credit, percentages, line.baseCurrency)
+    return {
+      line: {
+        ...{ journal_id: journal.id, order, date: journal.date, branch_id: journal.branch_id },
+        ...{ account_id: line.on.id, notes: line.notes ?? null, debit, credit, currency_debit, currency_credit },
+        currency_code: line.currency,
+        currency_rate: line.rate,
+        multi_centers: line.multi_centers ?? percentages.some(percentage => percentage < 100),
+      },
+      shares: (line.centers ?? []).map(({ center_id, percentage }, index) => ({
+        ...{ center_id, percentage: Math.min(percentage, 100) },
+        ...{ amount: amounts[index], base_amount: worths[index] },
+      })),
+    }
+  })
+  const ofJournal = eq(journalLines.journal_id, journal.id)
+  const stored = await db.select().from(journalLines).where(ofJournal).orderBy(journalLines.order)
+  // Lines keep their numbers for as long as they say the same.
+  const same =
+    stored.length === rows.length &&
+    rows.every(({ line }, index) =>
+      Object.entries(line).every(([name, value]) => value?.valueOf() === stored[index][name as 'id']?.valueOf()),
+    )
+  let ids = stored.map(({ id }) => id)
+  if (same) await db.delete(costShares).where(inArray(costShares.line_id, ids))
+  else {
+    if (stored.length) await db.delete(journalLines).where(ofJournal)
+    const made = rows.length
+      ? await db
+          .insert(journalLines)
+          .values(rows.map(({ line }) => line))
+          .returning()
+      : []
+    ids = made.sort((a, b) => a.order - b.order).map(({ id }) => id)
+  }
+  const shares = rows.flatMap(({ shares }, index) => shares.map(share => ({ ...share, line_id: ids[index] })))
+  if (shares.length) await db.insert(costShares).values(shares)
+}
+
+/** Gives a manual journal these lines in place of those it has. */
+export const writeLines = async (context: Context, journal: Journal, lines: Line[]) => {
+  await holdBooks(context)
+  await storeLines(context, journal, await valuedLines(context, lines, journal))
+}
+
+const ofSource = ({ type, id }: Reference, kind?: JournalKind) =>
+  and(eq(journals.source_type, type), eq(journals.source_id, id), kind && eq(journals.kind, kind))
+
+/** Removes a source's journal of one kind, or all of its journals. */
+export const unpost = async (context: Context, source: Reference, kind?: JournalKind) => {
+  await holdBooks(context)
+  await context.db.delete(journals).where(ofSource(source, kind))
+}
+
+const newJournal = async (context: Context, values: Omit<typeof journals.$inferInsert, 'code'>) => {
+  // A member may have given the next code to a manual journal.
+  for (;;) {
+    const code = `J${values.branch_id}-${await nextNumber(context, journals, values.branch_id)}`
+    const [made] = await context.db
+      .insert(journals)
+      .values({ ...values, code })
+      .onConflictDoNothing({ target: [journals.tenant_id, journals.code] })
+      .returning()
+    if (made) return made
+  }
+}
+
+/**
+ * Makes the journal of one kind of a source say this, whatever it said before. Lines of nothing are left out, and
+ * without lines there is no journal.
+ */
+export const post = async (context: Context, source: Reference, kind: JournalKind, posting: Posting) => {
+  await holdBooks(context)
+  const { db } = context
+  const { date, number = source.id, name } = posting
+  const given = posting.lines.filter(line => line.debit || line.credit || line.base || line.rest)
+  if (given.every(line => line.rest)) return unpost(context, source, kind)
+
+  const base = await baseCurrency(context)
+  const currency = posting.currency ?? base
+  const currency_rate = currency === base ? 1 : (posting.rate ?? (await requiredRate(context, currency, date)))
+  const lines = (await valuedLines(context, given, { currency, currency_rate })).filter(
+    line => line.amount || line.worth,
+  )
+  if (!lines.length) return unpost(context, source, kind)
+
+  const head = { date, currency, currency_rate, title: { id: number, name }, branch_id: posting.branch_id ?? undefined }
+  const [existing] = await db.update(journals).set(head).where(ofSource(source, kind)).returning()
+  const journal =
+    existing ??
+    (await newJournal(context, {
+      ...{ ...head, kind, source_type: source.type, source_id: source.id, member_id: context.member?.id },
+      branch_id: head.branch_id ?? (await workingBranch(context)),
+    }))
+  await storeLines(context, journal, lines)
+}

@@ -1,0 +1,59 @@
+import { modelClass } from '@contract/models'
+import { and, eq, inArray, type SQL } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { linked, one, record, type RecordFrom } from '../../core/record'
+import { memberRecord } from '../team/members'
+import type { AccountRow } from './accounts'
+import { totalsOf } from './balances'
+import { accounts, bankAccounts, costCenters, journals, treasuries, treasuryMembers } from './tables'
+import { journalNotes } from './titles'
+
+/** An account as other records embed it: without its balance, which takes reading its lines. */
+export const accountRecord = record(accounts, {
+  name: ({ locale }, rows: AccountRow[]) => rows.map(({ name }) => name[locale]),
+})
+
+/** Accounts with their totals, in the lines that a condition leaves. */
+export const withTotals = async (context: Context, rows: AccountRow[], lines?: SQL) => {
+  const totals = await totalsOf(context, rows, lines)
+  return (await accountRecord.complete(context, rows)).map((account, index) => ({ ...account, ...totals[index] }))
+}
+
+/** The field `account` of wallets, customers and suppliers: their own account with its totals, or null. */
+export const ownAccount = (type: string) => async (context: Context, rows: { id: number }[]) => {
+  const ids = rows.map(({ id }) => id)
+  const owned = await context.db
+    .select()
+    .from(accounts)
+    .where(and(eq(accounts.targetable_type, type), inArray(accounts.targetable_id, ids)))
+  const found = await withTotals(context, owned)
+  return ids.map(id => found.find(account => account.targetable_id === id) ?? null)
+}
+
+export const costCenterRecord = record(costCenters)
+
+/** A journal without its lines. */
+export const journalHead = record(journals, {
+  notes: ({ locale }, rows: (typeof journals.$inferSelect)[]) => rows.map(row => journalNotes(locale, row)),
+  is_manual: (_, rows: (typeof journals.$inferSelect)[]) => rows.map(({ kind }) => !kind),
+})
+
+export const treasuryRecord = record(treasuries, {
+  account: ownAccount(modelClass.treasury),
+  members: linked(treasuryMembers, 'treasury_id', 'member_id', () => memberRecord),
+})
+
+export const bankAccountRecord = record(bankAccounts, { account: ownAccount(modelClass.bankAccount) })
+
+const [plainTreasury, plainBankAccount] = [record(treasuries), record(bankAccounts)]
+
+/** The fields of a record whose money moves through a wallet. They tell nothing of the wallet's balance. */
+export const walletFields = {
+  treasury: one('treasury_id', () => plainTreasury),
+  bank_account: one('bank_account_id', () => plainBankAccount),
+}
+
+export type Account = RecordFrom<typeof accountRecord>
+export type CostCenter = RecordFrom<typeof costCenterRecord>
+export type Treasury = RecordFrom<typeof treasuryRecord>
+export type BankAccount = RecordFrom<typeof bankAccountRecord>

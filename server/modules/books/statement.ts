@@ -1,0 +1,50 @@
+import { roundMoney } from '@contract/money'
+import { and, eq, sql, type SQL } from 'drizzle-orm'
+import { paged, paging } from '../../core/answers'
+import type { Context } from '../../core/context'
+import { one, record } from '../../core/record'
+import { baseCurrency } from '../common/exchange-rates'
+import type { AccountRow } from './accounts'
+import { sideIn, totalsOf } from './balances'
+import { journalHead, withTotals } from './record'
+import { journalLines } from './tables'
+
+const transactionRecord = record(journalLines, { journal: one('journal_id', () => journalHead) })
+
+interface Narrowing {
+  /** The lines that count at all, such as those of a branch. */
+  counted?: SQL
+  /** Those of them that are listed, such as those of a period. */
+  listed?: SQL
+  page?: ReturnType<typeof paging>
+}
+
+/** One page of an account's lines, oldest first and in its owner's currency, with the balance before the first of them. */
+export const statementOf = async (context: Context, account: AccountRow, narrowing: Narrowing = {}) => {
+  const { db } = context
+  const { counted, listed, page = paging(context) } = narrowing
+  const base = await baseCurrency(context)
+  const currency = account.currency ?? base
+  const where = and(eq(journalLines.account_id, account.id), counted, listed)
+  const inCurrency = (side: 'debit' | 'credit') => sql`${sideIn(side, currency, base)}`.mapWith(Number)
+  const rows = await db
+    .select({ line: journalLines, debit: inCurrency('debit'), credit: inCurrency('credit') })
+    .from(journalLines)
+    .where(where)
+    .orderBy(journalLines.date, journalLines.id)
+    .limit(page.per_page)
+    .offset(page.offset)
+  const lines = rows.map(({ line, debit, credit }) => ({ ...line, debit, credit, currency_code: currency }))
+
+  const [first] = lines
+  const earlier =
+    first &&
+    sql`(${journalLines.date}, ${journalLines.id}) < (select date, id from journal_lines first where id = ${first.id})`
+  const [balance] = await withTotals(context, [account], counted)
+  const [before] = earlier ? await totalsOf(context, [account], and(counted, earlier)) : []
+  return {
+    balance,
+    startBalance: roundMoney(before?.total_amount ?? 0, currency),
+    transactions: paged(await transactionRecord.complete(context, lines), await db.$count(journalLines, where), page),
+  }
+}

@@ -1,0 +1,25 @@
+import { defineTexts } from '../../core/texts'
+
+export const texts = defineTexts({
+  has_bookings: [
+    'This record has entries in the books and cannot be deleted',
+    'لهذا السجل قيود في الدفاتر ولا يمكن حذفه',
+  ],
+  main_account: ['Entries can be made on branch accounts only', 'لا يمكن تسجيل القيود إلا على الحسابات الفرعية'],
+  unbalanced: ['Debit and credit must be equal', 'يجب أن يتساوى المدين والدائن'],
+  no_rate: [
+    'There is no exchange rate for this currency. Please add one first',
+    'لا يوجد سعر صرف لهذه العملة. يرجى إضافته أولًا',
+  ],
+  wallet_currency: [
+    'A treasury or bank account in a foreign currency takes only that currency',
+    'الخزينة أو الحساب البنكي بعملة أجنبية لا يقبل إلا هذه العملة',
+  ],
+  main_treasury: ['Main Treasury', 'الخزينة الرئيسية'],
+  wallet_inactive: ['This treasury is not active', 'هذه الخزينة غير نشطة'],
+  wallet_of_others: ['Only its members can use this treasury', 'لا يمكن استخدام هذه الخزينة إلا لأعضائها'],
+  shares_exceed: [
+    'The shares of the cost centers are more than the whole amount',
+    'حصص مراكز التكلفة أكبر من إجمالي المبلغ',
+  ],
+})

@@ -1,0 +1,22 @@
+import arabic from '../../../client/locales/ar/ga.json'
+import english from '../../../client/locales/en/ga.json'
+import type { Locale } from '../../core/texts'
+
+type KindOf<Key> = Key extends `jet_${infer Kind}` ? Kind : never
+
+/** What an automatic journal books. Each kind has a title among the texts of accounting. */
+export type JournalKind = KindOf<keyof typeof english>
+
+interface Titled {
+  notes: string | null
+  kind: JournalKind | null
+  title: { id: number | string; name?: string } | null
+}
+
+/** What a journal is about: the notes of a manual one, the title of an automatic one in the reader's language. */
+export const journalNotes = (locale: Locale, { notes, kind, title }: Titled) =>
+  kind
+    ? { en: english, ar: arabic }[locale][`jet_${kind}`]
+        .replace(/:(id|name)/g, (_, field: 'id' | 'name') => String(title?.[field] ?? ''))
+        .trim()
+    : notes

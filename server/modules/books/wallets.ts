@@ -1,0 +1,72 @@
+import { modelClass } from '@contract/models'
+import { and, eq } from 'drizzle-orm'
+import { nextNumber } from '../../core/branch-numbers'
+import type { Context } from '../../core/context'
+import { raise } from '../../core/events'
+import { invalid } from '../../core/refusal'
+import { say } from '../../core/texts'
+import { accountOf, defineAccountOwner, holdBooks, type Reference } from './accounts'
+import { credit, debit } from './lines'
+import { post } from './post'
+import { bankAccounts, treasuries, treasuryMembers } from './tables'
+import { texts } from './texts'
+
+defineAccountOwner(treasuries, 'treasuries', treasury => treasury)
+defineAccountOwner(bankAccounts, 'banks', account => account)
+
+/** How a record names the wallet through which its money moves: by one of the two. */
+export interface WalletIds {
+  treasury_id: number | null
+  bank_account_id: number | null
+}
+
+export const walletOf = ({ treasury_id, bank_account_id }: WalletIds): Reference =>
+  bank_account_id
+    ? { type: modelClass.bankAccount, id: bank_account_id }
+    : { type: modelClass.treasury, id: treasury_id! }
+
+/** Refuses a treasury that the caller may not choose: an inactive one, or one whose members he is not among. */
+export const checkTreasury = async ({ db, member }: Context, id: number) => {
+  const [treasury] = await db.select().from(treasuries).where(eq(treasuries.id, id))
+  if (!treasury) throw invalid({ treasury_id: 'missing_record' })
+  if (!treasury.active) throw invalid({ treasury_id: texts.wallet_inactive }, texts.wallet_inactive)
+  if (!member || member.is_owner) return
+  const keepers = await db.select().from(treasuryMembers).where(eq(treasuryMembers.treasury_id, id))
+  if (keepers.length && !keepers.some(({ member_id }) => member_id === member.id))
+    throw invalid({ treasury_id: texts.wallet_of_others }, texts.wallet_of_others)
+}
+
+/** Where money goes that names no wallet: the branch's oldest active treasury in its currency, made if there is none. */
+export const standardTreasury = async (context: Context, branch_id: number, currency: string) => {
+  await holdBooks(context)
+  const { db, locale } = context
+  const [oldest] = await db
+    .select()
+    .from(treasuries)
+    .where(and(eq(treasuries.branch_id, branch_id), eq(treasuries.currency, currency), eq(treasuries.active, true)))
+    .orderBy(treasuries.id)
+    .limit(1)
+  if (oldest) return oldest
+  const name = `${say(locale, texts.main_treasury)} (${currency})`
+  const display_id = await nextNumber(context, treasuries, branch_id)
+  const [made] = await db.insert(treasuries).values({ name, currency, branch_id, display_id }).returning()
+  await raise(context, { name: 'created', table: treasuries, record: made })
+  return made
+}
+
+type WalletRow = typeof treasuries.$inferSelect | typeof bankAccounts.$inferSelect
+
+/** Gives a wallet its account and books what it began with. */
+export const openWallet = async (context: Context, wallet: WalletRow) => {
+  const treasury = 'active' in wallet ? wallet : undefined
+  const owner = { type: treasury ? modelClass.treasury : modelClass.bankAccount, id: wallet.id }
+  await accountOf(context, owner)
+  await post(context, owner, treasury ? 'treasury_opening_balance' : 'bank_opening_balance', {
+    date: treasury?.opening_balance_date ?? wallet.created_at,
+    branch_id: treasury?.branch_id,
+    currency: wallet.currency,
+    number: treasury?.display_id,
+    name: wallet.name,
+    lines: [debit(owner, wallet.opening_balance), credit('opening', wallet.opening_balance)],
+  })
+}

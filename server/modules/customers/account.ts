@@ -1,0 +1,4 @@
+import { defineAccountOwner } from '../books'
+import { customers } from './tables'
+
+defineAccountOwner(customers, 'customers', ({ company_name, currency }) => ({ name: company_name, currency }))

@@ -1,0 +1,4 @@
+import { defineAccountOwner } from '../books'
+import { suppliers } from './tables'
+
+defineAccountOwner(suppliers, 'suppliers', supplier => supplier)
