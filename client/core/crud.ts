@@ -6,6 +6,14 @@ import { useDialogsStore } from './stores/dialogs'
 export type AnyRecord = Record<string, any>
 export type Id = number | string
 
+type Within<Value> = Value extends readonly unknown[] ? string : Value extends object ? keyof Value & string : never
+type PathOf<Row> = {
+  [K in keyof Row & string]-?: K | `${K}.${Within<Row[K]>}` | `${K}.${Within<Row[K]>}.${string}`
+}[keyof Row & string]
+
+/** A field of a record or a dotted path into its relations. What is no field of it begins with an underscore. */
+export type FieldOf<Row> = string extends keyof Row ? string : PathOf<Row> | `_${string}`
+
 export interface Pagination extends AnyRecord {
   current_page?: number
   last_page?: number

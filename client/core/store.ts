@@ -221,6 +221,18 @@ const actionGroup = ([one, many]: [string, string], tools: CollectionTools, opti
   }
 }
 
+/** The keys of a store's collections; any text for a store that is not known. */
+export type CollectionOf<Store> = Store extends { actionNames: infer Names } ? keyof Names & string : string
+
+/** The records of a store's collection; anything where the store does not say. */
+export type RowIn<Store, Key> = Key extends keyof Store
+  ? Store[Key] extends { data: (infer Row extends AnyRecord)[] }
+    ? string extends keyof Row
+      ? any
+      : Row
+    : any
+  : any
+
 export interface CollectionCrud {
   reset(): Promise<void>
   fetch(params?: AnyRecord, options?: FetchOptions): Promise<Fetched<any> | undefined>
@@ -259,7 +271,11 @@ interface StoreTools extends CollectionTools {
 
 type StoreMembers<C extends Collections, Own> = {
   [K in keyof C]: Ref<ListState<RowOf<C[K]>, DataOf<C[K]>>>
-} & { apiBaseUri: ComputedRef<string>; $reset: () => void } & Omit<Actions<C>, keyof Own> &
+} & {
+  apiBaseUri: ComputedRef<string>
+  actionNames: ComputedRef<Record<keyof C, [one: string, many: string]>>
+  $reset: () => void
+} & Omit<Actions<C>, keyof Own> &
   Own
 
 /**

@@ -1,13 +1,14 @@
 import useVuelidate, { type ValidationArgs } from '@vuelidate/core'
-import { computed, reactive, ref, toValue, watch, type MaybeRefOrGetter, type Ref } from 'vue'
+import { computed, provide, reactive, ref, toValue, watch, type MaybeRefOrGetter, type Ref } from 'vue'
 import type { AnyRecord, Id } from '@/core/crud'
 import { copyOf } from '@/core/helpers/copy'
-import { crudOf, type CollectionCrud } from '@/core/store'
+import { crudOf, type CollectionCrud, type CollectionOf } from '@/core/store'
 import { blankOf, rulesOf, trimmed, type CrudFormField } from './fields'
+import { refusalsKey, refusalsOf, type Refusals } from './refusals'
 
-export interface RecordFormOptions<Values extends AnyRecord> {
-  store?: object
-  collection?: string
+export interface RecordFormOptions<Values extends AnyRecord, Store = object> {
+  store?: Store
+  collection?: CollectionOf<NoInfer<Store>>
   /** In place of the actions of a store's collection. */
   actions?: Pick<CollectionCrud, 'get' | 'create' | 'update'>
   /** What the form asks for; it gives blank values, rules and controls. */
@@ -30,7 +31,9 @@ export type AfterSave = 'close' | 'stay' | 'another'
  * The one way in which a record is created or edited. Every opening starts from blank values, and nothing can be
  * saved until the record has loaded, so no value ever passes from one record into another.
  */
-export const useRecordForm = <Values extends AnyRecord = AnyRecord>(options: RecordFormOptions<Values>) => {
+export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extends object = object>(
+  options: RecordFormOptions<Values, Store>,
+) => {
   const { emit } = options
   const { get, create, update } = options.actions ?? crudOf(options.store!, options.collection!)
   const fields = computed(() => toValue(options.fields) ?? [])
@@ -43,6 +46,9 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord>(options: Rec
   const loading = ref(false)
   const saving = ref(false)
   const failed = ref(false)
+  /** What the server had against the last save. */
+  const refusals = ref<Refusals>({})
+  provide(refusalsKey, refusals)
   /** While a saved form fades away, a second click must not save it again. */
   const closed = ref(false)
   /** Counts the openings, so that a late answer never reaches the record opened after it. */
@@ -61,6 +67,7 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord>(options: Rec
     opening++
     id.value = wanted
     record.value = {}
+    refusals.value = {}
     loading.value = saving.value = failed.value = closed.value = false
     values.value = blank()
     validation.value.$reset()
@@ -92,6 +99,7 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord>(options: Rec
     if (!ready.value) return
     const current = opening
     saving.value = true
+    refusals.value = {}
     try {
       if (!(await validation.value.$validate())) return
       const sent = options.payload?.(values.value, record.value) ?? trimmed(fields.value, values.value)
@@ -106,8 +114,9 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord>(options: Rec
         show(saved)
       } else if (id.value === undefined) begin()
       return saved
-    } catch {
+    } catch (failure) {
       // The failure has been shown; the form keeps what was typed.
+      if (current === opening) refusals.value = refusalsOf(failure)
     } finally {
       if (current === opening) saving.value = false
     }
@@ -118,6 +127,7 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord>(options: Rec
     values,
     record,
     validation,
+    refusals,
     editing: computed(() => id.value !== undefined),
     loading,
     saving,
@@ -130,4 +140,4 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord>(options: Rec
   })
 }
 
-export type RecordFormState = ReturnType<typeof useRecordForm<any>>
+export type RecordFormState = ReturnType<typeof useRecordForm<any, any>>

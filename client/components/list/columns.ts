@@ -1,4 +1,4 @@
-import type { AnyRecord } from '@/core/crud'
+import type { AnyRecord, FieldOf } from '@/core/crud'
 import { formatDate, formatDateTime, formatMoney } from '@/core/format'
 import { valueAt } from '@/core/helpers/copy'
 import { localName, t } from '@/core/i18n'
@@ -30,7 +30,7 @@ export type Badge = [text: string, tone?: 'primary' | 'success' | 'warning' | 'd
 
 export interface Column<Row = AnyRecord> {
   /** The field shown; a dotted path reaches into relations, as `customer.company_name`. */
-  key: string
+  key: FieldOf<Row>
   /** Message key. */
   title: string
   kind?: ColumnKind

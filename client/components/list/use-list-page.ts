@@ -1,7 +1,7 @@
 import { until } from '@vueuse/core'
 import { computed, onMounted, reactive, ref, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import type { AnyRecord, Id, ListState } from '@/core/crud'
-import { crudOf, type CollectionCrud } from '@/core/store'
+import { crudOf, type CollectionCrud, type CollectionOf, type RowIn } from '@/core/store'
 
 export interface ListPageOptions {
   /** Sent with every request, beside the filters and the page; a change, as of the tab, begins again at page 1. */
@@ -16,13 +16,15 @@ export interface ListPageOptions {
  * A store's collection as a page shows it: emptied and fetched when the page opens, fetched anew from page 1 when
  * the filters change. What is asked for while a request runs is fetched when that has ended.
  */
-export const useListPage = <Row extends AnyRecord = AnyRecord>(
-  store: object,
-  collection: string,
-  { params, alongside, actions: own }: ListPageOptions = {},
-) => {
+export const useListPage = <Store extends object, Key extends CollectionOf<Store>>(
+  store: Store,
+  collection: Key,
+  options?: ListPageOptions,
+) => listPage(store, collection, options) as ListPageState<RowIn<Store, Key>>
+
+const listPage = (store: object, collection: string, { params, alongside, actions: own }: ListPageOptions = {}) => {
   const actions = { ...crudOf(store, collection), ...own }
-  const state = computed(() => (store as AnyRecord)[collection] as ListState<Row>)
+  const state = computed(() => (store as AnyRecord)[collection] as ListState)
   /** What the filter panel holds, always the same object, and what of it has been applied. */
   const payout = reactive<AnyRecord>({})
   const applied = ref<AnyRecord>()
@@ -65,7 +67,7 @@ export const useListPage = <Row extends AnyRecord = AnyRecord>(
     () => load(),
   )
 
-  const selected = shallowRef<Row[]>([])
+  const selected = shallowRef<AnyRecord[]>([])
 
   const hold = (values: AnyRecord) => {
     for (const name of Object.keys(payout)) if (!(name in values)) delete payout[name]
@@ -83,8 +85,8 @@ export const useListPage = <Row extends AnyRecord = AnyRecord>(
     extra: computed(() => state.value.extra),
     payout,
     /** The rows chosen for an action on all of them; whatever is no longer shown is no longer chosen. */
-    selected: computed(() => selected.value.filter(row => (state.value.data as Row[]).includes(row))),
-    select: (rows: AnyRecord[]) => void (selected.value = rows as Row[]),
+    selected: computed(() => selected.value.filter(row => state.value.data.includes(row))),
+    select: (rows: AnyRecord[]) => void (selected.value = rows),
     load,
     refresh,
     /** Asks again for the page that did not come. */
@@ -110,4 +112,7 @@ export const useListPage = <Row extends AnyRecord = AnyRecord>(
   })
 }
 
-export type ListPageState = ReturnType<typeof useListPage>
+export interface ListPageState<Row = any> extends Omit<ReturnType<typeof listPage>, 'rows' | 'selected'> {
+  rows: Row[]
+  selected: Row[]
+}

@@ -1,0 +1,77 @@
+import { numberOrZero, valueCasts } from '@contract/values'
+import type { ValidationRule } from '@vuelidate/core'
+import type { Component } from 'vue'
+import { ruleMessage } from '@/components/page/ValidateInput.vue'
+import type { AnyRecord } from '@/core/crud'
+import { currencyPrecision, formatMoney } from '@/core/format'
+
+/** The same for all rows, or a function of the row. */
+export type ByRow<Row, Value> = Value | ((row: Row) => Value)
+
+type Rules = Record<string, ValidationRule | ((value: any) => boolean)>
+
+export interface RowsColumn<Row = AnyRecord> {
+  /** The field of the row; what is none begins with an underscore. */
+  key: (keyof Row & string) | `_${string}`
+  /** A text or message key. */
+  title: string
+  /** A quantity has three decimals, money those of its currency. */
+  type?: 'text' | 'number' | 'quantity' | 'money' | 'checkbox' | 'date' | 'select'
+  /** A control of one's own, such as a picker: it takes `modelValue` and the `attributes`. */
+  control?: Component
+  /** For the control: `min`, `max`, `decimals` and `unit` of a number, `options` of a select. */
+  attributes?: ByRow<Row, AnyRecord>
+  /** Makes the cell a text that cannot be changed, such as the total of a line. */
+  text?: (row: Row) => string
+  /** Small, under the cell: the amount in the company's currency, the stock at hand. */
+  note?: (row: Row) => string | false | null | undefined
+  rules?: ByRow<Row, Rules>
+  /** Texts by rule, in place of the usual ones. */
+  messages?: Record<string, string>
+  disabled?: ByRow<Row, boolean>
+  hidden?: boolean
+  /** After somebody has changed the cell; may fill other fields of the row. */
+  changed?: (row: Row, value: any) => void
+  /** Under the column: its sum, or a text of one's own. */
+  total?: boolean | ((rows: Row[]) => string)
+  /** A CSS length. Numbers and dates have one; the other columns share what is left. */
+  width?: string
+}
+
+export type RowsColumns<Row = AnyRecord> = RowsColumn<Row>[]
+
+/** One figure under the rows, such as the tax of a document. */
+export interface SummaryLine {
+  /** A text or message key. */
+  label: string
+  text: string
+  note?: string | false
+  strong?: boolean
+  hidden?: boolean
+}
+
+export const byRow = <Value>(described: ByRow<any, Value>, row: AnyRecord) =>
+  (typeof described === 'function' ? (described as (row: AnyRecord) => Value)(row) : described) as Value
+
+export const isFigure = ({ type }: RowsColumn<any>) => type === 'number' || type === 'quantity' || type === 'money'
+
+export const decimalsOf = ({ type }: RowsColumn<any>, currency?: string) =>
+  type === 'money' ? currencyPrecision(currency) : type === 'quantity' ? 3 : undefined
+
+/** What the first rule that a cell breaks has to say. */
+export const brokenRule = ({ key, rules, messages }: RowsColumn<any>, row: AnyRecord) => {
+  for (const [name, rule] of Object.entries<any>(byRow(rules, row) ?? {})) {
+    if (!(rule.$validator ?? rule)(row[key], row)) return messages?.[name] ?? ruleMessage(name, rule.$params)
+  }
+}
+
+export const totalOf = (column: RowsColumn<any>, rows: AnyRecord[], currency?: string) => {
+  if (typeof column.total === 'function') return column.total(rows)
+  if (!column.total) return ''
+  const sum = rows.reduce((sum, row) => sum + numberOrZero(row[column.key]), 0)
+  return column.type === 'money' ? formatMoney(sum, currency) : valueCasts.number(sum, 3).toLocaleString()
+}
+
+/** The column that shows what the server has against a field: `item_id` belongs to the picker of `item`. */
+export const columnOfField = (columns: RowsColumn<any>[], field = '') =>
+  columns.find(({ key }) => [key, `${key}_id`, `${key}_ids`].includes(field)) ?? columns[0]

@@ -1,0 +1,85 @@
+import { required } from '@vuelidate/validators'
+import { expect, test, vi } from 'vitest'
+import { defineComponent, h, nextTick, type Component } from 'vue'
+import RecordForm from '@/components/form/RecordForm.vue'
+import { typedNumber } from '@/components/form/typed-number'
+import { useRecordForm, type RecordFormState } from '@/components/form/use-record-form'
+import { mount } from '@/core/testing/mount'
+import type { RowsColumns } from './columns'
+import RowsEditor from './RowsEditor.vue'
+
+type Line = { name: string; price: number | null }
+
+const openEditor = (items: Line[], create = vi.fn()) => {
+  const drawn = vi.fn((_: Line) => '')
+  const columns: RowsColumns<Line> = [
+    { key: 'name', title: 'Name', rules: { required }, note: drawn },
+    { key: 'price', title: 'Price', type: 'money', total: true },
+  ]
+  document.body.replaceChildren()
+  let form!: RecordFormState
+  mount(
+    defineComponent(() => {
+      form = useRecordForm({ actions: { get: vi.fn(), update: vi.fn(), create }, blank: () => ({ items }), emit() {} })
+      const editor = () =>
+        h(RowsEditor as Component, {
+          modelValue: form.values.items,
+          'onUpdate:modelValue': (rows: Line[]) => (form.values.items = rows),
+          columns,
+          blank: () => ({ name: '', price: null }),
+        })
+      return () => h(RecordForm, { form }, editor)
+    }),
+  )
+  return { form, drawn }
+}
+const inputs = () => [...document.querySelectorAll<HTMLInputElement>('.rows-editor input')]
+const wrong = () => inputs().flatMap((input, index) => (input.closest('.is-invalid') ? [index] : []))
+const type = (index: number, value: string) => {
+  Object.assign(inputs()[index], { value }).dispatchEvent(new Event('input'))
+  return nextTick()
+}
+const lines = (count: number) => Array.from({ length: count }, (_, index) => ({ name: `Line ${index}`, price: 0.1 }))
+
+test.each([
+  ['12.5', 12.5],
+  ['1,250.75', 1250.75],
+  ['12,5', 12.5],
+  ['0,125', 0.125],
+  ['١٢٫٥', 12.5],
+  ['-.5', -0.5],
+  ['', null],
+  ['1e3', null],
+])('"%s" is typed for %s', (text, number) => expect(typedNumber(text)).toBe(number))
+
+test('typing rounds to the currency, follows in the total and redraws only its own row', async () => {
+  const { form, drawn } = openEditor(lines(3))
+  await nextTick()
+  drawn.mockClear()
+  await type(3, '10.005')
+  expect(form.values.items[1].price).toBe(10.01)
+  expect(document.querySelector('tfoot')!.textContent).toContain('10.21')
+  expect(new Set(drawn.mock.calls.map(([line]) => line.name))).toEqual(new Set(['Line 1']))
+})
+
+test('a broken rule of a cell holds the save back', async () => {
+  const create = vi.fn()
+  const { form } = openEditor([...lines(1), { name: '', price: 1 }], create)
+  expect(wrong()).toEqual([])
+  await form.save()
+  await nextTick()
+  expect(create).not.toHaveBeenCalled()
+  expect(wrong()).toEqual([2])
+})
+
+test("the server's refusal stays with its cell until that is changed", async () => {
+  const { form } = openEditor(lines(3), vi.fn().mockRejectedValue({ data: { errors: { 'items.2.price': ['Low'] } } }))
+  await form.save()
+  await nextTick()
+  expect(wrong()).toEqual([5])
+  document.querySelector<HTMLElement>('.remove')!.click()
+  await nextTick()
+  expect(wrong()).toEqual([3])
+  await type(3, '5')
+  expect(wrong()).toEqual([])
+})
