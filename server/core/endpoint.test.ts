@@ -84,6 +84,7 @@ test('whoever has no app and no right reaches only what is meant for everybody o
   ])
   expect(beyond(newcomer, customer)).toEqual([
     'modules/common/activities/tracks POST',
+    'modules/common/customers/categories GET',
     'modules/common/fm/entries DELETE GET POST',
     'modules/common/fm/entries/files PUT',
     'modules/common/fm/entries/folders POST PUT',
@@ -94,7 +95,9 @@ test('whoever has no app and no right reaches only what is meant for everybody o
     'modules/common/resources/branches DELETE GET POST PUT',
     'modules/common/resources/currency-exchange-rates GET',
     'modules/common/resources/customers GET',
+    'modules/common/resources/customers/kinds GET',
     'modules/common/resources/customers/phone_number GET',
+    'modules/common/resources/customers/statuses GET',
     'modules/common/resources/filters GET',
     'modules/common/resources/filters/filterable GET',
     'modules/common/resources/items GET',

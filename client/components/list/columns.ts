@@ -26,7 +26,10 @@ const texts = {
 export type ColumnKind = keyof typeof texts
 
 /** A text or message key, and the colour that stands for it. */
-export type Badge = [text: string, tone?: 'primary' | 'success' | 'warning' | 'danger' | 'info' | 'secondary' | 'light']
+export type Badge = [
+  text: string,
+  tone?: 'primary' | 'success' | 'warning' | 'danger' | 'info' | 'secondary' | 'light' | 'dark',
+]
 
 export interface Column<Row = AnyRecord> {
   /** The field shown; a dotted path reaches into relations, as `customer.company_name`. */

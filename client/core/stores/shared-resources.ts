@@ -68,8 +68,8 @@ export const useSharedResourcesStore = appStore(
     treasuries: collection(),
     shipping_companies: collection<Named>(),
     customer_fields: collection<CustomerField>({ path: '/customers/fields', cached: true }),
-    customer_kinds: collection<CustomerClass>({ path: '/customers/kinds', cached: true, refetch: true }),
-    customer_statuses: collection<CustomerClass>({ path: '/customers/statuses' }),
+    customer_kinds: collection<CustomerClass>({ path: '/customers/kinds', refetch: true }),
+    customer_statuses: collection<CustomerClass>({ path: '/customers/statuses', refetch: true }),
     customers: collection<Customer>(),
     sales_orders: collection(),
     sales_order_costs: collection({ path: '/sales-orders/{deal_id}/extra-costs' }),
@@ -128,6 +128,11 @@ export const useSharedResourcesStore = appStore(
         if (options.loadFields ?? true) await loadFields()
         return customers.fetch(params, options.dontStore)
       },
+      /** For pickers: neither waits for the list behind them nor changes it. */
+      searchCustomers: async (params?: AnyRecord) => ({ data: await customers.read<Customer[]>('', params) }),
+      /** Whole, whichever page their own lists hold. */
+      allCustomerStatuses: () => lists.customer_statuses.read<CustomerClass[]>(''),
+      allCustomerKinds: () => lists.customer_kinds.read<CustomerClass[]>(''),
       async getCustomer(id?: Id | null, params?: AnyRecord) {
         await loadFields()
         return customers.get(id, params)

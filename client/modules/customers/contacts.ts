@@ -30,3 +30,9 @@ export const hasDuplicates = (contacts: Pick<EditedContact, 'contact_phone'>[]) 
   const numbers = contacts.map(({ contact_phone: phone }) => `${phone?.country} ${withoutBlanks(phone?.value)}`)
   return new Set(numbers).size < numbers.length
 }
+
+/** Whether a form may save the list: at least one contact, each with a name and a number of his own. */
+export const areComplete = (contacts?: EditedContact[] | null) =>
+  Boolean(contacts?.length) &&
+  contacts!.every(({ name, contact_phone }) => name?.trim() && withoutBlanks(contact_phone?.value)) &&
+  !hasDuplicates(contacts!)

@@ -1,5 +1,6 @@
 import { and, eq, inArray } from 'drizzle-orm'
 import type { Context } from '../../core/context'
+import { finderOf } from '../../core/import'
 import { asNumber } from '../../core/query'
 import type { Field } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
@@ -78,4 +79,20 @@ export const checkPlace = async (
   if (!country) return { country_code: 'missing_record' }
   const [state] = state_id ? await db.select().from(states).where(eq(states.id, state_id)) : []
   return state && state.country_id !== country.id ? { state_id: 'other_country' } : {}
+}
+
+/** Places as spreadsheets name them: countries by code or name, provinces by name. What is wrong goes into `errors`. */
+export const placeReader = async ({ db }: Request) => {
+  const countryNamed = finderOf(await db.select().from(countries), ({ code, name }) => [code, name])
+  const provinces = await db.select().from(states)
+  const anywhere = finderOf(provinces)
+  const within = finderOf(provinces, ({ country_id, name }) => [`${country_id} ${name.en}`, `${country_id} ${name.ar}`])
+
+  return (country: string, province: string, errors: FieldErrors) => {
+    const found = countryNamed(country)
+    const state = found && within(`${found.id} ${province}`)
+    if (!found) errors.country = country ? 'wrong' : 'required'
+    else if (province && !state) errors.province = anywhere(province) ? 'other_country' : 'wrong'
+    return { country_code: found?.code ?? '', state_id: state?.id }
+  }
 }

@@ -1,14 +1,11 @@
 import { inArray } from 'drizzle-orm'
-import { done } from '../../core/answers'
-import { transaction, type Context } from '../../core/context'
-import { post } from '../../core/endpoint'
-import { raise } from '../../core/events'
+import type { Context } from '../../core/context'
+import { insertAll, raiseCreated, spreadsheetImport } from '../../core/import'
 import { record } from '../../core/record'
-import type { FieldErrors } from '../../core/refusal'
+import { invalid, type FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
-import { readUploadedSheet, refuseRows, type SheetRow } from '../../core/sheets'
-import { checkPlace, countryField, isCountry, stateField } from '../central/places'
-import { countries, states } from '../central/tables'
+import { checkPlace, countryField, isCountry, placeReader, stateField } from '../central/places'
+import { countries } from '../central/tables'
 import { areas } from './tables'
 
 const path = 'modules/common/resources/areas'
@@ -24,55 +21,20 @@ export const areaRecord = record(areas, {
 const ofCountry = (given: unknown, { db }: Context) =>
   inArray(areas.country_code, db.select({ code: countries.code }).from(countries).where(isCountry(given)))
 
-const columns = ['arabic_name', 'english_name', 'country', 'province'] as const
-
-type NewArea = typeof areas.$inferInsert
-
-/** Countries are named by code or name, provinces by name, in either language. */
-const areaReader = async ({ db }: Context) => {
-  const isNamed = (given: string) => {
-    const wanted = given.toLowerCase()
-    return ({ name }: { name: { ar: string; en: string } }) => [name.ar, name.en.toLowerCase()].includes(wanted)
-  }
-  const allCountries = await db.select().from(countries)
-  const allStates = await db.select().from(states)
-
-  return ({ values }: SheetRow<(typeof columns)[number]>): { area?: NewArea; errors: FieldErrors } => {
-    const [ar, en] = [values.arabic_name || values.english_name, values.english_name || values.arabic_name]
-    const code = values.country.toUpperCase()
-    const country = allCountries.find(entry => entry.code === code) ?? allCountries.find(isNamed(values.country))
-    const named = values.province ? allStates.filter(isNamed(values.province)) : []
-    const state = named.find(({ country_id }) => country_id === country?.id)
-    const errors: FieldErrors = {
-      ...(!en && { name: 'required' }),
-      ...(!country && { country: values.country ? 'wrong' : 'required' }),
-      ...(country && values.province && !state && { province: named.length ? 'other_country' : 'wrong' }),
+const importAreas = spreadsheetImport(`${path}/import`, {
+  required: ['arabic_name', 'english_name', 'country', 'province'],
+  async reader(context) {
+    const placeOf = await placeReader(context)
+    return ({ arabic_name, english_name, country, province }) => {
+      const name = { ar: arabic_name || english_name, en: english_name || arabic_name }
+      const errors: FieldErrors = name.en ? {} : { name: 'required' }
+      const place = placeOf(country, province, errors)
+      if (Object.keys(errors).length) throw invalid(errors)
+      return { name, ...place }
     }
-    if (Object.keys(errors).length) return { errors }
-    return { errors, area: { name: { ar, en }, country_code: country!.code, state_id: state?.id } }
-  }
-}
-
-const importAreas = async (context: Context) => {
-  const rows = await readUploadedSheet(context, columns)
-  return transaction(context, async inner => {
-    const read = await areaReader(inner)
-    const results = rows.map(row => ({ number: row.number, ...read(row) }))
-    refuseRows(
-      inner,
-      results.filter(({ area }) => !area),
-    )
-    const stored: Row[] = []
-    // A statement takes a limited number of values.
-    for (let start = 0; start < results.length; start += 1000) {
-      const part = results.slice(start, start + 1000).map(({ area }) => area!)
-      stored.push(...(await inner.db.insert(areas).values(part).returning()))
-    }
-    for (const area of await areaRecord.complete(inner, stored))
-      await raise(inner, { name: 'created', table: areas, record: area })
-    return done(inner, 'created')
-  })
-}
+  },
+  store: async (context, read) => raiseCreated(context, areaRecord, await insertAll(context, areas, read)),
+})
 
 export default [
   ...resource(path, areaRecord, {
@@ -82,5 +44,5 @@ export default [
     where: { country_id: (given, context) => (given ? ofCountry(given, context) : undefined) },
     check: (context, values, before) => checkPlace(context, { ...before, ...values }),
   }),
-  post(`${path}/import`, importAreas, { ownTransactions: true, largestBody: 10 * 2 ** 20 }),
+  importAreas,
 ]

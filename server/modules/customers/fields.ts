@@ -1,3 +1,4 @@
+import type { customerRoots } from '@contract/customers'
 import { asc, eq, max, sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
@@ -7,7 +8,7 @@ import type { FieldErrors } from '../../core/refusal'
 import { resource, type ResourceOptions } from '../../core/resource'
 import { say } from '../../core/texts'
 import { customerFieldRecord } from './record'
-import { customerFields, type customerRoots } from './tables'
+import { customerFields } from './tables'
 
 type Definition = typeof customerFields.$inferSelect
 type Values = Record<string, unknown>

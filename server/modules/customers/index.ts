@@ -12,6 +12,7 @@ import { tags } from '../common/tables'
 import { settingValue } from '../settings/values'
 import { withinFilters } from '../team/access'
 import './account'
+import classes from './classes'
 import { dialledNumber, readContacts, storeContacts } from './contacts'
 import { refuseDuplicate } from './duplicates'
 import fields, { readCustom, withCustomValue } from './fields'
@@ -82,7 +83,7 @@ const ownFields = ['company_name', 'gender', 'birthday', 'national_id', 'address
 const options: ResourceOptions = {
   fields: [
     ...ownFields,
-    ...['company_state', 'root_type', 'type', 'member_id'],
+    ...['company_state', 'root_type', 'type', 'member_id', 'category_id'],
     ...['industry_id', 'country_code', 'state_id', 'area_id', 'location', 'website'],
     ...['profession', 'client_code', 'record_number', 'tax_card_number'],
     ...['referral', 'costing_type', 'cost', 'marketing_provider', 'campaign_name', 'brick_name'],
@@ -129,6 +130,7 @@ const changeOwnRecord = async (context: Context) => {
 
 const endpoints = [
   ...fields,
+  ...classes,
   get(`${path}/phone_number/{number}`, findByNumber),
   post(`${path}/{id}/create-user`, createPortalUser, { can: 'common_update_customers', ownTransactions: true }),
   ...resource(path, customerRecord, options),

@@ -1,12 +1,21 @@
 import type { Context } from '../../core/context'
-import { linked, many, one, record, type RecordFrom } from '../../core/record'
+import { linked, many, one, record, type Field, type RecordFrom } from '../../core/record'
 import { userRecord } from '../auth/users'
 import { countryField, stateField } from '../central/places'
 import { industries } from '../central/tables'
 import { areaRecord } from '../common/areas'
 import { tags } from '../common/tables'
 import { memberRecord } from '../team/members'
-import { customerContacts, customerFields, customers, customerTags } from './tables'
+import {
+  customerBranches,
+  customerCategories,
+  customerContacts,
+  customerFields,
+  customerKinds,
+  customers,
+  customerStatuses,
+  customerTags,
+} from './tables'
 
 export const contactRecord = record(customerContacts)
 const contacts = many(() => contactRecord, 'customer_id')
@@ -15,23 +24,59 @@ const industryRecord = record(industries, {
   name: ({ locale }, rows: (typeof industries.$inferSelect)[]) => rows.map(({ name }) => name[locale]),
 })
 
+type CategoryRow = typeof customerCategories.$inferSelect
+
+export const categoryRecord = record(customerCategories, {
+  name: ({ locale }, rows: CategoryRow[]) => rows.map(({ name }) => name[locale]),
+  translations: (_, rows: CategoryRow[]) => rows.map(({ name }) => ({ ar: { name: name.ar }, en: { name: name.en } })),
+})
+
+export const branchRecord = record(customerBranches)
+
+const [status, kind] = [record(customerStatuses), record(customerKinds)]
+export const statusRecord = record(customerStatuses, { children: many(() => status, 'parent_id') })
+export const kindRecord = record(customerKinds, { children: many(() => kind, 'parent_id') })
+
+type StoredContact = Awaited<ReturnType<typeof contacts>>[number][number]
+
+const primaryContact: Field<StoredContact | null> = (_context, _rows, records) =>
+  records.map(({ contacts }) => contacts.find(({ is_primary }: StoredContact) => is_primary) ?? null)
+
+const shortFields = { contacts, primary_contact: primaryContact, area: one('area_id', () => areaRecord) }
+
 export const customerRecord = record(customers, {
-  contacts,
-  primary_contact: async (context, rows) =>
-    (await contacts(context, rows)).map(list => list.find(({ is_primary }) => is_primary) ?? null),
+  ...shortFields,
   user: one('user_id', () => userRecord),
   member: one('member_id', () => memberRecord),
   industry: one('industry_id', () => industryRecord),
   country: countryField(),
   state: stateField(),
-  area: one('area_id', () => areaRecord),
+  status: one('status_id', () => status),
+  sub_status: one('sub_status_id', () => status),
+  kind: one('kind_id', () => kind),
+  sub_kind: one('sub_kind_id', () => kind),
+  category: one('category_id', () => categoryRecord),
   tags: linked(customerTags, 'customer_id', 'tag_id', () => record(tags)),
+})
+
+const withheld: Field<undefined> = (_context, rows) => rows.map(() => undefined)
+
+/** A customer as documents carry him, and as members find those of others: without what is noted about the person. */
+export const shortCustomer = record(customers, {
+  ...shortFields,
+  notes: withheld,
+  custom: withheld,
+  rating: withheld,
+  birthday: withheld,
 })
 
 export const customerFieldRecord = record(customerFields)
 
 export type Contact = RecordFrom<typeof contactRecord>
 export type Customer = RecordFrom<typeof customerRecord>
+export type ShortCustomer = RecordFrom<typeof shortCustomer>
+export type CustomerBranch = RecordFrom<typeof branchRecord>
+export type CustomerCategory = RecordFrom<typeof categoryRecord>
 export type CustomerField = RecordFrom<typeof customerFieldRecord>
 
 /** A customer as he himself gets his record: without what the members note about him. */

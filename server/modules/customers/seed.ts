@@ -1,7 +1,7 @@
 import type { Seeding } from '../../core/seeding'
 import { users } from '../auth/tables'
 import { areas } from '../common/tables'
-import { customerContacts, customerFields, customers } from './tables'
+import { customerCategories, customerContacts, customerFields, customers } from './tables'
 
 /** Name, area, source, then each contact's name, job and e-mail. */
 const companies: [string, string, string, ...[string, string, string][]][] = [
@@ -55,6 +55,14 @@ export const sample = async ({ db, members, pick, daysAgo, password }: Seeding) 
       },
     ])
     .returning()
+  const categories = await db
+    .insert(customerCategories)
+    .values([
+      { name: { en: 'Wholesale', ar: 'جملة' } },
+      { name: { en: 'Retail', ar: 'تجزئة' } },
+      { name: { en: 'Corporate', ar: 'شركات' } },
+    ])
+    .returning()
   const places = new Map((await db.select().from(areas)).map(area => [area.name.en, area]))
 
   for (const [index, [company_name, place, referral, ...contacts]] of companies.entries()) {
@@ -77,7 +85,7 @@ export const sample = async ({ db, members, pick, daysAgo, password }: Seeding) 
         state_id: area?.state_id,
         area_id: area?.id,
         currency: 'EGP',
-
+        category_id: categories[index % 4]?.id,
         custom: { [`field_${taxOffice.id}`]: place, [`field_${visit.id}`]: pick(['morning', 'evening']) },
         created_at: daysAgo(340 - index * 25),
       })

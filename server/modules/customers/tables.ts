@@ -1,26 +1,51 @@
+import { costingTypes, progressSteps } from '@contract/crm'
+import { companyStates, customerRoots, genders, studentStages } from '@contract/customers'
 import { modelClass } from '@contract/models'
-import { integer, numeric, text } from 'drizzle-orm/pg-core'
-import { day, email, flag, json, localText, money, ref, secret, table } from '../../core/columns'
+import { integer, numeric, text, type PgTable } from 'drizzle-orm/pg-core'
+import { day, email, flag, json, localText, money, ref, refAbove, secret, table } from '../../core/columns'
 import { users } from '../auth/tables'
 import { industries, states } from '../central/tables'
 import { areas, tags } from '../common/tables'
 import { members } from '../team/tables'
 
-/** Every company has the first; the settings enable the others. */
-export const customerRoots = ['customer', 'parent', 'school'] as const
+/** Two levels: a customer has a status and one of those below it. */
+export const customerStatuses = table('customer_statuses', {
+  name: localText().notNull(),
+  parent_id: ref((): PgTable => customerStatuses),
+})
+
+export const customerKinds = table('customer_kinds', {
+  name: localText().notNull(),
+  parent_id: ref((): PgTable => customerKinds),
+})
+
+/** Customers who share a price list. */
+export const customerCategories = table('customer_categories', { name: localText().notNull() })
+
+export interface StudentState {
+  stage: (typeof studentStages)[number]
+  is_working: boolean
+}
 
 export const customers = table(
   'customers',
   {
     company_name: text().notNull(),
-    company_state: text({ enum: ['active', 'semi_active', 'deactivated', 'black_listed'] })
-      .notNull()
-      .default('active'),
+    company_state: text({ enum: companyStates }).notNull().default('active'),
     root_type: text({ enum: customerRoots }).notNull().default('customer'),
     type: text().notNull().default('client'),
     /** The account with which the customer uses the portal. */
     user_id: ref(() => users, 'set null'),
     member_id: ref(() => members, 'set null'),
+    /** How the customer came to his member: entered by him, given to him, or taken over from another. */
+    creation_method: text({ enum: ['direct', 'assigned', 'reassigned'] })
+      .notNull()
+      .default('direct'),
+    status_id: ref(() => customerStatuses),
+    sub_status_id: ref(() => customerStatuses),
+    kind_id: ref(() => customerKinds),
+    sub_kind_id: ref(() => customerKinds),
+    category_id: ref(() => customerCategories),
     /** Values of the company's own fields, as `field_12`. */
     custom: json<Record<string, unknown>>().notNull().default({}),
 
@@ -34,9 +59,7 @@ export const customers = table(
     location: text(),
     website: text(),
 
-    gender: text({ enum: ['male', 'female', 'none'] })
-      .notNull()
-      .default('none'),
+    gender: text({ enum: genders }).notNull().default('none'),
     birthday: day(),
     national_id: text(),
     profession: text(),
@@ -45,9 +68,7 @@ export const customers = table(
     tax_card_number: text(),
 
     referral: text().notNull(),
-    costing_type: text({ enum: ['organic', 'sponsored'] })
-      .notNull()
-      .default('organic'),
+    costing_type: text({ enum: costingTypes }).notNull().default('organic'),
     cost: money().notNull().default(0),
     marketing_provider: text(),
     campaign_name: text(),
@@ -62,6 +83,15 @@ export const customers = table(
     payment_days_limit: integer().notNull().default(0),
     payment_amount_extend: money().notNull().default(0),
     payment_days_extend: integer().notNull().default(0),
+
+    lms: json<StudentState>().notNull().default({ stage: 'pending', is_working: false }),
+
+    // The CRM renews these whenever a call or an order changes.
+    first_call_id: refAbove('set null'),
+    last_call_id: refAbove('set null'),
+    first_order_id: refAbove('set null'),
+    crm_progress: text({ enum: Object.keys(progressSteps) as [keyof typeof progressSteps] }),
+    crm_progress_type: text({ enum: ['invoice', 'contract'] }),
   },
   { model: modelClass.customer, unique: [['user_id']] },
 )
@@ -72,23 +102,37 @@ export interface ContactPhone {
   country: string
 }
 
+/** What a table of contacts holds beside their owner. */
+export const contactColumns = () => ({
+  is_primary: flag(),
+  name: text().notNull(),
+  contact_phone: json<ContactPhone>().notNull(),
+  /** The same phone number in the one form by which it is found, however it was typed. */
+  number: secret(text()).notNull(),
+  email: email(),
+  job_title: text(),
+  national_id: text(),
+  address: text(),
+  location: text(),
+})
+
 export const customerContacts = table(
   'customer_contacts',
-  {
-    customer_id: ref(() => customers, 'cascade').notNull(),
-    is_primary: flag(),
-    name: text().notNull(),
-    contact_phone: json<ContactPhone>().notNull(),
-    /** The same phone number in the one form by which it is found, however it was typed. */
-    number: secret(text()).notNull(),
-    email: email(),
-    job_title: text(),
-    national_id: text(),
-    address: text(),
-    location: text(),
-  },
+  { customer_id: ref(() => customers, 'cascade').notNull(), ...contactColumns() },
   { indexes: [['number']] },
 )
+
+/** A customer's sites and outlets. */
+export const customerBranches = table('customer_branches', {
+  customer_id: ref(() => customers, 'cascade').notNull(),
+  name: text().notNull(),
+  code: text(),
+  location: text(),
+  contact_phone: json<ContactPhone>(),
+  contact_name: text(),
+  contact_email: email(),
+  address: text(),
+})
 
 export const customerTags = table(
   'customer_tags',

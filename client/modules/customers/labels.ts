@@ -1,0 +1,26 @@
+import { customerRoots, type companyStates } from '@contract/customers'
+import { modelClass } from '@contract/models'
+import type { Badge } from '@/components/list/columns'
+import { useSettingsStore } from '@/core/stores/settings'
+
+const stateTones = { active: 'success', semi_active: 'warning', deactivated: 'danger', black_listed: 'dark' } as const
+
+export const companyStateBadge = (state: (typeof companyStates)[number]): Badge => [
+  `shared.company_state_${state}`,
+  stateTones[state],
+]
+
+export const rootLabel = (root: string) => (root === 'customer' ? 'shared.customer' : `shared.customer_roots_${root}`)
+
+export const enabledRoots = () => {
+  const enabled: unknown[] = useSettingsStore().find('shared.customer_roots')?.value ?? []
+  return customerRoots.filter(root => root === 'customer' || enabled.includes(root))
+}
+
+const salesDocuments: Record<string, string> = {
+  [modelClass.salesOrder]: 'shared.sales_order',
+  [modelClass.invoice]: 'invoices.sales_invoice',
+}
+
+/** The message key that names a sales document by its class; an empty text for any other. */
+export const salesDocumentModelLabel = (model?: string | null) => salesDocuments[model ?? ''] ?? ''

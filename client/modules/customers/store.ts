@@ -1,0 +1,42 @@
+import type { CustomerBranch, CustomerCategory } from '@server/modules/customers/record'
+import type { AnyRecord, Id } from '@/core/crud'
+import { buildFormData } from '@/core/http'
+import { appStore, collection } from '@/core/store'
+
+export interface PricingRule {
+  fund: 'self' | 'base'
+  target: 'price' | 'cost'
+  type: 'flat_amount' | 'multiply'
+  amount: number
+}
+
+/** In place of a category: the items' own prices. */
+const basePrices = -1
+
+export const useCommonCustomersStore = appStore(
+  'common-customers',
+  'modules/common/customers',
+  {
+    customer_meetings: collection({ path: '/meetings' }),
+    customer_categories: collection<CustomerCategory>({ path: '/categories' }),
+    customer_branches: collection<CustomerBranch>({ path: '/{customer_id}/branches' }),
+  },
+  ({ customer_branches: branches, customer_categories: categories }, store) => ({
+    fetchCustomerBranches: async (customer: Id, params?: AnyRecord) => branches.under(customer).refetch(params),
+    searchCustomerBranches: async (customer: Id, params?: AnyRecord) => ({
+      data: await branches.under(customer).read<CustomerBranch[]>('', params),
+    }),
+    getCustomerBranch: async (customer: Id, id?: Id | null, params?: AnyRecord) =>
+      branches.under(customer).get(id, params),
+    storeCustomerBranch: async (customer: Id, branch: AnyRecord) => branches.under(customer).store(branch),
+    updateCustomerBranch: async (customer: Id, branch: AnyRecord) => branches.under(customer).update(branch),
+    deleteCustomerBranch: async (customer: Id, id: Id) => branches.under(customer).destroy(id, true),
+    importCustomerBranches: (file: File, extra?: AnyRecord) =>
+      store.send('/branches/import', buildFormData({ file, ...extra })),
+
+    /** Whole, whichever page their own list holds. */
+    allCustomerCategories: (params?: AnyRecord) => categories.read<CustomerCategory[]>('', params),
+    bulkUpdateCategoryItemPrices: (category: Id | null | undefined, rule: PricingRule) =>
+      categories.send(`/${category ?? basePrices}/bulk-item-prices`, rule),
+  }),
+)

@@ -1,0 +1,133 @@
+export const saleResults = [
+  'interested_and_book',
+  'request_invoice',
+  'request_quotation',
+  'quotation_follow',
+  'rfc',
+  'interested',
+  'delivered',
+  'resell',
+] as const
+
+export const followUpResults = [
+  'call_back',
+  'request_more_info',
+  'scheduled_follow_up',
+  'recommend_we_call_someone_else',
+  'tender',
+  'request_shipping',
+  'visit',
+  'request_preview',
+  'request_presentation',
+  'postponed',
+  'probable',
+  'action_completed',
+  'request_meeting',
+  'custom_needs',
+  'request_sample',
+] as const
+
+export const closingResults = [
+  'not_interested',
+  'canceled',
+  'no_answer',
+  'wrong_phone_number',
+  'busy',
+  'contract_fulfilled',
+  'potential_competitor',
+  'request_transfer',
+  'install_date_request',
+  'closed',
+] as const
+
+/** How a call, a visit or a meeting can end. */
+export const callResults = [...saleResults, ...followUpResults, ...closingResults] as const
+
+export type CallResult = (typeof callResults)[number]
+
+const otherLabels: Partial<Record<CallResult, string>> = {
+  interested: 'crm.interested_but_waiting',
+  visit: 'crm.request_visit',
+  custom_needs: 'shared.custom_needs',
+  request_sample: 'shared.request_sample',
+  canceled: 'shared.canceled',
+  busy: 'shared.busy',
+  request_transfer: 'shared.request_transfer',
+}
+
+const optionOf = (value: CallResult) => ({ label: otherLabels[value] ?? `crm.${value}`, value })
+const separator = { label: '----------' }
+
+/** The results as a select offers them; labels are message keys, and rows without a value are no choice. */
+export const callResultOptions: { label: string; value?: CallResult }[] = [
+  { label: 'shared.please_select' },
+  ...saleResults.map(optionOf),
+  separator,
+  ...followUpResults.map(optionOf),
+  separator,
+  ...closingResults.map(optionOf),
+]
+
+/** The message key of a result; an empty text for what is none. */
+export const callResultLabel = (result?: string | null) =>
+  callResultOptions.find(({ value }) => value === (result ?? undefined))?.label ?? ''
+
+export const noInterestReasons = [
+  'high_price',
+  'no_needs',
+  'satisfied_with_current_vendor',
+  'not_existed_feature',
+] as const
+
+export const cancellationReasons = [
+  'less_cash',
+  'delay_of_delivery',
+  'bad_support',
+  'bad_quality',
+  'change_min',
+  'high_price',
+] as const
+
+/** Where customers and leads come from: names that are stored and shown as they are. */
+export const marketingSources = [
+  'Google',
+  'Facebook',
+  'Instagram',
+  'Linkedin',
+  'TikTok',
+  'WhatsApp',
+  'Public Relations',
+  'Email',
+  'SMS',
+  'Olx',
+  'Website',
+  'Direct Marketing',
+  'Messenger',
+  'Twitter',
+  'SnapChat',
+  'Telegram',
+  'Sales Group',
+  'Workshop',
+  'Showrooms/Store',
+  'Property Finder',
+  'Aqarmap',
+  'Contracts',
+  'Invitation',
+  'Recommendation',
+  'Hotline',
+  'Other',
+] as const
+
+export const costingTypes = ['organic', 'sponsored'] as const
+
+/** How far a customer has come towards a sale. The way of contracts has no fifth step. */
+export const progressSteps = {
+  contacting: 1,
+  negotiating: 2,
+  potential_client: 3,
+  rfc: 3,
+  request_quotation: 4,
+  contract_fulfilled: 4,
+  request_invoice: 5,
+  interested_and_book: 6,
+} as const

@@ -1,0 +1,179 @@
+import { getTableColumns, type InferInsertModel, type InferSelectModel } from 'drizzle-orm'
+import type { PgTable } from 'drizzle-orm/pg-core'
+import { readSheet } from 'read-excel-file/node'
+import { done } from './answers'
+import type { LocalText } from './columns'
+import { transaction, type Context } from './context'
+import { post, type Access } from './endpoint'
+import { raise } from './events'
+import type { Fields, RecordType } from './record'
+import { invalid, Refusal, type FieldErrors } from './refusal'
+import { fieldLabel, say, type Locale } from './texts'
+
+/** One row of a spreadsheet by column, as texts: a day as "2026-03-05", an empty or missing cell as "". */
+export type Cells<Column extends string> = Record<Column, string>
+
+interface SheetRow<Column extends string> {
+  /** As the spreadsheet program counts it. */
+  number: number
+  cells: Cells<Column>
+}
+
+/** A column that the company has named itself. */
+export interface OwnColumn {
+  key: string
+  name: LocalText
+}
+
+export interface ImportOptions<Column extends string, Read> extends Access {
+  /** Columns that the first row must name, in any order: by their keys, or by their labels in either language. */
+  required: readonly Column[]
+  optional?: readonly Column[]
+  ownColumns?(context: Context): Promise<OwnColumn[]>
+  /**
+   * Looks up what the rows refer to, once for all of them, and gives the function that reads one row. That function
+   * throws `invalid({ column: text })`.
+   */
+  reader(context: Context, rows: Cells<Column>[]): Promise<(cells: Cells<Column>) => Read | Promise<Read>>
+  /** Runs only when every row is right. */
+  store(context: Context, read: Read[]): Promise<unknown>
+}
+
+const plain = (value: unknown) =>
+  String(value ?? '')
+    .trim()
+    .toLowerCase()
+
+const cellText = (cell: unknown) =>
+  cell instanceof Date ? cell.toISOString().replace('T00:00:00.000Z', '') : String(cell ?? '').trim()
+
+const readUpload = async ({ body: { file } }: Context) => {
+  if (!(file instanceof File)) throw invalid({ file: 'required' })
+  const sheet = await readSheet(Buffer.from(await file.arrayBuffer())).catch(() => undefined)
+  if (!sheet) throw invalid({ file: 'not_spreadsheet' })
+  return sheet as unknown[][]
+}
+
+const labelled = (key: string): OwnColumn => ({ key, name: { en: fieldLabel('en', key), ar: fieldLabel('ar', key) } })
+
+const rowsOf = <Column extends string>(
+  locale: Locale,
+  [head = [], ...body]: unknown[][],
+  required: OwnColumn[],
+  optional: OwnColumn[],
+): SheetRow<Column>[] => {
+  const headings: (string | undefined)[] = head.map(plain)
+  const places = [...required, ...optional].map(({ key, name }) => {
+    const place = headings.findIndex(heading => [key, name.en, name.ar].map(plain).includes(heading!))
+    // Of two columns with one name, the second takes the second heading.
+    if (place >= 0) headings[place] = undefined
+    return [key, place] as const
+  })
+  if (places.slice(0, required.length).some(([, place]) => place < 0)) {
+    const expected = required.map(({ name }) => name[locale]).join(', ')
+    throw invalid({ file: { text: `${say(locale, 'sheet_columns')}: ${expected}` } })
+  }
+  const rows = body
+    .map((row, index) => ({
+      number: index + 2,
+      cells: Object.fromEntries(places.map(([key, place]) => [key, cellText(row[place])])) as Cells<Column>,
+    }))
+    .filter(({ cells }) => Object.values(cells).some(Boolean))
+  if (!rows.length) throw invalid({ file: 'required' })
+  return rows
+}
+
+/** As many wrong rows as a person reads. */
+const mostShown = 20
+
+const readRows = async <Column extends string, Read>(
+  { locale }: Context,
+  rows: SheetRow<Column>[],
+  readRow: (cells: Cells<Column>) => Read | Promise<Read>,
+) => {
+  const read: Read[] = []
+  const wrong: FieldErrors = {}
+  for (const { number, cells } of rows)
+    try {
+      read.push(await readRow(cells))
+    } catch (refusal) {
+      if (!(refusal instanceof Refusal)) throw refusal
+      const texts = Object.entries(refusal.errors ?? { '': refusal.text }).map(([field, text]) =>
+        say(locale, text, field),
+      )
+      wrong[`row_${number}`] = { text: `${say(locale, 'row')} ${number}: ${texts.join(', ')}` }
+      if (Object.keys(wrong).length === mostShown) break
+    }
+  if (Object.keys(wrong).length) throw invalid(wrong)
+  return read
+}
+
+/** Takes an uploaded spreadsheet whole or not at all; a refusal names the rows, and the wrong columns of each. */
+export const spreadsheetImport = <const Column extends string, Read>(
+  path: string,
+  { required, optional = [], ownColumns, reader, store, ...access }: ImportOptions<Column, Read>,
+) =>
+  post(
+    path,
+    async outer => {
+      const sheet = await readUpload(outer)
+      return transaction(outer, async context => {
+        const further = [...optional.map(labelled), ...((await ownColumns?.(context)) ?? [])]
+        const rows = rowsOf<Column>(context.locale, sheet, required.map(labelled), further)
+        const readRow = await reader(
+          context,
+          rows.map(({ cells }) => cells),
+        )
+        await store(context, await readRows(context, rows, readRow))
+        return done(context, 'created')
+      })
+    },
+    { ...access, ownTransactions: true, largestBody: 10 * 2 ** 20 },
+  )
+
+type Name = string | number | LocalText | null | undefined
+
+/** Finds records by what a cell calls them, whatever the case: by default by their name in either language. */
+export const finderOf = <Found extends object>(
+  records: Found[],
+  names: (record: Found) => Name[] = record => [(record as { name?: Name }).name],
+) => {
+  const known = new Map<string, Found>()
+  for (const record of records)
+    for (const name of names(record).flatMap(name => (name && typeof name === 'object' ? [name.en, name.ar] : name)))
+      if (plain(name) && !known.has(plain(name))) known.set(plain(name), record)
+  return (cell: string) => known.get(plain(cell))
+}
+
+/** Tells of each value whether it is taken: from the start, or since it was asked about before. */
+export const repeats = (taken: Iterable<string | null> = []) => {
+  const seen = new Set([...taken].map(plain))
+  return (value: string) => seen.size === seen.add(plain(value)).size
+}
+
+/** A statement takes a limited number of values. */
+const mostValues = 30_000
+
+/** Stores any number of rows, and answers them in their order. */
+export const insertAll = async <T extends PgTable>({ db }: Context, table: T, rows: InferInsertModel<T>[]) => {
+  const size = Math.floor(mostValues / Object.keys(getTableColumns(table)).length)
+  const stored: InferSelectModel<T>[] = []
+  for (let start = 0; start < rows.length; start += size) {
+    const part = db.insert(table as PgTable).values(rows.slice(start, start + size))
+    stored.push(...((await part.returning()) as InferSelectModel<T>[]))
+  }
+  return stored
+}
+
+const completedAtOnce = 500
+
+/** Raises "created" for rows that were stored together. */
+export const raiseCreated = async <T extends PgTable, F extends Fields>(
+  context: Context,
+  type: RecordType<T, F>,
+  rows: InferSelectModel<T>[],
+) => {
+  for (let start = 0; start < rows.length; start += completedAtOnce)
+    for (const record of await type.complete(context, rows.slice(start, start + completedAtOnce)))
+      await raise(context, { name: 'created', table: type.table, record })
+}

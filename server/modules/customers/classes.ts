@@ -1,0 +1,101 @@
+import { and, asc, eq, or, sql } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import type { Endpoint } from '../../core/endpoint'
+import { asObject } from '../../core/query'
+import type { FieldErrors } from '../../core/refusal'
+import { resource } from '../../core/resource'
+import { categoryRecord, kindRecord, statusRecord } from './record'
+import { customerCategories, customerKinds, customers, customerStatuses } from './tables'
+import { texts } from './texts'
+
+/** The same endpoints twice: a list that is asked for without a page is answered whole. */
+const wholeUnlessPaged = (made: (paged: boolean) => Endpoint[]): Endpoint[] => {
+  const [[page, ...others], [whole]] = [made(true), made(false)]
+  return [{ ...page, answer: context => (context.query.page ? page : whole).answer(context) }, ...others]
+}
+
+/** The two ways to class a customer, each in two levels. */
+export const classings = {
+  status: { table: customerStatuses, type: statusRecord, main: 'status_id', sub: 'sub_status_id' },
+  kind: { table: customerKinds, type: kindRecord, main: 'kind_id', sub: 'sub_kind_id' },
+} as const
+
+type Classing = (typeof classings)[keyof typeof classings]
+
+const checkParent = async (
+  { db }: Context,
+  { table, main, sub }: Classing,
+  parent_id: number | null | undefined,
+  before?: { id: number; parent_id: number | null },
+): Promise<FieldErrors | undefined> => {
+  if (parent_id === undefined || parent_id === (before?.parent_id ?? null)) return
+  if (parent_id) {
+    const [parent] = await db.select().from(table).where(eq(table.id, parent_id)).for('share')
+    const isParent = before && (await db.$count(table, eq(table.parent_id, before.id)))
+    if (parent.parent_id || parent.id === before?.id || isParent) return { parent_id: texts.two_levels }
+  }
+  if (before && (await db.$count(customers, or(eq(customers[main], before.id), eq(customers[sub], before.id)))))
+    return { parent_id: texts.class_in_use }
+}
+
+const classResource = (path: string, classing: Classing) =>
+  wholeUnlessPaged(paged =>
+    resource(`modules/common/resources/customers/${path}`, classing.type as typeof statusRecord, {
+      paged,
+      perPage: 50,
+      fields: ['name', 'parent_id'],
+      search: ['name'],
+      order: [sql`coalesce(parent_id, id)`, sql`parent_id nulls first`, sql`id`],
+      rights: { create: 'admin', update: 'admin', delete: 'admin' },
+      check: (context, { parent_id }, before) => checkParent(context, classing, parent_id, before as never),
+    }),
+  )
+
+type Classed = Partial<Record<Classing['main' | 'sub'], number | null>>
+
+/** The finer status and kind lie below the customer's own. */
+export const checkClasses = async ({ db }: Context, customer: Classed) => {
+  const errors: FieldErrors = {}
+  for (const { table, main, sub } of Object.values(classings)) {
+    const [mainId, subId] = [customer[main], customer[sub]]
+    if (mainId && !(await db.$count(table, and(eq(table.id, mainId), sql`parent_id is null`)))) errors[main] = 'wrong'
+    if (subId && !(await db.$count(table, and(eq(table.id, subId), eq(table.parent_id, mainId ?? 0)))))
+      errors[sub] = 'wrong'
+  }
+  return errors
+}
+
+/** Where a customer begins when nothing else is said: at the first finer status, of this status or of any. */
+export const firstStatus = (all: (typeof customerStatuses.$inferSelect)[], status_id?: number | null) => {
+  const [first] = all
+    .filter(({ parent_id }) => (status_id ? parent_id === status_id : parent_id))
+    .sort((one, other) => one.parent_id! - other.parent_id! || one.id - other.id)
+  return { status_id: status_id ?? first?.parent_id ?? null, sub_status_id: first?.id ?? null }
+}
+
+const categories = wholeUnlessPaged(paged =>
+  resource('modules/common/customers/categories', categoryRecord, {
+    paged,
+    fields: [],
+    search: ['name'],
+    order: [asc(customerCategories.id)],
+    rights: {
+      create: ['common_create_customers', 'common_update_customers'],
+      update: 'common_update_customers',
+      delete: 'hd_delete_customer_categories',
+    },
+    check({ body }, values, before) {
+      if (before && body.translations === undefined) return
+      const given = asObject(body.translations)
+      const [ar, en] = [given.ar, given.en].map(entry => (typeof entry?.name === 'string' ? entry.name.trim() : ''))
+      if (!ar || !en) return { [ar ? 'english_name' : 'arabic_name']: 'required' }
+      values.name = { ar, en }
+    },
+  }),
+)
+
+export default [
+  ...classResource('statuses', classings.status),
+  ...classResource('kinds', classings.kind),
+  ...categories,
+]

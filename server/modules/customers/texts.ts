@@ -1,0 +1,21 @@
+import { defineTexts } from '../../core/texts'
+
+export const texts = defineTexts({
+  two_levels: [
+    'There are two levels only: choose a main entry as the parent, for an entry that has none below it',
+    'يوجد مستويان فقط: يرجى اختيار عنصر رئيسي، لعنصر لا تتبعه عناصر أخرى',
+  ],
+  class_in_use: ['Customers use this entry, so it cannot be moved', 'هذا العنصر مستخدم لدى عملاء، ولا يمكن نقله'],
+  location_locked: [
+    'Only the owner can change a location that has been set',
+    'لا يمكن تغيير الموقع بعد تحديده إلا بواسطة المالك',
+  ],
+  repeated_in_file: ['{field} already stands in an earlier row', 'قيمة حقل {field} مكررة في صف سابق'],
+  of_other_customer: ['{field} already belongs to customer {id}', 'قيمة حقل {field} مستخدمة لدى العميل رقم {id}'],
+  several_customers: [
+    'Several customers have this name. Please write the customer’s ID instead',
+    'يوجد أكثر من عميل بهذا الاسم. يرجى كتابة رقم العميل بدلًا منه',
+  ],
+  no_customers: ['None of your customers is in this range', 'لا يوجد أي من عملائك في هذا النطاق'],
+  reassigned: ['Customers reassigned: {count}', 'تمت إعادة تخصيص العملاء، وعددهم: {count}'],
+})
