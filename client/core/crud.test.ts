@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { reactive } from 'vue'
 import { crudActions, emptyList } from './crud'
+import { encodePath } from './http'
 import { useDialogsStore } from './stores/dialogs'
 import { failure, fakeServer } from './testing/fake-server'
 
@@ -69,16 +70,21 @@ test('gets a loaded record by its key without asking', async () => {
   expect(state.jobs.data).toEqual([{ id: 5, display_id: 8, name: 'Cook' }])
 })
 
+test('an id cannot lead to another endpoint', async () => {
+  await jobs.destroy('../members/1?all').catch(() => {})
+  expect(encodePath(server.sent.at(-1)!.url)).toMatch(/jobs\/\.\.%2Fmembers%2F1%3Fall$/)
+})
+
 test('keeps the list in step with saved records', async () => {
   state.jobs.data = [{ id: 1, name: 'Cook' }]
   Object.assign(server.replies, {
     'POST jobs': { status: 'success', data: { id: 2, name: 'Driver' } },
-    'PUT jobs/1/approve': { data: { id: 1, name: 'Chef' } },
+    'PUT jobs/1': { data: { id: 1, name: 'Chef' } },
     'POST jobs/2': { status: 'success', title: 'A message alone' },
     'PUT jobs/1/name': {},
   })
   await jobs.store({ name: 'Driver' })
-  await jobs.update({ id: '1/approve' })
+  await jobs.update({ id: 1 })
   await jobs.update({ id: 2 }, { forcePost: true })
   expect(state.jobs.data).toEqual([
     { id: 2, name: 'Driver' },

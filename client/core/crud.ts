@@ -1,5 +1,5 @@
 import { toRaw } from 'vue'
-import { apiClient, buildFormData, centralApiClient, type RequestConfig } from './http'
+import { apiClient, buildFormData, centralApiClient, pathSegment, type RequestConfig } from './http'
 import { t } from './i18n'
 import { useDialogsStore } from './stores/dialogs'
 
@@ -117,6 +117,7 @@ export const crudActions = <Row extends AnyRecord = AnyRecord, Data = Row[]>(
     const list = state()
     return list && (rowsOf(list).find(row => sameId(row[idKey], id)) as Row | undefined)
   }
+  const addressOf = (...parts: Id[]) => [address, ...parts.map(pathSegment)].join('/')
   const bodyOf = (payload: AnyRecord, asForm = false) => (asForm ? buildFormData(payload) : payload)
 
   const reset = async () => {
@@ -189,7 +190,7 @@ export const crudActions = <Row extends AnyRecord = AnyRecord, Data = Row[]>(
     const loaded = id && !forceFetch && loadedRow(id, idKey)
     if (loaded) return loaded
     const list = state()
-    const { data: body } = await client.get(id ? `${address}/${id}` : address, { params })
+    const { data: body } = await client.get(id ? addressOf(id) : address, { params })
     const record = payloadOf(body)
     if (list && crudUpdate) upsert(list, record, idKey, true)
     return record
@@ -213,7 +214,7 @@ export const crudActions = <Row extends AnyRecord = AnyRecord, Data = Row[]>(
     save(
       () =>
         client[options.forcePost ? 'post' : 'put'](
-          payload.id ? `${address}/${payload.id}` : address,
+          payload.id ? addressOf(payload.id) : address,
           bodyOf(payload, options.useFormData),
         ),
       options,
@@ -221,7 +222,7 @@ export const crudActions = <Row extends AnyRecord = AnyRecord, Data = Row[]>(
 
   const updateParam = async (row: AnyRecord, field: string, value: unknown = row[field], extra: AnyRecord = {}) => {
     const list = state()
-    const { data: body } = await client.put(`${address}/${row.id}/${field}`, { value, ...extra })
+    const { data: body } = await client.put(addressOf(row.id, field), { value, ...extra })
     const record = (body?.data && mapper(body.data, body, target)) || row
     record[field] = value
     if (list) upsert(list, record, 'id')
@@ -240,7 +241,7 @@ export const crudActions = <Row extends AnyRecord = AnyRecord, Data = Row[]>(
     if (Array.isArray(ids) && !ids.length) return
     if (confirm) await confirmDelete(options)
     const list = state()
-    const url = Array.isArray(ids) ? address : `${address}/${ids}`
+    const url = Array.isArray(ids) ? address : addressOf(ids)
     const query = Array.isArray(ids) ? { ...params, ids } : params
     if (options.forcePost) await client.post(url, { params: query })
     else await client.delete(url, { params: query })

@@ -41,13 +41,16 @@ export interface Answer<Body = any> {
 /** Resolves the answer, or rejects with the failed answer, or with nothing when none arrived. */
 export type Send = (request: PreparedRequest) => Promise<Answer>
 
+/** Outside text as one segment of a path: a slash in it leads nowhere else. */
+export const pathSegment = (text: string | number) => String(text).replaceAll('/', '%2F')
+
 export const encodePath = (path: string) =>
   path
     .split('/')
     .map(segment => {
       // The browser would climb up the path, encoded or not.
       if (segment === '.' || segment === '..') throw new Error(`Not a path segment: ${segment}`)
-      return encodeURIComponent(segment)
+      return encodeURIComponent(segment).replaceAll('%252F', '%2F')
     })
     .join('/')
 

@@ -12,7 +12,15 @@ import {
   type ListState,
   type Mapper,
 } from './crud'
-import { apiClient, buildFormData, centralApiClient, downloadExport, type ApiClient, type RequestConfig } from './http'
+import {
+  apiClient,
+  buildFormData,
+  centralApiClient,
+  downloadExport,
+  pathSegment,
+  type ApiClient,
+  type RequestConfig,
+} from './http'
 
 export interface CollectionOptions extends Omit<DeleteOptions, 'crudUpdate'> {
   /** Address under the store's; `{name}` stands for a field of the record or query. By default the key, in kebab case. */
@@ -144,7 +152,7 @@ const fillPath = (path: string, parent: Parent) =>
   path.replace(/\{(\w+)\}/g, (_, name: string) => {
     const value = typeof parent === 'object' ? parent[name] : parent
     if (value === undefined || value === null) throw new Error(`${path} needs ${name}`)
-    return String(value)
+    return pathSegment(value)
   })
 
 const collectionTools = (

@@ -9,6 +9,7 @@ export const fullName = ({ first_name, last_name }: Row) => `${first_name} ${las
 export const userRecord = record(users, {
   name: (_, rows: Row[]) => rows.map(fullName),
   avatar: picture('avatar_id'),
+  previewable_avatar: picture('avatar_id'),
 })
 
 export type User = RecordFrom<typeof userRecord>

@@ -63,7 +63,7 @@ const endpoints = [
     (await db.select().from(invoiceTemplates).orderBy(asc(invoiceTemplates.id))).map(({ id, name, image }) => ({
       id,
       name: name[locale],
-      image,
+      image: image ?? `/assets/img/modules/invoices/templates/${id}-${locale}.png`,
     })),
   ),
 ]

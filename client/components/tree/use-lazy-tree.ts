@@ -1,0 +1,67 @@
+import { computed, reactive, ref, shallowReactive } from 'vue'
+import type { Id } from '@/core/crud'
+
+/** Asked for in place of a parent's id, it answers the top level. */
+export const topLevel = -1
+
+export interface LazyTreeOptions<Node> {
+  /** The nodes directly under the one with this id. */
+  load: (parentId: Id) => Promise<Node[]>
+  isLeaf: (node: Node) => unknown
+  /** Opening a node closes the others of its level. */
+  accordion?: boolean
+}
+
+export interface TreeLine<Node> {
+  node: Node
+  parent?: Node
+  depth: number
+  leaf: boolean
+  open: boolean
+  loading: boolean
+}
+
+/** A tree that loads a level when it is first opened, as the lines that are in sight. */
+export const useLazyTree = <Node extends { id: Id }>({ load, isLeaf, accordion }: LazyTreeOptions<Node>) => {
+  const levels = shallowReactive(new Map<Id, Node[]>())
+  const opened = reactive(new Set<Id>())
+  /** The last request for each level; the answer to an earlier one is out of date. */
+  const asked = shallowReactive(new Map<Id, Promise<unknown>>())
+  const failed = ref(false)
+
+  const fetchLevel = async (id: Id) => {
+    const request = load(id).catch(() => undefined)
+    asked.set(id, request)
+    const nodes = await request
+    if (asked.get(id) !== request) return
+    asked.delete(id)
+    if (id === topLevel) failed.value = !nodes
+    if (nodes) levels.set(id, nodes)
+    else if (!levels.has(id)) opened.delete(id)
+  }
+
+  const linesUnder = (parent: Node | undefined, depth: number): TreeLine<Node>[] =>
+    (levels.get(parent?.id ?? topLevel) ?? []).flatMap(node => {
+      const open = opened.has(node.id)
+      const line = { node, parent, depth, open, leaf: Boolean(isLeaf(node)), loading: asked.has(node.id) }
+      return [line, ...(open ? linesUnder(node, depth + 1) : [])]
+    })
+  const lines = computed(() => linesUnder(undefined, 0))
+
+  const toggle = async ({ node, parent, leaf }: TreeLine<Node>) => {
+    if (leaf || opened.delete(node.id)) return
+    if (accordion) for (const { id } of levels.get(parent?.id ?? topLevel) ?? []) opened.delete(id)
+    opened.add(node.id)
+    if (!levels.has(node.id)) await fetchLevel(node.id)
+  }
+
+  /** Loads anew what is in sight and forgets the rest; `showing` is opened first, as the parent of a new node. */
+  const refresh = async (showing?: Id | null) => {
+    if (showing) opened.add(showing)
+    const inSight = [topLevel, ...lines.value.filter(({ open }) => open).map(({ node }) => node.id)]
+    for (const kept of [levels, opened, asked]) for (const id of kept.keys()) if (!inSight.includes(id)) kept.delete(id)
+    await Promise.all(inSight.map(fetchLevel))
+  }
+
+  return { lines, loading: computed(() => asked.has(topLevel)), failed, toggle, refresh }
+}
