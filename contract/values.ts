@@ -5,6 +5,19 @@ export const isNumeric = (value: unknown) => !Number.isNaN(Number(value))
 
 export const numberOrZero = (value: unknown) => Number(value ?? 0) || 0
 
+/** Adds whole millionths, because amounts added as fractions drift. */
+export const exactSum = (values: readonly unknown[]) => {
+  // Apart, so that large amounts do not outgrow what a number holds exactly.
+  let [units, millionths] = [0, 0]
+  for (const value of values.map(numberOrZero)) {
+    units += Math.trunc(value)
+    millionths += Math.round((value % 1) * 1e6)
+  }
+  return Number((units + millionths / 1e6).toFixed(6)) || 0
+}
+
+export const sumOf = <Row>(rows: readonly Row[], key: keyof Row) => exactSum(rows.map(row => row[key]))
+
 export const safeJsonParse = <T = any>(text: string | null | undefined, textOnFailure = true, fallback?: T): T => {
   if (!text) return fallback as T
   try {

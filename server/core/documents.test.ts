@@ -78,6 +78,12 @@ test('a report adds up what the caller may see, by his months, sorted and in pag
     (await read('date_range[]=2026-03-01&date_range[]=2026-03-31&records_access_type=my_records', seller)).data,
   ).toMatchObject([march])
   expect((await read('', seller)).total).toBe(1)
+  expect((await read('month[month]=3&month[year]=2026')).data).toMatchObject([april])
+  expect((await read(`representative_id=${seller.id}&year=2026&quarter=1`)).data).toMatchObject([march])
+  expect((await read(`other_member_id=${owner.id}`, seller)).total).toBe(0)
+  expect((await read('client[]=none&client[]=B')).data).toMatchObject([april])
+  expect((await read('sort_by=month&sort_method=desc')).data[0]).toMatchObject(april)
+  expect((await read('sort_by=month;drop&sort_desc=asc')).data[0]).toMatchObject({ total: 5 })
 })
 
 test('a range of days ends with its last day, whatever the clocks did in between', async () => {

@@ -33,7 +33,7 @@ export type RecordOf<T extends PgTable, F extends Fields> = Omit<Row<T>, 'tenant
 
 /** The type of a record as the client gets it: `RecordFrom<typeof areaRecord>`. */
 export type RecordFrom<R> = R extends RecordType<infer T, infer F> ? Sent<RecordOf<T, F>> : never
-type Sent<T> = T extends Date
+export type Sent<T> = T extends Date
   ? string
   : T extends (infer I)[]
     ? Sent<I>[]

@@ -1,109 +1,109 @@
 import { appOfPath } from '@contract/apps'
-import { sql, type SQL } from 'drizzle-orm'
-import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
-import { keysToSeeAll, recordAccess, withinFilters } from '../modules/team/access'
-import { paged, paging } from './answers'
+import { isTruthy } from '@contract/values'
+import type { SQL } from 'drizzle-orm'
+import { keysToSeeAll } from '../modules/team/access'
+import { paging } from './answers'
 import type { Context } from './context'
-import { localTime } from './dates'
-import { get, type Access } from './endpoint'
+import { get, type Access, type Endpoint } from './endpoint'
 import { exportedPage, exportRows, type SheetColumn } from './export'
-import { completeRows, type Fields } from './record'
-import { during, equals, inWorkingBranch } from './resource'
+import { completeRows, type Field, type Fields, type Sent } from './record'
+import { reportScope, type Order, type Page, type Part, type ReportScope } from './report-scope'
 
-/** Conditions and values for the SQL of a report, all of them by what the caller asks for and may see. */
-export interface ReportScope {
-  context: Context
-  /** Only records of members whose records the caller sees. */
-  member(column: PgColumn | SQL): SQL
-  /** Only records that the caller's data filters let him see. */
-  filtered(table: PgTable): SQL
-  /** Only records of the working branch. */
-  branch(column: PgColumn): SQL
-  /** Only what lies in the range of dates that a field of the query holds. */
-  during(column: PgColumn, field?: string): SQL
-  /** Only what has one of the values that a field of the query holds, if there is any. */
-  chosen(column: PgColumn, field?: string): SQL
-  /** A moment by the caller's clock, for its hour or weekday. */
-  local(column: PgColumn): SQL
-  /** The first day of the caller's day, week, month or year in which a moment lies, to group by it. */
-  period(unit: 'day' | 'week' | 'month' | 'year', column: PgColumn): SQL
+export type { ReportScope }
+
+/** An endpoint that tells its page what it answers: `useReport<typeof areaSales>(...)`. */
+export interface Report<Path extends string = string, Answer = unknown, Row = unknown> extends Endpoint {
+  path: Path
+  /** Carries the types only. */
+  holds?: { answer: Sent<Answer>; row: Sent<Row> }
 }
 
-interface ReportOptions extends Access {
-  /** Columns that the caller can sort by. The report begins with the highest of the first; the next ones part equals. */
-  sort: readonly [string, ...string[]]
+const scoped = <Path extends string>(path: Path, access: Access, answer: (scope: ReportScope) => unknown) => {
+  const keys = keysToSeeAll(access.app ?? appOfPath(path))
+  const { for: audience, app, can } = access
+  return { ...get(path, context => answer(reportScope(context, keys)), { for: audience, app, can }), path }
+}
+
+/** The rows that are asked for as a spreadsheet, if any are: all with `exportable` or `export`, a part with `should_export`. */
+const exportedPart = ({ query }: Context, partSize?: number): Part | undefined => {
+  const part = exportedPage({ query: { ...query, exportable: query.exportable || isTruthy(query.export) } })
+  if (!part || !partSize || !query.should_export) return part
+  return { page: part.page, per_page: partSize, offset: (part.page - 1) * partSize }
+}
+
+type Completed<Row, F extends Fields> = Row & { [K in keyof F]: F[K] extends Field<infer V> ? V : never }
+
+type Paging = boolean | 'beside'
+
+interface ReportOptions<Row, F extends Fields, Extra, Place, Paged> extends Access, Order<NoInfer<Row>> {
   /** Under which name the client looks for the rows; by default they are the answer. */
-  rows?: string
-  /** Without paging all rows are answered, as a chart needs them. */
-  paged?: boolean
+  rows?: Place
+  /** False answers all rows as a plain list, as a chart needs them; "beside" answers `{ data, pagination }`. */
+  paged?: Paged
   perPage?: number
   /** Further fields of the rows, as a `record(...)` has them. */
-  fields?: Fields
-  /** Figures beside the rows. */
-  extra?: (scope: ReportScope) => Promise<object>
-  /** Offers the report as a spreadsheet. */
-  sheet?: SheetColumn[]
+  fields?: F
+  /** Figures beside the rows: totals of all pages, or what belongs to the rows of this one. */
+  extra?: (scope: ReportScope, rows: NoInfer<Completed<Row, F>>[]) => Promise<Extra>
+  /** Offers the report as a spreadsheet; as a function its columns can follow the query and the rows. */
+  sheet?: SheetColumn[] | ((scope: ReportScope, rows: NoInfer<Completed<Row, F>>[]) => SheetColumn[])
+  /** Rows in one part of the spreadsheet, where that is not 500. */
+  partSize?: number
 }
 
-const scopeOf = (context: Context, keys: string[]): ReportScope => {
-  const { query } = context
-  const all = sql`true`
-  return {
-    context,
-    member: column => recordAccess(context, column, keys) ?? all,
-    filtered: table => withinFilters(context, table) ?? all,
-    branch: column => inWorkingBranch(context, column) ?? all,
-    during: (column, field = 'date_range') => during(column, query[field], context) ?? all,
-    chosen: (column, field = column.name) => equals(column, query[field]) ?? all,
-    local: column => localTime(context, column),
-    period: (unit, column) => sql`date_trunc('${sql.raw(unit)}', ${localTime(context, column)})::date`,
-  }
-}
+type Answer<Row, Extra, Place, Paged> = Paged extends 'beside'
+  ? { data: Row[]; pagination: Omit<Page<Row>, 'data'> } & Extra
+  : Place extends string
+    ? Record<Place, Paged extends false ? Row[] : Page<Row>> & Extra
+    : Paged extends false
+      ? Row[]
+      : Page<Row> & { extra: Extra }
 
 /** One query as a report: the frame sorts it, cuts it into pages and writes it into spreadsheets. */
-export const report = (path: string, options: ReportOptions, select: (scope: ReportScope) => SQL) => {
-  const { sort, rows: place, fields = {}, sheet, perPage } = options
-  const keys = keysToSeeAll(options.app ?? appOfPath(path))
+export const report = <
+  Path extends string,
+  Row = Record<string, any>,
+  F extends Fields = Record<never, never>,
+  Extra extends object = object,
+  const Place extends string | undefined = undefined,
+  const Paged extends Paging = true,
+>(
+  path: Path,
+  select: (scope: ReportScope) => SQL<Row>,
+  options: ReportOptions<Row, F, Extra, Place, Paged>,
+): Report<Path, Answer<Completed<Row, F>, Extra, Place, Paged>, Completed<Row, F>> =>
+  scoped(path, options, async scope => {
+    const { context } = scope
+    const { rows: place, paged = true, fields = {}, sheet } = options
+    const exported = sheet && exportedPart(context, options.partSize)
+    const part = exported ?? (paged ? paging(context, options.perPage) : undefined)
+    const { data, ...pagination } = part
+      ? await scope.page(select(scope), options, part)
+      : { data: await scope.sorted(select(scope), options) }
+    const rows = (await completeRows(context, fields, data as object[])) as Completed<Row, F>[]
+    if (exported) return exportRows(context, typeof sheet === 'function' ? sheet(scope, rows) : sheet, rows)
 
-  const orderFor = ({ query: { sort_by, sort_desc } }: Context) => {
-    const asked = sort.includes(sort_by)
-    const first = asked ? sort_by : sort[0]
-    const others = sort.filter(name => name !== first).map(name => sql`, ${sql.identifier(name)}`)
-    const direction = sql.raw(asked && sort_desc !== 'desc' ? 'asc' : 'desc')
-    return sql`${sql.identifier(first)} ${direction} nulls last${sql.join(others)}`
-  }
+    const extra = await options.extra?.(scope, rows)
+    if (paged === 'beside') return { data: rows, pagination, ...extra }
+    const list = paged ? { data: rows, ...pagination } : rows
+    if (place) return { [place]: list, ...extra }
+    return paged && extra ? { ...list, extra } : list
+  })
 
-  /** Beyond the last page no row tells how many there are. */
-  const countAll = async ({ db, query }: Context, scope: ReportScope) => {
-    if (!(Number(query.page) > 1)) return 0
-    const { rows } = (await db.execute(sql`select count(*) as total from (${select(scope)}) report`)) as unknown as {
-      rows: { total: number }[]
-    }
-    return rows[0].total
-  }
-
-  const answer = async (context: Context) => {
-    const scope = scopeOf(context, keys)
-    const exported = sheet && exportedPage(context)
-    const page = exported ?? paging(context, perPage)
-    const part = options.paged === false && !exported ? sql`` : sql`limit ${page.per_page} offset ${page.offset}`
-    // As JSON, numbers and dates come in the same form from every database.
-    const { rows } = (await context.db.execute(sql`
-      select to_jsonb(page) - 'counted' as row, counted from (
-        select report.*, count(*) over () as counted from (${select(scope)}) report
-        order by ${orderFor(context)} ${part}
-      ) page`)) as unknown as { rows: { row: Record<string, any>; counted: number }[] }
-    const records = await completeRows(
-      context,
-      fields,
-      rows.map(({ row }) => row),
-    )
-    if (exported) return exportRows(context, sheet!, records)
-
-    const extra = await options.extra?.(scope)
-    if (options.paged === false) return { [place ?? 'data']: records, ...extra }
-    const list = paged(records, rows[0]?.counted ?? (await countAll(context, scope)), page, place ? undefined : extra)
-    return place ? { [place]: list, ...extra } : list
-  }
-  return get(path, answer, { for: options.for, app: options.app, can: options.can })
+interface FiguresOptions extends Access {
+  /** Offers a spreadsheet, of which `part` says which rows it holds. */
+  sheet?: (scope: ReportScope, part: Part) => Promise<{ columns: SheetColumn[]; rows: object[] }>
 }
+
+/** A report that is more than one table: its answer is put together from what the scope reads. */
+export const figures = <Path extends string, Figures>(
+  path: Path,
+  answer: (scope: ReportScope) => Promise<Figures>,
+  options: FiguresOptions,
+): Report<Path, Figures, Figures extends (infer Row)[] ? Row : never> =>
+  scoped(path, options, async scope => {
+    const exported = options.sheet && exportedPart(scope.context)
+    if (!exported) return answer(scope)
+    const { columns, rows } = await options.sheet!(scope, exported)
+    return exportRows(scope.context, columns, rows)
+  })

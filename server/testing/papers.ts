@@ -31,12 +31,12 @@ export const paperEndpoints = [
   }),
   report(
     'modules/invoices/reports/papers',
-    { sort: ['total', 'month', 'member_id'], rows: 'reports', fields: { member }, sheet: [{ key: 'total' }] },
-    scope => sql`
+    scope => sql<{ month: string; member_id: number; total: number }>`
       select ${scope.period('month', papers.created_at)} as month, member_id, sum(total) as total
       from ${papers}
       where ${scope.member(papers.member_id)} and ${scope.branch(papers.branch_id)}
         and ${scope.during(papers.created_at)} and ${scope.chosen(papers.client)}
       group by 1, 2`,
+    { sort: ['total', 'month', 'member_id'], rows: 'reports', fields: { member }, sheet: [{ key: 'total' }] },
   ),
 ]

@@ -1,7 +1,9 @@
+import { numberOrZero, sumOf } from '@contract/values'
 import dayjs, { type ConfigType } from 'dayjs'
 import type { AnyRecord } from '@/core/crud'
+import { groupsOf } from '@/core/helpers/groups'
 import { locale } from '@/core/i18n'
-import type { Chart, ChartOptions, Series } from './chart'
+import type { Chart, ChartOptions, MapChart, Series } from './chart'
 
 type Look = Omit<ChartOptions, 'labels' | 'chart'> & { height?: number | string }
 
@@ -44,6 +46,10 @@ export const donut = round('donut', 344)
 /** Stages in their order, each with its share of the largest. */
 export const funnel = round('funnel', 300)
 
+/** The countries that have a figure, painted; they are named by their two letters. */
+export const worldMap = (countries: Share[], look?: Look): MapChart =>
+  ({ ...pie(countries, { height: 420, ...look }), type: 'map' }) as MapChart
+
 export interface HourSpan {
   /** 0 to 23. */
   hour: number
@@ -76,13 +82,44 @@ export const daysOfMonth = (moment?: ConfigType, format = 'MM-DD') => {
   return Array.from({ length: first.daysInMonth() }, (_, day) => first.add(day, 'day').format(format))
 }
 
+/** Every day or month from that of one moment to that of another. */
+export const runOf = (
+  unit: 'day' | 'month',
+  from: ConfigType,
+  to: ConfigType,
+  format = unit === 'day' ? 'YYYY-MM-DD' : 'YYYY-MM',
+) => {
+  const first = dayjs(from).startOf(unit)
+  const length = dayjs(to).endOf(unit).diff(first, unit) + 1
+  return Array.from({ length }, (_, step) => first.add(step, unit).format(format))
+}
+
+/** January to December, in the current language. */
+export const monthNames = (format = 'MMM') =>
+  Array.from({ length: 12 }, (_, month) => dayjs(new Date(2001, month)).locale(locale.value).format(format))
+
+type FigureMap = Record<string, unknown> | null | undefined
+
+/** An answer of figures by their names, as slices or bars. */
+export const sharesOf = (figures: FigureMap): Share[] =>
+  Object.entries(figures ?? {}).map(([name, value]) => ({ name, value: numberOrZero(value) }))
+
+/** An answer of figures by their keys, along a run of these keys; 0 where it has none. */
+export const seriesOf = (name: string, figures: FigureMap, keys: (string | number)[]): Series => ({
+  name,
+  data: keys.map(key => numberOrZero(figures?.[key])),
+})
+
+/** One bar for each, in a colour of its own. */
+export const shareBars = (name: string, shares: Share[], look?: Look) =>
+  bars(
+    shares.map(share => share.name),
+    [{ name, data: shares.map(({ value }) => value) }],
+    { distributed: true, ...look },
+  )
+
 /** For each label the sum of the rows that carry it, and 0 without any. */
 export const sumsByLabel = (labels: string[], rows: AnyRecord[] | null | undefined, label: string, value: string) => {
-  const sums = new Map<string, number>()
-  // Whole ten-thousandths, because amounts added as fractions drift.
-  for (const row of rows ?? []) {
-    const key = String(row[label])
-    sums.set(key, (sums.get(key) ?? 0) + Math.round((Number(row[value]) || 0) * 10_000))
-  }
-  return labels.map(key => (sums.get(key) ?? 0) / 10_000)
+  const groups = groupsOf(rows ?? [], row => String(row[label]))
+  return labels.map(key => sumOf(groups.get(key) ?? [], value))
 }

@@ -44,3 +44,6 @@ export type Chart = { options: ChartOptions; height?: number | string } & (
   | { type: 'pie' | 'donut' | 'funnel'; series: number[] }
   | { type: 'span'; series: SpanSeries[] }
 )
+
+/** One figure for each country code among the labels. */
+export type MapChart = { type: 'map'; series: number[]; options: ChartOptions; height?: number | string }

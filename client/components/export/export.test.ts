@@ -1,3 +1,4 @@
+import { createPinia, setActivePinia } from 'pinia'
 import { readSheet } from 'read-excel-file/node'
 import { expect, test, vi } from 'vitest'
 import { newPdfDocument } from '@/components/print/pdf-document'
@@ -6,6 +7,7 @@ import { spreadsheetOf } from './spreadsheet'
 import { exportName } from './table'
 
 test('a spreadsheet holds real numbers and dates, and the codes as they were written', async () => {
+  setActivePinia(createPinia())
   const file = await spreadsheetOf({
     columns: [['Account', { content: 'Debit and credit', colSpan: 2 }, 'Date']],
     rows: [

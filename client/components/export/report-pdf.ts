@@ -1,8 +1,9 @@
 import { asMoment, isDay } from '@contract/sheet-cell'
+import { placedHeads } from '@contract/workbook'
 import { newPdfDocument, type PdfDocumentHelper } from '@/components/print/pdf-document'
 import { cellPadding, fitColumns } from '@/components/print/table-fit'
 import { formatDate, formatDateTime, formatNumber } from '@/core/format'
-import { placedHeads, type ExportTableData } from './table'
+import type { ExportTableData } from './table'
 
 const readable = (value: unknown) => {
   const moment = asMoment(value)

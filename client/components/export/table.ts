@@ -1,34 +1,41 @@
-export interface HeaderCell {
-  content: string
-  colSpan?: number
-  rowSpan?: number
-}
+import { numberOrZero } from '@contract/values'
+import type { HeaderRows } from '@contract/workbook'
+import { cellOf, cellText, headRows, isAmount, isMoney, sumOfColumn, type Column } from '@/components/list/columns'
+import type { AnyRecord } from '@/core/crud'
+import { t } from '@/core/i18n'
 
 /** The table that a report hands over to be exported. */
 export interface ExportTableData {
-  columns: (string | HeaderCell)[][]
+  columns: HeaderRows
   /** Amounts are numbers and dates ISO texts or dates, so that a spreadsheet can reckon with them; codes are texts. */
   rows: unknown[][]
+  /** The places of the columns whose numbers are no money. */
+  counts?: number[]
   options?: { title?: string; subtitle?: string }
 }
 
-/** The cells of the header rows, each with its first column. Below a cell of several rows an empty one may stand or not. */
-export const placedHeads = (rows: ExportTableData['columns']) => {
-  const takenUntil: number[] = []
-  return rows.map((cells, row) => {
-    let next = 0
-    return cells.flatMap(cell => {
-      const { content, colSpan = 1, rowSpan = 1 } = typeof cell === 'string' ? { content: cell } : cell
-      if (!content && takenUntil[next] > row) {
-        next++
-        return []
-      }
-      while (takenUntil[next] > row) next++
-      const column = next
-      while (next < column + colSpan) takenUntil[next++] = row + rowSpan
-      return { content, colSpan, rowSpan, column }
-    })
-  })
+const exportedValue = (column: Column<any>, row: AnyRecord, index: number) => {
+  const cell = cellOf(column, row, index)
+  if (isAmount(column)) return numberOrZero(cell.value)
+  if (column.badges)
+    return column
+      .badges(cell)
+      .map(([text]) => t(text))
+      .join(', ')
+  return column.kind === 'date' || column.kind === 'datetime' ? cell.value : cellText(column, cell)
+}
+
+/** A table of the screen, with its heads and the sums of its page. */
+export const tableOfColumns = (columns: Column<any>[], rows: AnyRecord[]): ExportTableData => {
+  const sums = columns.map((column, place) => (column.sum ? sumOfColumn(column, rows) : place ? '' : t('shared.total')))
+  return {
+    columns: headRows(columns).map(heads => heads.map(({ title, ...spans }) => ({ ...spans, content: t(title) }))),
+    rows: [
+      ...rows.map((row, index) => columns.map(column => exportedValue(column, row, index))),
+      ...(columns.some(({ sum }) => sum) ? [sums] : []),
+    ],
+    counts: columns.flatMap((column, place) => (isMoney(column) ? [] : [place])),
+  }
 }
 
 /** `Trial balance (2024-01-01 - 2024-03-31)` */

@@ -1,8 +1,10 @@
+import dayjs from 'dayjs'
 import type { FetchRecords } from '@/components/select/RecordPicker.vue'
 import { t } from '@/core/i18n'
 import type { useBranchStore } from '@/core/stores/branch'
+import { useCentralStore } from '@/core/stores/central'
 import { useSharedResourcesStore } from '@/core/stores/shared-resources'
-import type { FilterSelectOptions, Payout, SmartFilterDefinition } from './definition'
+import type { FilterDateOptions, FilterSelectOptions, Payout, SmartFilterDefinition } from './definition'
 
 /** A typed text. */
 export const textFilter = (name: string, label: string): SmartFilterDefinition => ({
@@ -13,12 +15,57 @@ export const textFilter = (name: string, label: string): SmartFilterDefinition =
 
 export const nameFilter = () => textFilter('search', 'shared.name')
 
-/** From the start of one day to the end of another. */
-export const dateRangeFilter = (name = 'date_range', label = 'shared.date_range'): SmartFilterDefinition => ({
+const dateFilter = (name: string, label: string, date: FilterDateOptions, usual?: unknown): SmartFilterDefinition => ({
   name,
   type: 'date',
-  options: { label, date: { range: true } },
+  default: usual,
+  options: { label, date },
 })
+
+/** From the start of one day to the end of another. */
+export const dateRangeFilter = (name = 'date_range', label = 'shared.date_range') =>
+  dateFilter(name, label, { range: true })
+
+/** Days of the current year; with `whole` all of it at first. */
+export const thisYearFilter = ({ whole = false } = {}) => {
+  const year = [dayjs().startOf('year').toISOString(), dayjs().endOf('year').toISOString()]
+  return dateFilter('date_range', 'shared.date_range', { range: true, year_range: true }, whole ? year : undefined)
+}
+
+interface PeriodFilter {
+  name?: string
+  label?: string
+  /** Nothing is chosen at first, instead of the present one. */
+  empty?: boolean
+}
+
+export const dayFilter = ({ name = 'date', label = 'shared.date', empty }: PeriodFilter = {}) =>
+  dateFilter(name, label, { noPresets: true }, empty ? undefined : dayjs().toISOString())
+
+/** Its value has the `month`, from 0, and the `year`. */
+export const monthFilter = ({ name = 'month', label = 'shared.month', empty }: PeriodFilter = {}) =>
+  dateFilter(name, label, { monthPicker: true }, empty ? undefined : { month: dayjs().month(), year: dayjs().year() })
+
+/** Such a month as a moment that lies in it by every clock. */
+export const middleOfMonth = (chosen?: { month: number; year: number } | null) =>
+  chosen ? new Date(chosen.year, chosen.month, 15).toISOString() : undefined
+
+export const monthRangeFilter = (name = 'date_range', label = 'shared.date_range') =>
+  dateFilter(name, label, { picker: 'month', range: true, presets: ['yearly', 'monthly', 'quarterly'] })
+
+export const yearFilter = ({ name = 'year', label = 'shared.year', empty }: PeriodFilter = {}) =>
+  dateFilter(name, label, { picker: 'year' }, empty ? undefined : dayjs().year())
+
+/** Fixed values, each with its message key. */
+export const choiceFilter = (
+  name: string,
+  label: string,
+  selectable: { label: string; value: unknown }[],
+  select?: FilterSelectOptions,
+): SmartFilterDefinition => ({ name, type: 'select', options: { label, selectable, select } })
+
+/** Nothing is asked for until the filter has a value. */
+export const needed = (filter: SmartFilterDefinition): SmartFilterDefinition => ({ ...filter, required: true })
 
 interface RecordFilterOptions extends Omit<FilterSelectOptions, 'search'> {
   /** The first list is kept under this path of the option cache. */
@@ -46,16 +93,50 @@ export const recordFilter = (
   },
 })
 
+/** The same search, with a further choice before what it finds. */
+export const beginningWith =
+  (first: object | undefined, fetch: FetchRecords): FetchRecords =>
+  async (params, options) => {
+    const answer = await fetch(params, options)
+    return answer && { data: [...(first ? [first] : []), ...answer.data] }
+  }
+
+/** With `none` it also offers the records without a country. */
+export const countryFilter = ({ name = 'country_code', none = false } = {}) => {
+  const first = none ? { country: 'none', name: t('shared.no_country') } : undefined
+  const fetch = beginningWith(first, params => useCentralStore().fetchCountries(params))
+  return recordFilter(name, 'shared.country', fetch, { valueKey: 'country' })
+}
+
+/** The cities of the country that the panel holds. */
+export const cityFilter = (payout: Payout, { none = false } = {}): SmartFilterDefinition => {
+  const first = none ? { id: 'none', name: t('shared.no_city') } : undefined
+  const fetch = beginningWith(first, params => useCentralStore().fetchStates(payout.country_code, params))
+  const filter = recordFilter('state_id', 'shared.city', fetch)
+  return { ...filter, options: { ...filter.options, disabled: !payout.country_code || payout.country_code === 'none' } }
+}
+
+/** The areas of the country and city that the panel holds, if it holds any. */
+export const areaFilter = (payout: Payout = {}, { name = 'area_id', multiple = false } = {}) => {
+  const fetch: FetchRecords = (params, options) =>
+    useSharedResourcesStore().fetchAreas(
+      { ...params, country_code: payout.country_code, state_id: payout.state_id },
+      options,
+    )
+  return recordFilter(name, 'shared.area', fetch, { labelKey: 'locale_name', multiple })
+}
+
+export const branchFilter = () => {
+  const all = { id: 'all', name: t('shared.all_branches') }
+  const fetch = beginningWith(all, (params, options) => useSharedResourcesStore().fetchBranches(params, options))
+  return recordFilter('branch_id', 'shared.branch', fetch, { cacheKey: 'common-branches' })
+}
+
 /** The branch whose records are shown. Given the branch store's `onBranchChange`, a switch of the branch clears it. */
 export const useBranchFilters = (
   payout: Payout,
   onBranchChange?: ReturnType<typeof useBranchStore>['onBranchChange'],
 ): SmartFilterDefinition[] => {
   onBranchChange?.(() => delete payout.branch_id)
-
-  const fetch: FetchRecords = async (params, options) => {
-    const answer = await useSharedResourcesStore().fetchBranches(params, options)
-    return answer && { data: [{ id: 'all', name: t('shared.all_branches') }, ...answer.data] }
-  }
-  return [recordFilter('branch_id', 'shared.branch', fetch, { cacheKey: 'common-branches' })]
+  return [branchFilter()]
 }

@@ -2,6 +2,7 @@ import { until } from '@vueuse/core'
 import { computed, onMounted, reactive, ref, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import type { AnyRecord, Id, ListState } from '@/core/crud'
 import { crudOf, type CollectionCrud, type CollectionOf, type RowIn } from '@/core/store'
+import { useFilteredLoad } from './use-filtered-load'
 
 export interface ListPageOptions {
   /** Sent with every request, beside the filters and the page; a change, as of the tab, begins again at page 1. */
@@ -25,40 +26,16 @@ export const useListPage = <Store extends object, Key extends CollectionOf<Store
 const listPage = (store: object, collection: string, { params, alongside, actions: own }: ListPageOptions = {}) => {
   const actions = { ...crudOf(store, collection), ...own }
   const state = computed(() => (store as AnyRecord)[collection] as ListState)
-  /** What the filter panel holds, always the same object, and what of it has been applied. */
-  const payout = reactive<AnyRecord>({})
-  const applied = ref<AnyRecord>()
-  const fetching = ref(true)
-  const failed = ref(false)
-  let wanted: number | undefined
-  let last = 1
-  let running = false
-
-  const fetchPage = async (page: number) => {
+  const { payout, loading, failed, load, hold, retry, filter } = useFilteredLoad(async (page, filters) => {
     // A picker that searches the same collection must not stand in for the page's own request.
     await until(() => state.value.loading).toBe(false)
-    applied.value ??= { ...payout }
-    const query: AnyRecord = { page, ...toValue(params), ...applied.value }
+    const query: AnyRecord = { page, ...toValue(params), ...filters }
     await Promise.all([actions.fetch(query), alongside?.(query)])
-  }
-
-  const load = async (page = 1) => {
-    last = wanted = page
-    if (running) return
-    running = fetching.value = true
-    while (wanted) {
-      const next = wanted
-      wanted = undefined
-      // The failure has been shown; the list keeps what it had.
-      failed.value = await fetchPage(next).then(
-        () => false,
-        () => true,
-      )
-    }
-    running = fetching.value = false
-  }
+  })
+  const opened = ref(false)
 
   onMounted(() => {
+    opened.value = true
     actions.reset()
     load()
   })
@@ -69,17 +46,12 @@ const listPage = (store: object, collection: string, { params, alongside, action
 
   const selected = shallowRef<AnyRecord[]>([])
 
-  const hold = (values: AnyRecord) => {
-    for (const name of Object.keys(payout)) if (!(name in values)) delete payout[name]
-    Object.assign(payout, values)
-  }
-
   const refresh = () => load(state.value.pagination.current_page ?? 1)
 
   return reactive({
     actions,
     rows: computed(() => state.value.data),
-    loading: computed(() => fetching.value || state.value.loading),
+    loading: computed(() => !opened.value || loading.value || state.value.loading),
     failed,
     pagination: computed(() => state.value.pagination),
     extra: computed(() => state.value.extra),
@@ -89,16 +61,9 @@ const listPage = (store: object, collection: string, { params, alongside, action
     select: (rows: AnyRecord[]) => void (selected.value = rows),
     load,
     refresh,
-    /** Asks again for the page that did not come. */
-    retry: () => load(last),
-    /** Takes what the filter panel holds, without applying it. */
+    retry,
     hold,
-    /** Takes the filter panel's values and begins again at page 1. */
-    filter(values: AnyRecord) {
-      hold(values)
-      applied.value = { ...values }
-      return load()
-    },
+    filter,
     async remove(id: Id) {
       const deleted = await actions.destroy(id).then(
         () => true,

@@ -1,0 +1,27 @@
+import codes from 'i18n-iso-countries/codes.json'
+import { feature } from 'topojson-client'
+import atlas from 'world-atlas/countries-50m.json?raw'
+
+type Ring = [longitude: number, latitude: number][]
+
+/** A ring that jumps over the date line would be drawn across the whole world. */
+const unbroken = (ring: Ring): Ring =>
+  ring.some(([longitude], index) => index && Math.abs(longitude - ring[index - 1][0]) > 180)
+    ? ring.map(([longitude, latitude]) => [longitude < 0 ? longitude + 360 : longitude, latitude])
+    : ring
+
+/** Every inhabited country as a shape, named by its two letters. */
+export const countryOutlines = (): any => {
+  const letters = new Map(codes.map(([two, , number]) => [number, two]))
+  const world = JSON.parse(atlas)
+  const { features } = feature(world, world.objects.countries) as unknown as { features: any[] }
+  const countries = features.map(({ id, properties, geometry: { type, coordinates } }) => ({
+    type: 'Feature',
+    properties: { name: letters.get(id) ?? properties.name },
+    geometry: {
+      type: 'MultiPolygon',
+      coordinates: (type === 'Polygon' ? [coordinates] : coordinates).map((rings: Ring[]) => rings.map(unbroken)),
+    },
+  }))
+  return { type: 'FeatureCollection', features: countries.filter(({ properties }) => properties.name !== 'AQ') }
+}

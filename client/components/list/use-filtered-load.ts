@@ -1,0 +1,55 @@
+import { reactive, ref, shallowRef } from 'vue'
+import type { AnyRecord } from '@/core/crud'
+
+/**
+ * Pages of something that a filter panel narrows, one request at a time. What is asked for while a request runs is
+ * fetched when that has ended.
+ */
+export const useFilteredLoad = (fetchPage: (page: number, filters: AnyRecord) => Promise<unknown>) => {
+  /** What the filter panel holds, always the same object, and what of it has been applied. */
+  const payout = reactive<AnyRecord>({})
+  const applied = shallowRef<AnyRecord>()
+  const loading = ref(false)
+  const failed = ref(false)
+  let wanted: number | undefined
+  let last = 1
+
+  const load = async (page = 1) => {
+    last = wanted = page
+    if (loading.value) return
+    loading.value = true
+    while (wanted) {
+      const next = wanted
+      wanted = undefined
+      // The failure has been shown; the page keeps what it had.
+      failed.value = await fetchPage(next, (applied.value ??= { ...payout })).then(
+        () => false,
+        () => true,
+      )
+    }
+    loading.value = false
+  }
+
+  /** Takes what the filter panel holds, without applying it. */
+  const hold = (values: AnyRecord) => {
+    for (const name of Object.keys(payout)) if (!(name in values)) delete payout[name]
+    Object.assign(payout, values)
+  }
+
+  return {
+    payout,
+    applied,
+    loading,
+    failed,
+    load,
+    hold,
+    /** Asks again for the page that did not come. */
+    retry: () => load(last),
+    /** Takes the filter panel's values and begins again at page 1. */
+    filter(values: AnyRecord) {
+      hold(values)
+      applied.value = { ...values }
+      return load()
+    },
+  }
+}

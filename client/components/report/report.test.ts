@@ -1,0 +1,133 @@
+import { expect, test, vi } from 'vitest'
+import { nextTick, ref } from 'vue'
+import { runOf } from '@/components/charts/builders'
+import { tableOfColumns } from '@/components/export/table'
+import type { Columns } from '@/components/list/columns'
+import { reportPages } from '@/core/router/report-pages'
+import { useAuthStore } from '@/core/stores/auth'
+import { failure, fakeServer } from '@/core/testing/fake-server'
+import { mount } from '@/core/testing/mount'
+import BandTable from './BandTable.vue'
+import PivotTable from './PivotTable.vue'
+import { useReport, type ReportOptions } from './use-report'
+
+const openReport = (answer: (params: any) => unknown, options?: Partial<ReportOptions<any>>, allowed = true) => {
+  const asked: any[] = []
+  fakeServer({ 'GET sales': ({ params }: any) => (asked.push(params), answer(params)) })
+  vi.spyOn(useAuthStore(), '$can').mockReturnValue(allowed)
+  return { asked, report: useReport('sales', { can: 'crm_view_reports', ...options }) }
+}
+const page = (current_page: number) => ({ data: [{ id: current_page }], current_page, last_page: 3 })
+
+test.each([
+  [undefined, page(1), 3],
+  ['records', { records: page(1), total: 5 }, 3],
+  [undefined, { data: [{ id: 1 }], pagination: { last_page: 3 } }, 3],
+  [undefined, [{ id: 1 }], undefined],
+])('finds rows and pages under %s of %j', async (rows, answer, pages) => {
+  const { report } = openReport(() => answer, { rows })
+  await report.load()
+  expect([report.rows, report.pagination?.last_page]).toEqual([[{ id: 1 }], pages])
+})
+
+test('without the right nothing is asked for or exported', async () => {
+  const { report, asked } = openReport(() => [], {}, false)
+  await report.load()
+  await expect(report.download({ export: true })).rejects.toThrow()
+  expect(asked).toEqual([])
+})
+
+test('sorts and switches begin at page 1, and a failure keeps the answer with the filters that it belongs to', async () => {
+  const detailed = ref(false)
+  const answer = (params: any) => (params.area === 'lost' ? Promise.reject(failure(500)) : page(params.page))
+  const { report, asked } = openReport(answer, { params: () => ({ detailed: detailed.value }) })
+  await report.filter({ area: 'Giza' })
+  await report.load(3)
+  await report.sortBy({ key: 'total', descending: true })
+  detailed.value = true
+  await nextTick()
+  await report.filter({ area: 'lost' })
+  await vi.waitFor(() => expect(report.failed).toBe(true))
+  expect(asked.slice(1, 4)).toEqual([
+    { page: 3, area: 'Giza', detailed: false },
+    { page: 1, area: 'Giza', detailed: false, sort_by: 'total', sort_desc: 'desc' },
+    { page: 1, area: 'Giza', detailed: true, sort_by: 'total', sort_desc: 'desc' },
+  ])
+  expect([report.rows, report.answered]).toEqual([[{ id: 1 }], { area: 'Giza' }])
+})
+
+const sales = [
+  { member: 'Mona', month: 1, total: 0.1 },
+  { member: 'Karim', month: 2, total: 5 },
+  { member: 'Mona', month: 1, total: 0.2 },
+  { member: 'Mona', month: 3, total: 7 },
+]
+const shown = (component: any, props: Record<string, unknown>) => {
+  const { root } = mount(component, props)
+  return [...root.querySelectorAll('tbody tr, tfoot tr')].map(row =>
+    [...row.children].map(cell => cell.textContent!.trim()).join('|'),
+  )
+}
+
+test('a pivot table adds up what it shows, down and across', () => {
+  const fixed = [1, 2].map(key => ({ key, title: String(key) }))
+  const axes = { rows: { key: 'member' }, columns: { key: 'month', fixed }, measures: [{ key: 'total' }] }
+  expect(shown(PivotTable, { entries: sales, title: 'shared.member', ...axes })).toEqual([
+    'Mona|0.3|--|0.3',
+    'Karim|--|5|5',
+    'shared.total|0.3|5|5.3',
+  ])
+})
+
+const columns: Columns<(typeof sales)[number]> = [
+  { key: 'member', title: 'shared.member' },
+  { key: 'month', title: 'shared.month', group: 'shared.sales', kind: 'number' },
+  { key: 'total', title: 'shared.amount', group: 'shared.sales', kind: 'amount', sum: true },
+]
+
+test('a band holds the rows of its member and their sum', () => {
+  const rows = ['Mona|1|0.1', '1|0.2', '3|7', 'shared.total|7.3', 'Karim|2|5', 'shared.total|5', 'shared.total||12.3']
+  expect(shown(BandTable, { rows: sales, by: 'member', columns })).toEqual(rows)
+  expect(document.querySelector('td[rowspan]')!.getAttribute('rowspan')).toBe('4')
+})
+
+test('a table leaves with its heads, and with numbers for amounts', () =>
+  expect(tableOfColumns(columns, sales.slice(0, 2))).toMatchObject({
+    columns: [
+      [{ rowSpan: 2 }, { content: 'shared.sales', colSpan: 2 }],
+      [{ content: 'shared.month' }, { content: 'shared.amount' }],
+    ],
+    rows: [
+      ['Mona', 1, 0.1],
+      ['Karim', 2, 5],
+      ['shared.total', '', 5.1],
+    ],
+    counts: [0, 1],
+  }))
+
+test('a run has both its ends', () => {
+  expect(runOf('month', '2024-11-30', '2025-01-01')).toEqual(['2024-11', '2024-12', '2025-01'])
+  expect(runOf('day', '2024-02-28T23:00', '2024-03-01', 'D')).toEqual(['28', '29', '1'])
+})
+
+test('a line declares a report with its route and its entries in the menu', () => {
+  const load = async () => ({ default: {} })
+  const entries = [{ label: 'shared.treasury', params: { kind: 'treasury' } }]
+  const { routes, menu } = reportPages(
+    'gf',
+    { can: 'gf_view_reports' },
+    { 'treasury-statement': load, 'wallets/:kind': [load, { entries }] },
+  )
+  expect(routes).toMatchObject([
+    {
+      path: 'reports/treasury-statement',
+      name: 'gf_reports_treasury_statement',
+      title: 'gf.reports_treasury_statement',
+    },
+    { path: 'reports/wallets/:kind', name: 'gf_reports_wallets' },
+  ])
+  expect(menu.children).toMatchObject([
+    { key: 'gf_reports_treasury_statement', permissions: ['gf_view_reports'] },
+    { key: 'gf_reports_wallets', ...entries[0] },
+  ])
+})

@@ -1,0 +1,102 @@
+import type { PermissionKey } from '@contract/apps'
+import type { Report } from '@server/core/report'
+import { computed, reactive, ref, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
+import type { Sort } from '@/components/list/columns'
+import { useFilteredLoad } from '@/components/list/use-filtered-load'
+import type { AnyRecord, Pagination } from '@/core/crud'
+import { valueAt } from '@/core/helpers/copy'
+import { apiClient, downloadExport } from '@/core/http'
+import { useAuthStore } from '@/core/stores/auth'
+
+type AnyReport = Report<string, any, any>
+
+export type AnswerOf<R extends AnyReport> = NonNullable<R['holds']>['answer']
+export type RowOf<R extends AnyReport> = NonNullable<R['holds']>['row']
+
+/** Where in an answer something can stand, up to two levels down. */
+type Place<Answer> = {
+  [K in keyof Answer & string]: K | `${K}.${keyof NonNullable<Answer[K]> & string}`
+}[keyof Answer & string]
+
+export interface ReportOptions<Answer> {
+  /** One of these rights is needed; without it nothing is asked for. */
+  can: PermissionKey | PermissionKey[]
+  /** Where the rows or their page stand in the answer; by default they are the answer. */
+  rows?: Place<Answer>
+  /** Sent with every request and export; a change, as of a switch, begins again at page 1. */
+  params?: MaybeRefOrGetter<AnyRecord>
+  /** Values of the filters in another form than the panel's. */
+  convert?: (filters: AnyRecord) => AnyRecord
+  /** How the table is sorted at first. */
+  sort?: Sort
+  /** Further pages are added to what is shown, and this makes one answer of two. */
+  append?: (shown: Answer, next: Answer) => Answer
+}
+
+/** What a report page asks for and holds; the server's `report(...)` or `figures(...)` gives the types. */
+export const useReport = <R extends AnyReport = AnyReport>(path: R['path'], options: ReportOptions<AnswerOf<R>>) => {
+  const auth = useAuthStore()
+  const allowed = computed(() => auth.$can(...[options.can].flat()))
+  const answer = shallowRef<AnswerOf<R>>()
+  /** The filters that the answer belongs to, which while a request runs or after one has failed are not the panel's. */
+  const answered = shallowRef<AnyRecord>({})
+  const sort = shallowRef(options.sort)
+  const exporting = ref(false)
+
+  const queryOf = (filters: AnyRecord) => ({
+    ...filters,
+    ...options.convert?.(filters),
+    ...toValue(options.params),
+    ...(sort.value && { sort_by: sort.value.key, sort_desc: sort.value.descending ? 'desc' : 'asc' }),
+  })
+  const ask = async (filters: AnyRecord, more: AnyRecord) =>
+    (await apiClient.get<AnswerOf<R>>(path, { params: { page: 1, ...queryOf(filters), ...more } })).data
+
+  const { applied, ...loader } = useFilteredLoad(async (page, filters) => {
+    if (!allowed.value) return
+    const next = await ask(filters, { page })
+    const goesOn = options.append && page > 1 && answered.value === filters
+    answer.value = goesOn ? options.append!(answer.value, next) : next
+    answered.value = filters
+  })
+  watch(
+    () => JSON.stringify(toValue(options.params)),
+    () => applied.value && loader.load(),
+  )
+
+  const list = computed(() => (options.rows ? valueAt(answer.value, options.rows) : answer.value))
+  const pagination = computed<Pagination | undefined>(() => {
+    const { data: _, ...paginator } = list.value?.current_page ? list.value : (answer.value?.pagination ?? {})
+    return paginator
+  })
+
+  const rows = computed<RowOf<R>[]>(() => [list.value, list.value?.data].find(Array.isArray) ?? [])
+
+  return reactive({
+    ...loader,
+    allowed,
+    answer,
+    rows,
+    answered,
+    sort,
+    exporting,
+    pagination,
+    appends: Boolean(options.append),
+    sortBy(next: Sort | undefined) {
+      sort.value = next
+      return loader.load()
+    },
+    /** Saves a spreadsheet that the server makes, by the filters as they stand in the panel. */
+    async download(params: AnyRecord, fileName?: string) {
+      if (!allowed.value || exporting.value) throw new Error('The report cannot be exported now')
+      exporting.value = true
+      await downloadExport({ url: path, params: { ...params, ...queryOf(loader.payout) }, fileName }).finally(
+        () => (exporting.value = false),
+      )
+    },
+    /** More of what is shown, as the children of a row: the same request with further parameters. */
+    askMore: (params: AnyRecord) => ask(answered.value, params),
+  })
+}
+
+export type ReportState<Answer = any> = Omit<ReturnType<typeof useReport>, 'answer'> & { answer: Answer | undefined }

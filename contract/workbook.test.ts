@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { workbookOf } from './workbook'
+
+test('a workbook merges and freezes its heads, turns for Arabic, and formats amounts but not ids', () => {
+  const [cells, options] = workbookOf({
+    heads: [
+      [
+        { content: 'Id', rowSpan: 2 },
+        { content: 'Balance', colSpan: 2 },
+      ],
+      ['Debit', 'Credit'],
+    ],
+    rows: [[1200, 1200, 0.125]],
+    rtl: true,
+    timezoneOffset: () => 0,
+    decimals: column => [undefined, 2, 3][column],
+  })
+  expect(cells.slice(0, 2)).toMatchObject([
+    [{ rowSpan: 2 }, { columnSpan: 2 }, null],
+    [null, { value: 'Debit' }, { value: 'Credit' }],
+  ])
+  expect(cells[2].map(cell => cell!.format)).toEqual([undefined, '#,##0.00', '#,##0.000'])
+  expect(options).toMatchObject({ rightToLeft: true, stickyRowsCount: 2 })
+})

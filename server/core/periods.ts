@@ -1,0 +1,56 @@
+import type { Context } from './context'
+import { asDay } from './dates'
+import { asList, asNumber, asObject } from './query'
+
+type Caller = Pick<Context, 'timezoneOffset'>
+
+/** The first and the last day, as ISO texts. */
+export type Days = [first: string, last: string]
+
+const wholeBetween = (value: unknown, least: number, most: number) => {
+  const number = typeof value === 'object' ? undefined : asNumber(value)
+  return number !== undefined && Number.isInteger(number) && number >= least && number <= most ? number : undefined
+}
+
+export const asYear = (value: unknown) => wholeBetween(value, 1000, 9999)
+
+/** `first` counts from 0 for January. */
+const months = (year: number, first: number, count: number) =>
+  [Date.UTC(year, first, 1), Date.UTC(year, first + count, 0)].map(time =>
+    new Date(time).toISOString().slice(0, 10),
+  ) as Days
+
+const monthOfPair = (value: unknown) => {
+  const pair = asObject(value)
+  const [year, month] = [asYear(pair.year), wholeBetween(pair.month, 0, 11)]
+  return year && month !== undefined ? months(year, month, 1) : undefined
+}
+
+/** A month however it was sent: as a picker's `month` (from 0) and `year`, as "2026-03", or as any day or moment in it. */
+export const asMonth = (value: unknown, caller: Caller): Days | undefined => {
+  if (typeof value !== 'string' || value.startsWith('{')) return monthOfPair(value)
+  const day = /^\d{4}-\d\d$/.test(value) ? value : /\D/.test(value) ? asDay(value, caller) : undefined
+  return day ? monthOfPair({ year: day.slice(0, 4), month: Number(day.slice(5, 7)) - 1 }) : undefined
+}
+
+export const daysOfYear = (year: number) => months(year, 0, 12)
+
+/** A range of days or moments stays as it is; one of months reaches from the start of one to the end of the other. */
+export const asRange = (value: unknown) => asList(value).map((border, index) => monthOfPair(border)?.[index] ?? border)
+
+/** The borders of the time that a report is asked for. Of several ways to say it the narrowest holds. */
+export const askedPeriod = (context: Pick<Context, 'query' | 'timezoneOffset'>): unknown[] => {
+  const { query } = context
+  const day = asDay(query.date, context)
+  if (day) return [day, day]
+  const range = asRange(query.date_range)
+  if (range.length) return range
+  const month = asMonth(query.month ?? query.date_month, context)
+  if (month) return month
+
+  const year = asYear(query.year ?? query.date_year)
+  const quarter = wholeBetween(query.quarter, 1, 4)
+  if (year) return quarter ? months(year, (quarter - 1) * 3, 3) : daysOfYear(year)
+  const years = [query.start_year, query.end_year].flatMap(value => asYear(value) ?? [])
+  return years.length ? [daysOfYear(Math.min(...years))[0], daysOfYear(Math.max(...years))[1]] : []
+}

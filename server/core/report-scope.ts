@@ -1,0 +1,132 @@
+import { and, isNull, or, sql, type SQL } from 'drizzle-orm'
+import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
+import { recordAccess, withinFilters } from '../modules/team/access'
+import { paged, paging } from './answers'
+import type { Context } from './context'
+import { asDay, localTime } from './dates'
+import { askedPeriod, asRange } from './periods'
+import { asIds, asList } from './query'
+import { during, equals, inWorkingBranch, matches } from './resource'
+
+export interface Order<Row> {
+  /** Columns that the caller can sort by. The report begins with the highest of the first; the next ones part equals. */
+  sort: readonly [keyof Row & string, ...(keyof Row & string)[]]
+  /** It begins with the lowest instead, as names and dates do. */
+  ascending?: boolean
+}
+
+export type Part = ReturnType<typeof paging>
+export type Page<Row> = ReturnType<typeof paged<Row>>
+
+const everything = sql`true`
+
+const orderOf = ({ query }: Context, { sort, ascending }: Order<any>) => {
+  const asked = sort.includes(query.sort_by)
+  const first = asked ? query.sort_by : sort[0]
+  const descending = asked ? (query.sort_desc ?? query.sort_method) === 'desc' : !ascending
+  const others = sort.filter(name => name !== first).map(name => sql`, ${sql.identifier(name)}`)
+  return sql`${sql.identifier(first)} ${sql.raw(descending ? 'desc' : 'asc')} nulls last${sql.join(others)}`
+}
+
+/** Runs the queries of a report. Their rows are typed where they are written: sql<{ total: number }>`…`. */
+const readersOf = (context: Context) => {
+  // As JSON, numbers and dates come in the same form from every database.
+  const rows = async <Row>(query: SQL<Row>) => {
+    const found = await context.db.execute(sql`select to_jsonb(found) as row from (${query}) found`)
+    return (found as unknown as { rows: { row: Row }[] }).rows.map(({ row }) => row)
+  }
+  const row = async <Row>(query: SQL<Row>) => (await rows(query))[0]
+
+  return {
+    rows,
+    /** The one row of a query that adds up. */
+    row,
+    /** The rows in the order that the caller asks for. */
+    sorted: <Row>(query: SQL<Row>, order: Order<NoInfer<Row>>) =>
+      rows(sql<Row>`select * from (${query}) report order by ${orderOf(context, order)}`),
+    /** The page of them that the caller asks for. */
+    async page<Row>(query: SQL<Row>, order: Order<NoInfer<Row>>, part: Part = paging(context)): Promise<Page<Row>> {
+      const found = await rows(sql<Row & { counted: number }>`
+        select report.*, count(*) over () as counted from (${query}) report
+        order by ${orderOf(context, order)} limit ${part.per_page} offset ${part.offset}`)
+      // Beyond the last page no row tells how many there are.
+      const countAll = () => row(sql<{ counted: number }>`select count(*) as counted from (${query}) report`)
+      const { counted } = found[0] ?? (part.offset ? await countAll() : { counted: 0 })
+      return paged(
+        found.map(({ counted: _, ...fields }) => fields as Row),
+        counted,
+        part,
+      )
+    },
+    /** The rows by one of their columns. */
+    keyed: async <Row>(query: SQL<Row>, key: keyof Row): Promise<Record<string, Row>> =>
+      Object.fromEntries((await rows(query)).map(entry => [String(entry[key] ?? ''), entry])),
+    /** Each `value` by its `key`, as a chart reads them. */
+    map: async <Value>(query: SQL<{ key: unknown; value: Value }>): Promise<Record<string, Value>> =>
+      Object.fromEntries((await rows(query)).map(({ key, value }) => [String(key ?? ''), value])),
+    /** Lists of the rows that agree in one of their columns. */
+    async grouped<Row>(query: SQL<Row>, key: keyof Row): Promise<Record<string, Row[]>> {
+      const groups = new Map<string, Row[]>()
+      for (const entry of await rows(query)) {
+        const name = String(entry[key] ?? '')
+        if (!groups.get(name)?.push(entry)) groups.set(name, [entry])
+      }
+      return Object.fromEntries(groups)
+    },
+  }
+}
+
+/** Conditions and values for the SQL of a report, all of them by what the caller asks for and may see. */
+export const reportScope = (context: Context, keysToSeeAll: string[]) => {
+  const { query } = context
+  const period = askedPeriod(context)
+  const allOf = (conditions: (SQL | undefined)[]) => and(...conditions) ?? everything
+
+  const oneOf = (column: PgColumn, value: unknown) => {
+    const values = asList(value)
+    const named = values.filter(entry => entry !== 'none')
+    return or(equals(column, named), named.length < values.length ? isNull(column) : undefined)
+  }
+  const ofMembers = (column: PgColumn | SQL, value: unknown) =>
+    asIds(value).length ? sql`${column} in ${asIds(value)}` : undefined
+
+  return {
+    context,
+    ...readersOf(context),
+    /** The first and last day of the period, as far as it has them. */
+    days: { first: asDay(period[0], context), last: asDay(period[1], context) },
+    /** Only records of members whose records the caller sees, and asks for by any of their names. */
+    member: (column: PgColumn | SQL) =>
+      allOf([
+        recordAccess(context, column, keysToSeeAll),
+        ...[query.member_id, query.representative_id, query.other_member_id].map(value => ofMembers(column, value)),
+      ]),
+    /** Only records that the caller's data filters let him see. */
+    filtered: (table: PgTable) => withinFilters(context, table) ?? everything,
+    /** Only records of the working branch. */
+    branch: (column: PgColumn) => inWorkingBranch(context, column) ?? everything,
+    /** Only what lies in the period (a range, day, month, quarter or year), or in the range that another field holds. */
+    during: (column: PgColumn, ...fields: string[]) =>
+      allOf(
+        (fields.length ? fields.map(field => asRange(query[field])) : [period]).map(range =>
+          during(column, range, context),
+        ),
+      ),
+    /** Only what has one of the values that these fields hold, by default that of its name; "none" stands for empty. */
+    chosen: (column: PgColumn, ...fields: string[]) =>
+      allOf((fields.length ? fields : [column.name]).map(field => oneOf(column, query[field]))),
+    /** Only what holds the text of these fields in one of the columns. */
+    containing: (columns: PgColumn[], ...fields: string[]) =>
+      allOf((fields.length ? fields : ['search']).map(field => matches(columns, query[field]))),
+    /** A moment by the caller's clock, for its hour or weekday. */
+    local: (column: PgColumn) => localTime(context, column),
+    /** The first day of the caller's day, week, month, quarter or year in which a moment lies, to group by it. */
+    period: (unit: 'day' | 'week' | 'month' | 'quarter' | 'year', column: PgColumn) =>
+      sql`date_trunc('${sql.raw(unit)}', ${localTime(context, column)})::date`,
+    /** The number of that day in its month, of that month or quarter in its year, or of that year. */
+    numberOf: (unit: 'hour' | 'day' | 'month' | 'quarter' | 'year', column: PgColumn) =>
+      sql`extract(${sql.raw(unit)} from ${localTime(context, column)})::int`,
+  }
+}
+
+export type ReportScope = ReturnType<typeof reportScope>
