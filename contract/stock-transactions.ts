@@ -1,3 +1,21 @@
+export const wsmTransactionTypes = [
+  'opening_stock',
+  'transfer_note',
+  'delivery_note',
+  'refund_note',
+  'receiving_note',
+  'return_note',
+] as const
+
+export type WsmTransactionType = (typeof wsmTransactionTypes)[number]
+
+/** Those that add to the stock of their warehouse; the others take from it. */
+export const wsmIncomingTransactionTypes: readonly WsmTransactionType[] = [
+  'opening_stock',
+  'refund_note',
+  'receiving_note',
+]
+
 export interface StockTransaction {
   id?: number
   display_id?: number | string

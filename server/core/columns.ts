@@ -49,6 +49,7 @@ export const flag = (initially = false) => boolean().notNull().default(initially
 export const moment = () => timestamp({ withTimezone: true, mode: 'date' })
 export const day = () => date({ mode: 'string' })
 export const money = () => numeric({ precision: 18, scale: 4, mode: 'number' })
+export const quantity = () => numeric({ precision: 18, scale: 3, mode: 'number' })
 /** A factor between currencies. */
 export const numericRate = () => numeric({ precision: 18, scale: 8, mode: 'number' })
 export const secret = <B extends PgColumnBuilderBase>(builder: B) => mark(builder, { secret: true })

@@ -15,6 +15,7 @@ import locations from './locations'
 import printing from './printing'
 import realtime from './realtime'
 import settings from './settings'
+import stock from './stock'
 import suppliers from './suppliers'
 import team from './team'
 import tenancy from './tenancy'
@@ -55,6 +56,7 @@ export const apps: AppModule[] = [
   items,
 
   // Money and goods on the move
+  stock,
 
   // The trade
 

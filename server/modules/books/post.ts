@@ -184,3 +184,24 @@ export const post = async (context: Context, source: Reference, kind: JournalKin
     }))
   await storeLines(context, journal, lines)
 }
+
+/**
+ * Gives many journals of two lines in the company's currency new amounts at once, by the ids of their sources. Answers
+ * those that it has changed; the others have no such journal, or would lose it, and are to be posted.
+ */
+export const resize = async (context: Context, type: string, amounts: { id: number; amount: number }[]) => {
+  const wanted = amounts.filter(({ amount }) => amount > 0)
+  if (!wanted.length) return new Set<number>()
+  await holdBooks(context)
+  const [debit, credit] = [sql`sign(debit) * given.amount`, sql`sign(credit) * given.amount`]
+  const changed = await context.db
+    .update(journalLines)
+    .set({ debit, credit, currency_debit: debit, currency_credit: credit })
+    .from(
+      sql`jsonb_to_recordset(${JSON.stringify(wanted)}::text::jsonb) given (id int, amount numeric),
+      lateral (select id from ${journals} where source_type = ${type} and source_id = given.id offset 0) journal`,
+    )
+    .where(sql`journal_id = journal.id`)
+    .returning({ id: sql<number>`given.id` })
+  return new Set(changed.map(({ id }) => id))
+}

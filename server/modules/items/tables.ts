@@ -1,8 +1,6 @@
 import { modelClass } from '@contract/models'
-import { numeric, text, type PgTable } from 'drizzle-orm/pg-core'
-import { flag, list, localText, money, ref, table } from '../../core/columns'
-
-const quantity = () => numeric({ precision: 18, scale: 3, mode: 'number' })
+import { text, type PgTable } from 'drizzle-orm/pg-core'
+import { flag, list, localText, money, quantity, ref, table } from '../../core/columns'
 
 /** Two levels: main categories, and those below them. */
 export const itemCategories = table('item_categories', {

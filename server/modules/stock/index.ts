@@ -1,0 +1,9 @@
+import { defineApp } from '../../core/app-module'
+
+// What the apps use of the stock. The screens and endpoints over it belong to the warehouses.
+export * from './kinds'
+export * from './levels'
+export * from './notes'
+export { defineStockSource, movedFor, notesOf, processedQuantities, type StockSource } from './sources'
+
+export default defineApp({ endpoints: [] })

@@ -1,0 +1,44 @@
+import { wsmTransactionTypes } from '@contract/stock-transactions'
+import { sql, type SQL } from 'drizzle-orm'
+import { isOutgoing } from './kinds'
+import { stockLines, stockMovements, stockTransactions } from './tables'
+
+// Stock is a sum, never stored. Each of these is a subquery; `where` may ask for `warehouse_id` and `item_id`.
+
+/** `(warehouse_id, item_id, expires_at, quantity)`: what pending notes are going to take out. */
+const held = (where: SQL) => sql`(
+  select warehouse_id, item_id, expires_at, sum(quantity) as quantity
+  from ${stockLines} line join ${stockTransactions} note on note.id = line.transaction_id
+  where state = 'pending' and type in ${wsmTransactionTypes.filter(isOutgoing)} and ${where} group by 1, 2, 3)`
+
+/** `(warehouse_id, item_id, stock, value, holding_stock)` of every item that has moved or is held in a warehouse. */
+export const stockLevels = (where = sql`true`) => sql`(
+  select warehouse_id, item_id, sum(quantity) as stock, sum(value) as value, sum(held) as holding_stock from (
+    select warehouse_id, item_id, quantity, value, 0 as held from ${stockMovements} where ${where}
+    union all select warehouse_id, item_id, 0, 0, quantity from ${held(where)} held
+  ) parts group by 1, 2)`
+
+/**
+ * `(warehouse_id, item_id, expires_at, stock, holding_stock)`: what there is, by expiry date. What is held without a date
+ * holds the earliest first.
+ */
+export const stockLots = (where = sql`true`) => sql`(select * from (
+  select warehouse_id, item_id, expires_at, stock,
+    dated + greatest(0, least(stock - dated, sum(undated) over shelf - (sum(stock - dated) over earlier - (stock - dated)))) as holding_stock
+  from (
+    select warehouse_id, item_id, expires_at, sum(quantity) as stock,
+      coalesce(sum(held) filter (where expires_at is not null), 0) as dated,
+      coalesce(sum(held) filter (where expires_at is null), 0) as undated
+    from (
+      select warehouse_id, item_id, expires_at, quantity, 0 as held from ${stockMovements} where ${where}
+      union all select warehouse_id, item_id, expires_at, 0, quantity from ${held(where)} held
+    ) parts group by 1, 2, 3
+  ) lots
+  window shelf as (partition by warehouse_id, item_id), earlier as (shelf order by expires_at nulls last)
+) held_lots where stock > 0)`
+
+/** `(warehouse_id, item_id, expires_at, serial_number)`: the numbered units that are in stock. */
+export const serialsInStock = (where = sql`true`) => sql`(
+  select warehouse_id, item_id, expires_at, serial_number
+  from ${stockMovements}, jsonb_array_elements_text(serial_numbers) serial_number
+  where serial_numbers <> '[]' and ${where} group by 1, 2, 3, 4 having sum(sign(quantity)) > 0)`

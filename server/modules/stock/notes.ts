@@ -1,0 +1,464 @@
+import { modelClass } from '@contract/models'
+import type { WsmTransactionType } from '@contract/stock-transactions'
+import { and, desc, eq, inArray, lte, ne, or, sql } from 'drizzle-orm'
+import { isDeepStrictEqual } from 'node:util'
+import { nextNumber } from '../../core/branch-numbers'
+import type { Context } from '../../core/context'
+import { asDay, now } from '../../core/dates'
+import { changingTables, raise } from '../../core/events'
+import { insertAll } from '../../core/import'
+import { invalid, notFound, Refusal, type FieldErrors } from '../../core/refusal'
+import { holdBooks, type Reference, type Role } from '../books'
+import { customers } from '../customers/tables'
+import { items } from '../items/tables'
+import { suppliers } from '../suppliers/tables'
+import { kinds } from './kinds'
+import { stockLevels } from './levels'
+import { namesOf, refusal, replay } from './replay'
+import { loadSource, movedFor, notesOf, processedQuantities, type StockSource } from './sources'
+import {
+  stockLines,
+  stockMovements,
+  stockTransactions,
+  warehouseItems,
+  warehouses,
+  warehouseSections,
+  type Note,
+  type NoteLine,
+} from './tables'
+import { texts } from './texts'
+import { thousandths, unit } from './valuation'
+
+export interface StockLine {
+  item_id: number
+  quantity: number
+  /** For one unit, in the company's currency. Without it: the stored one, else the document's, else the item's. */
+  cost?: number | null
+  serial_numbers?: string[]
+  expires_at?: string | null
+  section_id?: number | null
+  level?: string | null
+}
+
+/** A note as it shall be. Of a stored one, what is left out stays as it is. */
+export interface StockMove {
+  id?: number
+  type: WsmTransactionType
+  warehouse_id: number
+  /** The customer, the supplier or, of a transfer, the warehouse. By default the party of the reference. */
+  target_id?: number | null
+  /** The document that it is made from; a sales order too. */
+  reference?: Reference | null
+  related_id?: number | null
+  date?: Date
+  state?: 'pending' | 'completed'
+  notes?: string | null
+  /** Made by its document, not by hand. */
+  automatic?: boolean
+  against?: Role
+  lines?: StockLine[]
+}
+
+changingTables.add(stockTransactions)
+
+const storedNote = async (context: Context, id: number) => {
+  await holdBooks(context)
+  const [note] = await context.db.select().from(stockTransactions).where(eq(stockTransactions.id, id))
+  if (!note) throw notFound()
+  const lines = await context.db
+    .select()
+    .from(stockLines)
+    .where(eq(stockLines.transaction_id, id))
+    .orderBy(stockLines.id)
+  return { note, lines }
+}
+
+type Stored = Awaited<ReturnType<typeof storedNote>>
+
+export const referenceOf = ({ reference_type, reference_id, sales_order_id }: Note): Reference | null =>
+  reference_type && reference_id
+    ? { type: reference_type, id: reference_id }
+    : sales_order_id
+      ? { type: modelClass.salesOrder, id: sales_order_id }
+      : null
+
+const referenceColumns = (reference: Reference | null) => {
+  const ofOrder = reference?.type === modelClass.salesOrder
+  const document = ofOrder ? null : reference
+  return {
+    reference_type: document?.type ?? null,
+    reference_id: document?.id ?? null,
+    sales_order_id: ofOrder ? reference.id : null,
+  }
+}
+
+const activeWarehouse = async ({ db }: Context, id: number, field: string) => {
+  const [warehouse] = await db.select().from(warehouses).where(eq(warehouses.id, id))
+  if (!warehouse) throw invalid({ [field]: 'missing_record' })
+  if (!warehouse.active) throw refusal(texts.inactive, { warehouse: warehouse.name }, field)
+  return warehouse
+}
+
+/** The column of the note's other side. */
+const targetOf = async (
+  context: Context,
+  { type, warehouse_id }: StockMove,
+  id?: number | null,
+  source?: StockSource,
+) => {
+  const none = { customer_id: null, supplier_id: null, target_warehouse_id: null }
+  const column = kinds[type].target
+  if (column === 'target_warehouse_id') {
+    if (!id) throw invalid({ target_id: 'required' })
+    if (id === warehouse_id) throw refusal(texts.same_warehouse, {}, 'target_id')
+    return { ...none, target_warehouse_id: (await activeWarehouse(context, id, 'target_id')).id }
+  }
+  if (id && source?.party_id && id !== source.party_id) throw refusal(texts.other_party, {}, 'target_id')
+  const party = id ?? source?.party_id
+  if (!column || !party) return none
+  const parties = column === 'customer_id' ? customers : suppliers
+  if (!(await context.db.$count(parties, eq(parties.id, party)))) throw invalid({ target_id: 'missing_record' })
+  return { ...none, [column]: party }
+}
+
+/** For each item that a refund takes back, the delivery that it left with, and that one's expiry date. */
+const originsOf = async ({ db }: Context, note: Note, source?: StockSource) => {
+  const deliveries = note.related_id
+    ? eq(stockTransactions.id, note.related_id)
+    : or(...(source?.undoes ?? []).map(notesOf))
+  if (note.type !== 'refund_note' || !deliveries) return []
+  return db
+    .select({ id: stockTransactions.id, item_id: stockMovements.item_id, expires_at: stockMovements.expires_at })
+    .from(stockMovements)
+    .innerJoin(stockTransactions, eq(stockTransactions.id, stockMovements.transaction_id))
+    .where(and(deliveries, eq(stockTransactions.type, 'delivery_note'), lte(stockTransactions.day, note.day)))
+    .orderBy(desc(stockTransactions.id), stockMovements.id)
+}
+
+/** The lines that were asked for, checked and completed. */
+const completeLines = async (
+  context: Context,
+  note: Note,
+  given: StockLine[],
+  stored: NoteLine[],
+  source?: StockSource,
+) => {
+  if (!given.length) throw refusal(texts.no_lines)
+  const { db } = context
+  const found = await db
+    .select()
+    .from(items)
+    .where(
+      inArray(
+        items.id,
+        given.map(line => line.item_id),
+      ),
+    )
+  const catalogue = new Map(found.map(item => [item.id, item]))
+  const sections = !given.some(line => line.section_id)
+    ? []
+    : await db.select().from(warehouseSections).where(eq(warehouseSections.warehouse_id, note.warehouse_id))
+
+  const errors: FieldErrors = {}
+  given.forEach(({ item_id, quantity, cost, serial_numbers: serials = [], section_id }, index) => {
+    const item = catalogue.get(item_id)
+    const field = (name: string) => `items.${index}.${name}`
+    if (!item || item.is_service) errors[field('item_id')] = item ? texts.service : 'missing_record'
+    if (!(thousandths(quantity) > 0 && quantity < 1e9)) errors[field('quantity')] = 'wrong'
+    if (!((cost ?? 0) >= 0 && (cost ?? 0) * quantity < 1e12)) errors[field('custom_cost')] = 'wrong'
+    if (serials.length && (serials.length !== quantity || new Set(serials).size < quantity))
+      errors[field('serial_numbers')] = texts.serials_count
+    if (section_id && !sections.some(section => section.id === section_id))
+      errors[field('section_id')] = 'missing_record'
+  })
+  if (Object.keys(errors).length) throw invalid(errors)
+
+  const origins = await originsOf(context, note, source)
+  const seen = new Map<number, number>()
+  return given.map(line => {
+    const { item_id } = line
+    const item = catalogue.get(item_id)!
+    // The second line of an item answers to the second one that is stored, or that the document has.
+    const turn = seen.get(item_id) ?? 0
+    seen.set(item_id, turn + 1)
+    const twin = <L extends { item_id: number | null }>(lines: L[] = []) => {
+      const same = lines.filter(other => other.item_id === item_id)
+      return same.at(turn) ?? same.at(-1)
+    }
+    const [before, documented] = [twin(stored), twin(source?.lines)]
+    const origin = origins.find(delivery => delivery.item_id === item_id)
+    return {
+      transaction_id: note.id,
+      item_id,
+      quantity: thousandths(line.quantity) / unit,
+      price: documented?.price ?? before?.price ?? item.price,
+      cost: line.cost ?? before?.cost ?? documented?.cost ?? item.cost,
+      landed_cost: before?.landed_cost ?? null,
+      origin_id: origin?.id ?? null,
+      serial_numbers: line.serial_numbers ?? [],
+      expires_at: line.expires_at ?? origin?.expires_at ?? null,
+      section_id: line.section_id ?? null,
+      level: line.level ?? null,
+    }
+  })
+}
+
+/** The warehouses know the note's items from now on, and where its lines have put them. */
+const placeItems = async ({ db }: Context, note: Note, lines: StockLine[]) => {
+  const places = new Map<number, Pick<StockLine, 'section_id' | 'level'>>()
+  for (const { item_id, section_id, level } of lines)
+    if (section_id || !places.has(item_id)) places.set(item_id, section_id ? { section_id, level } : {})
+  const rows = [...places].flatMap(([item_id, place]) => [
+    { warehouse_id: note.warehouse_id, item_id, ...place },
+    ...(note.target_warehouse_id ? [{ warehouse_id: note.target_warehouse_id, item_id }] : []),
+  ])
+  await db
+    .insert(warehouseItems)
+    .values(rows)
+    .onConflictDoUpdate({
+      target: [warehouseItems.tenant_id, warehouseItems.warehouse_id, warehouseItems.item_id],
+      set: { section_id: sql`excluded.section_id`, level: sql`excluded.level` },
+      setWhere: sql`excluded.section_id is not null`,
+    })
+}
+
+const quantityOf = (lines: Pick<StockSource['lines'][0], 'item_id' | 'quantity'>[], item_id: number) =>
+  lines.reduce((sum, line) => sum + (line.item_id === item_id ? thousandths(line.quantity) : 0), 0)
+
+/** No more moves for a document than it has. */
+const keepWithinSource = async (context: Context, note: Note, lines: StockLine[], source: StockSource) => {
+  const documents = [referenceOf(note)!, ...(source.along ?? [])]
+  const moved = await movedFor(context, documents, ne(stockTransactions.id, note.id))
+  for (const { item_id } of lines) {
+    const open = Math.max(0, quantityOf(source.lines, item_id) - thousandths(moved.get(item_id) ?? 0))
+    if (quantityOf(lines, item_id) > open)
+      throw refusal(texts.more_than_open, { ...(await namesOf(context, item_id)), open: open / unit })
+  }
+}
+
+/** No more comes back than went, and not before it: neither of this note, nor of the one that it relates to. */
+const keepReturnsWithin = async (context: Context, changed: Note) => {
+  const { db } = context
+  const ids = [changed.id, changed.related_id ?? changed.id]
+  const rows = await db
+    .select({ note: stockTransactions, item_id: stockLines.item_id, quantity: stockLines.quantity })
+    .from(stockTransactions)
+    .innerJoin(stockLines, eq(stockLines.transaction_id, stockTransactions.id))
+    .where(
+      and(
+        or(inArray(stockTransactions.id, ids), inArray(stockTransactions.related_id, ids)),
+        ne(stockTransactions.state, 'canceled'),
+      ),
+    )
+  for (const { note, item_id } of rows) {
+    if (!note.related_id || !ids.includes(note.related_id)) continue
+    const went = rows.filter(row => row.note.id === note.related_id)
+    const related = went.at(0)?.note
+    const party = (of: Note) => of.customer_id ?? of.supplier_id
+    const fits = related?.state === 'completed' && related.type === kinds[note.type].undoes
+    if (!fits || related.day > note.day || party(related) !== party(note))
+      throw refusal(texts.unfit_related, {}, 'related_id')
+    const back = rows.filter(row => row.note.related_id === note.related_id)
+    if (quantityOf(back, item_id) > quantityOf(went, item_id))
+      throw refusal(texts.more_than_moved, await namesOf(context, item_id))
+  }
+}
+
+const keepHeldStock = async (context: Context, itemIds: number[]) => {
+  const { db } = context
+  // Mostly nothing is held, and then nothing need be added up.
+  const pending = sql`item_id in (
+    select item_id from ${stockLines} where item_id in ${itemIds}
+    and transaction_id in (select id from ${stockTransactions} where state = 'pending'))`
+  const [short] = await db
+    .select({
+      item_id: sql<number>`item_id`,
+      warehouse_id: sql<number>`warehouse_id`,
+      stock: sql<number>`stock`,
+      held: sql<number>`holding_stock`,
+    })
+    .from(sql`${stockLevels(pending)} levels`)
+    .where(sql`holding_stock > stock`)
+    .limit(1)
+  if (short) throw refusal(texts.held, { ...short, ...(await namesOf(context, short.item_id, short.warehouse_id)) })
+}
+
+const told = (lines: Omit<NoteLine, 'id' | 'tenant_id' | 'created_at' | 'updated_at' | 'value'>[]) =>
+  lines.map(({ item_id, quantity, cost, landed_cost, serial_numbers, expires_at }) => ({
+    ...{ item_id, quantity, cost: landed_cost ?? cost, serial_numbers, expires_at },
+  }))
+
+/** Lets a change of a note take effect on stock and books, and tells of it. */
+const settle = async (context: Context, note: Note, lines: Parameters<typeof told>[0], before?: Stored) => {
+  const itemIds = [...new Set([...lines, ...(before?.lines ?? [])].map(line => line.item_id))]
+  const day = before && before.note.day < note.day ? before.note.day : note.day
+  if (before || note.related_id) await keepReturnsWithin(context, note)
+  await replay(context, note, itemIds, { day, id: note.id })
+  await keepHeldStock(context, itemIds)
+
+  const [was, is] = [told(before?.lines ?? []), told(lines)]
+  await raise(context, {
+    name: before ? 'updated' : 'created',
+    table: stockTransactions,
+    record: { ...note, model_name: modelClass.wsmTransaction, items: is },
+    before: before?.note,
+    changes: before && !isDeepStrictEqual(was, is) ? { items: [was, is] } : {},
+  })
+  return note
+}
+
+const writeNote = async (
+  context: Context,
+  head: Omit<typeof stockTransactions.$inferInsert, 'display_id'>,
+  before?: Note,
+) => {
+  const display_id =
+    before?.branch_id === head.branch_id
+      ? before.display_id
+      : await nextNumber(context, stockTransactions, head.branch_id)
+  const { db } = context
+  const [note] = before
+    ? await db
+        .update(stockTransactions)
+        .set({ ...head, display_id })
+        .where(eq(stockTransactions.id, before.id))
+        .returning()
+    : await db
+        .insert(stockTransactions)
+        .values({ ...head, display_id, operator_id: context.member?.id })
+        .returning()
+  return note
+}
+
+/** Makes a note, or makes a stored one say this; stock, averages and books follow. Rights are the caller's to check. */
+export const moveStock = async (context: Context, move: StockMove): Promise<Note> => {
+  await holdBooks(context)
+  const before = move.id ? await storedNote(context, move.id) : undefined
+  if (before?.note.state === 'canceled') throw new Refusal(409, texts.canceled)
+  if (before && before.note.type !== move.type) throw invalid({ type: 'wrong' })
+  const was = before?.note
+  const kept = <T>(given: T | undefined, stored: T | undefined) => (given === undefined ? stored : given)
+
+  const { type } = move
+  const automatic = kept(move.automatic, was?.automatic) ?? false
+  const warehouse = await activeWarehouse(context, move.warehouse_id, 'warehouse_id')
+  if (kinds[type].target === 'supplier_id' && !automatic && !warehouse.is_primary)
+    throw refusal(texts.not_primary, {}, 'warehouse_id')
+
+  const reference = kept(move.reference, was && referenceOf(was)) ?? null
+  const source = reference ? await loadSource(context, reference) : undefined
+  if (reference && source?.moves !== type) throw refusal(texts.unfit_reference, {}, 'reference_id')
+
+  const related_id = kept(move.related_id, was?.related_id) ?? null
+  const related = related_id ? (await storedNote(context, related_id)).note : undefined
+  const targetIn = (note?: Note) => note && (note.customer_id ?? note.supplier_id ?? note.target_warehouse_id)
+  const target = await targetOf(context, move, kept(move.target_id, targetIn(was)) ?? targetIn(related), source)
+
+  const date = move.date ?? was?.date ?? now(context)
+  const note = await writeNote(
+    context,
+    {
+      ...{ type, automatic, related_id, ...target, ...referenceColumns(reference) },
+      ...{ warehouse_id: warehouse.id, branch_id: warehouse.branch_id, notes: move.notes, against: move.against },
+      state: move.state ?? was?.state ?? 'completed',
+      date,
+      day: was?.date.getTime() === date.getTime() ? was.day : asDay(date.toISOString(), context)!,
+    },
+    was,
+  )
+
+  const lines = await completeLines(context, note, move.lines ?? before?.lines ?? [], before?.lines ?? [], source)
+  if (source) await keepWithinSource(context, note, lines, source)
+  if (before) await context.db.delete(stockLines).where(eq(stockLines.transaction_id, note.id))
+  await insertAll(context, stockLines, lines)
+  // Saving a note again must not put goods back where they lay at its time.
+  const placed = (line: StockLine) =>
+    before?.lines.some(
+      old => old.item_id === line.item_id && old.section_id === line.section_id && old.level === line.level,
+    )
+  await placeItems(
+    context,
+    note,
+    lines.map(line => (placed(line) && was?.warehouse_id === note.warehouse_id ? { ...line, section_id: null } : line)),
+  )
+  return settle(context, note, lines, before)
+}
+
+/** Takes back all that a note has done. It stays, as canceled, and can then be deleted. */
+export const cancelStock = async (context: Context, id: number) => {
+  const before = await storedNote(context, id)
+  if (before.note.state === 'canceled') return before.note
+  await context.db.update(stockLines).set({ value: 0 }).where(eq(stockLines.transaction_id, id))
+  return settle(
+    context,
+    await writeNote(context, { ...before.note, state: 'canceled' }, before.note),
+    before.lines,
+    before,
+  )
+}
+
+/** Values a receipt at a purchase invoice's unit costs, by item; without any, at its own again. */
+export const recost = async (context: Context, id: number, costs: Map<number, number> = new Map()) => {
+  const before = await storedNote(context, id)
+  const lines = before.lines.map(line => ({ ...line, landed_cost: costs.get(line.item_id) ?? null }))
+  await context.db
+    .update(stockLines)
+    .set({ landed_cost: sql`(${JSON.stringify(Object.fromEntries(costs))}::text::jsonb ->> item_id::text)::numeric` })
+    .where(eq(stockLines.transaction_id, id))
+  return settle(context, before.note, lines, before)
+}
+
+export const automaticNoteOf = async ({ db }: Context, document: Reference) =>
+  (
+    await db
+      .select()
+      .from(stockTransactions)
+      .where(and(notesOf(document), eq(stockTransactions.automatic, true)))
+  ).at(0)
+
+/**
+ * Makes the one automatic note of a document move whatever other notes have not moved of it. Where that is nothing,
+ * or the document takes no notes any more, there is none.
+ */
+export const moveWhatIsOpen = async (
+  context: Context,
+  document: Reference,
+  where: Pick<StockMove, 'warehouse_id' | 'date'>,
+) => {
+  await holdBooks(context)
+  const [source, existing] = [await loadSource(context, document), await automaticNoteOf(context, document)]
+  const documented = source?.lines ?? []
+  const goods = await context.db
+    .select({ id: items.id })
+    .from(items)
+    .where(
+      and(
+        inArray(
+          items.id,
+          documented.flatMap(line => line.item_id ?? []),
+        ),
+        eq(items.is_service, false),
+      ),
+    )
+  const moved = await movedFor(
+    context,
+    [document, ...(source?.along ?? [])],
+    existing && ne(stockTransactions.id, existing.id),
+  )
+  const done = processedQuantities(documented, moved)
+  const lines = documented.flatMap(({ item_id, quantity, cost, expires_at }, index) => {
+    const open = (thousandths(quantity) - thousandths(done[index])) / unit
+    return open > 0 && goods.some(({ id }) => id === item_id)
+      ? [{ item_id: item_id!, quantity: open, cost, expires_at }]
+      : []
+  })
+  if (!source || !lines.length) return void (existing && (await cancelStock(context, existing.id)))
+  const note = {
+    id: existing?.id,
+    type: source.moves,
+    target_id: source.party_id,
+    reference: document,
+    automatic: true,
+  }
+  return moveStock(context, { ...note, ...where, lines })
+}

@@ -1,0 +1,267 @@
+import { minorUnits, roundMoney, decimalsOf } from '@contract/money'
+import { and, eq, inArray, sql } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { insertAll } from '../../core/import'
+import { invalid } from '../../core/refusal'
+import { filled } from '../../core/texts'
+import { credit, debit, post, resize, reversed } from '../books'
+import { baseCurrency } from '../common/exchange-rates'
+import { items } from '../items/tables'
+import { isOutgoing, kinds, noteReference } from './kinds'
+import { stockLines, stockMovements, stockTransactions, warehouses, type Note, type NoteLine } from './tables'
+import { texts } from './texts'
+import {
+  arriving,
+  averageIn,
+  averageOf,
+  issue,
+  lotOf,
+  receive,
+  shelfOf,
+  StockFault,
+  thousandths,
+  unit,
+  valueAt,
+  type ItemStock,
+  type Movement,
+  type Worth,
+} from './valuation'
+
+/** A place in the order in which notes take effect. */
+export type Place = Pick<Note, 'day' | 'id'>
+
+type Step = { note: Note; line: NoteLine }
+
+const keyOf = (note: number | null, item: number) => `${note}/${item}`
+
+/** The stock of these items after all movements that are stored. */
+const storedStock = async ({ db }: Context, itemIds: number[], currency: string) => {
+  const { item_id, warehouse_id, expires_at, quantity, value, serial_numbers, id } = stockMovements
+  const stocks = new Map(itemIds.map(item => [item, { shelves: new Map() } as ItemStock]))
+  const place = { item_id, warehouse_id, expires_at }
+
+  const lots = await db
+    .select({
+      ...place,
+      quantity: sql<number>`sum(${quantity})`,
+      value: sql<number>`sum(${value})`,
+      latest: sql<number>`max(${id})`,
+      numbered: sql<boolean>`bool_or(${serial_numbers} <> '[]')`,
+    })
+    .from(stockMovements)
+    .where(inArray(item_id, itemIds))
+    .groupBy(item_id, warehouse_id, expires_at)
+  for (const lot of lots) {
+    const shelf = shelfOf(stocks.get(lot.item_id)!, lot.warehouse_id)
+    lotOf(shelf, lot.expires_at).quantity = thousandths(lot.quantity)
+    shelf.value += minorUnits(lot.value, currency)
+  }
+
+  const latest = await db
+    .select()
+    .from(stockMovements)
+    .where(
+      inArray(
+        id,
+        lots.map(lot => lot.latest),
+      ),
+    )
+    .orderBy(id)
+  for (const moved of latest)
+    stocks.get(moved.item_id)!.last = {
+      quantity: thousandths(Math.abs(moved.quantity)),
+      value: minorUnits(Math.abs(moved.value), currency),
+    }
+
+  const numbered = lots.filter(lot => lot.numbered).map(lot => lot.item_id)
+  const serials = !numbered.length
+    ? []
+    : await db
+        .select({ ...place, serial: sql<string>`serial` })
+        .from(stockMovements)
+        .crossJoin(sql`jsonb_array_elements_text(${serial_numbers}) with ordinality as numbers (serial, position)`)
+        .where(inArray(item_id, numbered))
+        .groupBy(item_id, warehouse_id, expires_at, sql`serial`)
+        .having(sql`sum(sign(${quantity})) > 0`)
+        .orderBy(sql`max(array[${id}, position])`)
+  for (const found of serials)
+    lotOf(shelfOf(stocks.get(found.item_id)!, found.warehouse_id), found.expires_at).serials.push(found.serial)
+  return stocks
+}
+
+/** What the deliveries that these steps take back were worth. */
+const storedDeliveries = async ({ db }: Context, steps: Step[], currency: string) => {
+  const { transaction_id, item_id, quantity, value } = stockMovements
+  const origins = [...new Set(steps.flatMap(({ line }) => line.origin_id ?? []))]
+  const found = !origins.length
+    ? []
+    : await db
+        .select({
+          transaction_id,
+          item_id,
+          quantity: sql<number>`-sum(${quantity})`,
+          value: sql<number>`-sum(${value})`,
+        })
+        .from(stockMovements)
+        .where(inArray(transaction_id, origins))
+        .groupBy(transaction_id, item_id)
+  return new Map<string, Worth>(
+    found.map(row => [
+      keyOf(row.transaction_id, row.item_id),
+      { quantity: thousandths(row.quantity), value: minorUnits(row.value, currency) },
+    ]),
+  )
+}
+
+/** What one line does to its item. The movements in its own warehouse come first. */
+const move = (stock: ItemStock, { note, line }: Step, currency: string, delivered?: Worth): Movement[] => {
+  const { warehouse_id, target_warehouse_id } = note
+  const goods = { quantity: thousandths(line.quantity), expires_at: line.expires_at, serials: line.serial_numbers }
+  if (isOutgoing(note.type)) {
+    const left = issue(stock, warehouse_id, goods)
+    const arrived = target_warehouse_id ? left.map(part => receive(stock, arriving(part, target_warehouse_id))) : []
+    return [...left, ...arrived]
+  }
+  const average = note.type === 'refund_note' && (delivered ?? averageIn(stock, warehouse_id))
+  const value = average
+    ? valueAt(average, goods.quantity)
+    : minorUnits((line.landed_cost ?? line.cost) * line.quantity, currency)
+  return [receive(stock, { ...goods, warehouse_id, value })]
+}
+
+export const namesOf = async ({ db }: Context, item_id: number, warehouse_id?: number) => {
+  const [item] = await db.select().from(items).where(eq(items.id, item_id))
+  const [warehouse] = warehouse_id ? await db.select().from(warehouses).where(eq(warehouses.id, warehouse_id)) : []
+  return { item: item.name, warehouse: warehouse?.name ?? '' }
+}
+
+export const refusal = (text: (typeof texts)[keyof typeof texts], values = {}, field = 'items') =>
+  invalid({ [field]: filled(text, values) }, filled(text, values))
+
+const explained = async (context: Context, { kind, detail }: StockFault, { note, line }: Step) =>
+  refusal(texts[kind], {
+    ...(await namesOf(context, line.item_id, note.warehouse_id)),
+    ...{ day: note.day.replaceAll('-', '/'), serial: detail.serial },
+    ...{ wanted: line.quantity, available: (detail.available ?? 0) / unit },
+  })
+
+const book = (context: Context, note: Note, value: number) => {
+  const lines = [debit('inventory', value), credit(note.against ?? kinds[note.type].against!, value)]
+  return post(context, noteReference(note.id), `wsm_${note.type}`, {
+    date: note.date,
+    branch_id: note.branch_id,
+    number: note.display_id,
+    lines: isOutgoing(note.type) ? reversed(lines) : lines,
+  })
+}
+
+/** Books the note that was changed, and gives the journals of later ones their new amounts. */
+const repost = async (context: Context, changed: Note, later: Note[]) => {
+  const notes = [changed, ...later].filter(note => kinds[note.type].against)
+  const { transaction_id, value } = stockLines
+  const sums = await context.db
+    .select({ id: transaction_id, amount: sql<number>`sum(${value})` })
+    .from(stockLines)
+    .where(
+      inArray(
+        transaction_id,
+        notes.map(note => note.id),
+      ),
+    )
+    .groupBy(transaction_id)
+  const values = new Map(sums.map(({ id, amount }) => [id, amount]))
+  const resized = await resize(
+    context,
+    noteReference(changed.id).type,
+    sums.filter(({ id }) => id !== changed.id),
+  )
+  for (const note of notes) if (!resized.has(note.id)) await book(context, note, values.get(note.id) ?? 0)
+}
+
+/** Gives rows of a table new figures in one column, in one statement. */
+const setFigures = async (
+  { db }: Context,
+  column: typeof items.avg_cost | typeof stockLines.value,
+  figures: [number, number | null][],
+) => {
+  if (!figures.length) return
+  const name = sql.identifier(column.name)
+  await db.execute(sql`
+    update ${column.table} set ${name} = (given->>1)::numeric
+    from jsonb_array_elements(${JSON.stringify(figures)}::text::jsonb) figures (given)
+    where id = (given->>0)::int and ${name} is distinct from (given->>1)::numeric`)
+}
+
+/**
+ * Works out anew what has happened to these items from a place on: movements, values, averages and journals. An
+ * entry that is back-dated, edited or canceled so comes to the same as if it had always been that way.
+ */
+export const replay = async (context: Context, changed: Note, itemIds: number[], from: Place) => {
+  const { db } = context
+  const currency = await baseCurrency(context)
+  const major = (value: number) => roundMoney(value / 10 ** decimalsOf(currency), currency)
+  const start = sql`(${from.day}::date, ${from.id}::int)`
+
+  await db
+    .delete(stockMovements)
+    .where(
+      and(
+        inArray(stockMovements.item_id, itemIds),
+        sql`(${stockMovements.day}, ${stockMovements.transaction_id}) >= ${start}`,
+      ),
+    )
+  const steps: Step[] = await db
+    .select({ note: stockTransactions, line: stockLines })
+    .from(stockTransactions)
+    .innerJoin(stockLines, eq(stockLines.transaction_id, stockTransactions.id))
+    .where(
+      and(
+        inArray(stockLines.item_id, itemIds),
+        eq(stockTransactions.state, 'completed'),
+        sql`${stockTransactions.day} >= ${from.day} and (${stockTransactions.day}, ${stockTransactions.id}) >= ${start}`,
+      ),
+    )
+    .orderBy(stockTransactions.day, stockTransactions.id, stockLines.id)
+  const stocks = await storedStock(context, itemIds, currency)
+  const deliveries = await storedDeliveries(context, steps, currency)
+
+  const movements: (typeof stockMovements.$inferInsert)[] = []
+  const values: [line: number, value: number][] = []
+  const revalued = new Map<number, Note>()
+  for (const step of steps) {
+    const { note, line } = step
+    let moved: Movement[]
+    try {
+      moved = move(stocks.get(line.item_id)!, step, currency, deliveries.get(keyOf(line.origin_id, line.item_id)))
+    } catch (error) {
+      throw error instanceof StockFault ? await explained(context, error, step) : error
+    }
+    const own = moved.filter(part => part.warehouse_id === note.warehouse_id)
+    const value = Math.abs(own.reduce((sum, part) => sum + part.value, 0))
+    if (note.type === 'delivery_note') {
+      const before = deliveries.get(keyOf(note.id, line.item_id)) ?? { value: 0, quantity: 0 }
+      deliveries.set(keyOf(note.id, line.item_id), {
+        value: before.value + value,
+        quantity: before.quantity + thousandths(line.quantity),
+      })
+    }
+    if (major(value) !== line.value) {
+      values.push([line.id, major(value)])
+      if (note.id !== changed.id) revalued.set(note.id, note)
+    }
+    for (const { warehouse_id, expires_at, serials, ...part } of moved)
+      movements.push({
+        ...{ transaction_id: note.id, day: note.day, item_id: line.item_id, warehouse_id, expires_at },
+        ...{ serial_numbers: serials, quantity: part.quantity / unit, value: major(part.value) },
+      })
+  }
+
+  await insertAll(context, stockMovements, movements)
+  await setFigures(context, stockLines.value, values)
+  const averages = [...stocks].map(([item, stock]): [number, number | null] => {
+    const average = averageOf(stock)
+    return [item, average ? major(average.value) / (average.quantity / unit) : null]
+  })
+  await setFigures(context, items.avg_cost, averages)
+  await repost(context, changed, [...revalued.values()])
+}

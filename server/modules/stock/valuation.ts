@@ -1,0 +1,158 @@
+// What moves and what it is worth, without a database. Quantities count in thousandths and values in the smallest
+// unit of the currency, so that everything adds up exactly.
+
+/** Goods of one expiry date, or of none. */
+export interface Lot {
+  expires_at: string | null
+  quantity: number
+  /** Of the numbered units, the oldest first. */
+  serials: string[]
+}
+
+/** One item in one warehouse. */
+export interface Shelf {
+  value: number
+  lots: Lot[]
+}
+
+/** An amount for a quantity: an average that has not been rounded yet. */
+export interface Worth {
+  value: number
+  quantity: number
+}
+
+/** One item in all warehouses. */
+export interface ItemStock {
+  shelves: Map<number, Shelf>
+  /** Its latest movement, which tells the average while nothing is in stock. */
+  last?: Worth
+}
+
+export interface Movement extends Lot {
+  warehouse_id: number
+  value: number
+}
+
+export interface Wanted {
+  quantity: number
+  expires_at: string | null
+  serials: string[]
+}
+
+export class StockFault extends Error {
+  constructor(
+    readonly kind: 'short' | 'serial_absent' | 'serial_present',
+    readonly detail: { available?: number; serial?: string },
+  ) {
+    super(kind)
+  }
+}
+
+export const unit = 1000
+
+export const thousandths = (quantity: number) => Math.round(quantity * unit)
+
+const sum = (figures: number[]) => figures.reduce((total, figure) => total + figure, 0)
+
+const quantityOn = ({ lots }: Shelf) => sum(lots.map(lot => lot.quantity))
+
+/** What a quantity is worth at an average, rounded half up. */
+export const valueAt = (worth: Worth, quantity: number) => {
+  const [product, whole] = [BigInt(worth.value) * BigInt(quantity), BigInt(worth.quantity)]
+  return Number((2n * product + whole) / (2n * whole))
+}
+
+const worthOf = (shelves: Shelf[]): Worth | undefined => {
+  const quantity = sum(shelves.map(quantityOn))
+  return quantity ? { quantity, value: sum(shelves.map(shelf => shelf.value)) } : undefined
+}
+
+export const shelfOf = ({ shelves }: ItemStock, warehouse_id: number) => {
+  if (!shelves.has(warehouse_id)) shelves.set(warehouse_id, { value: 0, lots: [] })
+  return shelves.get(warehouse_id)!
+}
+
+export const lotOf = ({ lots }: Shelf, expires_at: string | null) => {
+  const found = lots.find(lot => lot.expires_at === expires_at)
+  return found ?? lots[lots.push({ expires_at, quantity: 0, serials: [] }) - 1]
+}
+
+/** The average over all warehouses; without stock it stays what it was. */
+export const averageOf = (stock: ItemStock) => worthOf([...stock.shelves.values()]) ?? stock.last
+
+export const averageIn = (stock: ItemStock, warehouse_id: number) =>
+  worthOf([shelfOf(stock, warehouse_id)]) ?? averageOf(stock)
+
+/** Puts goods on a shelf. */
+export const receive = (stock: ItemStock, movement: Movement): Movement => {
+  const present = new Set([...stock.shelves.values()].flatMap(({ lots }) => lots.flatMap(lot => lot.serials)))
+  const serial = movement.serials.find(number => present.has(number))
+  if (serial !== undefined) throw new StockFault('serial_present', { serial })
+
+  const shelf = shelfOf(stock, movement.warehouse_id)
+  const lot = lotOf(shelf, movement.expires_at)
+  lot.quantity += movement.quantity
+  lot.serials.push(...movement.serials)
+  shelf.value += movement.value
+  stock.last = movement
+  return movement
+}
+
+const lastDay = (lot: Lot) => lot.expires_at ?? '9999-12-31'
+const earliestFirst = (a: Lot, b: Lot) => lastDay(a).localeCompare(lastDay(b))
+
+/** The units with these numbers, wherever on the shelf they lie. */
+const pickNumbered = (lots: Lot[], serials: string[]): Lot[] => {
+  const serial = serials.find(number => !lots.some(lot => lot.serials.includes(number)))
+  if (serial !== undefined) throw new StockFault('serial_absent', { serial })
+  return lots
+    .map(lot => ({ ...lot, serials: serials.filter(number => lot.serials.includes(number)) }))
+    .map(lot => ({ ...lot, quantity: lot.serials.length * unit }))
+}
+
+/** What expires first goes first; within a lot unnumbered units, then the oldest numbers. */
+const pickAny = (lots: Lot[], quantity: number): Lot[] => {
+  let open = quantity
+  const picked = lots.map(lot => {
+    const unnumbered = lot.quantity - lot.serials.length * unit
+    // A numbered unit leaves whole or not at all.
+    const serials = lot.serials.slice(
+      0,
+      Math.max(0, Math.min(Math.ceil((open - unnumbered) / unit), Math.floor(open / unit))),
+    )
+    const taken = serials.length * unit + Math.min(unnumbered, open - serials.length * unit)
+    open -= taken
+    return { ...lot, serials, quantity: taken }
+  })
+  if (open) throw new StockFault('short', { available: quantity - open })
+  return picked
+}
+
+/** Takes goods off a shelf at their average; the last unit takes what is left of the value. */
+export const issue = (stock: ItemStock, warehouse_id: number, wanted: Wanted): Movement[] => {
+  const shelf = shelfOf(stock, warehouse_id)
+  const lots = shelf.lots.toSorted(earliestFirst)
+  const picked = wanted.serials.length
+    ? pickNumbered(lots, wanted.serials)
+    : pickAny(wanted.expires_at ? lots.filter(lot => lot.expires_at === wanted.expires_at) : lots, wanted.quantity)
+
+  return picked
+    .filter(part => part.quantity)
+    .map(part => {
+      const value = valueAt(worthOf([shelf])!, part.quantity)
+      const lot = lotOf(shelf, part.expires_at)
+      lot.quantity -= part.quantity
+      lot.serials = lot.serials.filter(number => !part.serials.includes(number))
+      shelf.value -= value
+      stock.last = { value, quantity: part.quantity }
+      return { ...part, warehouse_id, quantity: -part.quantity, value: -value }
+    })
+}
+
+/** The goods that left one warehouse, as they arrive in another. */
+export const arriving = (left: Movement, warehouse_id: number): Movement => ({
+  ...left,
+  warehouse_id,
+  quantity: -left.quantity,
+  value: -left.value,
+})
