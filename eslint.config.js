@@ -1,5 +1,6 @@
 import pluginVue from 'eslint-plugin-vue'
 import tseslint from 'typescript-eslint'
+import { serverOrder } from './scripts/lint/server-order.js'
 
 export default tseslint.config(
   { ignores: ['dist', 'node_modules', 'data', 'client/public', 'android', 'ios'] },
@@ -14,6 +15,7 @@ export default tseslint.config(
       '@typescript-eslint/no-explicit-any': 'off',
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', ignoreRestSiblings: true }],
       '@typescript-eslint/no-unused-expressions': ['error', { allowShortCircuit: true, allowTernary: true }],
+      '@typescript-eslint/no-empty-object-type': ['error', { allowInterfaces: 'with-single-extends' }],
       'vue/multi-word-component-names': 'off',
     },
   },
@@ -30,6 +32,7 @@ export default tseslint.config(
       ],
     },
   },
+  serverOrder,
   {
     files: ['server/**/*'],
     rules: { 'no-restricted-imports': ['error', { patterns: ['@/*'] }] },

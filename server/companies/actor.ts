@@ -1,5 +1,5 @@
 import { sql } from 'drizzle-orm'
-import { inBackground, type Context } from '../core/context'
+import { inBackground, type Company, type Context } from '../core/context'
 import { byPrecedence, refusalOf, type Endpoint } from '../core/endpoint'
 import { readQuery } from '../core/query'
 import { Refusal } from '../core/refusal'
@@ -37,11 +37,7 @@ const request = async (context: Context, method: Endpoint['method'], address: st
 }
 
 /** A user who works without a browser. */
-export const actor = (
-  company: Pick<Context, 'database' | 'tenant'>,
-  userId: () => Promise<number>,
-  { branch, on }: Circumstances = {},
-): Actor => {
+export const actor = (company: Company, userId: () => Promise<number>, { branch, on }: Circumstances = {}): Actor => {
   const run: Actor['run'] = async work => {
     const user = await userId()
     return inBackground(company, async context => {

@@ -1,12 +1,15 @@
 import { appRegistry } from '@contract/apps'
-import { sql } from 'drizzle-orm'
+import { eq, sql } from 'drizzle-orm'
 import { randomBytes, randomInt } from 'node:crypto'
-import type { Db } from '../core/database'
+import type { Database, Db } from '../core/database'
+import { hashPassword } from '../core/passwords'
 import { role } from '../core/schema'
+import { tenants, type Tenant } from '../core/tenants'
 import { users } from '../modules/auth/tables'
+import { currencies } from '../modules/central/tables'
 import { settings } from '../modules/settings/tables'
 import { members } from '../modules/team/tables'
-import { tenants, type Tenant } from '../modules/tenancy/tables'
+import { tenantAddress } from '../settings'
 
 const letters = 'abcdefghjkmnpqrstuvwxyzABCDEFGHJKLMNPQRSTUVWXYZ23456789'
 export const newPassword = () => `${Array.from({ length: 12 }, () => letters[randomInt(letters.length)]).join('')}-7K`
@@ -33,4 +36,37 @@ export const storeCompany = async (db: Db, { owner, currency, ...company }: NewC
     { group: 'general', key: 'app_currency', value: currency },
   ])
   return tenant
+}
+
+export const loginAddress = (tenant: Pick<Tenant, 'subdomain'>) => tenantAddress(tenant, '/auth/login')
+
+export interface CompanyOrder {
+  subdomain: string
+  email: string
+  name?: string
+  currency?: string
+}
+
+/** A company without sample data. It is installed when somebody first opens it. */
+export const addCompany = async (
+  database: Database,
+  order: CompanyOrder,
+): Promise<{ refused: string } | { address: string; email: string; password: string }> => {
+  const [subdomain, email] = [order.subdomain, order.email].map(text => text.trim().toLowerCase())
+  const currency = (order.currency ?? 'EGP').toUpperCase()
+  if (!/^[a-z0-9]([a-z0-9-]{0,61}[a-z0-9])?$/.test(subdomain))
+    return { refused: `"${subdomain}" is no subdomain: use up to 63 Latin letters, digits and inner hyphens.` }
+  if (!/^[^\s@]+@[^\s@.]+(\.[^\s@.]+)+$/.test(email)) return { refused: `"${email}" is no e-mail address.` }
+
+  const password = newPassword()
+  const owner = { first_name: email.split('@')[0], email, password: await hashPassword(password) }
+  return database.system(async db => {
+    if (!(await db.$count(currencies, eq(currencies.code, currency))))
+      return { refused: `"${currency}" is not the code of a currency.` }
+    if (await db.$count(tenants, eq(tenants.subdomain, subdomain)))
+      return { refused: `There is a company "${subdomain}" already.` }
+    const name = order.name?.trim() || subdomain
+    const tenant = await storeCompany(db, { subdomain, name, state: 'pending', currency, owner })
+    return { address: loginAddress(tenant), email, password }
+  })
 }

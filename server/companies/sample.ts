@@ -1,20 +1,19 @@
 import { eq } from 'drizzle-orm'
+import { asOwner } from '../core/callers'
 import type { Context } from '../core/context'
 import type { Database, Db } from '../core/database'
+import { meetNeeds } from '../core/needs'
 import { hashPassword } from '../core/passwords'
 import { fixedRandom, type SampleMember, type Seeding } from '../core/seeding'
+import { tenants } from '../core/tenants'
 import { apps } from '../modules'
-import { asOwner } from '../modules/auth/owner'
 import { users } from '../modules/auth/tables'
-import { seedCentral } from '../modules/central'
 import { branches } from '../modules/common/tables'
 import { rightsOf } from '../modules/team/rights'
 import { members, permissionSets } from '../modules/team/tables'
-import { tenants } from '../modules/tenancy/tables'
 import type { ServerSettings } from '../settings'
 import { actor } from './actor'
 import { newPassword, storeCompany } from './add'
-import { meetNeeds } from './install'
 
 /** Work of many transactions in a single one, so that a start that is broken off leaves nothing half made. */
 const allOrNothing = async (database: Database, work: (db: Db, joined: Database) => Promise<void>) => {
@@ -63,24 +62,18 @@ const seedingOf = (context: Context, given: Pick<Seeding, 'branches' | 'password
   }
 }
 
-/** The first start creates a small company with a year of history; later starts only tell its name. */
+/** Where there is no company yet, makes a small one with a year of history, and tells the passwords that it has made up. */
 export const seedFirstCompany = async (
   database: Database,
   given: Pick<ServerSettings, 'DEMO_SUBDOMAIN' | 'OWNER_EMAIL' | 'OWNER_PASSWORD' | 'SAMPLE_PASSWORD'>,
 ) => {
   const subdomain = given.DEMO_SUBDOMAIN
   const email = given.OWNER_EMAIL.toLowerCase()
-  const [first] = await database.system(db => db.select().from(tenants).orderBy(tenants.id).limit(1))
-  if (first)
-    return {
-      subdomain: first.subdomain,
-      email: await asOwner({ database, tenant: first }, async ({ user }) => user!.email),
-    }
+  if (await database.system(db => db.$count(tenants))) return {}
 
   const passwords = [given.OWNER_PASSWORD || newPassword(), given.SAMPLE_PASSWORD || newPassword()]
   const [ownerHash, sampleHash] = await Promise.all(passwords.map(password => hashPassword(password)))
   await allOrNothing(database, async (db, database) => {
-    await seedCentral(db)
     const tenant = await storeCompany(db, {
       subdomain,
       name: 'Nile Trading',
@@ -100,8 +93,6 @@ export const seedFirstCompany = async (
     })
   })
   return {
-    subdomain,
-    email,
     password: given.OWNER_PASSWORD ? undefined : passwords[0],
     samplePassword: given.SAMPLE_PASSWORD ? undefined : passwords[1],
   }

@@ -30,3 +30,18 @@ export const defineApp = (app: AppModule) => {
   nameFields(app.fieldNames ?? {})
   return app
 }
+
+let ordered: AppModule[] = []
+
+/** Tells the core which apps there are, from the bottom up. */
+export const inOrder = (apps: AppModule[]) => (ordered = apps)
+
+/** The needs or the routines of all apps. They are remembered by their names, so no two may share one. */
+export const declaredByApps = <Kind extends 'needs' | 'routines'>(kind: Kind) => {
+  const all: Record<string, unknown> = {}
+  for (const [name, declared] of ordered.flatMap(app => Object.entries(app[kind] ?? {}))) {
+    if (name in all) throw new Error(`Two of the apps' ${kind} are called "${name}"`)
+    all[name] = declared
+  }
+  return all as NonNullable<AppModule[Kind]>
+}

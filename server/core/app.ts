@@ -1,16 +1,15 @@
-import { getTableName } from 'drizzle-orm'
 import { Hono, type Context as HttpContext } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { cors } from 'hono/cors'
-import { identify } from '../modules/auth/identify'
-import { findTenantByKey } from '../modules/tenancy/lookup'
 import { serverSettings } from '../settings'
-import { tables } from './columns'
+import { callers } from './callers'
 import { inTransaction, type Context } from './context'
 import type { Database } from './database'
 import { byPrecedence, refusalOf, type Endpoint } from './endpoint'
 import { asId, readQuery } from './query'
 import { invalid, Refusal } from './refusal'
+import { columnOfConstraint } from './schema'
+import { findTenantByKey } from './tenants'
 import { say, type Locale } from './texts'
 
 const readBody = async (http: HttpContext) => {
@@ -32,17 +31,13 @@ const unstorable = ['22001', '22003', '22008', '22021', '22P02', '22P05', '54000
 /** Turns what the database refuses into what the user can mend. */
 const fromDatabase = (error: any): unknown => {
   const { code, table, constraint, message } = error?.cause ?? error ?? {}
-  if (code === '23503') {
-    // References are named after their column: `members_branch_id_exists`.
-    const column = String(constraint).slice(`${table}_`.length, -'_exists'.length)
-    return /^insert/.test(message) ? invalid({ [column]: 'missing_record' }) : new Refusal(409, 'in_use')
-  }
-  if (unstorable.includes(code)) return new Refusal(422, 'invalid')
-  if (code !== '23505') return error
-  // Row security keeps the database from telling the columns, but their index is named after them.
-  const [, { unique = [] } = {}] = [...tables].find(([known]) => getTableName(known) === table) ?? []
-  const columns = unique.find(names => String(constraint).startsWith(`${table}_${names.join('_')}`))
-  return invalid({ [columns?.at(-1) ?? 'id']: 'taken' })
+  const column = () => columnOfConstraint(table, constraint)
+  // Newer databases have a code of their own for deleting what is in use.
+  if (code === '23001') return new Refusal(409, 'in_use')
+  if (code === '23503')
+    return /^insert/.test(message) ? invalid({ [column()]: 'missing_record' }) : new Refusal(409, 'in_use')
+  if (code === '23505') return invalid({ [column()]: 'taken' })
+  return unstorable.includes(code) ? new Refusal(422, 'invalid') : error
 }
 
 const refusalBody = (refusal: Refusal, locale: Locale) => {
@@ -90,7 +85,7 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
   context.tenant = await findTenantByKey(database, http.req.header('tenant-key'))
   const result = await inTransaction(context, async given => {
     Object.assign(context, given)
-    await identify(context)
+    await callers().identify(context)
     const refusal = refusalOf(context, endpoint)
     if (refusal) throw refusal
     return endpoint.ownTransactions ? undefined : endpoint.answer(context)

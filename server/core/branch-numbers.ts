@@ -1,8 +1,9 @@
 import { eq, getTableName, sql } from 'drizzle-orm'
 import { integer, text, type PgTable } from 'drizzle-orm/pg-core'
-import { branches } from '../modules/common/tables'
-import { ref, table } from './columns'
+import { flag, ref, table } from './columns'
 import type { Context } from './context'
+
+export const branches = table('branches', { name: text().notNull(), is_default: flag(), active: flag(true) })
 
 /** The last number that each branch has given to a document of a kind. */
 const branchNumbers = table(

@@ -1,6 +1,6 @@
-import type { Tenant } from '../modules/tenancy/tables'
 import type { Db } from './database'
 import { callHost, type Call } from './outbound'
+import type { Tenant } from './tenants'
 
 export interface Message {
   id: number

@@ -1,4 +1,4 @@
-import { getTableName, sql } from 'drizzle-orm'
+import { getTableName, sql, type SQL } from 'drizzle-orm'
 import {
   boolean,
   customType,
@@ -26,6 +26,7 @@ export interface ColumnMark {
   onDelete?: 'cascade' | 'set null' | 'restrict'
   /** Never leaves the server. */
   secret?: boolean
+  olderRows?: SQL
 }
 
 const mark = <B extends PgColumnBuilderBase>(builder: B, meaning: ColumnMark) => {
@@ -53,6 +54,8 @@ export const quantity = () => numeric({ precision: 18, scale: 3, mode: 'number' 
 /** A factor between currencies. */
 export const numericRate = () => numeric({ precision: 18, scale: 8, mode: 'number' })
 export const secret = <B extends PgColumnBuilderBase>(builder: B) => mark(builder, { secret: true })
+/** What the rows that are stored already get, when a column is added or becomes required. It may read their other columns. */
+export const olderRows = <B extends PgColumnBuilderBase>(builder: B, value: SQL) => mark(builder, { olderRows: value })
 
 /** The id of a record of another table of the same tenant. */
 export const ref = (refersTo: () => PgTable, onDelete: ColumnMark['onDelete'] = 'restrict') =>

@@ -1,15 +1,25 @@
 import { sql } from 'drizzle-orm'
-import type { users } from '../modules/auth/tables'
-import type { customers } from '../modules/customers/tables'
-import type { members } from '../modules/team/tables'
-import type { Tenant } from '../modules/tenancy/tables'
 import type { Database, Db } from './database'
 import type { Query } from './query'
+import type { Tenant } from './tenants'
 import type { Locale } from './texts'
 
-export type SessionUser = typeof users.$inferSelect & { name: string }
+// What the core knows of those who ask. The apps that keep their records add the rest, beside their tables.
+export interface SessionUser {
+  id: number
+  name: string
+}
 /** The member who asks, with the apps and rights that count: those of the permission set, if there is one. */
-export type SessionMember = typeof members.$inferSelect & { name: string }
+export interface SessionMember {
+  id: number
+  name: string
+  is_owner: boolean
+  apps: string[]
+  branch_id: number | null
+}
+export interface SessionCustomer {
+  id: number
+}
 
 /** Everything an endpoint knows about the request that it answers. */
 export interface Context {
@@ -22,7 +32,7 @@ export interface Context {
   /** The outside program that asks, in place of a user. The member is then the owner, with only the program's rights. */
   api_client?: { id: number }
   /** The record of a customer who uses the portal. */
-  customer?: typeof customers.$inferSelect
+  customer?: SessionCustomer
   /** Keys that the caller holds; the owner passes every test. */
   can(...keys: string[]): boolean
   session?: { id: number }
@@ -43,12 +53,15 @@ export interface Context {
   afterCommit(work: () => unknown): void
 }
 
+/** Where work is done that no request asks for. */
+export type Company = Pick<Context, 'database' | 'tenant'>
+
 /** Of transactions that wait for each other the database ends one, which then simply begins again. */
 const wasDeadlocked = (error: any) => (error?.cause ?? error)?.code === '40P01'
 
 /** A transaction, and then what waits for its storing: that may fail, but must not make the change look failed. */
 export const inTransaction = async <T>(
-  { database, tenant }: Pick<Context, 'database' | 'tenant'>,
+  { database, tenant }: Company,
   work: (given: Pick<Context, 'db' | 'afterCommit'>) => Promise<T>,
   tries = 3,
 ): Promise<T> => {
@@ -72,10 +85,7 @@ export const transaction = <T>(context: Context, work: (context: Context) => Pro
   inTransaction(context, given => work({ ...context, ...given }))
 
 /** A transaction that no request asks for. */
-export const inBackground = <T>(
-  { database, tenant }: Pick<Context, 'database' | 'tenant'>,
-  work: (context: Context) => Promise<T>,
-) => {
+export const inBackground = <T>({ database, tenant }: Company, work: (context: Context) => Promise<T>) => {
   const nobody: Partial<Context> = {
     database,
     tenant,

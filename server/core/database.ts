@@ -5,7 +5,8 @@ import type { PgDatabase, PgQueryResultHKT } from 'drizzle-orm/pg-core'
 import { drizzle as drizzlePglite } from 'drizzle-orm/pglite'
 import { mkdirSync } from 'node:fs'
 import pg from 'pg'
-import { role, schema } from './schema'
+import { bringInLine } from './migration'
+import { role } from './schema'
 
 export type Db = PgDatabase<PgQueryResultHKT, Record<string, never>, ExtractTablesWithRelations<Record<string, never>>>
 
@@ -43,26 +44,13 @@ const connect = async (address: string) => {
   }
 }
 
-const prepare = async (db: Db) => {
-  const { statements, version } = schema()
-  await db.execute(sql`create table if not exists schema_version (version text not null)`)
-  await db.transaction(async transaction => {
-    // Servers that start together on one database take turns; the first does the work.
-    await transaction.execute(sql`lock table schema_version`)
-    const { rows } = (await transaction.execute(sql`select version from schema_version`)) as unknown as {
-      rows: { version: string }[]
-    }
-    if (rows[0]?.version === version) return
-    for (const statement of statements.split(';\n')) await transaction.execute(sql.raw(statement))
-    await transaction.execute(sql`delete from schema_version`)
-    await transaction.execute(sql`insert into schema_version values (${version})`)
-  })
-}
-
 /** Opens a PostgreSQL server by its address, or the embedded database in a folder. */
 export const openDatabase = async (address: string): Promise<Database> => {
   const { db, close } = await connect(address)
-  await prepare(db)
+  await bringInLine(db).catch(async error => {
+    await close()
+    throw error
+  })
   return {
     tenant: (tenant, work) =>
       db.transaction(async transaction => {

@@ -1,24 +1,96 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createHash, randomBytes } from 'node:crypto'
+import { once } from 'node:events'
+import { chmodSync, mkdirSync, readdirSync, realpathSync, rmSync, symlinkSync } from 'node:fs'
+import { connect, createServer, type Socket } from 'node:net'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
+import { CannotStart } from './start'
 
-const alive = (pid: number) => {
-  try {
-    process.kill(pid, 0)
-    return true
-  } catch {
-    return false
+export class FolderInUse extends CannotStart {
+  constructor(folder: string) {
+    super(`The data folder "${folder}" is in use by another process. Stop that one, or choose another with DATA_DIR.`)
   }
 }
 
-/** Two processes on one embedded database would destroy it. */
-export const claimFolder = (folder: string) => {
-  const claim = join(folder, 'in-use-by')
-  const holder = existsSync(claim) ? Number(readFileSync(claim, 'utf8')) : 0
-  if (holder && holder !== process.pid && alive(holder)) {
-    console.error(`The data folder "${folder}" is in use by process ${holder}. Choose another with DATA_DIR.`)
-    process.exit(1)
+const onWindows = process.platform === 'win32'
+const pipeOf = (folder: string) =>
+  `\\\\.\\pipe\\quorvantis-${createHash('sha256').update(realpathSync(folder)).digest('hex')}`
+
+const randomName = () => randomBytes(6).toString('hex')
+
+/** The path of a socket has room for about 100 bytes, and that of the folder may be longer. */
+const byShortPath = async <T>(folder: string, work: (path: string) => Promise<T>) => {
+  if (Buffer.byteLength(folder) < 70) return work(folder)
+  const link = join(tmpdir(), randomName())
+  symlinkSync(realpathSync(folder), link)
+  return work(link).finally(() => rmSync(link))
+}
+
+/** A connection to whoever listens there; none if he has ended. */
+const reach = async (address: string) => {
+  const socket = connect(address)
+  try {
+    await once(socket, 'connect')
+    return socket
+  } catch (error) {
+    if (!['ECONNREFUSED', 'ENOENT'].includes((error as NodeJS.ErrnoException).code!)) throw error
   }
+}
+
+/** Reaches the process that holds the folder, and clears away what ended ones have left. */
+const reachHolder = (folder: string, own?: string) =>
+  onWindows
+    ? reach(pipeOf(folder))
+    : byShortPath(folder, async path => {
+        for (const name of readdirSync(path).filter(name => /^in-use-\w+\.socket$/.test(name) && name !== own)) {
+          const holder = await reach(join(path, name))
+          if (holder) return holder
+          rmSync(join(path, name), { force: true })
+        }
+      })
+
+/**
+ * Two processes on one embedded database would destroy it. Each listens on a socket in the folder, which the system
+ * closes however the process ends, and only then looks for others: of two that come together, at least one sees the other.
+ * Commands reach the data of a running server through this socket too, and get what `answer` says.
+ */
+export const claimFolder = async (folder: string, answer: (request: any) => Promise<unknown> = async () => null) => {
   mkdirSync(folder, { recursive: true })
-  writeFileSync(claim, String(process.pid))
-  process.on('exit', () => rmSync(claim, { force: true }))
+  const serve = async (socket: Socket) => {
+    let request = ''
+    socket.setEncoding('utf8').on('data', part => (request += part))
+    await once(socket, 'end')
+    socket.end(request && JSON.stringify(await answer(JSON.parse(request))))
+  }
+  const server = createServer({ allowHalfOpen: true }, socket => {
+    socket.on('error', () => {})
+    serve(socket).catch(() => socket.destroy())
+  }).unref()
+  const listen = (address: string) => once(server.listen(address), 'listening')
+
+  if (onWindows) {
+    await listen(pipeOf(folder)).catch(() => Promise.reject(new FolderInUse(folder)))
+    return () => void server.close()
+  }
+  const own = `in-use-${randomName()}.socket`
+  await byShortPath(folder, path => listen(join(path, own)))
+  const release = () => {
+    server.close()
+    rmSync(join(folder, own), { force: true })
+  }
+  process.once('exit', release)
+  chmodSync(join(folder, own), 0o600)
+  const holder = await reachHolder(folder, own)
+  if (!holder) return release
+  holder.destroy()
+  release()
+  throw new FolderInUse(folder)
+}
+
+/** What the process that holds the folder answers; nothing if it does not. */
+export const askHolder = async (folder: string, request: unknown) => {
+  const holder = await reachHolder(folder)
+  const answer = holder && (await text(holder.end(JSON.stringify(request))))
+  return answer ? JSON.parse(answer) : undefined
 }

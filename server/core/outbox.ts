@@ -1,11 +1,9 @@
 import { text } from 'drizzle-orm/pg-core'
-import type { Tenant } from '../modules/tenancy/tables'
 import type { Carrier, FindCarrier, Message } from './carrier'
 import { table } from './columns'
 import type { Context } from './context'
-import { mailCarrier } from './mail/providers'
 import { sending, sendingQueue } from './queue'
-import { smsCarrier } from './sms'
+import type { Tenant } from './tenants'
 
 export type Channel = 'mail' | 'sms' | 'whatsapp'
 
@@ -26,7 +24,8 @@ export const outbox = table(
 /** Carriers that the server itself provides for all tenants, in place of their own. */
 export const drivers: Partial<Record<Channel, (message: Message, tenant: Tenant) => Promise<unknown>>> = {}
 
-const tenantCarriers: Partial<Record<Channel, FindCarrier>> = { mail: mailCarrier, sms: smsCarrier }
+/** How a tenant's own provider is found; the app that keeps the providers of a channel enters it. */
+export const tenantCarriers: Partial<Record<Channel, FindCarrier>> = {}
 
 const findCarrier = async (scope: Parameters<FindCarrier>[0], channel: Channel): Promise<Carrier | undefined> => {
   const driver = drivers[channel]

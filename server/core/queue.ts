@@ -1,10 +1,10 @@
 import { and, eq, getTableColumns, lte, sql } from 'drizzle-orm'
 import { integer, text, type PgColumn, type PgTable } from 'drizzle-orm/pg-core'
-import { tenants, type Tenant } from '../modules/tenancy/tables'
 import { Refused } from './carrier'
 import { moment } from './columns'
 import { inBackground, type Context } from './context'
-import type { Database, Db } from './database'
+import type { Database } from './database'
+import { tenants, type Tenant } from './tenants'
 
 /** What a table of things to be sent keeps of their sending. */
 export const sending = () => ({
@@ -16,10 +16,7 @@ export const sending = () => ({
   due_at: moment(),
 })
 
-interface Scope {
-  db: Db
-  tenant: Tenant
-}
+type Scope = Pick<Context, 'db' | 'database' | 'tenant'>
 
 /** Hands one row to the outside, or throws. */
 type Hand = () => Promise<unknown>
@@ -84,7 +81,7 @@ export const sendingQueue = <Table extends PgTable>(
         .set({ attempts: sql`${columns.attempts} + 1`, due_at: inSeconds(longestTry) })
         .where(and(eq(idColumn, id), lte(dueColumn, new Date())))
         .returning()) as Row[]
-      return row && { row, hand: await prepare({ db, tenant }, row as Table['$inferSelect']) }
+      return row && { row, hand: await prepare({ db, database, tenant }, row as Table['$inferSelect']) }
     })
     if (!taken) return null
 

@@ -1,4 +1,7 @@
-import type { AppModule } from '../core/app-module'
+import { inOrder } from '../core/app-module'
+// For their tables, which are there whether an app uses them or not.
+import '../core/routines'
+import '../core/tasks'
 import account from './account'
 import api from './api'
 import activities from './activities'
@@ -44,7 +47,7 @@ const shared = [
  * Every app, from the bottom up: one imports only from those before it, which the lint step sees to. Needs and sample
  * data are made in this order too.
  */
-export const apps: AppModule[] = [
+export const apps = inOrder([
   ...shared,
 
   // The books
@@ -64,6 +67,6 @@ export const apps: AppModule[] = [
   locations,
 
   // Reports over all of it
-]
+])
 
 export const endpoints = apps.flatMap(app => app.endpoints)

@@ -1,12 +1,12 @@
 import { randomBytes } from 'node:crypto'
 import { appRegistry, type PermissionKey } from '@contract/apps'
-import { meetNeeds } from '../companies/install'
 import type { createApp } from '../core/app'
 import type { Database } from '../core/database'
+import { meetNeeds } from '../core/needs'
+import { tenants } from '../core/tenants'
 import { hashToken } from '../modules/auth/tokens'
 import { sessions, users } from '../modules/auth/tables'
 import { members } from '../modules/team/tables'
-import { tenants } from '../modules/tenancy/tables'
 
 export interface Answer<T = any> {
   status: number

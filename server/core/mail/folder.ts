@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Tenant } from '../../modules/tenancy/tables'
 import type { Message } from '../carrier'
+import type { Tenant } from '../tenants'
 
 /** Leaves each mail as a page in a folder, for people who try the suite without a mail server. */
 export const mailFolder = (folder: string) => {

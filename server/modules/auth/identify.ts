@@ -2,13 +2,12 @@ import { and, eq, gt } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import type { ServerText } from '../../core/texts'
 import { identifyApiClient } from '../api/identify'
-import { portalCustomer } from '../customers/record'
-import { customers } from '../customers/tables'
 import { isAddressAllowed } from '../settings/secure-access'
 import { memberRecord } from '../team/members'
 import { withEffectiveRights } from '../team/rights'
 import { members, permissionSets } from '../team/tables'
 import { takeCode } from './codes'
+import { portal } from './portal'
 import { renewSession, startSession } from './sessions'
 import { sessions, users } from './tables'
 import { hashToken } from './tokens'
@@ -33,9 +32,12 @@ export const actAs = async (context: Context, user_id: number): Promise<ServerTe
     const keys = new Set(Object.values(effective.permissions).flat())
     context.member = { ...effective, name }
     context.can = (...wanted) => member.is_owner || wanted.some(key => keys.has(key))
-  } else [context.customer] = await context.db.select().from(customers).where(eq(customers.user_id, user_id))
+  } else context.customer = await portal().customerOf(context, user_id)
   context.user = { ...user, name, password: null }
 }
+
+export const ownerUserId = async ({ db }: Context) =>
+  (await db.select().from(members).where(eq(members.is_owner, true)).orderBy(members.id)).at(0)?.user_id
 
 /** The caller in full, as the client keeps him. */
 export const caller = async (context: Context) => {
@@ -44,7 +46,7 @@ export const caller = async (context: Context) => {
   return {
     user: user && (await userRecord.find(context, user.id)),
     member: found ? withEffectiveRights(found) : null,
-    customer: customer ? await portalCustomer(context, customer.id) : null,
+    customer: customer ? await portal().ownRecord(context, customer.id) : null,
   }
 }
 

@@ -1,9 +1,12 @@
 import { defineApp } from '../../core/app-module'
+import { callers } from '../../core/callers'
 import { get, post } from '../../core/endpoint'
 import { solveCaptcha } from './captcha'
-import { caller } from './identify'
+import { actAs, caller, identify, ownerUserId } from './identify'
 import { login, loginWithCode, logout } from './login'
 import { resetPassword, restorePassword } from './password'
+
+callers.provide({ identify, actAs, ownerUserId })
 
 // These wait for a password hash or an outside captcha, and count attempts that a refusal must not undo.
 const outside = { for: 'anyone', ownTransactions: true } as const

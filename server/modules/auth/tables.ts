@@ -23,6 +23,11 @@ export const users = table(
   { unique: [['email']] },
 )
 
+type UserRow = typeof users.$inferSelect
+declare module '../../core/context' {
+  interface SessionUser extends UserRow {}
+}
+
 export const sessions = table(
   'sessions',
   {

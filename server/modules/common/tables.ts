@@ -1,9 +1,9 @@
 import { integer, text } from 'drizzle-orm/pg-core'
-import { flag, localText, moment, numericRate, ref, table } from '../../core/columns'
+import { localText, moment, numericRate, ref, table } from '../../core/columns'
 import { states } from '../central/tables'
 import { users } from '../auth/tables'
 
-export const branches = table('branches', { name: text().notNull(), is_default: flag(), active: flag(true) })
+export { branches } from '../../core/branch-numbers'
 
 export const areas = table('areas', {
   name: localText().notNull(),

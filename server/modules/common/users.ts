@@ -1,5 +1,5 @@
 import type { PermissionKey } from '@contract/apps'
-import { and, eq, isNotNull, isNull, notInArray } from 'drizzle-orm'
+import { and, eq, isNull, notInArray } from 'drizzle-orm'
 import { transaction, type Context } from '../../core/context'
 import type { Endpoint } from '../../core/endpoint'
 import { hiddenChange } from '../../core/events'
@@ -7,10 +7,10 @@ import { hashPassword } from '../../core/passwords'
 import { forbidden } from '../../core/refusal'
 import { matches, resource, type ResourceOptions } from '../../core/resource'
 import { checkNewPassword } from '../auth/password'
+import { portal } from '../auth/portal'
 import { storePassword } from '../auth/sessions'
 import { authCodes, users } from '../auth/tables'
 import { userRecord } from '../auth/users'
-import { customers } from '../customers/tables'
 import { inviteMember } from '../team/invitations'
 import { checkAllRightsHeld } from '../team/rights'
 import { members } from '../team/tables'
@@ -29,7 +29,7 @@ const search = (text: unknown) =>
 const withoutMember = ({ db }: Context) =>
   and(
     notInArray(users.id, db.select({ id: members.user_id }).from(members).where(isNull(members.deleted_at))),
-    notInArray(users.id, db.select({ id: customers.user_id }).from(customers).where(isNotNull(customers.user_id))),
+    notInArray(users.id, portal().userIds),
   )
 
 const memberOf = async ({ db }: Context, user_id: number) =>
@@ -46,7 +46,7 @@ const check: ResourceOptions['check'] = async (context, values, before) => {
   const { email, active } = { ...before, ...values }
   if (!context.body.password && email === before.email && (before.active || !active)) return
   if (holder) return checkAllRightsHeld(context, holder)
-  const ofCustomer = await context.db.$count(customers, eq(customers.user_id, before.id))
+  const ofCustomer = await portal().customerOf(context, before.id)
   if (ofCustomer && !context.can('common_update_customers')) throw forbidden()
 }
 

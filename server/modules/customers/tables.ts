@@ -160,3 +160,8 @@ export const customerFields = table('customer_fields', {
   options: json<CustomerFieldOptions>().notNull().default({}),
   order: integer().notNull().default(0),
 })
+
+type CustomerRow = typeof customers.$inferSelect
+declare module '../../core/context' {
+  interface SessionCustomer extends CustomerRow {}
+}

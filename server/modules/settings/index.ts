@@ -6,10 +6,13 @@ import { defineApp } from '../../core/app-module'
 import { transaction, type Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
 import { hiddenChange, raise } from '../../core/events'
+import { tenantCarriers } from '../../core/outbox'
 import { forbidden, invalid, notFound } from '../../core/refusal'
 import { attachFiles } from '../files/record'
+import { mailCarrier } from './mail-providers'
 import { proveMail } from './second-factor'
 import { listPairs, replacePairs } from './secure-access'
+import { smsCarrier } from './sms'
 import { settings } from './tables'
 import {
   completeSignIn,
@@ -77,6 +80,9 @@ const store = async (context: Context, defined: SettingDefinition) => {
   })
   return done(context, 'updated', saved)
 }
+
+tenantCarriers.mail = mailCarrier
+tenantCarriers.sms = smsCarrier
 
 const endpoints = [
   get(at, async context => ({ data: await readableSettings(context) }), { for: 'user' }),

@@ -7,8 +7,8 @@ import { asId, asIds, asList } from '../../core/query'
 import { tie } from '../../core/record'
 import { forbidden } from '../../core/refusal'
 import { equals, matches, resource, type ResourceOptions } from '../../core/resource'
+import { portal } from '../auth/portal'
 import { sessions, users } from '../auth/tables'
-import { customers } from '../customers/tables'
 import { led } from './access'
 import { inviteMember } from './invitations'
 import { memberRecord } from './members'
@@ -90,8 +90,7 @@ const check: ResourceOptions['check'] = async (context, values, given) => {
   const before = given as Row | undefined
   if (before?.is_owner && (!context.member!.is_owner || values.activated === false)) throw forbidden()
   if (before && values.user_id && values.user_id !== before.user_id) return { user_id: 'wrong' }
-  if (!before && (await context.db.$count(customers, eq(customers.user_id, values.user_id))))
-    return { user_id: 'taken' }
+  if (!before && (await portal().customerOf(context, values.user_id))) return { user_id: 'taken' }
 
   readRights(values)
   // Rights kept under a permission set would count again when that is deleted, though nobody has given them.

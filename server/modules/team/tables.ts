@@ -31,6 +31,11 @@ export const members = table(
   { model: modelClass.member, unique: [['user_id']] },
 )
 
+type MemberRow = typeof members.$inferSelect
+declare module '../../core/context' {
+  interface SessionMember extends MemberRow {}
+}
+
 export const teams = table('teams', {
   name: text().notNull(),
   view: text({ enum: ['default', 'hr'] })

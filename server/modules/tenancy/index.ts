@@ -1,14 +1,14 @@
-import { eq, sql } from 'drizzle-orm'
+import { eq } from 'drizzle-orm'
 import { defineApp } from '../../core/app-module'
 import { transaction, type Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
+import { meetNeeds } from '../../core/needs'
+import { findTenantBySubdomain, maintenanceOf, tenants } from '../../core/tenants'
 import { acceptTransfer, caller, identify } from '../auth/identify'
 import { readableSettings } from '../settings/values'
 import { memberRecord } from '../team/members'
 import { members } from '../team/tables'
 import { storeClientLog } from './client-logs'
-import { findTenantBySubdomain, maintenanceOf } from './lookup'
-import { tenants } from './tables'
 
 const central = { for: 'anyone', central: true } as const
 
@@ -37,14 +37,14 @@ const lookUp = async (outside: Context) => {
   })
 }
 
-/** The client asks again and again until the answer is "installed". */
+/** The first visit installs a new company. The client asks again and again until the answer is "installed". */
 const install = async ({ database, params }: Context) => {
-  const { id } = await findTenantBySubdomain(database, params.subdomain)
-  const next = sql`case ${tenants.state} when 'pending' then 'installing' else 'installed' end`
-  const [{ state }] = await database.system(db =>
-    db.update(tenants).set({ state: next }).where(eq(tenants.id, id)).returning(),
-  )
-  return state
+  const tenant = await findTenantBySubdomain(database, params.subdomain)
+  if (tenant.state !== 'installed') {
+    await meetNeeds({ database, tenant })
+    await database.system(db => db.update(tenants).set({ state: 'installed' }).where(eq(tenants.id, tenant.id)))
+  }
+  return 'installed'
 }
 
 const endpoints = [

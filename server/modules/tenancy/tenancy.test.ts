@@ -1,7 +1,8 @@
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
+import { tenants } from '../../core/tenants'
 import { company } from '../../testing/suite'
-import { clientLogs, tenants } from './tables'
+import { clientLogs } from './tables'
 
 test('the lookup tells a visitor what is public, and a member who he is and what he may read', async () => {
   const { tenant, owner, member, visitor } = await company()
@@ -36,14 +37,12 @@ test('the lookup tells a visitor what is public, and a member who he is and what
   expect((await visitor.get('central/tenants/nobody')).status).toBe(404)
 })
 
-test('a new tenant is installed step by step; one under maintenance answers only the lookup', async () => {
+test('a tenant under maintenance answers only the lookup', async () => {
   const { tenant, database, visitor, owner } = await company()
   const change = (values: Partial<typeof tenants.$inferInsert>) =>
     database.system(db => db.update(tenants).set(values).where(eq(tenants.id, tenant.id)))
-  await change({ state: 'pending', maintenance_until: new Date(Date.now() + 90_000) })
+  await change({ maintenance_until: new Date(Date.now() + 90_000) })
   const path = `central/tenants/${tenant.subdomain}`
-  const states = [await visitor.get(`${path}/install`), await visitor.get(`${path}/install`)]
-  expect(states.map(({ body }) => body)).toEqual(['installing', 'installed'])
   expect((await visitor.get(path)).body.tenant.maintenance).toBeGreaterThan(85)
   expect((await owner.get('auth/user')).status).toBe(503)
 })

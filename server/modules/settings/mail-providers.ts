@@ -1,11 +1,11 @@
 import { createHmac } from 'node:crypto'
 import { eq } from 'drizzle-orm'
-import { users } from '../../modules/auth/tables'
-import { settingValue } from '../../modules/settings/values'
-import { members } from '../../modules/team/tables'
-import { hand, type FindCarrier } from '../carrier'
-import { asObject } from '../query'
-import { sendBySmtp, type Mail } from './smtp'
+import { hand, type FindCarrier } from '../../core/carrier'
+import { sendBySmtp, type Mail } from '../../core/mail/smtp'
+import { asObject } from '../../core/query'
+import { users } from '../auth/tables'
+import { members } from '../team/tables'
+import { settingValue } from './values'
 
 type Given = Record<string, string | undefined>
 

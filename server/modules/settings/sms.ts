@@ -1,7 +1,7 @@
-import { settingValue } from '../modules/settings/values'
-import { serverSettings } from '../settings'
-import { hand, Refused, type FindCarrier } from './carrier'
-import { providerSettings } from './mail/providers'
+import { hand, Refused, type FindCarrier } from '../../core/carrier'
+import { serverSettings } from '../../settings'
+import { providerSettings } from './mail-providers'
+import { settingValue } from './values'
 
 const addresses = { epush: 'SMS_EPUSH_URL', smb: 'SMS_SMB_URL' } as const
 

@@ -1,7 +1,29 @@
 import { eq } from 'drizzle-orm'
-import type { Database } from '../../core/database'
-import { Refusal } from '../../core/refusal'
-import { tenants, type Tenant } from './tables'
+import { text } from 'drizzle-orm/pg-core'
+import { centralTable, list, moment } from './columns'
+import type { Database } from './database'
+import { Refusal } from './refusal'
+
+export const tenants = centralTable(
+  'tenants',
+  {
+    subdomain: text().notNull(),
+    public_key: text().notNull(),
+    name: text().notNull(),
+    state: text({ enum: ['pending', 'installing', 'installed'] })
+      .notNull()
+      .default('installed'),
+    /** Keys of the enabled apps. */
+    apps: list(),
+    maintenance_until: moment(),
+  },
+  { unique: [['subdomain'], ['public_key']] },
+)
+
+export type Tenant = typeof tenants.$inferSelect
+
+export const installedTenants = (database: Database) =>
+  database.system(db => db.select().from(tenants).where(eq(tenants.state, 'installed')).orderBy(tenants.id))
 
 const known = new WeakMap<Database, Map<string, { tenant: Tenant; until: number }>>()
 

@@ -1,0 +1,40 @@
+import { parseArgs } from 'node:util'
+import { addCompany, type CompanyOrder } from '../server/companies/add'
+import { openData } from '../server/companies/data'
+import { askHolder, FolderInUse } from '../server/core/folder'
+import { CannotStart, giveUp } from '../server/core/start'
+import { serverSettings } from '../server/settings'
+
+const usage = new CannotStart(
+  'npm run add-company -- <subdomain> <e-mail of the owner> [--name "Acme Ltd"] [--currency EGP]',
+)
+
+const readOrder = (): CompanyOrder => {
+  try {
+    const options = { name: { type: 'string' }, currency: { type: 'string' } } as const
+    const { values, positionals } = parseArgs({ options, allowPositionals: true })
+    if (positionals.length !== 2) throw usage
+    return { subdomain: positionals[0], email: positionals[1], ...values }
+  } catch {
+    return giveUp(usage)
+  }
+}
+
+const add = async (order: CompanyOrder): ReturnType<typeof addCompany> => {
+  try {
+    const database = await openData()
+    return await addCompany(database, order).finally(() => database.close())
+  } catch (error) {
+    // The embedded database belongs to the running server, which then does it.
+    const answer = error instanceof FolderInUse && (await askHolder(serverSettings.DATA_DIR, order))
+    return answer || giveUp(error)
+  }
+}
+
+const added = await add(readOrder())
+if ('refused' in added) giveUp(new CannotStart(added.refused))
+else
+  console.log(
+    `Address     ${added.address}\nOwner       ${added.email}\nPassword    ${added.password}  (shown only now)`,
+  )
+process.exit()

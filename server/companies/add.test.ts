@@ -1,0 +1,43 @@
+import { randomBytes } from 'node:crypto'
+import { expect, test } from 'vitest'
+import { asOwner } from '../core/callers'
+import { findTenantBySubdomain } from '../core/tenants'
+import { users } from '../modules/auth/tables'
+import { branches } from '../modules/common/tables'
+import { company } from '../testing/suite'
+import { actor } from './actor'
+import { addCompany } from './add'
+
+test('a new company is installed at its first visit, with its owner and what the apps need', async () => {
+  const { database, visitor } = await company()
+  const subdomain = `own-${randomBytes(4).toString('hex')}`
+  const order = { subdomain, email: 'Dina@Own.example', currency: 'usd' }
+  expect(await addCompany(database, order)).toMatchObject({ email: 'dina@own.example' })
+  const state = async () => (await visitor.get(`central/tenants/${subdomain}`)).body.tenant.tenant.state
+  expect(await state()).toBe('pending')
+  const install = async () => (await visitor.get(`central/tenants/${subdomain}/install`)).body
+  expect([...(await Promise.all([install(), install()])), await state()]).toEqual(Array(3).fill('installed'))
+
+  const tenant = await findTenantBySubdomain(database, subdomain)
+  const counts = await asOwner({ database, tenant }, async ({ db }) => [
+    await db.$count(users),
+    await db.$count(branches),
+  ])
+  expect(counts).toEqual([1, 1])
+
+  const wrong = [{}, { subdomain: 'a b' }, { subdomain: 'free', email: 'dina' }, { subdomain: 'free', currency: 'XYZ' }]
+  const refusals = await Promise.all(wrong.map(given => addCompany(database, { ...order, ...given })))
+  expect(refusals).toEqual(
+    [/already/, /subdomain/, /e-mail/, /currency/].map(text => ({ refused: expect.stringMatching(text) })),
+  )
+})
+
+test('sample work is dated back, and meets the same rights as any other', async () => {
+  const here = await company()
+  const { user_id } = await here.member()
+  const on = new Date('2020-02-03T09:00:00Z')
+  const clerk = actor(here, async () => user_id, { on })
+  const area = await clerk.post('modules/common/resources/areas', { name: 'Dokki', country_code: 'EG' })
+  expect(area.created_at).toEqual(on)
+  await expect(clerk.get('modules/common/core/audits')).rejects.toThrow('refused to Mona Adel')
+})

@@ -1,0 +1,15 @@
+import { join } from 'node:path'
+import { openDatabase, type Database } from '../core/database'
+import { claimFolder } from '../core/folder'
+import '../modules'
+import { seedCentral } from '../modules/central'
+import { serverSettings } from '../settings'
+
+/** The database that the settings name, in line with this version. `answer` serves commands while it is held. */
+export const openData = async (answer?: Parameters<typeof claimFolder>[1]): Promise<Database> => {
+  const { DATABASE_URL, DATA_DIR } = serverSettings
+  if (!DATABASE_URL) await claimFolder(DATA_DIR, answer)
+  const database = await openDatabase(DATABASE_URL || join(DATA_DIR, 'database'))
+  await database.system(seedCentral)
+  return database
+}

@@ -1,0 +1,20 @@
+import { inBackground, type Company, type Context } from './context'
+import { provided } from './provided'
+import type { ServerText } from './texts'
+
+export const callers = provided<{
+  /** Puts whoever sends a request into its context. */
+  identify(context: Context): Promise<unknown>
+  /** Makes a user the one who asks; or answers why he may not come in. */
+  actAs(context: Context, user_id: number): Promise<ServerText | undefined>
+  ownerUserId(context: Context): Promise<number | undefined>
+}>('who is calling')
+
+/** A transaction that no request asks for, in the name of the company's owner. */
+export const asOwner = <T>(company: Company, work: (context: Context) => Promise<T>) =>
+  inBackground(company, async context => {
+    const owner = await callers().ownerUserId(context)
+    if (!owner || (await callers().actAs(context, owner)))
+      throw new Error(`The company "${company.tenant.subdomain}" has no active owner`)
+    return work(context)
+  })

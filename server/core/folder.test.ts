@@ -1,0 +1,31 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { temporaryFolder } from '../testing/data'
+import { askHolder, claimFolder, FolderInUse } from './folder'
+
+test('a folder is held as long as its process lives, also when that is killed', async () => {
+  const folder = join(temporaryFolder(), 'a-long-way-down-'.repeat(8))
+  const program = `const { claimFolder } = await import('./server/core/folder.ts')
+    await claimFolder(process.argv[1], async number => number + 1)
+    setInterval(() => console.log('held'), 10)`
+  const other = spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', program, folder])
+  try {
+    await once(other.stdout, 'data')
+    await expect(claimFolder(folder)).rejects.toThrow(FolderInUse)
+    expect(await askHolder(folder, 41)).toBe(42)
+  } finally {
+    other.kill('SIGKILL')
+  }
+  await once(other, 'exit')
+  ;(await claimFolder(folder))()
+})
+
+test('of those that come at the same moment, never two get the folder', async () => {
+  const folder = temporaryFolder()
+  const claims = await Promise.allSettled(Array.from({ length: 5 }, () => claimFolder(folder)))
+  const held = claims.filter(claim => claim.status === 'fulfilled')
+  expect(held.length).toBeLessThan(2)
+  held.forEach(({ value: release }) => release())
+})

@@ -1,0 +1,42 @@
+import { gt, lte } from 'drizzle-orm'
+import { text } from 'drizzle-orm/pg-core'
+import { declaredByApps, type Routine } from './app-module'
+import { asOwner } from './callers'
+import { moment, table } from './columns'
+import type { Context } from './context'
+import type { Database } from './database'
+import { installedTenants, maintenanceOf } from './tenants'
+
+const turns = table('routine_turns', { name: text().notNull(), due_at: moment().notNull() }, { unique: [['name']] })
+
+/** The turn is taken in the transaction of the work: of several servers one does it, and what fails stays due. */
+const takeTurn = async (context: Context, name: string, { everyMinutes, run }: Routine) => {
+  const due_at = new Date(Date.now() + everyMinutes * 60_000)
+  const taken = await context.db
+    .insert(turns)
+    .values({ name, due_at })
+    .onConflictDoUpdate({
+      target: [turns.tenant_id, turns.name],
+      set: { due_at },
+      setWhere: lte(turns.due_at, new Date()),
+    })
+    .returning()
+  if (taken.length) await run(context)
+}
+
+/** Does what is due, company by company. What was due several times while the server stood still is done once. */
+export const runRoutines = async (database: Database, routines = declaredByApps('routines')) => {
+  const later = await database.system(db => db.select().from(turns).where(gt(turns.due_at, new Date())))
+  const notDue = new Set(later.map(({ tenant_id, name }) => `${tenant_id} ${name}`))
+  for (const tenant of await installedTenants(database))
+    for (const [name, routine] of Object.entries(routines))
+      if (!maintenanceOf(tenant) && !notDue.has(`${tenant.id} ${name}`))
+        await asOwner({ database, tenant }, context => takeTurn(context, name, routine)).catch(error =>
+          console.error(`${name} of "${tenant.subdomain}"`, error),
+        )
+}
+
+export const keepRoutinesGoing = async (database: Database) => {
+  await runRoutines(database).catch(error => console.error('routines', error))
+  setTimeout(() => void keepRoutinesGoing(database), 60_000).unref()
+}

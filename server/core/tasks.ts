@@ -1,0 +1,81 @@
+import { eq } from 'drizzle-orm'
+import { integer, text } from 'drizzle-orm/pg-core'
+import { setImmediate as letOthersWork } from 'node:timers/promises'
+import { callers } from './callers'
+import { Refused } from './carrier'
+import { json, table } from './columns'
+import { inBackground, type Context } from './context'
+import { sending, sendingQueue } from './queue'
+import { Refusal } from './refusal'
+
+interface Task<State> {
+  /**
+   * One short transaction in the name of whoever began the task, with the rights that he has now. It answers the state
+   * for the next step, or nothing when the work is done.
+   */
+  step(context: Context, state: State): Promise<State | void>
+  /** Told when a step has been refused, or has failed again and again. */
+  givenUp?(context: Context, state: State, error: string): Promise<unknown>
+}
+
+export const backgroundTasks = table(
+  'background_tasks',
+  {
+    name: text().notNull(),
+    state: json<object>().notNull(),
+    user_id: integer(),
+    circumstances: json<Pick<Context, 'locale' | 'timezoneOffset' | 'branch'>>().notNull(),
+    ...sending(),
+  },
+  { indexes: [['due_at']] },
+)
+
+const known = new Map<string, Task<any>>()
+
+/** What a step stores and the state after it are one transaction, so no step counts twice. Tells whether more follow. */
+const takeStep = async (context: Context, id: number) => {
+  const own = eq(backgroundTasks.id, id)
+  const [row] = await context.db.select().from(backgroundTasks).where(own).for('update')
+  if (!row) return false
+  Object.assign(context, row.circumstances)
+  try {
+    const refused = row.user_id && (await callers().actAs(context, row.user_id))
+    if (refused) throw new Refusal(403, refused)
+    const state = await known.get(row.name)!.step(context, row.state)
+    if (state) await context.db.update(backgroundTasks).set({ state }).where(own)
+    else await context.db.delete(backgroundTasks).where(own)
+    return Boolean(state)
+  } catch (error) {
+    throw error instanceof Refusal ? new Refused(error.message) : error
+  }
+}
+
+const { deliverLater } = sendingQueue(backgroundTasks, {
+  prepare:
+    async (company, { id }) =>
+    async () => {
+      while (await inBackground(company, context => takeStep(context, id))) await letOthersWork()
+    },
+  async givenUp(context, { id, name, circumstances }, error) {
+    console.error(name, error)
+    const [{ state }] = await context.db.select().from(backgroundTasks).where(eq(backgroundTasks.id, id))
+    await known.get(name)?.givenUp?.({ ...context, ...circumstances }, state, error)
+  },
+})
+
+/**
+ * Work that takes too long for a request. The function that this makes begins it, once the request is stored; after a
+ * failure or a restart it goes on at the step where it was.
+ */
+export const backgroundTask = <State extends object>(name: string, task: Task<State>) => {
+  if (known.has(name)) throw new Error(`Two tasks are called "${name}"`)
+  known.set(name, task)
+  return async (context: Context, state: State) => {
+    const { db, user, locale, timezoneOffset, branch } = context
+    const [{ id }] = await db
+      .insert(backgroundTasks)
+      .values({ name, state, user_id: user?.id, circumstances: { locale, timezoneOffset, branch }, due_at: new Date() })
+      .returning()
+    deliverLater(context, id)
+  }
+}

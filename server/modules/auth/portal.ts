@@ -1,0 +1,12 @@
+import type { SQL } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { provided } from '../../core/provided'
+
+/** Users who are no members are the company's customers. */
+export const portal = provided<{
+  customerOf(context: Pick<Context, 'db'>, user_id: number): Promise<Context['customer']>
+  /** A customer as he may see himself. */
+  ownRecord(context: Context, customer_id: number): Promise<unknown>
+  /** A subquery for the ids of all users who are customers. */
+  userIds: SQL
+}>('the portal')
