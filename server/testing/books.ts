@@ -1,7 +1,7 @@
 import { sql, type SQL } from 'drizzle-orm'
 import { expect } from 'vitest'
+import { asOwner } from '../core/callers'
 import type { Context } from '../core/context'
-import { asOwner } from '../modules/auth/owner'
 
 type Company = Pick<Context, 'database' | 'tenant'>
 

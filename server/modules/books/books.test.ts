@@ -1,11 +1,11 @@
 import { splitMoney } from '@contract/money'
 import { sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
+import { asOwner } from '../../core/callers'
 import { credit, debit, findAccount, post, restTo, reversed, statementOf, unpost, type Line } from '.'
 import type { Context } from '../../core/context'
 import { rowsOf, trialBalance } from '../../testing/books'
 import { company } from '../../testing/suite'
-import { asOwner } from '../auth/owner'
 import { balanced } from './lines'
 
 const source = { type: 'Test\\Paper', id: 7 }
