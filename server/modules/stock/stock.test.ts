@@ -13,12 +13,12 @@ import {
   type StockSource,
 } from '.'
 import { workingBranch } from '../../core/branch-numbers'
+import { asOwner } from '../../core/callers'
 import type { Context } from '../../core/context'
 import type { Refusal } from '../../core/refusal'
 import { fixedRandom } from '../../core/seeding'
 import { expectSoundBooks, rowsOf, trialBalance } from '../../testing/books'
 import { company } from '../../testing/suite'
-import { asOwner } from '../auth/owner'
 import { items } from '../items/tables'
 import { warehouses } from './tables'
 
