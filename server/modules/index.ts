@@ -15,6 +15,7 @@ import customers from './customers'
 import files from './files'
 import items from './items'
 import locations from './locations'
+import payments from './payments'
 import printing from './printing'
 import realtime from './realtime'
 import settings from './settings'
@@ -60,6 +61,7 @@ export const apps = inOrder([
 
   // Money and goods on the move
   stock,
+  payments,
 
   // The trade
 

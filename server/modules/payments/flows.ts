@@ -1,0 +1,163 @@
+import { modelClass } from '@contract/models'
+import { roundMoney, splitMoney, type CostShare } from '@contract/money'
+import type { PaymentMethod } from '@contract/payments'
+import { workingBranch } from '../../core/branch-numbers'
+import type { Context } from '../../core/context'
+import { now } from '../../core/dates'
+import { invalid, Refusal } from '../../core/refusal'
+import * as books from '../books'
+import { credit, debit, reversed, walletOf, type AccountRef, type Line, type Role, type WalletIds } from '../books'
+import { baseCurrency, isCurrency } from '../common/exchange-rates'
+import { changeRow, named, refused, rowOf } from './rows'
+import { expenses, revenues, type ExpenseRow, type MethodDetails, type RevenueRow } from './tables'
+import { texts } from './texts'
+import { chosenWallet, currencyOfWallet, walletFor } from './wallet'
+
+/** What revenues, expenses and payments have in common. What is not named stays as it is. */
+export interface MovementValues extends Partial<WalletIds> {
+  id?: number
+  amount?: number
+  /** By default the wallet's, and the rate of the day. */
+  currency?: string | null
+  currency_rate?: number | null
+  paid_at?: Date | null
+  method?: PaymentMethod
+  details?: MethodDetails
+  amount_text?: string | null
+  notes?: string | null
+  branch_id?: number
+}
+
+export interface FlowValues extends MovementValues {
+  account?: AccountRef
+  check_status?: RevenueRow['check_status']
+  due_date?: string | null
+  shares?: Pick<CostShare, 'center_id' | 'percentage'>[]
+}
+
+type Movement = Pick<RevenueRow, keyof Omit<MovementValues, 'id'> | 'member_id'>
+type FlowRow = RevenueRow | ExpenseRow
+
+/** Completes and checks the values of money that moves. */
+export const movement = async (context: Context, values: MovementValues, before?: Movement): Promise<Movement> => {
+  const given = { ...before, ...named(values) }
+  const chosen = chosenWallet(values, before)
+  const base = await baseCurrency(context)
+  const currency = given.currency ?? (await currencyOfWallet(context, chosen)) ?? base
+  if (currency !== base && !(await isCurrency(context, currency))) throw invalid({ currency: 'wrong' })
+  const amount = roundMoney(given.amount ?? 0, currency)
+  if (!(amount > 0)) throw invalid({ amount: 'above_zero' })
+
+  const { method = 'cash', amount_text = null, notes = null } = given
+  const paid_at = values.paid_at ?? before?.paid_at ?? now(context)
+  const branch_id = before?.branch_id ?? values.branch_id ?? (await workingBranch(context))
+  const rateStands = before?.currency === currency && before.paid_at.getTime() === paid_at.getTime()
+  const currency_rate =
+    currency === base
+      ? 1
+      : (values.currency_rate ??
+        (rateStands ? before.currency_rate : await books.requiredRate(context, currency, paid_at)))
+  if (!(currency_rate > 0)) throw invalid({ currency_rate: 'above_zero' })
+  const check_number = method === 'check' && given.details?.check_number
+  return {
+    ...{ amount, currency, currency_rate, paid_at, method, amount_text, notes, branch_id },
+    ...(await walletFor(context, { ...chosen, method, currency, branch_id })),
+    details: check_number ? { check_number: String(check_number) } : {},
+    member_id: before ? before.member_id : (context.member?.id ?? null),
+  }
+}
+
+/** Money that comes in, and its mirror image. */
+export const incoming = {
+  table: revenues,
+  type: modelClass.gfRevenue,
+  kind: 'gf_revenue',
+  account: 'otherIncome',
+  checks: 'checksIn',
+  withoutMoney: { deduction_taxes: 'taxPrepaid', earned_discount: 'discountGiven' } as Record<string, Role | undefined>,
+  turn: (lines: Line[]) => lines,
+} as const
+
+export const outgoing = {
+  table: expenses,
+  type: modelClass.gfExpense,
+  kind: 'gf_expense',
+  account: 'general',
+  checks: 'checksOut',
+  withoutMoney: { deduction_taxes: 'taxWithheld', earned_discount: 'discountEarned' } as Record<
+    string,
+    Role | undefined
+  >,
+  turn: reversed,
+} as const
+
+type Flow = typeof incoming | typeof outgoing
+
+/** Completes and checks the values of a revenue or an expense. */
+export const flowValues = async (context: Context, flow: Flow, values: FlowValues, before?: FlowRow) => {
+  if (before?.canceled_at) throw new Refusal(409, texts.canceled)
+  const moved = await movement(context, values, before)
+  const given = { ...before, ...named(values) }
+  const account = await books.findAccount(context, values.account ?? before?.ga_account_id ?? flow.account)
+  const wallet = walletOf(moved)
+  if (account.targetable_type === wallet.type && account.targetable_id === wallet.id)
+    throw refused('ga_account_code', texts.same_account)
+
+  const centers = given.shares ?? []
+  await books.checkShares(context, centers, 'centralized_costs')
+  const percentages = centers.map(share => share.percentage)
+  const amounts = splitMoney(moved.amount, percentages, moved.currency)
+
+  const isCheck = moved.method === 'check'
+  const check_status = isCheck ? (given.check_status ?? 'collectable') : null
+  const collected_at = (check_status === 'under_collect' && before?.collected_at) || null
+  return {
+    ...moved,
+    ga_account_id: account.id,
+    shares: centers.map(({ center_id, percentage }, index) => ({ center_id, percentage, amount: amounts[index] })),
+    check_status,
+    due_date: isCheck ? (given.due_date ?? null) : null,
+    collected_at,
+    is_collected: check_status !== 'under_collect' || collected_at !== null,
+  }
+}
+
+export const postFlow = async (context: Context, flow: Flow, row: FlowRow) => {
+  const source = { type: flow.type, id: row.id }
+  if (row.canceled_at) return books.unpost(context, source)
+  const { amount, branch_id, currency, currency_rate: rate, paid_at, collected_at } = row
+  const wallet = walletOf(row)
+  const money = flow.withoutMoney[row.method] ?? (row.check_status === 'under_collect' ? flow.checks : wallet)
+
+  await books.post(context, source, flow.kind, {
+    ...{ date: paid_at, branch_id, currency, rate },
+    lines: flow.turn([debit(money, amount), credit(row.ga_account_id, amount, { centers: row.shares })]),
+  })
+  await books.post(context, source, 'check_collection', {
+    ...{ date: collected_at && collected_at > paid_at ? collected_at : paid_at, branch_id, currency, rate },
+    lines: collected_at ? flow.turn([debit(wallet, amount), credit(flow.checks, amount)]) : [],
+  })
+}
+
+/** A check under collection has reached its wallet, or left it. */
+export const collectFlow = async (context: Context, flow: Flow, id: number) => {
+  await books.holdBooks(context)
+  const before = await rowOf(context, flow.table, id)
+  if (before.canceled_at) throw new Refusal(409, texts.canceled)
+  if (before.is_collected) throw new Refusal(409, texts.not_under_collection)
+  await postFlow(
+    context,
+    flow,
+    await changeRow(context, flow.table, before, { collected_at: now(context), is_collected: true }),
+  )
+}
+
+export const cancelFlow = async (context: Context, flow: Flow, id: number) => {
+  await books.holdBooks(context)
+  const before = await rowOf(context, flow.table, id)
+  await postFlow(
+    context,
+    flow,
+    await changeRow(context, flow.table, before, { canceled_at: before.canceled_at ?? now(context) }),
+  )
+}

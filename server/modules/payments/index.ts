@@ -1,0 +1,27 @@
+import { defineApp } from '../../core/app-module'
+import { changingTables } from '../../core/events'
+import { expenses, payments, revenues, scheduledPayments } from './tables'
+
+// What the apps use of the payments. Endpoints and screens belong to finances, sales and purchases.
+export * from './expenses'
+export type { FlowValues, MovementValues } from './flows'
+export { cancelInstallment, collect, collectInCash, saveInstallment, type InstallmentValues } from './installments'
+export { cancelPayment, pay } from './pay'
+export {
+  definePayable,
+  overdueOn,
+  paidOn,
+  paidOnOrder,
+  paidOutKind,
+  paidOutOn,
+  paidStatus,
+  type Payable,
+} from './payables'
+export * from './record'
+export * from './revenues'
+export { installmentsOf } from './settle'
+export { syncPayable } from './sync'
+
+for (const table of [revenues, expenses, payments, scheduledPayments]) changingTables.add(table)
+
+export default defineApp({ endpoints: [] })

@@ -1,0 +1,268 @@
+import { appRegistry } from '@contract/apps'
+import { modelClass } from '@contract/models'
+import { roundMoney, sumMoney } from '@contract/money'
+import type { Context } from '../../core/context'
+import { now } from '../../core/dates'
+import { invalid, notFound, Refusal } from '../../core/refusal'
+import { findAccount, holdBooks, unpost, type Reference, type WalletIds } from '../books'
+import { settingValue } from '../settings/values'
+import type { FlowValues } from './flows'
+import { dueAfter, loadPayable, moreThanDue, paidOutAs, payableOf, type Payable } from './payables'
+import { changeRow, deleteRow, insertRow, named, refused, rowOf } from './rows'
+import { installmentsOf, isCompleted, moneyOf, settle, tiedTo, writeAutomaticRevenue } from './settle'
+import { revenues, scheduledPayments, type InstallmentRow } from './tables'
+import { texts } from './texts'
+import { checkChoice, chosenWallet } from './wallet'
+
+type Written = 'id' | 'status' | 'pay_at' | 'completed_at' | 'confirmed_at' | 'amount' | 'discount' | 'method' | 'notes'
+type Links = 'revenue_id' | 'cash_receipt_id' | 'completable_type' | 'completable_id'
+
+/** What is not named stays as it is. Check details and a rate of the day go to the revenue that completing makes. */
+export type InstallmentValues = Partial<Pick<InstallmentRow, Written | Links> & WalletIds> &
+  Pick<FlowValues, 'details' | 'check_status' | 'due_date' | 'currency_rate'>
+
+/** The document that takes the money meant for one: an invoiced order's goes to its invoice. */
+export const collectingDocument = async (context: Context, meant: Reference): Promise<[Reference, Payable]> => {
+  if (paidOutAs(meant.type)) throw notFound()
+  const payable = await loadPayable(context, meant)
+  return payable.invoice ? collectingDocument(context, payable.invoice) : [meant, payable]
+}
+
+/** The columns by which an installment says what its document says. */
+export const placeOn = ({ type, id }: Reference, payable: Payable) => ({
+  payable_type: type,
+  payable_id: id,
+  order_id: payable.is === 'order' ? id : (payable.state === 'open' && payable.order?.id) || null,
+  invoice_id: payable.is === 'invoice' ? id : null,
+  branch_id: payable.branch_id,
+  currency: payable.currency,
+  currency_rate: payable.rate,
+})
+
+/** A company with both apps may say that nothing is collected before it is invoiced. */
+const awaitsInvoice = async (context: Context, payable: Payable) =>
+  payable.is === 'order' &&
+  [appRegistry.CRM.key, appRegistry.Invoices.key].every(app => context.tenant.apps.includes(app)) &&
+  (await settingValue(context, 'shared', 'collection_base')) === 'invoices'
+
+export const dueOf = async (context: Context, document: Reference, payable: Payable) =>
+  dueAfter(payable, (await installmentsOf(context, document)).filter(isCompleted))
+
+export const reopened = {
+  status: 'pending',
+  ...{ completed_at: null, confirmed_at: null, revenue_id: null, member_id: null },
+  ...{ call_id: null, completable_type: null, completable_id: null },
+} as const
+
+const completion = (context: Context, { completable_type = null, completable_id = null }: InstallmentValues) => ({
+  ...{ completable_type, completable_id, member_id: context.member?.id ?? null },
+  call_id: completable_type === modelClass.crmCall ? completable_id : null,
+})
+
+/** A revenue that a member has entered can be tied if it is the party's and has enough money that is not tied yet. */
+const checkTie = async (context: Context, id: number, payable: Payable, money: number, installment?: number) => {
+  const revenue = await rowOf(context, revenues, id).catch(() => undefined)
+  const others = (await tiedTo(context, [id])).filter(row => row.id !== installment)
+  const fits =
+    revenue &&
+    !revenue.canceled_at &&
+    !revenue.is_automatic &&
+    revenue.currency === payable.currency &&
+    revenue.ga_account_id === (await findAccount(context, payable.account)).id &&
+    sumMoney([money, ...others.map(moneyOf)], payable.currency) <= revenue.amount
+  if (!fits) throw refused('revenue_id', texts.revenue_unfit)
+}
+
+/** The revenue of a completed installment: the one that is typed, the one that it has, or a new one. */
+const revenueFor = async (
+  context: Context,
+  [document, payable]: [Reference, Payable],
+  next: Pick<InstallmentRow, 'amount' | 'discount' | 'currency' | 'method' | keyof WalletIds> & { completed_at: Date },
+  values: InstallmentValues,
+  before?: InstallmentRow,
+) => {
+  const amount = moneyOf(next)
+  if (!amount) return null
+  const id = values.revenue_id || before?.revenue_id
+  const own = id && id === before?.revenue_id ? await rowOf(context, revenues, id) : undefined
+  if (id && !own?.is_automatic) {
+    await checkTie(context, id, payable, amount, before?.id)
+    return id
+  }
+  const { details, check_status, due_date, currency_rate } = values
+  const { method, treasury_id, bank_account_id, completed_at: paid_at } = next
+  const revenue = {
+    ...{ details, check_status, due_date, currency_rate, method, treasury_id, bank_account_id, paid_at },
+    amount: own?.amount ?? amount,
+    notes: own ? undefined : values.notes,
+  }
+  return (await writeAutomaticRevenue(context, document, payable, revenue, own)).id
+}
+
+/** Plans or completes an installment of a document; with an `id` it changes that one. */
+export const saveInstallment = async (context: Context, meant: Reference, values: InstallmentValues) => {
+  await holdBooks(context)
+  const before = values.id ? await rowOf(context, scheduledPayments, values.id) : undefined
+  const [document, payable] = before
+    ? [payableOf(before), await loadPayable(context, payableOf(before))]
+    : await collectingDocument(context, meant)
+  if (payable.state === 'canceled') throw new Refusal(409, texts.not_payable)
+
+  const given = { ...before, ...named(values) }
+  const { status = 'pending', method = 'cash', notes = null, cash_receipt_id = null } = given
+  const [amount, discount] = [given.amount, given.discount].map(value => roundMoney(value ?? 0, payable.currency))
+  if (!(amount > 0)) throw invalid({ amount: 'above_zero' })
+  if (discount < 0) throw invalid({ discount: 'wrong' })
+  if (discount > amount) throw refused('discount', texts.discount_above_amount)
+  await checkChoice(context, values, before)
+  const plan = {
+    ...placeOn(document, payable),
+    ...chosenWallet(values, before),
+    ...{ status, method, notes, cash_receipt_id, amount, discount, pay_at: given.pay_at ?? now(context) },
+  }
+
+  let next: typeof scheduledPayments.$inferInsert = {
+    ...plan,
+    ...reopened,
+    entered_on: before?.entered_on ?? document.type,
+  }
+  if (status === 'completed') {
+    const paid = before && isCompleted(before) ? before : undefined
+    if (payable.state !== 'open') throw new Refusal(409, texts.not_payable)
+    if (!paid && (await awaitsInvoice(context, payable))) throw new Refusal(409, texts.collected_on_invoices)
+    const room = sumMoney([Math.max(0, await dueOf(context, document, payable)), paid?.amount ?? 0], payable.currency)
+    if (amount > room) throw moreThanDue(room, payable.currency)
+    const completed = { ...plan, completed_at: given.completed_at ?? paid?.completed_at ?? now(context) }
+    next = {
+      ...{ ...completed, ...(!paid && completion(context, values)), entered_on: next.entered_on },
+      confirmed_at: given.confirmed_at ?? null,
+      revenue_id: await revenueFor(context, [document, payable], completed, values, before),
+    }
+  }
+  const untouched = (['status', 'amount', 'discount', 'revenue_id'] as const).every(
+    name => before?.[name] === next[name],
+  )
+  const { id } = await (before
+    ? changeRow(context, scheduledPayments, before, { ...next, is_automatic: before.is_automatic && untouched })
+    : insertRow(context, scheduledPayments, next))
+
+  if (status === 'completed' || before?.status === 'completed') {
+    if (status === 'pending') await unpost(context, { type: modelClass.scheduledPayment, id })
+    await settle(context, [document], [before?.revenue_id])
+  }
+  return rowOf(context, scheduledPayments, id)
+}
+
+export const removeInstallment = async (context: Context, installment: InstallmentRow) => {
+  await unpost(context, { type: modelClass.scheduledPayment, id: installment.id })
+  await deleteRow(context, scheduledPayments, installment)
+}
+
+/** Deletes an installment. The revenue that was made for it is canceled; one that was tied to it is free again. */
+export const cancelInstallment = async (context: Context, id: number) => {
+  await holdBooks(context)
+  const installment = await rowOf(context, scheduledPayments, id)
+  await removeInstallment(context, installment)
+  await settle(context, [payableOf(installment)], [installment.revenue_id])
+}
+
+/** Leaves an installment so much of its amount; the rest becomes another like it. */
+export const splitOff = async (context: Context, installment: InstallmentRow, amount: number) => {
+  if (amount >= installment.amount) return installment
+  const { currency, revenue_id } = installment
+  const part = (amount: number, discount: number) => ({
+    amount,
+    discount,
+    revenue_id: amount > discount ? revenue_id : null,
+  })
+  const discount = Math.min(installment.discount, amount)
+  const rest = part(
+    roundMoney(installment.amount - amount, currency),
+    roundMoney(installment.discount - discount, currency),
+  )
+  await insertRow(context, scheduledPayments, { ...installment, id: undefined, ...rest })
+  return changeRow(context, scheduledPayments, installment, part(amount, discount))
+}
+
+/**
+ * Spreads money over documents, the oldest first, and in each over its oldest pending installments, splitting or adding
+ * one. Without an amount, all that is due is paid.
+ */
+export const collect = async (
+  context: Context,
+  meant: Reference[],
+  values: Omit<InstallmentValues, 'id' | 'status'>,
+) => {
+  await holdBooks(context)
+  const documents = new Map<string, [Reference, Payable]>()
+  for (const one of meant) {
+    const found = await collectingDocument(context, one)
+    documents.set(`${found[0].type} ${found[0].id}`, found)
+  }
+  const dues = []
+  for (const [document, payable] of documents.values()) {
+    if (payable.state !== 'open') throw new Refusal(409, texts.not_payable)
+    dues.push({ document, payable, due: Math.max(0, await dueOf(context, document, payable)) })
+  }
+  if (!dues.length) throw invalid({ payable_id: 'required' })
+  dues.sort((a, b) => a.payable.date.getTime() - b.payable.date.getTime() || a.document.id - b.document.id)
+  const { currency } = dues[0].payable
+  if (dues.some(({ payable }) => payable.currency !== currency)) throw refused('payable_id', texts.document_currency)
+  const allDue = sumMoney(
+    dues.map(({ due }) => due),
+    currency,
+  )
+  let [left, discount] = [values.amount ?? allDue, values.discount ?? 0].map(amount => roundMoney(amount, currency))
+  if (left > allDue || !allDue) throw moreThanDue(allDue, currency)
+  if (!(left > 0)) throw invalid({ amount: 'above_zero' })
+  if (discount > left) throw refused('discount', texts.discount_above_amount)
+
+  const completed: InstallmentRow[] = []
+  for (const { document, due } of dues) {
+    const pending = (await installmentsOf(context, document)).filter(row => !isCompleted(row))
+    for (let open = Math.min(left, due); open > 0;) {
+      const planned = pending.shift()
+      const {
+        id,
+        amount = open,
+        pay_at = values.pay_at ?? values.completed_at ?? undefined,
+      } = planned ? await splitOff(context, planned, open) : ({} as Partial<InstallmentRow>)
+      const granted = Math.min(discount, amount)
+      completed.push(
+        await saveInstallment(context, document, {
+          ...values,
+          id,
+          pay_at,
+          amount,
+          discount: granted,
+          status: 'completed',
+        }),
+      )
+      ;[open, left, discount] = [open - amount, left - amount, discount - granted].map(rest =>
+        roundMoney(rest, currency),
+      )
+    }
+  }
+  return completed
+}
+
+/**
+ * For a new cash order or a newly published cash invoice, after `syncPayable`: in place of its plan it gets one
+ * installment for its due, which follows the total until it is confirmed.
+ */
+export const collectInCash = async (
+  context: Context,
+  document: Reference,
+  values: Omit<InstallmentValues, 'id' | 'status' | 'amount'> = {},
+) => {
+  await holdBooks(context)
+  const payable = await loadPayable(context, document)
+  for (const row of await installmentsOf(context, document))
+    if (!isCompleted(row)) await removeInstallment(context, row)
+  const amount = await dueOf(context, document, payable)
+  if (amount <= 0) return
+  const status = (await awaitsInvoice(context, payable)) ? 'pending' : 'completed'
+  const dated = { pay_at: payable.date, completed_at: payable.date, ...named(values) }
+  const installment = await saveInstallment(context, document, { ...dated, amount, status })
+  return changeRow(context, scheduledPayments, installment, { is_automatic: true })
+}

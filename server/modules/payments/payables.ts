@@ -1,0 +1,142 @@
+import { roundMoney, sumMoney } from '@contract/money'
+import { and, eq, sql, type SQLWrapper } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import type { Access } from '../../core/endpoint'
+import type { RecordType } from '../../core/record'
+import { notFound } from '../../core/refusal'
+import { filled, type Words } from '../../core/texts'
+import type { AccountRef, Reference } from '../books'
+import { refused } from './rows'
+import { payments, scheduledPayments } from './tables'
+import { texts } from './texts'
+
+/** What the payments need to know of a document. */
+export interface Payable {
+  /** Only an open one takes money. A draft, a quotation or a return can merely be planned for; a canceled one not even that. */
+  state: 'open' | 'draft' | 'canceled'
+  /** In its own currency. */
+  total: number
+  /** The totals of the returns and credit notes that lower its due. */
+  returns?: number[]
+  currency: string
+  rate: number
+  /** Whose debt it is; an anonymous sale's is "walkIn". */
+  account: AccountRef
+  branch_id: number
+  date: Date
+  /** The party, as vouchers print it. */
+  name?: string | null
+  /** Reports count installments by order and by invoice. Other documents are neither. */
+  is?: 'order' | 'invoice'
+  /** Of an invoice: its order. */
+  order?: Reference | null
+  /** Of an order: its published invoice, which then takes the money. */
+  invoice?: Reference | null
+}
+
+/** For documents that the company pays; the others are paid to it, in installments. */
+export interface PaidOut {
+  /** The `type` of its payments: "pms_invoices". */
+  key: string
+  category: Words
+  /** Who may pay these besides those who manage all payments. */
+  access: Access
+  /** What a payment embeds as its `payable`. */
+  record?: () => RecordType<any, any>
+}
+
+type Load = (context: Context, id: number) => Promise<Payable | undefined>
+
+const kinds = new Map<string, { load: Load; paidOut?: PaidOut }>()
+
+/** Lets a kind of document be paid. `load` answers nothing for one that is no more. */
+export const definePayable = (type: string, load: Load, paidOut?: PaidOut) => void kinds.set(type, { load, paidOut })
+
+export const paidOutAs = (type: string | null) => kinds.get(type ?? '')?.paidOut
+
+/** The kind of document that payments of this `type` are for. */
+export const paidOutKind = (key: unknown) => {
+  const [type, { paidOut }] = [...kinds].find(([, kind]) => kind.paidOut && kind.paidOut.key === key) ?? ['', {}]
+  return paidOut && { ...paidOut, type }
+}
+
+export const findPayable = async (context: Context, { type, id }: Reference) => {
+  const payable = await kinds.get(type)?.load(context, id)
+  return payable && { ...payable, total: roundMoney(payable.total, payable.currency) }
+}
+
+export const loadPayable = async (context: Context, document: Reference) => {
+  const payable = await findPayable(context, document)
+  if (!payable) throw notFound()
+  return payable
+}
+
+export const payableOf = (row: { payable_type: string | null; payable_id: number | null }): Reference => ({
+  type: row.payable_type!,
+  id: row.payable_id!,
+})
+
+export const namesPayable = (table: typeof payments | typeof scheduledPayments, { type, id }: Reference) =>
+  and(eq(table.payable_type, type), eq(table.payable_id, id))
+
+export const amountOf = (rows: { amount: number }[], currency: string) =>
+  sumMoney(
+    rows.map(row => row.amount),
+    currency,
+  )
+
+/** What is left of a document once these are paid. Below zero, the party has paid too much. */
+export const dueAfter = ({ total, returns = [], currency }: Payable, paid: { amount: number }[]) =>
+  sumMoney([total, -sumMoney(returns, currency), -amountOf(paid, currency)], currency)
+
+export const moreThanDue = (due: number, currency: string) =>
+  refused('amount', filled(texts.more_than_due, { due: `${Math.max(due, 0)} ${currency}` }))
+
+export const belowPaid = (paid: number, currency: string) =>
+  refused('total', filled(texts.below_paid, { paid: `${paid} ${currency}` }))
+
+/** The worths of amounts at a rate, rounded so that together they are worth as much as their sum. */
+export const worthsAt = (amounts: number[], rate: number, base: string) => {
+  let [sum, given] = [0, 0]
+  return amounts.map(amount => {
+    const upToHere = roundMoney((sum += amount) * rate, base)
+    const worth = roundMoney(upToHere - given, base)
+    given = upToHere
+    return worth
+  })
+}
+
+// For lists and reports. Columns of the outer query are named with their table: sql`invoices.id`.
+
+const sumOf = (table: SQLWrapper, where: SQLWrapper) =>
+  sql<number>`(select coalesce(sum(part.amount), 0) from ${table} part where ${where})`
+
+const partOf = (type: string, id: SQLWrapper) => sql`part.payable_type = ${type} and part.payable_id = ${id}`
+
+/** What a customer has paid on a document, discounts included, in its currency. */
+export const paidOn = (type: string, id: SQLWrapper) =>
+  sumOf(scheduledPayments, sql`${partOf(type, id)} and part.status = 'completed'`)
+
+/** What a customer has paid on an order and on its invoice. */
+export const paidOnOrder = (id: SQLWrapper) =>
+  sumOf(scheduledPayments, sql`part.order_id = ${id} and part.status = 'completed'`)
+
+/** What the company has paid out for a document, in its currency. */
+export const paidOutOn = (type: string, id: SQLWrapper) => sumOf(payments, partOf(type, id))
+
+/** "paid", "unpaid", or what the app calls the state between them. */
+export const paidStatus = (due: SQLWrapper, paid: SQLWrapper, partly = 'partially_paid') =>
+  sql<string>`(case when (${due}) <= 0 then 'paid' when (${paid}) > 0 then ${partly}::text else 'unpaid' end)`
+
+/**
+ * What is overdue at a moment: the pending installments that are past, or without any all that is due once `dueAt` is
+ * past. Never more than is due.
+ */
+export const overdueOn = (type: string, id: SQLWrapper, due: SQLWrapper, dueAt: SQLWrapper, moment: Date) => {
+  const at = sql`${moment.toISOString()}::timestamptz`
+  return sql<number>`(
+    select greatest(0, least(${due}, case
+      when count(*) > 0 then coalesce(sum(part.amount) filter (where part.pay_at < ${at}), 0)
+      when ${dueAt} < ${at} then ${due} else 0 end))
+    from ${scheduledPayments} part where ${partOf(type, id)} and part.status = 'pending')`
+}

@@ -1,0 +1,200 @@
+import { sql } from 'drizzle-orm'
+import { expect, onTestFinished, test } from 'vitest'
+import * as payments from '.'
+import { cancelInstallment, cancelRevenue, collect, collectInCash, pay, saveInstallment, saveRevenue } from '.'
+import type { Context } from '../../core/context'
+import { expectSoundBooks, rowsOf, trialBalance } from '../../testing/books'
+import { changeDocument, newDocument } from '../../testing/payables'
+import { company } from '../../testing/suite'
+import { asOwner } from '../../core/callers'
+import type { Reference } from '../books'
+import { currencyExchangeRates } from '../common/tables'
+import { settings } from '../settings/tables'
+import { texts } from './texts'
+
+const cash = 'Main Treasury (EGP)'
+const dollars = 'Main Treasury (USD)'
+const completed = { status: 'completed' } as const
+const day = (date: number) => new Date(Date.UTC(2026, 2, date))
+
+/** A company in which every step is a transaction of the owner, and whose books must be sound in the end. */
+const books = async () => {
+  const made = await company()
+  onTestFinished(() => expectSoundBooks(made))
+  const run = <Rest extends unknown[], T>(work: (context: Context, ...rest: Rest) => Promise<T>, ...rest: Rest) =>
+    asOwner(made, context => work(context, ...rest))
+  const dollarRate = (rate: number) =>
+    run(({ db }) =>
+      db.insert(currencyExchangeRates).values({ from_currency: 'USD', to_currency: 'EGP', rate, starts_at: day(1) }),
+    )
+  const plan = async (document: Reference) =>
+    (await run(payments.installmentsOf, document)).map(({ amount, status }) => `${amount} ${status}`)
+  return { run, plan, dollarRate, balances: () => trialBalance(made) }
+}
+
+const refusal = (text: readonly string[]) => ({ text })
+
+test('an installment makes its revenue, which follows it and goes with it', async () => {
+  const { run, balances } = await books()
+  const invoice = await run(newDocument, 'invoice', {})
+  const { id } = await run(saveInstallment, invoice, { amount: 600, discount: 20 })
+  expect(await balances()).toEqual({ walkIn: 1000, sales: -1000 })
+
+  await run(saveInstallment, invoice, { id, ...completed })
+  expect(await balances()).toEqual({ walkIn: 400, sales: -1000, [cash]: 580, discountGiven: 20 })
+  await run(saveInstallment, invoice, { id, amount: 500, discount: 0 })
+  expect(await balances()).toEqual({ walkIn: 500, sales: -1000, [cash]: 500 })
+  await expect(run(saveInstallment, invoice, { amount: 500.01, ...completed })).rejects.toMatchObject({ status: 422 })
+
+  await run(saveInstallment, invoice, { id, discount: 500 })
+  expect(await balances()).toEqual({ walkIn: 500, sales: -1000, discountGiven: 500 })
+  await run(saveInstallment, invoice, { id, status: 'pending' })
+  expect(await balances()).toEqual({ walkIn: 1000, sales: -1000 })
+})
+
+test('a check completes the oldest installments once received, and reopens them when it bounces', async () => {
+  const { run, plan, balances } = await books()
+  const invoice = await run(newDocument, 'invoice', {})
+  for (const date of [2, 1]) await run(saveInstallment, invoice, { amount: 100 * (date + 3), pay_at: day(date) })
+
+  const check = { method: 'check', check_status: 'under_collect', payable: invoice, account: 'otherIncome' } as const
+  const { id } = await run(saveRevenue, { ...check, amount: 600 })
+  expect(await plan(invoice)).toEqual(['400 completed', '200 completed', '300 pending'])
+  expect(await balances()).toEqual({ walkIn: 400, sales: -1000, checksIn: 600 })
+  await expect(run(saveRevenue, { id, amount: 700 })).rejects.toMatchObject(refusal(texts.revenue_tied))
+
+  await run(payments.collectRevenue, id)
+  expect(await balances()).toEqual({ walkIn: 400, sales: -1000, [cash]: 600 })
+  await run(cancelRevenue, id)
+  expect(await plan(invoice)).toEqual(['400 pending', '200 pending', '300 pending'])
+  expect(await balances()).toEqual({ walkIn: 1000, sales: -1000 })
+})
+
+test('a typed revenue takes the place of the one that was made, if it fits', async () => {
+  const { run, balances } = await books()
+  const invoice = await run(newDocument, 'invoice', {})
+  const { id } = await run(saveInstallment, invoice, { amount: 300, ...completed })
+  for (const unfit of [{ amount: 299, account: 'walkIn' }, { amount: 300 }] as const) {
+    const revenue = await run(saveRevenue, unfit)
+    await expect(run(saveInstallment, invoice, { id, revenue_id: revenue.id })).rejects.toMatchObject(
+      refusal(texts.revenue_unfit),
+    )
+    await run(payments.deleteRevenue, revenue.id)
+  }
+  const revenue = await run(saveRevenue, { amount: 350, account: 'walkIn' })
+  await run(saveInstallment, invoice, { id, revenue_id: revenue.id })
+  expect(await balances()).toEqual({ walkIn: 650, sales: -1000, [cash]: 350 })
+  await run(cancelInstallment, id)
+  expect(await balances()).toEqual({ walkIn: 650, sales: -1000, [cash]: 350 })
+})
+
+test('a foreign document that is settled leaves nothing on its party', async () => {
+  const { run, dollarRate, balances } = await books()
+  await dollarRate(51.337)
+  const invoice = await run(newDocument, 'invoice', { total: 10, currency: 'USD', rate: 48.555 })
+  for (const [amount, discount] of [
+    [3.33, 0],
+    [3.33, 0.5],
+    [2.23, 0],
+  ])
+    await run(saveInstallment, invoice, { amount, discount, ...completed })
+  await run(changeDocument, invoice, { returns: [1.11] })
+  expect(await balances()).toEqual({ sales: -431.65, [dollars]: 430.71, discountGiven: 24.28, exchange: -23.34 })
+
+  const purchase = await run(newDocument, 'purchase', { total: 1, currency: 'USD', rate: 48.555, account: 'accrued' })
+  for (const amount of [0.33, 0.33, undefined]) await run(pay, purchase, { amount })
+  expect(await balances()).not.toHaveProperty('accrued')
+})
+
+test('the installment of a cash sale follows its total until it is confirmed', async () => {
+  const { run, plan, balances } = await books()
+  const invoice = await run(newDocument, 'invoice', {})
+  await run(saveInstallment, invoice, { amount: 10 })
+  const { id } = (await run(collectInCash, invoice))!
+  await run(changeDocument, invoice, { total: 800, returns: [100] })
+  expect(await plan(invoice)).toEqual(['800 completed'])
+  expect(await balances()).toEqual({ walkIn: -100, sales: -700, [cash]: 800 })
+
+  await run(saveInstallment, invoice, { id, confirmed_at: new Date() })
+  for (const change of [{ total: 799 }, { state: 'canceled' }, { account: 'accrued' }, null] as const)
+    await expect(run(changeDocument, invoice, change)).rejects.toHaveProperty('status')
+  await run(saveInstallment, invoice, { id, confirmed_at: null })
+  await run(changeDocument, invoice, { state: 'canceled' })
+  expect([await plan(invoice), await balances()]).toEqual([[], {}])
+})
+
+test("an invoice takes its order's installments up to its total, and hands them back when it is canceled", async () => {
+  const { run, plan, balances } = await books()
+  const order = await run(newDocument, 'order', { total: 1200 })
+  await run(saveInstallment, order, { amount: 200, pay_at: day(1) })
+  await run(saveInstallment, order, { amount: 1000, pay_at: day(2), ...completed })
+  expect(await balances()).toEqual({ walkIn: -1000, [cash]: 1000 })
+
+  const invoice = await run(newDocument, 'invoice', { total: 800, order })
+  expect([await plan(invoice), await plan(order)]).toEqual([['800 completed'], ['200 pending', '200 completed']])
+  expect(await balances()).toEqual({ walkIn: -200, sales: -800, [cash]: 1000 })
+  const [paid] = await run(
+    rowsOf,
+    sql`select ${payments.paidOnOrder(sql`${order.id}`)} as order, ${payments.paidOn(invoice.type, sql`${invoice.id}`)} as invoice`,
+  )
+  expect(paid).toEqual({ order: 1000, invoice: 800 })
+
+  await run(changeDocument, invoice, { state: 'canceled' })
+  expect(await plan(order)).toEqual(['200 pending', '800 completed', '200 completed'])
+  expect(await balances()).toEqual({ walkIn: -1000, [cash]: 1000 })
+})
+
+test('where invoices are the base of collection, not even a cash order is paid before it is invoiced', async () => {
+  const { run, plan } = await books()
+  await run(({ db }) => db.insert(settings).values({ group: 'shared', key: 'collection_base', value: 'invoices' }))
+  const order = await run(newDocument, 'order', {})
+  await run(collectInCash, order)
+  expect(await plan(order)).toEqual(['1000 pending'])
+  await expect(run(collect, [order], {})).rejects.toMatchObject(refusal(texts.collected_on_invoices))
+
+  const invoice = await run(newDocument, 'invoice', { order })
+  await run(collect, [order], {})
+  expect(await plan(invoice)).toEqual(['1000 completed'])
+})
+
+test('one amount is spread over documents, the oldest first', async () => {
+  const { run, plan } = await books()
+  const [later, earlier] = [
+    await run(newDocument, 'invoice', { date: day(9) }),
+    await run(newDocument, 'invoice', { date: day(3) }),
+  ]
+  await expect(run(collect, [later, earlier, later], { amount: 2001 })).rejects.toMatchObject({ status: 422 })
+  await run(collect, [later, earlier], { amount: 1250 })
+  expect([await plan(earlier), await plan(later)]).toEqual([['1000 completed'], ['250 completed']])
+})
+
+test('what is overdue is what is planned for the past, or without a plan all that is due', async () => {
+  const { run } = await books()
+  const invoice = await run(newDocument, 'invoice', {})
+  const overdue = async (due: number, at: number) => {
+    const amount = payments.overdueOn(
+      invoice.type,
+      sql`${invoice.id}`,
+      sql`${due}::numeric`,
+      sql`${day(10).toISOString()}::timestamptz`,
+      day(at),
+    )
+    return (await run(rowsOf, sql`select ${amount} as amount`))[0].amount
+  }
+  expect([await overdue(1000, 9), await overdue(1000, 11)]).toEqual([0, 1000])
+  for (const date of [5, 20]) await run(saveInstallment, invoice, { amount: 300, pay_at: day(date) })
+  expect([await overdue(1000, 11), await overdue(100, 11)]).toEqual([300, 100])
+})
+
+test('a payment is at most what is due, and fixes its document', async () => {
+  const { run, balances } = await books()
+  const purchase = await run(newDocument, 'purchase', { account: 'accrued' })
+  const { id } = await run(pay, purchase, { amount: 900 })
+  await run(pay, purchase, { amount: 10, method: 'deduction_taxes' })
+  expect(await balances()).toEqual({ purchases: 1000, accrued: -90, [cash]: -900, taxWithheld: -10 })
+  await expect(run(pay, purchase, { amount: 90.01 })).rejects.toMatchObject({ status: 422 })
+  for (const change of [{ total: 909 }, { state: 'draft' }, { account: 'general' }] as const)
+    await expect(run(changeDocument, purchase, change)).rejects.toHaveProperty('status')
+  await run(payments.cancelPayment, id)
+  expect(await balances()).toEqual({ purchases: 1000, accrued: -990, taxWithheld: -10 })
+})

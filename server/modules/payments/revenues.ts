@@ -1,0 +1,70 @@
+import { modelClass } from '@contract/models'
+import type { Context } from '../../core/context'
+import { findAccount, holdBooks, unpost, type Reference } from '../books'
+import { cancelFlow, collectFlow, flowValues, incoming, postFlow, type FlowValues } from './flows'
+import { collect, collectingDocument, reopened } from './installments'
+import { payableOf } from './payables'
+import { changeRow, deleteRow, insertRow, named, refused, rowOf } from './rows'
+import { settle, tiedTo } from './settle'
+import { revenues, scheduledPayments } from './tables'
+import { texts } from './texts'
+import { checkChoice } from './wallet'
+
+export interface RevenueValues extends FlowValues {
+  type?: string
+  name?: string | null
+  /** The document that it settles. Its party is then the revenue's account. */
+  payable?: Reference
+}
+
+/** Books money received, on its account or else as other income. With an `id` it changes that revenue. */
+export const saveRevenue = async (context: Context, { payable: meant, ...values }: RevenueValues) => {
+  await holdBooks(context)
+  const before = values.id ? await rowOf(context, revenues, values.id) : undefined
+  const tied = before ? await tiedTo(context, [before.id]) : []
+  await checkChoice(context, values, before)
+
+  const [document, payable] = meant && !tied.length ? await collectingDocument(context, meant) : []
+  if (payable && values.currency && values.currency !== payable.currency)
+    throw refused('currency', texts.document_currency)
+  const ofDocument = payable && {
+    account: (await findAccount(context, payable.account)).id,
+    currency: payable.currency,
+    branch_id: payable.branch_id,
+  }
+  const next = {
+    ...(await flowValues(context, incoming, { ...values, ...ofDocument }, before)),
+    ...named({ type: values.type, name: values.name || (payable?.name ?? values.name) }),
+  }
+  for (const field of ['amount', 'currency', 'ga_account_id'] as const)
+    if (tied.length && next[field] !== before![field]) throw refused(field, texts.revenue_tied)
+
+  const revenue = await (before ? changeRow(context, revenues, before, next) : insertRow(context, revenues, next))
+  await postFlow(context, incoming, revenue)
+  const { id, amount, paid_at: completed_at } = revenue
+  if (document) await collect(context, [document], { amount, completed_at, revenue_id: id })
+  else if (tied.length) {
+    if (completed_at.getTime() !== before!.paid_at.getTime())
+      for (const installment of tied) await changeRow(context, scheduledPayments, installment, { completed_at })
+    await settle(context, [], [id])
+  }
+  return rowOf(context, revenues, id)
+}
+
+export const collectRevenue = (context: Context, id: number) => collectFlow(context, incoming, id)
+
+/** As for a check that has bounced: what the revenue had paid is due again. */
+export const cancelRevenue = async (context: Context, id: number) => {
+  await cancelFlow(context, incoming, id)
+  const tied = await tiedTo(context, [id])
+  for (const installment of tied) {
+    await changeRow(context, scheduledPayments, installment, { ...reopened, is_automatic: false })
+    await unpost(context, { type: modelClass.scheduledPayment, id: installment.id })
+  }
+  await settle(context, tied.map(payableOf))
+}
+
+export const deleteRevenue = async (context: Context, id: number) => {
+  await cancelRevenue(context, id)
+  await deleteRow(context, revenues, await rowOf(context, revenues, id))
+}

@@ -1,0 +1,58 @@
+import { eq, getTableColumns } from 'drizzle-orm'
+import type { PgTable } from 'drizzle-orm/pg-core'
+import { isDeepStrictEqual } from 'node:util'
+import type { Context } from '../../core/context'
+import { raise } from '../../core/events'
+import { invalid, notFound } from '../../core/refusal'
+import type { ServerText } from '../../core/texts'
+
+type Row<T extends PgTable> = T['$inferSelect']
+
+/** What is not named stays as it is. */
+export const named = <T extends object>(values: T) =>
+  Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined)) as T
+
+export const refused = (field: string, text: ServerText) => invalid({ [field]: text }, text)
+
+const withId = (table: PgTable, id: unknown) => eq(getTableColumns(table).id, id)
+
+export const rowOf = async <T extends PgTable>({ db }: Context, table: T, id: number) => {
+  const [row] = await db
+    .select()
+    .from(table as PgTable)
+    .where(withId(table, id))
+  if (!row) throw notFound()
+  return row as Row<T>
+}
+
+export const insertRow = async <T extends PgTable>(context: Context, table: T, values: T['$inferInsert']) => {
+  const [record] = (await context.db
+    .insert(table as PgTable)
+    .values(values)
+    .returning()) as Row<T>[]
+  await raise(context, { name: 'created', table, record })
+  return record
+}
+
+/** Stores and tells what differs, if anything does. */
+export const changeRow = async <T extends PgTable>(
+  context: Context,
+  table: T,
+  before: Row<T>,
+  values: Partial<Row<T>>,
+) => {
+  const changes = Object.entries(named(values)).filter(([name, value]) => !isDeepStrictEqual(before[name], value))
+  if (!changes.length) return before
+  const [record] = (await context.db
+    .update(table as PgTable)
+    .set(Object.fromEntries(changes))
+    .where(withId(table, before.id))
+    .returning()) as Row<T>[]
+  await raise(context, { name: 'updated', table, record, before })
+  return record
+}
+
+export const deleteRow = async <T extends PgTable>(context: Context, table: T, record: Row<T>) => {
+  await context.db.delete(table).where(withId(table, record.id))
+  await raise(context, { name: 'deleted', table, record })
+}

@@ -1,0 +1,153 @@
+import { modelClass } from '@contract/models'
+import { roundMoney, sumMoney } from '@contract/money'
+import { and, eq, inArray } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { credit, debit, findAccount, post, restTo, type Reference } from '../books'
+import { baseCurrency, rateOn } from '../common/exchange-rates'
+import { cancelFlow, flowValues, incoming, postFlow, type FlowValues } from './flows'
+import { dueAfter, findPayable, loadPayable, namesPayable, payableOf, worthsAt, type Payable } from './payables'
+import { changeRow, insertRow, rowOf } from './rows'
+import { revenues, scheduledPayments, type InstallmentRow, type RevenueRow } from './tables'
+import { noWallet, walletIds } from './wallet'
+
+export const isCompleted = (installment: Pick<InstallmentRow, 'status'>) => installment.status === 'completed'
+
+/** What changes hands for an installment. */
+export const moneyOf = ({ amount, discount, currency }: Pick<InstallmentRow, 'amount' | 'discount' | 'currency'>) =>
+  roundMoney(amount - discount, currency)
+
+/** Oldest first. */
+export const installmentsOf = ({ db }: Context, document: Reference) =>
+  db
+    .select()
+    .from(scheduledPayments)
+    .where(namesPayable(scheduledPayments, document))
+    .orderBy(scheduledPayments.pay_at, scheduledPayments.id)
+
+export const tiedTo = ({ db }: Context, revenueIds: number[]) =>
+  db
+    .select()
+    .from(scheduledPayments)
+    .where(inArray(scheduledPayments.revenue_id, revenueIds))
+    .orderBy(scheduledPayments.id)
+
+/** The revenue that is the money of installments, at the rate of its day if there is one. */
+export const writeAutomaticRevenue = async (
+  context: Context,
+  document: Reference,
+  payable: Payable,
+  values: FlowValues & { paid_at: Date },
+  before?: RevenueRow,
+) => {
+  const { currency, account, branch_id } = payable
+  const rateStands = before?.currency === currency && before.paid_at.getTime() === values.paid_at.getTime()
+  const currency_rate =
+    values.currency_rate ??
+    (rateStands ? before.currency_rate : ((await rateOn(context, currency, values.paid_at)) ?? payable.rate))
+  // A wallet that was chosen for one currency may not take another.
+  const former = before && before.currency !== currency ? { ...before, ...noWallet } : before
+  const next = {
+    ...(await flowValues(context, incoming, { ...values, currency, currency_rate, account, branch_id }, former)),
+    ...{ payable_type: document.type, payable_id: document.id, is_automatic: true },
+  }
+  const name = before?.ga_account_id === next.ga_account_id ? before.name : payable.name
+  const revenue = await (before
+    ? changeRow(context, revenues, before, { ...next, name })
+    : insertRow(context, revenues, { ...next, name }))
+  if (revenue !== before) await postFlow(context, incoming, revenue)
+  return revenue
+}
+
+/** Brings a revenue and its installments to say the same. */
+const followInstallments = async (context: Context, id: number) => {
+  let revenue = await rowOf(context, revenues, id)
+  if (revenue.canceled_at) return
+  const tied = await tiedTo(context, [id])
+  const [first] = tied
+  if (!revenue.is_automatic)
+    await changeRow(context, revenues, revenue, {
+      payable_type: first?.payable_type ?? null,
+      payable_id: first?.payable_id ?? null,
+    })
+  else if (!first) return cancelFlow(context, incoming, id)
+  else {
+    const document = payableOf(first)
+    const values = { amount: sumMoney(tied.map(moneyOf), first.currency), paid_at: revenue.paid_at }
+    revenue = await writeAutomaticRevenue(context, document, await loadPayable(context, document), values, revenue)
+  }
+  for (const installment of tied)
+    await changeRow(context, scheduledPayments, installment, {
+      ...walletIds(revenue),
+      method: revenue.method,
+      completed_at: revenue.is_automatic ? revenue.paid_at : undefined,
+    })
+}
+
+/** What the revenues have taken off the party's account for each of their installments, in the company's currency. */
+const receivedFor = async (context: Context, completed: InstallmentRow[], base: string) => {
+  const ids = completed.flatMap(({ revenue_id }) => revenue_id ?? [])
+  const tied = await tiedTo(context, ids)
+  const received = new Map<number, number>()
+  for (const revenue of await context.db.select().from(revenues).where(inArray(revenues.id, ids))) {
+    const own = tied.filter(({ revenue_id }) => revenue_id === revenue.id)
+    worthsAt(own.map(moneyOf), revenue.currency_rate, base).forEach((worth, index) =>
+      received.set(own[index].id, worth),
+    )
+  }
+  return received
+}
+
+/**
+ * The revenue posts an installment's money. What is left to post is its discount, and the difference by which the party
+ * is relieved at the document's rate rather than at that of the day. A settled document leaves nothing behind.
+ */
+export const postInstallments = async (context: Context, document: Reference) => {
+  const payable = await findPayable(context, document)
+  if (!payable) return
+  const { currency, rate, branch_id, total, returns = [] } = payable
+  const base = await baseCurrency(context)
+  const completed = await context.db
+    .select()
+    .from(scheduledPayments)
+    .where(and(namesPayable(scheduledPayments, document), eq(scheduledPayments.status, 'completed')))
+    .orderBy(scheduledPayments.id)
+  const received = await receivedFor(context, completed, base)
+  const reliefs = worthsAt(
+    completed.map(({ amount }) => amount),
+    rate,
+    base,
+  )
+  const settled = payable.state === 'open' && dueAfter(payable, completed) === 0
+  const returned = returns.map(amount => -roundMoney(amount, currency) * rate)
+  const left = settled ? sumMoney([total * rate, ...returned, ...reliefs.map(relief => -relief)], base) : 0
+  if (completed.length) reliefs[completed.length - 1] += left
+
+  const party = completed.length || left ? (await findAccount(context, payable.account)).id : 0
+  const difference = (worth: number) => [credit(party, 0, { base: roundMoney(worth, base) }), restTo('exchange')]
+  for (const [index, { id, discount, completed_at }] of completed.entries())
+    await post(context, { type: modelClass.scheduledPayment, id }, 'scheduled_payment', {
+      ...{ date: completed_at!, branch_id, currency, rate },
+      lines: [
+        debit('discountGiven', discount),
+        credit(party, discount),
+        ...difference(reliefs[index] - (received.get(id) ?? 0) - roundMoney(discount * rate, base)),
+      ],
+    })
+  // Returns alone can settle a document too.
+  await post(context, document, 'scheduled_payment', {
+    ...{ date: payable.date, branch_id, currency, rate },
+    lines: difference(completed.length ? 0 : left),
+  })
+}
+
+/** After the installments of documents have changed: their revenues and journals follow, also revenues they have left. */
+export const settle = async (context: Context, documents: Reference[], left: (number | null | undefined)[] = []) => {
+  const ids = new Set(left)
+  for (const document of documents)
+    for (const { revenue_id } of await installmentsOf(context, document)) ids.add(revenue_id)
+  const revenueIds = [...ids].filter((id): id is number => Boolean(id))
+  for (const id of revenueIds) await followInstallments(context, id)
+  const concerned = [...documents, ...(await tiedTo(context, revenueIds)).map(payableOf)]
+  for (const document of new Map(concerned.map(one => [`${one.type} ${one.id}`, one])).values())
+    await postInstallments(context, document)
+}

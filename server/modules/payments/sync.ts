@@ -1,0 +1,118 @@
+import { roundMoney } from '@contract/money'
+import { inArray } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { Refusal } from '../../core/refusal'
+import { findAccount, holdBooks, unpost, type Reference } from '../books'
+import { placeOn, removeInstallment, splitOff } from './installments'
+import { syncPayments } from './pay'
+import { amountOf, belowPaid, dueAfter, findPayable, loadPayable, paidOutAs, type Payable } from './payables'
+import { changeRow } from './rows'
+import { installmentsOf, isCompleted, settle } from './settle'
+import { revenues, scheduledPayments, type InstallmentRow } from './tables'
+import { texts } from './texts'
+
+const followsTotal = (row: InstallmentRow) => row.is_automatic && !row.confirmed_at
+
+/** Paid for good: no change of the document undoes it. */
+const isFirm = (row: InstallmentRow) => isCompleted(row) && !followsTotal(row)
+
+const isTakenOver = (row: InstallmentRow) => row.entered_on !== row.payable_type && row.order_id !== null
+
+/** An invoice takes its order's installments, the completed ones first, up to its total. */
+const takeOver = async (context: Context, invoice: Reference, payable: Payable, order: Reference) => {
+  const offered = await installmentsOf(context, order)
+  if (offered.some(row => row.currency !== payable.currency)) throw new Refusal(409, texts.paid_is_fixed)
+  for (const row of [...offered.filter(isCompleted), ...offered.filter(row => !isCompleted(row))]) {
+    const own = await installmentsOf(context, invoice)
+    // Money that has come for the order goes before what the invoice merely assumes or plans.
+    const room = dueAfter(
+      payable,
+      isCompleted(row) ? own.filter(one => isFirm(one) || (isCompleted(one) && isTakenOver(one))) : own,
+    )
+    if (room > 0)
+      await changeRow(context, scheduledPayments, await splitOff(context, row, room), placeOn(invoice, payable))
+  }
+}
+
+/** Gives installments back to their orders, and answers those. */
+const handBack = async (context: Context, rows: InstallmentRow[]) => {
+  const orders = new Map<number, Reference>()
+  for (const row of rows) {
+    const order = { type: row.entered_on, id: row.order_id! }
+    orders.set(order.id, order)
+    await changeRow(context, scheduledPayments, row, placeOn(order, await loadPayable(context, order)))
+  }
+  return [...orders.values()]
+}
+
+/** A document that is deleted, canceled or a draft again keeps no money. Only a draft keeps its plan. */
+const release = async (context: Context, document: Reference, payable?: Payable) => {
+  const rows = await installmentsOf(context, document)
+  const own = rows.filter(row => !isTakenOver(row))
+  if (own.some(isFirm)) throw new Refusal(409, texts.has_payments)
+  const orders = await handBack(context, rows.filter(isTakenOver))
+  for (const row of own)
+    if (payable?.state === 'draft' && !isCompleted(row))
+      await changeRow(context, scheduledPayments, row, placeOn(document, payable))
+    else await removeInstallment(context, row)
+  await unpost(context, document, 'scheduled_payment')
+  await settle(
+    context,
+    [],
+    own.map(row => row.revenue_id),
+  )
+  for (const order of orders) await syncPayable(context, order)
+}
+
+const checkFirm = async (context: Context, payable: Payable, firm: InstallmentRow[]) => {
+  if (!firm.length) return
+  const ids = firm.flatMap(row => row.revenue_id ?? [])
+  const received = await context.db.select().from(revenues).where(inArray(revenues.id, ids))
+  const account = await findAccount(context, payable.account)
+  if (firm.some(row => row.currency !== payable.currency) || received.some(row => row.ga_account_id !== account.id))
+    throw new Refusal(409, texts.paid_is_fixed)
+  const paid = amountOf(firm, payable.currency)
+  if (paid > payable.total) throw belowPaid(paid, payable.currency)
+}
+
+/** The installment of a cash sale is what nothing else has paid. One that came from the order only ever shrinks. */
+const followTotal = async (context: Context, payable: Payable, rows: InstallmentRow[]) => {
+  const following = rows.filter(followsTotal)
+  let room = dueAfter({ ...payable, returns: [] }, rows.filter(isFirm))
+  for (const row of [...following.filter(isTakenOver), ...following.filter(row => !isTakenOver(row))]) {
+    const amount = isTakenOver(row) ? Math.min(row.amount, room) : room
+    room = roundMoney(room - amount, payable.currency)
+    if (amount <= 0) await removeInstallment(context, row)
+    else await changeRow(context, scheduledPayments, row, { amount, discount: Math.min(row.discount, amount) })
+  }
+}
+
+/**
+ * To be called after a document has been stored, changed, published, canceled or deleted, and for an invoice after its
+ * returns have. What is paid on it follows, or the change is refused.
+ */
+export const syncPayable = async (context: Context, document: Reference): Promise<void> => {
+  await holdBooks(context)
+  if (paidOutAs(document.type)) return syncPayments(context, document)
+  const payable = await findPayable(context, document)
+  if (payable?.state !== 'open') return release(context, document, payable)
+
+  const strays = (await installmentsOf(context, document)).filter(
+    row => isTakenOver(row) && row.order_id !== payable.order?.id,
+  )
+  const orders = await handBack(context, strays)
+  if (payable.order) {
+    orders.push(payable.order)
+    await takeOver(context, document, payable, payable.order)
+  }
+  const rows = await installmentsOf(context, document)
+  await checkFirm(context, payable, rows.filter(isFirm))
+  const placed = []
+  for (const row of rows) placed.push(await changeRow(context, scheduledPayments, row, placeOn(document, payable)))
+  if (!payable.invoice) await followTotal(context, payable, placed)
+  await settle(
+    context,
+    [document, ...orders],
+    rows.map(row => row.revenue_id),
+  )
+}

@@ -1,0 +1,129 @@
+import { modelClass } from '@contract/models'
+import type { CostShare } from '@contract/money'
+import { checkStatuses, expenseMethods, expenseTypes, paymentMethods } from '@contract/payments'
+import { integer, text } from 'drizzle-orm/pg-core'
+import { day, flag, json, list, moment, money, numericRate, ref, refAbove, table } from '../../core/columns'
+import { accounts, bankAccounts, treasuries } from '../books/tables'
+import { branches } from '../common/tables'
+import { members } from '../team/tables'
+
+export interface MethodDetails {
+  check_number?: string | null
+}
+
+/** Exactly one of the two, or none where the method moves no money. */
+const wallet = () => ({ treasury_id: ref(() => treasuries), bank_account_id: ref(() => bankAccounts) })
+
+const movement = () => ({
+  ...wallet(),
+  branch_id: ref(() => branches).notNull(),
+  member_id: ref(() => members, 'set null'),
+  amount: money().notNull(),
+  currency: text().notNull(),
+  /** That of its own day, not that of a document which it settles. */
+  currency_rate: numericRate().notNull(),
+  paid_at: moment().notNull(),
+  /** The other side of the booking: whom it is from or for, or what. */
+  ga_account_id: ref(() => accounts).notNull(),
+  details: json<MethodDetails>().notNull().default({}),
+  amount_text: text(),
+  notes: text(),
+})
+
+const payable = () => ({ payable_type: text(), payable_id: integer() })
+
+const flow = () => ({
+  ...movement(),
+  /** Of checks only. One under collection reaches the wallet at `collected_at`. */
+  check_status: text({ enum: checkStatuses }),
+  due_date: day(),
+  collected_at: moment(),
+  is_collected: flag(true),
+  canceled_at: moment(),
+  shares: list<CostShare>(),
+})
+
+export const revenues = table(
+  'revenues',
+  {
+    ...flow(),
+    ...payable(),
+    type: text().notNull().default('none'),
+    method: text({ enum: paymentMethods }).notNull().default('cash'),
+    /** From whom it was received. */
+    name: text(),
+    /** Made by completing an installment: it is worth the money of its installments and goes with them. */
+    is_automatic: flag(),
+  },
+  { model: modelClass.gfRevenue, indexes: [['paid_at'], ['payable_type', 'payable_id']] },
+)
+
+export const expenses = table(
+  'expenses',
+  {
+    ...flow(),
+    type: text({ enum: expenseTypes }).notNull().default('none'),
+    method: text({ enum: expenseMethods }).notNull().default('cash'),
+  },
+  { model: modelClass.gfExpense, indexes: [['paid_at']] },
+)
+
+/** Money paid out for a document, such as a purchase invoice, or for nothing in particular. */
+export const payments = table(
+  'payments',
+  {
+    ...movement(),
+    ...payable(),
+    /** The key of the kind of document. */
+    type: text().notNull().default('none'),
+    method: text({ enum: paymentMethods }).notNull().default('cash'),
+  },
+  { model: modelClass.gfPayment, indexes: [['paid_at'], ['payable_type', 'payable_id']] },
+)
+
+/** Installments: what a customer is to pay for a document, or has paid. */
+export const scheduledPayments = table(
+  'scheduled_payments',
+  {
+    ...wallet(),
+    payable_type: text().notNull(),
+    payable_id: integer().notNull(),
+    /** The kind of document on which it was entered; an order's go back there when their invoice is canceled. */
+    entered_on: text().notNull(),
+    order_id: integer(),
+    invoice_id: integer(),
+    /** What has completed it, and who. */
+    call_id: refAbove('set null'),
+    completable_type: text(),
+    completable_id: integer(),
+    member_id: ref(() => members, 'set null'),
+    branch_id: ref(() => branches).notNull(),
+
+    status: text({ enum: ['pending', 'completed'] })
+      .notNull()
+      .default('pending'),
+    pay_at: moment().notNull(),
+    completed_at: moment(),
+    confirmed_at: moment(),
+    /** In the document's currency and at its rate. The money is the amount less the discount. */
+    amount: money().notNull(),
+    discount: money().notNull().default(0),
+    currency: text().notNull(),
+    currency_rate: numericRate().notNull(),
+    method: text({ enum: paymentMethods }).notNull().default('cash'),
+    notes: text(),
+    revenue_id: ref(() => revenues),
+    cash_receipt_id: refAbove('set null'),
+    /** That of a cash sale, which follows the total until it is confirmed. */
+    is_automatic: flag(),
+  },
+  {
+    model: modelClass.scheduledPayment,
+    indexes: [['payable_type', 'payable_id'], ['order_id'], ['invoice_id'], ['completed_at'], ['pay_at']],
+  },
+)
+
+export type RevenueRow = typeof revenues.$inferSelect
+export type ExpenseRow = typeof expenses.$inferSelect
+export type PaymentRow = typeof payments.$inferSelect
+export type InstallmentRow = typeof scheduledPayments.$inferSelect

@@ -1,0 +1,40 @@
+import { movesMoney } from '@contract/payments'
+import type { Context } from '../../core/context'
+import { checkTreasury, standardTreasury, type WalletIds } from '../books'
+import { bankAccounts, treasuries } from '../books/tables'
+import { texts } from '../books/texts'
+import { baseCurrency } from '../common/exchange-rates'
+import { refused, rowOf } from './rows'
+
+export const noWallet: WalletIds = { treasury_id: null, bank_account_id: null }
+
+export const walletIds = ({ treasury_id, bank_account_id }: WalletIds): WalletIds => ({ treasury_id, bank_account_id })
+
+/** The wallet that values name, else the one that was named before. */
+export const chosenWallet = ({ treasury_id, bank_account_id }: Partial<WalletIds>, before: WalletIds = noWallet) => {
+  if (bank_account_id) return { ...noWallet, bank_account_id }
+  return treasury_id ? { ...noWallet, treasury_id } : walletIds(before)
+}
+
+/** A treasury must be open to whoever chooses it. What is booked later because of that choice is not checked. */
+export const checkChoice = async (context: Context, values: Partial<WalletIds>, before?: WalletIds) => {
+  const { treasury_id } = chosenWallet(values)
+  if (treasury_id && treasury_id !== before?.treasury_id) await checkTreasury(context, treasury_id)
+}
+
+export const currencyOfWallet = async (context: Context, { treasury_id, bank_account_id }: WalletIds) => {
+  if (bank_account_id) return (await rowOf(context, bankAccounts, bank_account_id)).currency
+  if (treasury_id) return (await rowOf(context, treasuries, treasury_id)).currency
+}
+
+/** Where money really moves: through the chosen wallet if it takes the currency, without a choice through the branch's. */
+export const walletFor = async (
+  context: Context,
+  { method, currency, branch_id, ...chosen }: WalletIds & { method: string; currency: string; branch_id: number },
+): Promise<WalletIds> => {
+  if (!movesMoney(method)) return noWallet
+  const kept = await currencyOfWallet(context, chosen)
+  if (!kept) return { ...noWallet, treasury_id: (await standardTreasury(context, branch_id, currency)).id }
+  if (kept !== currency && kept !== (await baseCurrency(context))) throw refused('currency', texts.wallet_currency)
+  return walletIds(chosen)
+}
