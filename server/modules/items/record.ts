@@ -1,6 +1,6 @@
-import { one, record, type RecordFrom } from '../../core/record'
+import { many, one, record, type RecordFrom } from '../../core/record'
 import { attachedFiles, type FileEntry } from '../files/record'
-import { itemCategories, itemIngredients, items } from './tables'
+import { itemCategories, itemIngredients, itemPrices, items } from './tables'
 
 type CategoryRow = typeof itemCategories.$inferSelect
 type ItemRow = typeof items.$inferSelect
@@ -28,6 +28,7 @@ export const shortItem = record(items, {
 export const itemRecord = record(items, {
   ...shortItem.fields,
   category: one('category_id', () => namedCategory),
+  category_prices: many(() => record(itemPrices), 'item_id'),
   alternatives: (_, rows: ItemRow[]) =>
     rows.map(row => row.alternative_codes.map(alternative_code => ({ alternative_code }))),
   replacements: (_, rows: ItemRow[]) =>

@@ -1,6 +1,7 @@
 import { modelClass } from '@contract/models'
 import { text, type PgTable } from 'drizzle-orm/pg-core'
 import { flag, list, localText, money, quantity, ref, table } from '../../core/columns'
+import { customerCategories } from '../customers/tables'
 
 /** Two levels: main categories, and those below them. */
 export const itemCategories = table('item_categories', {
@@ -45,6 +46,17 @@ export const items = table(
     replacement_codes: list(),
   },
   { model: modelClass.item, unique: [['code'], ['barcode']] },
+)
+
+/** What customers of one category pay in place of the base price. */
+export const itemPrices = table(
+  'item_prices',
+  {
+    item_id: ref(() => items, 'cascade').notNull(),
+    category_id: ref(() => customerCategories, 'cascade').notNull(),
+    price: money().notNull(),
+  },
+  { unique: [['item_id', 'category_id']] },
 )
 
 /** What goes into one unit of an item. */

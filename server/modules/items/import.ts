@@ -1,0 +1,74 @@
+import { eq } from 'drizzle-orm'
+import { takeTurns, type Context } from '../../core/context'
+import { raise } from '../../core/events'
+import { finderOf, insertAll, raiseCreated, repeats, spreadsheetImport, type Cells } from '../../core/import'
+import { readInput } from '../../core/input'
+import { invalid, type FieldErrors } from '../../core/refusal'
+import { namedRecords } from '../common/tables'
+import { withinFilters } from '../team/access'
+import { itemRecord } from './record'
+import { itemFaults, itemsPath, unitGroup } from './rules'
+import { itemCategories, items } from './tables'
+
+type Item = typeof items.$inferSelect
+type NewItem = typeof items.$inferInsert
+
+const plain = ['name', 'code', 'barcode', 'unit', 'price', 'cost', 'description'] as const
+type Column = (typeof plain)[number] | 'id' | 'category'
+
+/**
+ * A row with the code of a stored item changes that item, and so does one with its id and name: an exported list can be
+ * edited and brought back. An empty cell changes nothing.
+ */
+const reader = async (context: Context) => {
+  await takeTurns(context, 'items')
+  const { db } = context
+  const stored = await db.select().from(items)
+  const seen = new Set((await db.select({ id: items.id }).from(items).where(withinFilters(context, items))).map(({ id }) => id))
+  const withCode = finderOf(stored, ({ code }) => [code])
+  const withBarcode = finderOf(stored, ({ barcode }) => [barcode])
+  const withIdAndName = finderOf(stored, ({ id, name }) => [`${id} ${name}`])
+  const categoryNamed = finderOf(await db.select().from(itemCategories))
+  const repeated = { code: repeats(), barcode: repeats(), id: repeats() }
+
+  return async (cells: Cells<Column>) => {
+    const before = withCode(cells.code) ?? withIdAndName(`${cells.id} ${cells.name}`)
+    const category = categoryNamed(cells.category)
+    const errors: FieldErrors = {}
+    if (cells.category && !category) errors.category = 'missing_record'
+    if (before && !seen.has(before.id)) errors.code = 'taken'
+    if (before && repeated.id(String(before.id))) errors[cells.code ? 'code' : 'id'] = 'taken'
+    for (const field of ['code', 'barcode'] as const) if (cells[field] && repeated[field](cells[field])) errors[field] = 'taken'
+    if ((withBarcode(cells.barcode) ?? before) !== before) errors.barcode = 'taken'
+
+    const given = plain.filter(field => cells[field] || field === 'name')
+    const values = (await readInput(context, items, given, cells, { errors })) as NewItem
+    const faults = itemFaults(values, before)
+    if (Object.keys(faults).length) throw invalid(faults)
+    return { before, values: { ...values, ...(category && { category_id: category.id }) } }
+  }
+}
+
+const store = async (context: Context, rows: { before?: Item; values: NewItem }[]) => {
+  const { db } = context
+  const units = new Set(rows.flatMap(({ values }) => values.unit ?? []))
+  for (const name of units) await db.insert(namedRecords).values({ group: unitGroup, name }).onConflictDoNothing()
+
+  const added = rows.filter(({ before }) => !before).map(({ values }) => values)
+  await raiseCreated(context, itemRecord, await insertAll(context, items, added))
+
+  const changed: [before: Item, after: Item][] = []
+  for (const { before, values } of rows)
+    if (before && Object.entries(values).some(([field, value]) => value !== before[field as keyof Item]))
+      changed.push([before, (await db.update(items).set(values).where(eq(items.id, before.id)).returning())[0]])
+  const records = await itemRecord.complete(context, changed.map(([, after]) => after))
+  for (const [index, [before, after]] of changed.entries())
+    await raise(context, { name: 'updated', table: items, record: records[index], before, after })
+}
+
+export default spreadsheetImport(`${itemsPath}/import`, {
+  required: ['name'],
+  optional: ['id', 'category', ...plain.filter(column => column !== 'name')],
+  reader,
+  store,
+})

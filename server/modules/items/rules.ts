@@ -1,0 +1,33 @@
+import { inArray, or } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
+import type { Context } from '../../core/context'
+import { asIds } from '../../core/query'
+import type { FieldErrors } from '../../core/refusal'
+import { itemCategories, type items } from './tables'
+import { texts } from './texts'
+
+type Item = typeof items.$inferSelect
+
+export const itemsPath = 'modules/common/resources/items'
+/** The named records that items take their units from. */
+export const unitGroup = 'item-unit'
+
+const amounts = ['price', 'cost', 'commission_rate', 'minimum_amount', 'lifetime'] as const
+
+/** What is wrong with an item, whether a form or a spreadsheet has brought it. */
+export const itemFaults = (values: Partial<Item>, before?: Item) => {
+  const item = { ...before, ...values }
+  const errors: FieldErrors = {}
+  for (const field of amounts) if (Number(values[field]) < 0) errors[field] = texts.negative
+  if (item.commission_type !== 'flat' && Number(item.commission_rate) > 100) errors.commission_rate = texts.above_hundred
+  if (values.is_service && before && before.avg_cost !== null) errors.is_service = texts.has_been_stocked
+  return errors
+}
+
+/** A main category stands for those below it too. */
+export const inCategories = (column: PgColumn, given: unknown, { db }: Pick<Context, 'db'>) => {
+  const ids = asIds(given)
+  if (!ids.length) return undefined
+  const { id, parent_id } = itemCategories
+  return inArray(column, db.select({ id }).from(itemCategories).where(or(inArray(id, ids), inArray(parent_id, ids))))
+}

@@ -1,0 +1,20 @@
+import { defineTexts } from '../../core/texts'
+
+export const texts = defineTexts({
+  negative: ['{field} cannot be below 0', 'لا يمكن أن تكون قيمة حقل {field} أقل من 0'],
+  above_hundred: ['A percentage cannot be above 100', 'لا يمكن أن تزيد النسبة على 100'],
+  has_been_stocked: [
+    'This item has been in stock, so it cannot become a service',
+    'سبق تخزين هذا الصنف، ولا يمكن تحويله إلى خدمة',
+  ],
+  one_pdf: ['The catalog must be one PDF file', 'يجب أن يكون الكتالوج ملف PDF واحدًا'],
+  contains_itself: [
+    'An item cannot go into itself, not even through another item',
+    'لا يمكن أن يدخل الصنف في تكوين نفسه، ولو عن طريق صنف آخر',
+  ],
+  prices_lost: [
+    'No price was changed: this rule would bring the price of these items to 0 or below: {names}',
+    'لم يتغير أي سعر: هذه القاعدة تجعل سعر هذه الأصناف 0 أو أقل: {names}',
+  ],
+  repriced: ['Prices changed: {count}', 'تم تغيير الأسعار، وعددها: {count}'],
+})
