@@ -1,12 +1,84 @@
+import { and, gte, inArray, lte } from 'drizzle-orm'
 import { defineApp } from '../../core/app-module'
-import { resource } from '../../core/resource'
+import type { Context } from '../../core/context'
+import { get } from '../../core/endpoint'
+import { asIds, asList, asNumber } from '../../core/query'
+import { invalid } from '../../core/refusal'
+import { equals, matches, resource } from '../../core/resource'
+import { attachFiles, fileRecord } from '../files/record'
+import { fileEntries } from '../files/tables'
+import { withinFilters } from '../team/access'
+import categories from './categories'
+import importItems from './import'
+import ingredients from './ingredients'
+import prices from './prices'
 import { itemRecord } from './record'
+import { inCategories, itemFaults, itemsPath } from './rules'
 import { sample } from './seed'
+import { items } from './tables'
+import { texts } from './texts'
 
-const endpoints = resource('modules/common/resources/items', itemRecord, {
-  methods: ['list', 'get'],
-  fields: [],
-  search: ['name', 'code'],
+const pricedWithin = (range: unknown) => {
+  const [low, high] = asList(range).map(asNumber)
+  return and(low === undefined ? undefined : gte(items.price, low), high === undefined ? undefined : lte(items.price, high))
+}
+
+const otherCodes = (given: unknown[], own?: string | null) =>
+  [...new Set(given.map(code => String(code).trim()))].filter(code => code && code !== own)
+
+const attachCatalogue = async (context: Context, id: number, given: unknown) => {
+  const files = await fileRecord.select(context, inArray(fileEntries.id, asIds(given)))
+  if (files.length > 1 || files.some(({ detail }) => detail?.mime_type !== 'application/pdf'))
+    throw invalid({ catalogue_ids: texts.one_pdf })
+  await attachFiles(context, { type: items, id }, given, 'catalogue')
+}
+
+/** The items that the lines of a spreadsheet name. */
+const withCodes = async (context: Context) => {
+  const codes = asList(context.query.codes).map(String)
+  return { data: await itemRecord.select(context, and(inArray(items.code, codes), withinFilters(context, items))) }
+}
+
+const endpoints = [
+  ...resource(itemsPath, itemRecord, {
+    fields: [
+      ...(['name', 'code', 'barcode', 'description', 'unit', 'category_id', 'is_service'] as const),
+      ...(['price', 'cost', 'commission_type', 'commission_rate', 'alternative_codes', 'replacement_codes'] as const),
+      ...(['tracking_method', 'minimum_alert', 'minimum_amount', 'lifetime'] as const),
+    ],
+    search: ['name', 'code', 'barcode'],
+    filters: ['barcode', 'is_service'],
+    where: {
+      code: text => matches([items.code], text),
+      category_ids: (ids, context) => inCategories(items.category_id, ids, context),
+      only_ids: ids => equals(items.id, ids),
+      price_range: pricedWithin,
+    },
+    sheet: [{ key: 'id' }, { key: 'name' }, { key: 'code' }, { key: 'category.name', label: 'category' }, { key: 'price' }],
+    check(_, values, before) {
+      const { code } = { ...before, ...values }
+      for (const field of ['alternative_codes', 'replacement_codes'] as const)
+        if (values[field]) values[field] = otherCodes(values[field], code)
+      return itemFaults(values, before)
+    },
+    async saved(context, { id }, body) {
+      await attachFiles(context, { type: items, id }, body.files_ids)
+      if (body.catalogue_ids !== undefined) await attachCatalogue(context, id, body.catalogue_ids)
+    },
+  }),
+  get(`${itemsPath}/bulk`, withCodes),
+  importItems,
+  ...categories,
+  ...ingredients,
+  ...prices,
+]
+
+export default defineApp({
+  endpoints,
+  sample,
+  fieldNames: {
+    alternative_codes: ['Alternatives', 'البدائل'],
+    replacement_codes: ['Replacements', 'الأصناف التي تحل محله'],
+    fund: ['Calculate From', 'أساس الحساب'],
+  },
 })
-
-export default defineApp({ endpoints, sample })

@@ -1,6 +1,6 @@
 import type { Seeding } from '../../core/seeding'
-import { namedRecords } from '../common/tables'
-import { itemCategories, itemIngredients, items } from './tables'
+import { customerCategories } from '../customers/tables'
+import { itemsPath, unitGroup } from './rules'
 
 type Sample = [code: string, name: string, unit: string, cost: number, price: number, more?: object]
 
@@ -85,32 +85,33 @@ const catalogue: [en: string, ar: string, below: [en: string, ar: string, sample
 
 const starterKit = { 'KBD-01': 1, 'PEN-BL': 1, 'FIL-LV': 8 }
 
-export const sample = async ({ db, daysAgo }: Seeding) => {
-  const rows: (typeof items.$inferInsert)[] = []
+export const sample = async ({ as, db, daysAgo }: Seeding) => {
+  const omar = as('omar', { on: daysAgo(380) })
+  const addCategory = (en: string, ar: string, parent_id?: number) =>
+    omar.post('modules/common/resources/item-categories', { name: { en, ar }, parent_id, pos_module: true })
+
+  const ids = new Map<string, number>()
+  const units = new Set<string>()
   for (const [en, ar, below] of catalogue) {
-    const [main] = await db.insert(itemCategories).values({ name: { en, ar }, pos_module: true }).returning()
-    const categories = await db
-      .insert(itemCategories)
-      .values(below.map(([en, ar]) => ({ name: { en, ar }, parent_id: main.id, pos_module: true })))
-      .returning()
-    for (const [index, [, , samples]] of below.entries())
-      for (const [code, name, unit, cost, price, more] of samples)
-        rows.push({
-          ...{ code, name, unit, cost, price, category_id: categories[index].id, commission_rate: 2 },
-          barcode: more === service ? null : String(6221000100000 + rows.length * 17),
-          created_at: daysAgo(380),
-          ...more,
-        })
+    const main = await addCategory(en, ar)
+    for (const [en, ar, samples] of below) {
+      const category = await addCategory(en, ar, main.id)
+      for (const [code, name, unit, cost, price, more] of samples) {
+        const barcode = more === service ? null : String(6221000100000 + ids.size * 17)
+        const item = { code, barcode, name, unit, cost, price, category_id: category.id, commission_rate: 2, ...more }
+        ids.set(code, (await omar.post(itemsPath, item)).id)
+        units.add(unit)
+      }
+    }
   }
-  const stored = await db.insert(items).values(rows).returning()
-  const idOf = (code: string) => stored.find(item => item.code === code)!.id
-  await db.insert(itemIngredients).values(
-    Object.entries(starterKit).map(([code, quantity]) => ({
-      item_id: idOf('KIT-01'),
-      ingredient_id: idOf(code),
-      quantity,
-    })),
-  )
-  const units = [...new Set(rows.map(({ unit }) => unit!))]
-  await db.insert(namedRecords).values(units.map(name => ({ group: 'item-unit', name })))
+  for (const name of units) await omar.post('modules/common/resources/named-records', { group: unitGroup, name })
+  for (const [code, quantity] of Object.entries(starterKit))
+    await omar.post(`${itemsPath}/${ids.get('KIT-01')}/ingredients`, { ingredient_id: ids.get(code), quantity })
+
+  const [favoured] = await db.select().from(customerCategories).orderBy(customerCategories.id).limit(1)
+  if (favoured)
+    await omar.post(`modules/common/customers/categories/${favoured.id}/bulk-item-prices`, {
+      ...{ fund: 'base', target: 'price' },
+      ...{ type: 'multiply', amount: 0.92 },
+    })
 }
