@@ -1,0 +1,8 @@
+import type { PermissionKey } from './apps'
+
+/** One key deletes any supplier, the other only those that other members have entered. */
+export const mayDeleteSupplier = (
+  can: (key: PermissionKey) => boolean,
+  member: number | undefined,
+  supplier: { member_id: number | null },
+) => can('common_delete_suppliers') || (supplier.member_id !== member && can('common_delete_all_suppliers'))
