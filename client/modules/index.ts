@@ -3,9 +3,11 @@ import { administration } from './administration'
 import { api } from './api'
 import { common } from './common'
 import { crm } from './crm'
+import { items } from './items'
 import { printing } from './printing'
 import { settings } from './settings'
+import { suppliers } from './suppliers'
 import { team } from './team'
 
 /** Every app of the suite, in the order of the menus. */
-export const apps: AppModule[] = [crm, common, printing, team, settings, administration, api]
+export const apps: AppModule[] = [crm, common, items, suppliers, printing, team, settings, administration, api]

@@ -1,4 +1,7 @@
+import type { ExchangeRate } from '@server/modules/common/exchange-rates'
 import type { Customer, CustomerField } from '@server/modules/customers/record'
+import type { Item, ItemCategory, ItemIngredient } from '@server/modules/items/record'
+import type { Supplier } from '@server/modules/suppliers/record'
 import type { AnyRecord, Id } from '../crud'
 import { appStore, collection, type FetchOptions } from '../store'
 
@@ -36,21 +39,7 @@ export interface CustomerClass {
   children?: CustomerClass[]
 }
 
-export interface Item extends AnyRecord {
-  id: number
-  price?: number
-}
-
-export interface ItemCategory extends AnyRecord {
-  id: number
-  name: LocalText
-  parent_id?: number | null
-}
-
-export interface ExchangeRate extends AnyRecord {
-  id: number
-  rate: number
-}
+export type { ExchangeRate, Item, ItemCategory, ItemIngredient, Supplier }
 
 interface TimerTarget {
   target_id: Id
@@ -78,12 +67,12 @@ export const useSharedResourcesStore = appStore(
     bank_accounts: collection(),
     items: collection<Item>(),
     items_categories: collection<ItemCategory>({ path: '/item-categories' }).named('ItemCategory', 'ItemCategories'),
-    item_ingredients: collection({ path: '/items/{item_id}/ingredients' }),
+    item_ingredients: collection<ItemIngredient>({ path: '/items/{item_id}/ingredients' }),
     tags: collection<Named>(),
     named_records: collection<NamedRecord>(),
     branches: collection<Branch>({ softDelete: true, alertMessage: 'shared.deactivate_branch_question' }),
     users: collection(),
-    suppliers: collection(),
+    suppliers: collection<Supplier>(),
     timers: collection(),
     notifications: collection(),
     cr_statements: statements('customer-account'),
@@ -168,7 +157,7 @@ export const useSharedResourcesStore = appStore(
       exportItems: (params?: AnyRecord) => items.exportFile(params),
       registerItemCatalogueViews: (views: AnyRecord[]) => items.send('/catalogue-views', { views }),
       storeItemPrice: (item: Id, payload: { category_id: Id; price: number }) =>
-        items.at(`/${item}/prices`).store(payload, { crudUpdate: false }),
+        items.send<{ data: Item['category_prices'][number] }>(`/${item}/prices`, payload).then(({ data }) => data),
       deleteItemPrice: (item: Id, price: Id) =>
         items.at(`/${item}/prices`).destroy(price, false, { crudUpdate: false }),
       fetchItemIngredients: async (item: Id, params?: AnyRecord) => ingredients.under(item).fetch(params),

@@ -7,6 +7,18 @@ export const common = defineApp({
   icon: 'layer-group',
   group: 'other',
   menu: [
+    { key: 'resources_suppliers', label: 'shared.suppliers', icon: 'dolly' },
+    {
+      key: 'resources_catalogue',
+      label: 'shared.items',
+      icon: 'boxes',
+      children: [
+        { key: 'resources_items', label: 'shared.items' },
+        { key: 'resources_items_categories', label: 'shared.categories' },
+        { key: 'resources_items_pricing', label: 'shared.items_pricing' },
+      ],
+    },
+    { key: 'resources_currency_exchange_rates', label: 'shared.currency_exchange_rates', icon: 'exchange-alt' },
     { key: 'resources_files', label: 'shared.files', icon: 'folder-open' },
     { key: 'resources_branches', label: 'shared.branches', icon: 'code-branch' },
     { key: 'resources_areas', label: 'shared.areas', icon: 'map-marked-alt' },
@@ -37,6 +49,13 @@ export const common = defineApp({
           name: 'resources_branches',
           title: 'shared.branches',
           page: () => import('./pages/BranchesPage.vue'),
+        },
+        {
+          path: 'currency-exchange-rates',
+          name: 'resources_currency_exchange_rates',
+          title: 'shared.currency_exchange_rates',
+          permissions: ['common_modify_currency_exchange_rates'],
+          page: () => import('./pages/CurrencyExchangeRatesPage.vue'),
         },
         {
           path: 'files',

@@ -1,14 +1,8 @@
+import type { ItemPricingRule } from '@contract/item-pricing'
 import type { CustomerBranch, CustomerCategory } from '@server/modules/customers/record'
 import type { AnyRecord, Id } from '@/core/crud'
 import { buildFormData } from '@/core/http'
 import { appStore, collection } from '@/core/store'
-
-export interface PricingRule {
-  fund: 'self' | 'base'
-  target: 'price' | 'cost'
-  type: 'flat_amount' | 'multiply'
-  amount: number
-}
 
 /** In place of a category: the items' own prices. */
 const basePrices = -1
@@ -36,7 +30,7 @@ export const useCommonCustomersStore = appStore(
 
     /** Whole, whichever page their own list holds. */
     allCustomerCategories: (params?: AnyRecord) => categories.read<CustomerCategory[]>('', params),
-    bulkUpdateCategoryItemPrices: (category: Id | null | undefined, rule: PricingRule) =>
+    bulkUpdateCategoryItemPrices: (category: Id | null | undefined, rule: ItemPricingRule) =>
       categories.send(`/${category ?? basePrices}/bulk-item-prices`, rule),
   }),
 )

@@ -4,6 +4,7 @@ import type { Endpoint } from '../../core/endpoint'
 import { asObject } from '../../core/query'
 import type { FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
+import { checkTwoLevels } from '../common/two-levels'
 import { categoryRecord, kindRecord, statusRecord } from './record'
 import { customerCategories, customerKinds, customers, customerStatuses } from './tables'
 import { texts } from './texts'
@@ -23,17 +24,15 @@ export const classings = {
 type Classing = (typeof classings)[keyof typeof classings]
 
 const checkParent = async (
-  { db }: Context,
+  context: Context,
   { table, main, sub }: Classing,
   parent_id: number | null | undefined,
   before?: { id: number; parent_id: number | null },
 ): Promise<FieldErrors | undefined> => {
   if (parent_id === undefined || parent_id === (before?.parent_id ?? null)) return
-  if (parent_id) {
-    const [parent] = await db.select().from(table).where(eq(table.id, parent_id)).for('share')
-    const isParent = before && (await db.$count(table, eq(table.parent_id, before.id)))
-    if (parent.parent_id || parent.id === before?.id || isParent) return { parent_id: texts.two_levels }
-  }
+  const errors = await checkTwoLevels(context, table, parent_id, before?.id)
+  if (errors) return errors
+  const { db } = context
   if (before && (await db.$count(customers, or(eq(customers[main], before.id), eq(customers[sub], before.id)))))
     return { parent_id: texts.class_in_use }
 }

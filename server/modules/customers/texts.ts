@@ -1,10 +1,6 @@
 import { defineTexts } from '../../core/texts'
 
 export const texts = defineTexts({
-  two_levels: [
-    'There are two levels only: choose a main entry as the parent, for an entry that has none below it',
-    'يوجد مستويان فقط: يرجى اختيار عنصر رئيسي، لعنصر لا تتبعه عناصر أخرى',
-  ],
   class_in_use: ['Customers use this entry, so it cannot be moved', 'هذا العنصر مستخدم لدى عملاء، ولا يمكن نقله'],
   location_locked: [
     'Only the owner can change a location that has been set',

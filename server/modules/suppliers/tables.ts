@@ -1,9 +1,9 @@
 import { modelClass } from '@contract/models'
 import { text } from 'drizzle-orm/pg-core'
-import { email, flag, json, ref, secret, table } from '../../core/columns'
+import { ref, table } from '../../core/columns'
 import { users } from '../auth/tables'
 import { areas } from '../common/tables'
-import type { ContactPhone } from '../customers/tables'
+import { contactColumns } from '../customers/tables'
 import { members } from '../team/tables'
 
 export const suppliers = table(
@@ -29,13 +29,5 @@ export const suppliers = table(
 
 export const supplierContacts = table('supplier_contacts', {
   supplier_id: ref(() => suppliers, 'cascade').notNull(),
-  is_primary: flag(),
-  name: text().notNull(),
-  contact_phone: json<ContactPhone>().notNull(),
-  number: secret(text()).notNull(),
-  email: email(),
-  job_title: text(),
-  national_id: text(),
-  address: text(),
-  location: text(),
+  ...contactColumns(),
 })

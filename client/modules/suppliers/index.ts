@@ -1,0 +1,16 @@
+import { defineApp } from '@/core/router/app-module'
+
+/** A page of the shared resources, whose menu names it. */
+export const suppliers = defineApp({
+  key: 'shared_app',
+  name: 'shared.resources',
+  icon: 'layer-group',
+  routes: [
+    {
+      path: '/resources/suppliers',
+      name: 'resources_suppliers',
+      title: 'shared.suppliers',
+      page: () => import('./pages/SuppliersPage.vue'),
+    },
+  ],
+})

@@ -1,0 +1,154 @@
+import { modelClass } from '@contract/models'
+import { eq } from 'drizzle-orm'
+import { expect, test } from 'vitest'
+import { upload } from '../../testing/spreadsheets'
+import { company } from '../../testing/suite'
+import { memberFilters } from '../team/tables'
+import { items } from './tables'
+
+const at = (path: string) => `modules/common/resources/${path}`
+
+const shop = async () => {
+  const made = await company()
+  const add = async (path: string, body: object) => (await made.owner.post(path, body)).body.data
+  const names = async (query = '') =>
+    (await made.owner.get(at(`items?${query}`))).body.data.map(({ name }: { name: string }) => name).sort()
+  const wholesale = await add('modules/common/customers/categories', {
+    translations: { en: { name: 'Wholesale' }, ar: { name: 'جملة' } },
+  })
+  return {
+    ...made,
+    names,
+    wholesale: wholesale.id as number,
+    item: (body: object) => add(at('items'), body),
+    category: (en: string, parent_id?: number) => add(at('item-categories'), { name: { en, ar: en }, parent_id }),
+    read: async ({ id }: { id: number }) => (await made.owner.get(at(`items/${id}`))).body.data,
+  }
+}
+
+test('items are found by name, code, barcode, price and the category above their own', async () => {
+  const { item, category, names } = await shop()
+  const equipment = await category('Equipment')
+  const printers = await category('Printers', equipment.id)
+  await item({ name: 'Printer', code: 'PRN-1', barcode: '6221', price: 900, category_id: printers.id })
+  const paper = await item({ name: 'Paper', code: 'PAP-1', barcode: '62210', price: 40 })
+  for (const [query, found] of [
+    ['search=prn', ['Printer']],
+    ['code=pap', ['Paper']],
+    ['barcode=6221', ['Printer']],
+    ['price_range[]=0&price_range[]=40', ['Paper']],
+    [`category_ids[]=${equipment.id}`, ['Printer']],
+    [`only_ids[]=${paper.id}`, ['Paper']],
+  ] as const)
+    expect(await names(query), query).toEqual(found)
+})
+
+test('an item keeps its codes and amounts sound, and its average cost belongs to the stock', async () => {
+  const { owner, item, read, database, tenant } = await shop()
+  const toner = await item({ name: 'Toner', code: 'T1', cost: 60, avg_cost: 1, alternative_codes: [' T2', 'T2', 'T1'] })
+  expect(toner).toMatchObject({ avg_cost: 60, alternatives: [{ alternative_code: 'T2' }], replacements: [] })
+  for (const wrong of [{ code: 'T1' }, { price: -1 }, { commission_rate: 101 }]) {
+    const refused = await owner.post(at('items'), { name: 'Other', ...wrong })
+    expect(Object.keys(refused.body.errors)).toEqual(Object.keys(wrong))
+  }
+  await database.tenant(tenant.id, db => db.update(items).set({ avg_cost: 64.5 }).where(eq(items.id, toner.id)))
+  await owner.put(at(`items/${toner.id}/price`), { value: 95 })
+  expect(await read(toner)).toMatchObject({ price: 95, avg_cost: 64.5, alternative_codes: ['T2'] })
+  expect((await owner.put(at(`items/${toner.id}`), { is_service: true })).status).toBe(422)
+})
+
+test('categories have two levels', async () => {
+  const { owner, category } = await shop()
+  const [main, other] = [await category('Main'), await category('Other')]
+  const below = await category('Below', main.id)
+  for (const [moved, parent] of [
+    [other, other],
+    [other, below],
+    [main, other],
+  ])
+    expect((await owner.put(at(`item-categories/${moved.id}`), { parent_id: parent.id })).status).toBe(422)
+  expect((await owner.get(at('item-categories?main=false'))).body.data).toMatchObject([
+    { locale_name: 'Below', parent: { locale_name: 'Main' } },
+  ])
+})
+
+test('no item goes into itself, and an ingredient is removed only through its own item', async () => {
+  const { owner, item } = await shop()
+  const [cake, dough, flour] = [await item({ name: 'Cake' }), await item({ name: 'Dough' }), await item({ name: 'Flour' })]
+  const add = (whole: typeof cake, part: typeof cake, quantity = 0.25) =>
+    owner.post(at(`items/${whole.id}/ingredients`), { ingredient_id: part.id, quantity })
+  const { body } = await add(cake, dough)
+  expect(body.data).toMatchObject({ quantity: 0.25, ingredient: { name: 'Dough' } })
+  await add(dough, flour)
+  for (const refused of [await add(flour, cake), await add(cake, cake), await add(cake, dough), await add(cake, flour, 0)])
+    expect(refused.status).toBe(422)
+  expect((await owner.delete(at(`items/${dough.id}/ingredients/${body.data.id}`))).status).toBe(404)
+  expect((await owner.get(at(`items/${cake.id}/ingredients`))).body.total).toBe(1)
+})
+
+test('an item has one price in a category, which is hidden with the item', async () => {
+  const { owner, member, item, read, wholesale, database, tenant } = await shop()
+  const desk = await item({ name: 'Desk', price: 100 })
+  const prices = at(`items/${desk.id}/prices`)
+  const first = (await owner.post(prices, { category_id: wholesale, price: 90 })).body.data
+  await owner.post(prices, { category_id: wholesale, price: 85.5 })
+  expect((await owner.post(prices, { category_id: wholesale, price: 0 })).status).toBe(422)
+  expect((await read(desk)).category_prices).toMatchObject([{ id: first.id, price: 85.5 }])
+
+  const filter = async (name: string) => (await owner.post(at('filters'), { name })).body.data.id
+  const [outsider, north, south] = [await member(), await filter('North'), await filter('South')]
+  await owner.post(at('filters/filterable'), { filterable_type: modelClass.item, filterable_id: desk.id, filter_ids: [north] })
+  await database.tenant(tenant.id, db => db.insert(memberFilters).values({ member_id: outsider.id, filter_id: south }))
+  expect((await outsider.post(prices, { category_id: wholesale, price: 1 })).status).toBe(404)
+  expect((await outsider.delete(`${prices}/${first.id}`)).status).toBe(404)
+
+  await owner.delete(`${prices}/${first.id}`)
+  expect((await read(desk)).category_prices).toEqual([])
+})
+
+test('the bulk rule changes one price list, for all items or for none', async () => {
+  const { owner, member, item, read, wholesale } = await shop()
+  const all = [
+    await item({ name: 'Desk', price: 100, cost: 60 }),
+    await item({ name: 'Pen', price: 10.05, cost: 4 }),
+    await item({ name: 'Sample', cost: 5 }),
+  ]
+  await owner.post(at(`items/${all[0].id}/prices`), { category_id: wholesale, price: 90 })
+  const apply = (category: number, rule: object, caller = owner) =>
+    caller.post(`modules/common/customers/categories/${category}/bulk-item-prices`, {
+      ...{ fund: 'self', target: 'price', type: 'multiply' },
+      ...rule,
+    })
+  const grid = async () =>
+    (await Promise.all(all.map(read))).map(({ price, category_prices }) => [price, category_prices[0]?.price])
+
+  await apply(wholesale, { type: 'flat_amount', amount: -5 })
+  expect(await grid()).toEqual([[100, 85], [10.05, undefined], [0, undefined]])
+  await apply(wholesale, { fund: 'base', amount: 0.9 })
+  await apply(-1, { target: 'cost', amount: 2 })
+  const settled = [[120, 90], [8, 9.05], [0, undefined]]
+  expect(await grid()).toEqual(settled)
+
+  const refused = await apply(-1, { type: 'flat_amount', amount: -8 })
+  expect(refused.body.message).toMatch(/: Pen$/)
+  expect((await apply(-1, { amount: 0 })).status).toBe(422)
+  expect((await apply(wholesale + 999, { amount: 2 })).status).toBe(404)
+  expect((await apply(-1, { amount: 2 }, await member())).status).toBe(403)
+  expect(await grid()).toEqual(settled)
+})
+
+test('an import names its wrong cells and stores nothing; mended, it adds items and changes those it knows', async () => {
+  const { owner, item, category, read, names } = await shop()
+  const paper = await category('Paper')
+  const known = await item({ name: 'A4', code: 'A4', price: 40, cost: 30 })
+  const head = ['Name', 'Code', 'Category', 'Price', 'Cost', 'Unit']
+  const good = [head, ['A4 80 g', 'a4', 'paper', 45, null, 'Ream'], ['A3', 'A3', null, 80.5, 61, null]]
+
+  const refused = await owner.post(at('items/import'), await upload([...good, ['A5', 'A3', 'Ink', 'cheap']]))
+  expect(refused.body.errors).toEqual({ row_4: [expect.stringMatching(/^Row 4: Category.*Code.*Price/)] })
+  expect(await names()).toEqual(['A4'])
+
+  await owner.post(at('items/import'), await upload(good))
+  expect(await names()).toEqual(['A3', 'A4 80 g'])
+  expect(await read(known)).toMatchObject({ price: 45, cost: 30, unit: 'Ream', category_id: paper.id })
+})
