@@ -24,7 +24,9 @@ const reader = async (context: Context) => {
   await takeTurns(context, 'items')
   const { db } = context
   const stored = await db.select().from(items)
-  const seen = new Set((await db.select({ id: items.id }).from(items).where(withinFilters(context, items))).map(({ id }) => id))
+  const seen = new Set(
+    (await db.select({ id: items.id }).from(items).where(withinFilters(context, items))).map(({ id }) => id),
+  )
   const withCode = finderOf(stored, ({ code }) => [code])
   const withBarcode = finderOf(stored, ({ barcode }) => [barcode])
   const withIdAndName = finderOf(stored, ({ id, name }) => [`${id} ${name}`])
@@ -38,7 +40,8 @@ const reader = async (context: Context) => {
     if (cells.category && !category) errors.category = 'missing_record'
     if (before && !seen.has(before.id)) errors.code = 'taken'
     if (before && repeated.id(String(before.id))) errors[cells.code ? 'code' : 'id'] = 'taken'
-    for (const field of ['code', 'barcode'] as const) if (cells[field] && repeated[field](cells[field])) errors[field] = 'taken'
+    for (const field of ['code', 'barcode'] as const)
+      if (cells[field] && repeated[field](cells[field])) errors[field] = 'taken'
     if ((withBarcode(cells.barcode) ?? before) !== before) errors.barcode = 'taken'
 
     const given = plain.filter(field => cells[field] || field === 'name')
@@ -61,7 +64,10 @@ const store = async (context: Context, rows: { before?: Item; values: NewItem }[
   for (const { before, values } of rows)
     if (before && Object.entries(values).some(([field, value]) => value !== before[field as keyof Item]))
       changed.push([before, (await db.update(items).set(values).where(eq(items.id, before.id)).returning())[0]])
-  const records = await itemRecord.complete(context, changed.map(([, after]) => after))
+  const records = await itemRecord.complete(
+    context,
+    changed.map(([, after]) => after),
+  )
   for (const [index, [before, after]] of changed.entries())
     await raise(context, { name: 'updated', table: items, record: records[index], before, after })
 }

@@ -20,7 +20,10 @@ import { texts } from './texts'
 
 const pricedWithin = (range: unknown) => {
   const [low, high] = asList(range).map(asNumber)
-  return and(low === undefined ? undefined : gte(items.price, low), high === undefined ? undefined : lte(items.price, high))
+  return and(
+    low === undefined ? undefined : gte(items.price, low),
+    high === undefined ? undefined : lte(items.price, high),
+  )
 }
 
 const otherCodes = (given: unknown[], own?: string | null) =>
@@ -54,12 +57,18 @@ const endpoints = [
       only_ids: ids => equals(items.id, ids),
       price_range: pricedWithin,
     },
-    sheet: [{ key: 'id' }, { key: 'name' }, { key: 'code' }, { key: 'category.name', label: 'category' }, { key: 'price' }],
+    sheet: [
+      { key: 'id' },
+      { key: 'name' },
+      { key: 'code' },
+      { key: 'category.name', label: 'category' },
+      { key: 'price' },
+    ],
     check(_, values, before) {
       const { code } = { ...before, ...values }
       for (const field of ['alternative_codes', 'replacement_codes'] as const)
         if (values[field]) values[field] = otherCodes(values[field], code)
-      return itemFaults(values, before)
+      return itemFaults(values, before as typeof items.$inferSelect)
     },
     async saved(context, { id }, body) {
       await attachFiles(context, { type: items, id }, body.files_ids)

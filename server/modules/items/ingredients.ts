@@ -1,6 +1,7 @@
 import { modelClass } from '@contract/models'
 import { eq, sql } from 'drizzle-orm'
 import { takeTurns, type Context } from '../../core/context'
+import type { FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { visibleRecord } from '../../core/visible-record'
 import { ingredientRecord } from './record'
@@ -26,7 +27,7 @@ export default resource(`${itemsPath}/{item_id}/ingredients`, ingredientRecord, 
   methods: ['list', 'create', 'delete'],
   fields: ['ingredient_id', 'quantity'],
   scope: async context => eq(itemIngredients.item_id, await itemInPath(context)),
-  check: async (context, values) => {
+  check: async (context, values): Promise<FieldErrors | void> => {
     const item = (values.item_id = await itemInPath(context))
     await visibleRecord(context, modelClass.item, values.ingredient_id)
     if (values.quantity! < 0.001) return { quantity: 'above_zero' }

@@ -74,13 +74,22 @@ test('categories have two levels', async () => {
 
 test('no item goes into itself, and an ingredient is removed only through its own item', async () => {
   const { owner, item } = await shop()
-  const [cake, dough, flour] = [await item({ name: 'Cake' }), await item({ name: 'Dough' }), await item({ name: 'Flour' })]
+  const [cake, dough, flour] = [
+    await item({ name: 'Cake' }),
+    await item({ name: 'Dough' }),
+    await item({ name: 'Flour' }),
+  ]
   const add = (whole: typeof cake, part: typeof cake, quantity = 0.25) =>
     owner.post(at(`items/${whole.id}/ingredients`), { ingredient_id: part.id, quantity })
   const { body } = await add(cake, dough)
   expect(body.data).toMatchObject({ quantity: 0.25, ingredient: { name: 'Dough' } })
   await add(dough, flour)
-  for (const refused of [await add(flour, cake), await add(cake, cake), await add(cake, dough), await add(cake, flour, 0)])
+  for (const refused of [
+    await add(flour, cake),
+    await add(cake, cake),
+    await add(cake, dough),
+    await add(cake, flour, 0),
+  ])
     expect(refused.status).toBe(422)
   expect((await owner.delete(at(`items/${dough.id}/ingredients/${body.data.id}`))).status).toBe(404)
   expect((await owner.get(at(`items/${cake.id}/ingredients`))).body.total).toBe(1)
@@ -97,7 +106,11 @@ test('an item has one price in a category, which is hidden with the item', async
 
   const filter = async (name: string) => (await owner.post(at('filters'), { name })).body.data.id
   const [outsider, north, south] = [await member(), await filter('North'), await filter('South')]
-  await owner.post(at('filters/filterable'), { filterable_type: modelClass.item, filterable_id: desk.id, filter_ids: [north] })
+  await owner.post(at('filters/filterable'), {
+    filterable_type: modelClass.item,
+    filterable_id: desk.id,
+    filter_ids: [north],
+  })
   await database.tenant(tenant.id, db => db.insert(memberFilters).values({ member_id: outsider.id, filter_id: south }))
   expect((await outsider.post(prices, { category_id: wholesale, price: 1 })).status).toBe(404)
   expect((await outsider.delete(`${prices}/${first.id}`)).status).toBe(404)
@@ -123,10 +136,18 @@ test('the bulk rule changes one price list, for all items or for none', async ()
     (await Promise.all(all.map(read))).map(({ price, category_prices }) => [price, category_prices[0]?.price])
 
   await apply(wholesale, { type: 'flat_amount', amount: -5 })
-  expect(await grid()).toEqual([[100, 85], [10.05, undefined], [0, undefined]])
+  expect(await grid()).toEqual([
+    [100, 85],
+    [10.05, undefined],
+    [0, undefined],
+  ])
   await apply(wholesale, { fund: 'base', amount: 0.9 })
   await apply(-1, { target: 'cost', amount: 2 })
-  const settled = [[120, 90], [8, 9.05], [0, undefined]]
+  const settled = [
+    [120, 90],
+    [8, 9.05],
+    [0, undefined],
+  ]
   expect(await grid()).toEqual(settled)
 
   const refused = await apply(-1, { type: 'flat_amount', amount: -8 })

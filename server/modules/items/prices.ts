@@ -37,7 +37,9 @@ const storeCategoryPrices = ({ db }: Context, category_id: number, prices: NewPr
     on conflict (tenant_id, item_id, category_id) do update set price = excluded.price, updated_at = now()`)
 
 const storeBasePrices = ({ db }: Context, prices: NewPrice[]) =>
-  db.execute(sql`update ${items} set price = given.price, updated_at = now() from ${asTable(prices)} where id = item_id`)
+  db.execute(
+    sql`update ${items} set price = given.price, updated_at = now() from ${asTable(prices)} where id = item_id`,
+  )
 
 const setPrice = async (context: Context) => {
   const item_id = await itemInPath(context)
@@ -81,7 +83,12 @@ const applyRule = async (context: Context) => {
   const category_id = await categoryInPath(context)
   const rule = readRule(context.body)
   await takeTurns(context, 'prices')
-  const rows = await context.db.select().from(items).where(withinFilters(context, items)).orderBy(items.id).for('update')
+  const rows = await context.db
+    .select()
+    .from(items)
+    .where(withinFilters(context, items))
+    .orderBy(items.id)
+    .for('update')
   const priced = (await itemRecord.complete(context, rows))
     .map(item => ({ item, ...repriced(item, rule, category_id) }))
     .filter(({ current }) => current)
@@ -93,7 +100,11 @@ const applyRule = async (context: Context) => {
   }
 
   const changed = priced
-    .map(({ item, next }) => ({ item, next, former: category_id ? categoryPriceOf(item, category_id)?.price : item.price }))
+    .map(({ item, next }) => ({
+      item,
+      next,
+      former: category_id ? categoryPriceOf(item, category_id)?.price : item.price,
+    }))
     .filter(({ next, former }) => next !== former)
   const prices = changed.map(({ item, next }) => ({ item_id: item.id, price: next }))
   await (category_id ? storeCategoryPrices(context, category_id, prices) : storeBasePrices(context, prices))
@@ -103,7 +114,12 @@ const applyRule = async (context: Context) => {
     const byItem = new Map(stored.map(entry => [entry.item_id, entry]))
     for (const { item } of changed) {
       const before = categoryPriceOf(item, category_id)
-      await raise(context, { name: before ? 'updated' : 'created', table: itemPrices, record: byItem.get(item.id)!, before })
+      await raise(context, {
+        name: before ? 'updated' : 'created',
+        table: itemPrices,
+        record: byItem.get(item.id)!,
+        before,
+      })
     }
   } else
     for (const { item, next: price } of changed)

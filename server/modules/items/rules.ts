@@ -19,7 +19,8 @@ export const itemFaults = (values: Partial<Item>, before?: Item) => {
   const item = { ...before, ...values }
   const errors: FieldErrors = {}
   for (const field of amounts) if (Number(values[field]) < 0) errors[field] = texts.negative
-  if (item.commission_type !== 'flat' && Number(item.commission_rate) > 100) errors.commission_rate = texts.above_hundred
+  if (item.commission_type !== 'flat' && Number(item.commission_rate) > 100)
+    errors.commission_rate = texts.above_hundred
   if (values.is_service && before && before.avg_cost !== null) errors.is_service = texts.has_been_stocked
   return errors
 }
@@ -29,5 +30,11 @@ export const inCategories = (column: PgColumn, given: unknown, { db }: Pick<Cont
   const ids = asIds(given)
   if (!ids.length) return undefined
   const { id, parent_id } = itemCategories
-  return inArray(column, db.select({ id }).from(itemCategories).where(or(inArray(id, ids), inArray(parent_id, ids))))
+  return inArray(
+    column,
+    db
+      .select({ id })
+      .from(itemCategories)
+      .where(or(inArray(id, ids), inArray(parent_id, ids))),
+  )
 }

@@ -30,13 +30,19 @@ const reader = async (context: Context) => {
     const area = areaNamed(cells.area)
     const currency = currencyNamed(cells.currency || base)?.code
     const type = typeNamed(cells.type)?.type ?? cells.type
-    const values = await readInput(context, suppliers, ['name', 'type', ...plain], { ...cells, type }, {
-      errors: {
-        ...(cells.name && isTaken(cells.name) && { name: 'taken' }),
-        ...(!area && { area: cells.area ? 'missing_record' : 'required' }),
-        ...(!currency && { currency: 'wrong' }),
+    const values = await readInput(
+      context,
+      suppliers,
+      ['name', 'type', ...plain],
+      { ...cells, type },
+      {
+        errors: {
+          ...(cells.name && isTaken(cells.name) && { name: 'taken' }),
+          ...(!area && { area: cells.area ? 'missing_record' : 'required' }),
+          ...(!currency && { currency: 'wrong' }),
+        },
       },
-    })
+    )
     const [contact] = await readContacts(context, [
       { name: cells.contact_name, contact_phone: cells.contact_phone, email: cells.contact_email },
     ])
@@ -50,8 +56,16 @@ export default spreadsheetImport('modules/common/resources/suppliers/import', {
   optional,
   reader,
   async store(context, rows) {
-    const stored = await insertAll(context, suppliers, rows.map(({ supplier }) => supplier))
-    await insertAll(context, supplierContacts, rows.map(({ contact }, index) => ({ ...contact, supplier_id: stored[index].id })))
+    const stored = await insertAll(
+      context,
+      suppliers,
+      rows.map(({ supplier }) => supplier),
+    )
+    await insertAll(
+      context,
+      supplierContacts,
+      rows.map(({ contact }, index) => ({ ...contact, supplier_id: stored[index].id })),
+    )
     await raiseCreated(context, supplierRecord, stored)
   },
 })

@@ -3,7 +3,7 @@ import { eq, inArray, type SQL } from 'drizzle-orm'
 import { defineApp } from '../../core/app-module'
 import type { Context } from '../../core/context'
 import { asList } from '../../core/query'
-import { forbidden } from '../../core/refusal'
+import { forbidden, type FieldErrors } from '../../core/refusal'
 import { during, matches, resource } from '../../core/resource'
 import { isCurrency } from '../common/exchange-rates'
 import { readContacts } from '../customers/contacts'
@@ -26,7 +26,9 @@ const digitsOf = (typed: unknown) => String(typed).replace(/\D/g, '').replace(/^
 const storeContacts = async (context: Context, supplier_id: number, given: unknown) => {
   const contacts = await readContacts(context, given)
   await context.db.delete(supplierContacts).where(eq(supplierContacts.supplier_id, supplier_id))
-  await context.db.insert(supplierContacts).values(contacts.map(({ id: _, ...contact }) => ({ ...contact, supplier_id })))
+  await context.db
+    .insert(supplierContacts)
+    .values(contacts.map(({ id: _, ...contact }) => ({ ...contact, supplier_id })))
 }
 
 const endpoints = [
@@ -41,7 +43,7 @@ const endpoints = [
     },
     scope: visibleSuppliers,
     rights: { delete: ['common_delete_suppliers', 'common_delete_all_suppliers'] },
-    async check(context, values, before) {
+    async check(context, values, before): Promise<FieldErrors | void> {
       if (!before) values.member_id = context.member!.id
       if (values.currency && !(await isCurrency(context, values.currency))) return { currency: 'wrong' }
       if (asList(context.body.files_ids).length > mostFiles) return { files_ids: 'wrong' }

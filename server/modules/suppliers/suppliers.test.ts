@@ -10,7 +10,9 @@ const buyers = async () => {
   const area = await made.owner.post('modules/common/resources/areas', { name: 'Dokki', country_code: 'EG' })
   const supplier = (name: string, phone = '010 0123 4567') => ({
     ...{ name, currency: 'EGP', area_id: area.body.data.id },
-    contacts: [{ id: 'new-1', name: 'Hany', email: `hany@${name}.example`, contact_phone: { value: phone, country: 'EG' } }],
+    contacts: [
+      { id: 'new-1', name: 'Hany', email: `hany@${name}.example`, contact_phone: { value: phone, country: 'EG' } },
+    ],
   })
   const add = async (caller: Caller, ...given: Parameters<typeof supplier>) =>
     (await caller.post(path, supplier(...given))).body.data
@@ -30,7 +32,12 @@ test('a supplier needs a contact, is found by him, and keeps him when something 
   await add(owner, 'delta', '01229998887')
   const changed = await owner.put(`${path}/${horus.id}`, { type: 'services', user_id: owner.user_id })
   expect(changed.body.data).toMatchObject({ member_id: owner.id, user: null, contacts: [{ name: 'Hany' }] })
-  for (const query of ['phone_number=01001234567', 'contact_email=@horus', 'type=services', 'search=hor&searchBy=company_name'])
+  for (const query of [
+    'phone_number=01001234567',
+    'contact_email=@horus',
+    'type=services',
+    'search=hor&searchBy=company_name',
+  ])
     expect(await namesFor(owner, query), query).toEqual(['horus'])
 })
 
@@ -62,7 +69,10 @@ test('an import names its wrong cells and stores nothing', async () => {
     ['Name', 'Contact Name', 'Contact Phone', 'Area', 'Currency', 'Type'],
     ['Horus', 'Hany', '01001234567', 'dokki', 'usd', 'خدمات'],
   ]
-  const bad = [['horus', 'Aly', '0122', 'Giza'], ['Delta', 'Aly', null, 'Dokki']]
+  const bad = [
+    ['horus', 'Aly', '0122', 'Giza'],
+    ['Delta', 'Aly', null, 'Dokki'],
+  ]
   expect((await owner.post(`${path}/import`, await upload([...good, ...bad]))).body.errors).toEqual({
     row_3: [expect.stringMatching(/Name.*Area/)],
     row_4: [expect.stringMatching(/Contact Phone/)],
