@@ -13,6 +13,7 @@ import central from './central'
 import common from './common'
 import customers from './customers'
 import files from './files'
+import finances from './finances'
 import items from './items'
 import locations from './locations'
 import payments from './payments'
@@ -62,6 +63,7 @@ export const apps = inOrder([
   // Money and goods on the move
   stock,
   payments,
+  finances,
 
   // The trade
 

@@ -1,4 +1,4 @@
-import { and, eq, getTableColumns, inArray, like, sql, type SQL } from 'drizzle-orm'
+import { and, eq, getTableColumns, inArray, isNull, sql, type SQL } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
 import { kindOf } from '../../core/columns'
 import { takeTurns, type Context } from '../../core/context'
@@ -44,35 +44,77 @@ export const ownsAccounts = (type: string) => owners.has(type)
 
 const ownedBy = ({ type, id }: Reference) => and(eq(accounts.targetable_type, type), eq(accounts.targetable_id, id))
 
+const namesOf = (type: string, row: unknown) => {
+  const { name, currency = null } = owners.get(type)!.describe(row)
+  return { name: { en: name, ar: name }, currency }
+}
+
 const described = async ({ db }: Context, { type, id }: Reference) => {
-  const { table, describe } = owners.get(type)!
+  const { table } = owners.get(type)!
   const [row] = await db
     .select()
     .from(table)
     .where(eq(getTableColumns(table).id, id))
   if (!row) throw notFound()
-  const { name, currency = null } = describe(row)
-  return { name: { en: name, ar: name }, currency }
+  return namesOf(type, row)
 }
 
-/** A free code under an account: its own and four digits. At the top it is the next number. */
-export const nextAccountCode = async (context: Context, parent?: Pick<AccountRow, 'id' | 'code'>) => {
+type Parent = Pick<AccountRow, 'id' | 'code'>
+
+/** Free codes under an account: its own and four digits. At the top they are the next numbers. */
+const freeCodes = async (context: Context, count: number, parent?: Parent) => {
   await holdBooks(context)
   const [prefix, digits] = parent ? [parent.code, 4] : ['', 1]
   const own = sql`substr(${accounts.code}, ${prefix.length + 1}::int)`
-  const [{ last }] = await context.db
+  let [{ last }] = await context.db
     .select({ last: sql<number>`coalesce(max(${own}::int), 0)` })
     .from(accounts)
     .where(
       and(
-        parent ? eq(accounts.parent_id, parent.id) : sql`${accounts.parent_id} is null`,
-        like(accounts.code, `${prefix.replace(/[\\%_]/g, '\\$&')}%`),
-        sql`${own} ~ ${`^[0-9]{${digits},8}$`}`,
+        parent ? eq(accounts.parent_id, parent.id) : isNull(accounts.parent_id),
+        sql`starts_with(${accounts.code}, ${prefix}) and ${own} ~ ${`^[0-9]{${digits},8}$`}`,
       ),
     )
-  for (let number = last + 1; ; number++) {
-    const code = prefix + String(number).padStart(digits, '0')
-    if (!(await context.db.$count(accounts, eq(accounts.code, code)))) return code
+  const codes: string[] = []
+  while (codes.length < count) {
+    const wanted = Array.from({ length: count - codes.length }, () => prefix + String(++last).padStart(digits, '0'))
+    const taken = await context.db.select({ code: accounts.code }).from(accounts).where(inArray(accounts.code, wanted))
+    codes.push(...wanted.filter(code => !taken.some(account => account.code === code)))
+  }
+  return codes
+}
+
+export const nextAccountCode = async (context: Context, parent?: Parent) => (await freeCodes(context, 1, parent))[0]
+
+const madeAtOnce = 1000
+
+/** Gives an account to those owners of a kind who have none: to all of them, or to the one with this id. */
+export const openAccounts = async (context: Context, type: string, id?: number) => {
+  await holdBooks(context)
+  if (!owners.has(type)) throw notFound()
+  const { table, under } = owners.get(type)!
+  const key = getTableColumns(table).id
+  const parent = await findAccount(context, under)
+  const lacking = await context.db
+    .select()
+    .from(table)
+    .where(
+      and(
+        id ? eq(key, id) : undefined,
+        sql`not exists (select from ${accounts} own where own.targetable_type = ${type} and own.targetable_id = ${key})`,
+      ),
+    )
+    .orderBy(key)
+  for (let start = 0; start < lacking.length; start += madeAtOnce) {
+    const rows = lacking.slice(start, start + madeAtOnce)
+    const codes = await freeCodes(context, rows.length, parent)
+    await context.db.insert(accounts).values(
+      rows.map((row, index) => ({
+        ...namesOf(type, row),
+        ...{ code: codes[index], parent_id: parent.id, is_debtor: parent.is_debtor, system_account: true },
+        ...{ targetable_type: type, targetable_id: row.id as number },
+      })),
+    )
   }
 }
 
@@ -82,23 +124,11 @@ export const existingAccount = async ({ db }: Context, owner: Reference) =>
 
 /** The account of a wallet, customer or supplier; it is made if he has none. */
 export const accountOf = async (context: Context, owner: Reference): Promise<AccountRow> => {
-  await holdBooks(context)
   const existing = await existingAccount(context, owner)
   if (existing) return existing
-  if (!owners.has(owner.type)) throw notFound()
-  const parent = await findAccount(context, owners.get(owner.type)!.under)
-  const [made] = await context.db
-    .insert(accounts)
-    .values({
-      ...(await described(context, owner)),
-      code: await nextAccountCode(context, parent),
-      parent_id: parent.id,
-      is_debtor: parent.is_debtor,
-      system_account: true,
-      targetable_type: owner.type,
-      targetable_id: owner.id,
-    })
-    .returning()
+  if (owner.id) await openAccounts(context, owner.type, owner.id)
+  const made = await existingAccount(context, owner)
+  if (!made) throw notFound()
   return made
 }
 
@@ -107,8 +137,7 @@ export const findAccounts = async (context: Context, named: AccountRef[]) => {
   const roles = named.some(account => typeof account === 'string') ? await standardAccounts(context) : undefined
   const ids: number[] = []
   for (const account of named)
-    if (typeof account === 'object')
-      ids.push(((await existingAccount(context, account)) ?? (await accountOf(context, account))).id)
+    if (typeof account === 'object') ids.push((await accountOf(context, account)).id)
     else ids.push(typeof account === 'string' ? roles![account] : account)
   const found = await context.db.select().from(accounts).where(inArray(accounts.id, ids))
   return ids.map(id => {
@@ -134,16 +163,19 @@ export const withDescendants = (chosen: SQL = sql`true`) => sql`(
 /** An account's name in the caller's language, for the SQL of reports. */
 export const accountName = ({ locale }: Context) => sql<string>`${accounts.name}->>${sql.raw(`'${locale}'`)}`
 
+/** Gives an account its owner's present name and currency. */
+export const followOwner = async (context: Context, owner: Reference) =>
+  void (await context.db
+    .update(accounts)
+    .set(await described(context, owner))
+    .where(ownedBy(owner)))
+
 onRecordEvent(async (context, { name, table, record }) => {
   const owner = { type: kindOf(table), id: record.id }
   if (!owners.has(owner.type) || !['updated', 'deleted'].includes(name)) return
   const account = await existingAccount(context, owner)
   if (!account) return
-  if (name === 'updated')
-    return context.db
-      .update(accounts)
-      .set(await described(context, owner))
-      .where(eq(accounts.id, account.id))
+  if (name === 'updated') return followOwner(context, owner)
   if (await hasLines(context, account.id)) throw new Refusal(409, texts.has_bookings)
   await context.db.delete(accounts).where(eq(accounts.id, account.id))
 })

@@ -142,6 +142,18 @@ export const unpost = async (context: Context, source: Reference, kind?: Journal
   await context.db.delete(journals).where(ofSource(source, kind))
 }
 
+/** Moves the journals of one kind, of all sources of a class, to another date. They keep their rates. */
+export const redate = async (context: Context, type: string, kind: JournalKind, date: Date) => {
+  await holdBooks(context)
+  const { db } = context
+  const moved = and(eq(journals.source_type, type), eq(journals.kind, kind))
+  await db.update(journals).set({ date }).where(moved)
+  await db
+    .update(journalLines)
+    .set({ date })
+    .where(inArray(journalLines.journal_id, db.select({ id: journals.id }).from(journals).where(moved)))
+}
+
 const newJournal = async (context: Context, values: Omit<typeof journals.$inferInsert, 'code'>) => {
   // A member may have given the next code to a manual journal.
   for (;;) {

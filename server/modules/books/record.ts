@@ -1,3 +1,4 @@
+import type { PermissionKey } from '@contract/apps'
 import { modelClass } from '@contract/models'
 import { and, eq, inArray, type SQL } from 'drizzle-orm'
 import type { Context } from '../../core/context'
@@ -38,12 +39,18 @@ export const journalHead = record(journals, {
   is_manual: (_, rows: (typeof journals.$inferSelect)[]) => rows.map(({ kind }) => !kind),
 })
 
+/** Whoever pays or collects may pick a wallet; what is in it takes a right of its own. */
+const walletAccount = (type: string, right: PermissionKey) => async (context: Context, rows: { id: number }[]) =>
+  context.can(right, 'gf_view_reports') ? ownAccount(type)(context, rows) : rows.map(() => null)
+
 export const treasuryRecord = record(treasuries, {
-  account: ownAccount(modelClass.treasury),
+  account: walletAccount(modelClass.treasury, 'common_view_treasuries'),
   members: linked(treasuryMembers, 'treasury_id', 'member_id', () => memberRecord),
 })
 
-export const bankAccountRecord = record(bankAccounts, { account: ownAccount(modelClass.bankAccount) })
+export const bankAccountRecord = record(bankAccounts, {
+  account: walletAccount(modelClass.bankAccount, 'common_view_bank_accounts'),
+})
 
 const [plainTreasury, plainBankAccount] = [record(treasuries), record(bankAccounts)]
 

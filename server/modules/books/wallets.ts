@@ -1,11 +1,11 @@
 import { modelClass } from '@contract/models'
-import { and, eq } from 'drizzle-orm'
+import { and, eq, sql } from 'drizzle-orm'
 import { nextNumber } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
 import { raise } from '../../core/events'
 import { invalid } from '../../core/refusal'
 import { say } from '../../core/texts'
-import { accountOf, defineAccountOwner, holdBooks, type Reference } from './accounts'
+import { accountOf, defineAccountOwner, followOwner, holdBooks, type Reference } from './accounts'
 import { credit, debit } from './lines'
 import { post } from './post'
 import { bankAccounts, treasuries, treasuryMembers } from './tables'
@@ -25,15 +25,21 @@ export const walletOf = ({ treasury_id, bank_account_id }: WalletIds): Reference
     ? { type: modelClass.bankAccount, id: bank_account_id }
     : { type: modelClass.treasury, id: treasury_id! }
 
+/** The treasuries that the caller may choose. */
+export const openToCaller = ({ member }: Context) => {
+  const keepers = sql`select member_id from ${treasuryMembers} keeper where keeper.treasury_id = ${treasuries.id}`
+  const isKeeper = member && !member.is_owner && sql`(not exists (${keepers}) or ${member.id} in (${keepers}))`
+  return and(eq(treasuries.active, true), isKeeper || undefined)
+}
+
 /** Refuses a treasury that the caller may not choose: an inactive one, or one whose members he is not among. */
-export const checkTreasury = async ({ db, member }: Context, id: number) => {
+export const checkTreasury = async (context: Context, id: number) => {
+  const { db } = context
+  if (await db.$count(treasuries, and(eq(treasuries.id, id), openToCaller(context)))) return
   const [treasury] = await db.select().from(treasuries).where(eq(treasuries.id, id))
   if (!treasury) throw invalid({ treasury_id: 'missing_record' })
-  if (!treasury.active) throw invalid({ treasury_id: texts.wallet_inactive }, texts.wallet_inactive)
-  if (!member || member.is_owner) return
-  const keepers = await db.select().from(treasuryMembers).where(eq(treasuryMembers.treasury_id, id))
-  if (keepers.length && !keepers.some(({ member_id }) => member_id === member.id))
-    throw invalid({ treasury_id: texts.wallet_of_others }, texts.wallet_of_others)
+  const text = treasury.active ? texts.wallet_of_others : texts.wallet_inactive
+  throw invalid({ treasury_id: text }, text)
 }
 
 /** Where money goes that names no wallet: the branch's oldest active treasury in its currency, made if there is none. */
@@ -56,11 +62,12 @@ export const standardTreasury = async (context: Context, branch_id: number, curr
 
 type WalletRow = typeof treasuries.$inferSelect | typeof bankAccounts.$inferSelect
 
-/** Gives a wallet its account and books what it began with. */
+/** Gives a wallet its account and books what it began with; after a change of the wallet it does so anew. */
 export const openWallet = async (context: Context, wallet: WalletRow) => {
   const treasury = 'active' in wallet ? wallet : undefined
   const owner = { type: treasury ? modelClass.treasury : modelClass.bankAccount, id: wallet.id }
   await accountOf(context, owner)
+  await followOwner(context, owner)
   await post(context, owner, treasury ? 'treasury_opening_balance' : 'bank_opening_balance', {
     date: treasury?.opening_balance_date ?? wallet.created_at,
     branch_id: treasury?.branch_id,

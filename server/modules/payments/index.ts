@@ -12,6 +12,7 @@ export {
   overdueOn,
   paidOn,
   paidOnOrder,
+  paidOutAs,
   paidOutKind,
   paidOutOn,
   paidStatus,

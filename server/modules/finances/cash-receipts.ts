@@ -1,0 +1,32 @@
+import { roundMoney } from '@contract/money'
+import { now } from '../../core/dates'
+import { asDate } from '../../core/query'
+import { one, record, type RecordFrom } from '../../core/record'
+import { during, resource } from '../../core/resource'
+import { baseCurrency } from '../common/exchange-rates'
+import { memberRecord } from '../team/members'
+import { cashReceipts } from './tables'
+
+const cashReceiptRecord = record(cashReceipts, { member: one('member_id', () => memberRecord) })
+
+export type CashReceipt = RecordFrom<typeof cashReceiptRecord>
+
+export default resource('modules/common/cash/receipts', cashReceiptRecord, {
+  app: 'general-finances',
+  fields: ['amount', 'company_name', 'customer_id', 'contents', 'receiver_number'],
+  filters: ['customer_id'],
+  where: { date_range: (range, context) => during(cashReceipts.date, range, context) },
+  check: async (context, values, before) => {
+    if (values.amount !== undefined) {
+      if (values.amount < 0) return { amount: 'wrong' }
+      values.amount = roundMoney(values.amount, await baseCurrency(context))
+    }
+    if (before) return
+    const { member, body } = context
+    Object.assign(values, {
+      date: asDate(body.date) ?? now(context),
+      member_id: member!.id,
+      receiver_name: member!.name,
+    })
+  },
+})

@@ -1,0 +1,187 @@
+import { modelClass } from '@contract/models'
+import { sql } from 'drizzle-orm'
+import { expect, onTestFinished, test } from 'vitest'
+import writeExcelFile from 'write-excel-file/node'
+import { asOwner } from '../../core/callers'
+import { expectSoundBooks, rowsOf, trialBalance } from '../../testing/books'
+import { newDocument } from '../../testing/payables'
+import { company } from '../../testing/suite'
+import { costCenters } from '../books/tables'
+import { customers } from '../customers/tables'
+
+const treasuries = 'modules/common/resources/treasuries'
+const [revenues, expenses, payments] = ['revenues', 'expenses', 'payments'].map(
+  name => `modules/general-finances/${name}`,
+)
+const apps = ['general-finances']
+
+const withTreasury = async () => {
+  const here = await company()
+  onTestFinished(() => expectSoundBooks(here))
+  const open = async (values = {}) =>
+    (await here.owner.post(treasuries, { name: 'Box', currency: 'EGP', opening_balance: 1000, ...values })).body.data
+  const dollar = (rate: number, starts_at: string) =>
+    here.owner.post('modules/common/resources/currency-exchange-rates', {
+      from_currency: 'USD',
+      to_currency: 'EGP',
+      rate,
+      starts_at,
+    })
+  return { ...here, open, dollar, box: await open({ opening_balance_date: '2026-01-01T08:00:00Z' }) }
+}
+
+test('a wallet keeps what it began with, and once money has moved its currency and itself', async () => {
+  const here = await withTreasury()
+  const { owner, box, open, dollar } = here
+  expect(box.account).toMatchObject({ code: '1210001', total_amount: 1000 })
+  await dollar(50, '2025-01-01')
+  const changed = await owner.put(`${treasuries}/${box.id}`, { name: 'Safe', opening_balance: 5, currency: 'USD' })
+  expect(changed.body.data.account).toMatchObject({ name: 'Safe', currency: 'USD', total_amount: 1000 })
+  expect(await trialBalance(here)).toEqual({ Safe: 50_000, opening: -50_000 })
+
+  expect((await owner.post(expenses, { treasury_id: box.id, amount: 1, currency: 'EGP' })).body.errors).toHaveProperty(
+    'currency',
+  )
+  await owner.post(expenses, { treasury_id: box.id, amount: 1 })
+  expect((await owner.put(`${treasuries}/${box.id}`, { currency: 'EGP' })).status).toBe(422)
+  expect((await owner.delete(`${treasuries}/${box.id}`)).status).toBe(409)
+  expect((await owner.delete(`${treasuries}/${(await open()).id}`)).status).toBe(200)
+  expect(await trialBalance(here)).toEqual({ Safe: 49_950, general: 50, opening: -50_000 })
+})
+
+test('a treasury with members is theirs and the owner’s, and only he says who they are', async () => {
+  const { owner, member, box, open } = await withTreasury()
+  const keys = ['gf_modify_expenses', 'common_update_treasuries'] as const
+  const [keeper, other] = [await member({ apps, keys: [...keys] }), await member({ apps, keys: [...keys] })]
+  const closed = await open({ name: 'Closed', active: false })
+  await owner.put(`${treasuries}/${box.id}`, { members_ids: [keeper.id] })
+  await other.put(`${treasuries}/${box.id}`, { members_ids: [other.id] })
+
+  const spend = async (caller: typeof owner, { id } = box) =>
+    (await caller.post(expenses, { treasury_id: id, amount: 1 })).status
+  expect([await spend(keeper), await spend(owner), await spend(other), await spend(owner, closed)]).toEqual([
+    200, 200, 422, 422,
+  ])
+  expect((await keeper.get(`${treasuries}?selectable=1`)).body.data).toMatchObject([{ name: 'Box', account: null }])
+  expect((await other.get(`${treasuries}?selectable=1`)).body.data).toEqual([])
+})
+
+test('each thing asks for its own right', async () => {
+  const here = await withTreasury()
+  const { id } = (await here.owner.post(revenues, { amount: 5 })).body.data
+  const purchase = await asOwner(here, context => newDocument(context, 'purchase', {}))
+  const reader = await here.member({ apps, keys: ['gf_view_revenues'] })
+  const buyer = await here.member({ apps: ['pms'] })
+  const answers = [
+    await reader.get(`${revenues}/${id}`),
+    await reader.get(expenses),
+    await reader.get(payments),
+    await reader.put(`${revenues}/${id}`, { amount: 6 }),
+    await reader.post(`${revenues}/cancel/${id}`),
+    await reader.post(payments, { type: 'test_purchases', payable_id: purchase.id, amount: 1 }),
+    await reader.get(`${treasuries}/${here.box.id}/balance`),
+    await buyer.post(payments, { amount: 1 }),
+    await buyer.get(revenues),
+  ]
+  expect(answers.map(({ status }) => status)).toEqual([200, 403, 403, 403, 403, 403, 403, 403, 403])
+  expect((await here.owner.put(`${expenses}/1/ga_account_id`, { value: 1 })).status).toBe(404)
+})
+
+test('an expense is split as it was typed, booked anew when it changes, and listed in the company’s currency', async () => {
+  const here = await withTreasury()
+  const { owner, box, dollar } = here
+  const centers = await asOwner(here, ({ db }) =>
+    db
+      .insert(costCenters)
+      .values(['A', 'B'].map(code => ({ code, name: code })))
+      .returning(),
+  )
+  const split = (...shares: object[]) => shares.map((share, index) => ({ center_id: centers[index].id, ...share }))
+  const booked = async () =>
+    (await asOwner(here, context => rowsOf(context, sql`select base_amount from cost_shares order by id`))).map(
+      row => row.base_amount,
+    )
+
+  const centralized_costs = split({ percentage: 33, amount: 100 }, { percentage: 67, amount: 200 })
+  const { data } = (await owner.post(expenses, { treasury_id: box.id, amount: 300, centralized_costs })).body
+  expect(data.centralized_costs).toMatchObject([{ name: 'A', cost: { amount: 100 } }, { cost: { amount: 200 } }])
+  await dollar(50, '2026-01-01')
+  await owner.put(`${expenses}/${data.id}`, { amount: 10, currency: 'USD', centralized_costs })
+  expect(await booked()).toEqual([165, 335])
+  const tooMuch = split({ percentage: 60 }, { percentage: 41 })
+  expect((await owner.put(`${expenses}/${data.id}`, { centralized_costs: tooMuch })).status).toBe(422)
+
+  const check = (await owner.post(expenses, { amount: 70, method: 'check', check_status: 'under_collect' })).body.data
+  const total = async (query: string) => (await owner.get(`${expenses}?${query}`)).body.extra.totalAmount
+  expect([await total(''), await total('status=pending'), await total('account_type=1')]).toEqual([570, 70, 0])
+  expect(await trialBalance(here)).toMatchObject({ Box: 500, checksOut: -70 })
+  await owner.post(`${expenses}/${check.id}/collect`)
+  await owner.post(`${expenses}/cancel/${data.id}`)
+  expect(await trialBalance(here)).toEqual({ Box: 930, general: 70, opening: -1000 })
+  expect((await owner.put(`${expenses}/${data.id}`, { amount: 1 })).status).toBe(409)
+})
+
+test('several documents are paid in full at once, or none of them is', async () => {
+  const here = await withTreasury()
+  const purchase = (total: number, state: 'open' | 'draft' = 'open') =>
+    asOwner(here, async context => (await newDocument(context, 'purchase', { total, state, account: 'accrued' })).id)
+  const ids = [await purchase(100), await purchase(250)]
+  const payAll = (payable_id: number[]) =>
+    here.owner.post(payments, { type: 'test_purchases', payable_id, amount: 0, multi_payment: true })
+  expect((await payAll([...ids, await purchase(1, 'draft')])).status).toBe(409)
+  expect((await payAll(ids)).body.data).toMatchObject({ amount: 250, category: { name: 'Purchases' } })
+  expect(await trialBalance(here)).toEqual({ Box: 650, purchases: 350, opening: -1000 })
+})
+
+test('each page of a statement begins with the balance before its first line', async () => {
+  const { owner, box } = await withTreasury()
+  for (const [amount, day] of [
+    [30, 20],
+    [100, 10],
+    [5, 20],
+  ])
+    await owner.post(expenses, { treasury_id: box.id, amount, paid_at: `2026-02-${day}T10:00:00Z` })
+  const { data } = (await owner.get(`${treasuries}/${box.id}/balance?per_page=3&page=2`)).body
+  expect(data).toMatchObject({
+    balance: { total_debit: 1000, total_credit: 135, total_amount: 865, is_debtor: true },
+    startBalance: 870,
+    transactions: { total: 4, data: [{ credit: 5, journal: { source_type: modelClass.gfExpense } }] },
+  })
+})
+
+test('customers open with imported balances, which can be moved to one date, and cannot be deleted then', async () => {
+  const here = await withTreasury()
+  const path = 'modules/common/resources/customers'
+  const [nile, , , untouched] = await asOwner(here, ({ db }) =>
+    db
+      .insert(customers)
+      .values(
+        ['Nile', 'Twin', 'Twin', 'Quiet'].map(company_name => ({
+          company_name,
+          country_code: 'EG',
+          referral: 'other',
+        })),
+      )
+      .returning(),
+  )
+  const upload = async (...rows: (string | number)[][]) => {
+    const form = new FormData()
+    const sheet = await writeExcelFile([['customer', 'opening_balance'], ...rows]).toBuffer()
+    form.set('file', new File([new Uint8Array(sheet)], 'balances.xlsx'))
+    return here.owner.post(`${path}/import-opening-balance`, form)
+  }
+  expect(Object.keys((await upload(['Nile', 5], ['Twin', 1], ['Nobody', 1])).body.errors)).toEqual(['row_3', 'row_4'])
+  await upload(['Nile', 900])
+  await upload([nile.id, -250.5])
+  await here.owner.post(`${path}/bb-completion`, { date: '2026-01-01' })
+
+  const statement = async (id: number) => (await here.owner.get(`${path}/${id}/balance`)).body.data
+  expect((await statement(nile.id)).transactions.data).toMatchObject([
+    { credit: 250.5, date: '2026-01-01T00:00:00.000Z' },
+  ])
+  expect((await statement(untouched.id)).balance).toMatchObject({ code: '1230004', total_amount: 0 })
+  expect([
+    (await here.owner.delete(`${path}/${nile.id}`)).status,
+    (await here.owner.delete(`${path}/${untouched.id}`)).status,
+  ]).toEqual([409, 200])
+})

@@ -1,0 +1,170 @@
+import type { PermissionKey } from '@contract/apps'
+import { modelClass } from '@contract/models'
+import { decimalsOf } from '@contract/money'
+import { and, eq, isNotNull, isNull, sql } from 'drizzle-orm'
+import { done } from '../../core/answers'
+import { kindOf } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { del, post, put } from '../../core/endpoint'
+import { readInput } from '../../core/input'
+import { asId, asList, asNumber } from '../../core/query'
+import type { RecordType } from '../../core/record'
+import { invalid, notFound } from '../../core/refusal'
+import { during, resource } from '../../core/resource'
+import { visibleRecord } from '../../core/visible-record'
+import { accounts } from '../books/tables'
+import { baseCurrency } from '../common/exchange-rates'
+import * as payments from '../payments'
+import { expenses, revenues } from '../payments/tables'
+import { texts } from './texts'
+
+type Body = Context['body']
+
+export const movementFields = [
+  ...['amount', 'paid_at', 'method', 'details', 'amount_text', 'notes'],
+  ...['treasury_id', 'bank_account_id'],
+]
+const flowFields = [...movementFields, 'currency', 'type', 'check_status', 'due_date']
+
+const accountByCode = async ({ db }: Context, code: unknown) => {
+  if (!code) return undefined
+  const [account] = await db
+    .select({ id: accounts.id })
+    .from(accounts)
+    .where(eq(accounts.code, String(code)))
+  if (!account) throw invalid({ ga_account_code: 'missing_record' })
+  return account.id
+}
+
+/**
+ * A form sends each share as a percentage and as an amount. The amount counts, so that what was typed is booked,
+ * unless it was left over from another total.
+ */
+const readShares = (given: unknown, total: number) =>
+  asList(given).map(share => {
+    const [percentage, amount] = [asNumber(share?.percentage), asNumber(share?.amount)]
+    const byAmount = amount === undefined || !(total > 0) ? undefined : (amount / total) * 100
+    const stale = byAmount === undefined || (percentage !== undefined && Math.abs(byAmount - percentage) >= 1)
+    return { center_id: asId(share?.center_id)!, percentage: stale ? (percentage ?? 0) : byAmount }
+  })
+
+interface Flow {
+  path: string
+  table: typeof revenues | typeof expenses
+  record: RecordType<any, any>
+  rights: [view: PermissionKey, modify: PermissionKey]
+  fields: string[]
+  save(context: Context, values: any, body: Body): Promise<{ id: number }>
+  collect(context: Context, id: number): Promise<void>
+  cancel(context: Context, id: number): Promise<void>
+  remove(context: Context, id: number): Promise<void>
+}
+
+/** Revenues and expenses are read like any record, and written by the payments alone. */
+const flowEndpoints = (flow: Flow) => {
+  const { path, table, record, rights, fields } = flow
+  const modifying = { can: rights[1] }
+  const held = (context: Context) => visibleRecord(context, kindOf(table), context.params.id)
+
+  const save = async (context: Context, body: Body, before?: Record<string, any>) => {
+    const values = await readInput(context, table, fields, body, { partial: true })
+    const total = (values.amount ?? before?.amount) as number
+    const { id } = await flow.save(
+      context,
+      {
+        ...values,
+        id: before?.id,
+        currency_rate: asNumber(body.currency_rate),
+        account: await accountByCode(context, body.ga_account_code),
+        shares: 'centralized_costs' in body ? readShares(body.centralized_costs, total) : undefined,
+      },
+      body,
+    )
+    return done(context, before ? 'updated' : 'created', await record.find(context, id))
+  }
+
+  const saveField = async (context: Context) => {
+    const { field } = context.params
+    if (!fields.includes(field)) throw notFound()
+    return save(context, { [field]: context.body.value }, await held(context))
+  }
+
+  const action = (work: Flow['cancel'], text: Parameters<typeof done>[1]) => async (context: Context) => {
+    const { id } = await held(context)
+    await work(context, id)
+    return done(context, text, await record.find(context, id))
+  }
+
+  const live = isNull(table.canceled_at)
+  const states = new Map([
+    ['published', and(live, eq(table.is_collected, true))],
+    ['pending', and(live, eq(table.is_collected, false))],
+    ['canceled', isNotNull(table.canceled_at)],
+  ])
+  const wallets = new Map([
+    ['0', isNotNull(table.treasury_id)],
+    ['1', isNotNull(table.bank_account_id)],
+  ])
+
+  return [
+    ...resource(path, record, {
+      methods: ['list', 'get'],
+      fields: [],
+      rights: { view: rights },
+      filters: ['id', 'method', 'member_id', 'treasury_id', 'bank_account_id'],
+      where: {
+        date_range: (range, context) => during(table.paid_at, range, context),
+        account_type: type => wallets.get(String(type)),
+        status: status => states.get(String(status)),
+      },
+      extra: async (context, where) => {
+        const decimals = decimalsOf(await baseCurrency(context))
+        const worth = sql`round(${table.amount} * ${table.currency_rate}, ${decimals}::int)`
+        const [total] = await context.db
+          .select({ totalAmount: sql`coalesce(sum(${worth}), 0)`.mapWith(Number) })
+          .from(table)
+          .where(where)
+        return total
+      },
+    }),
+    post(path, context => save(context, context.body), modifying),
+    put(`${path}/{id}`, async context => save(context, context.body, await held(context)), modifying),
+    put(`${path}/{id}/{field}`, saveField, modifying),
+    post(`${path}/{id}/collect`, action(flow.collect, texts.collected), modifying),
+    post(`${path}/cancel/{id}`, action(flow.cancel, texts.canceled), modifying),
+    del(`${path}/{id}`, action(flow.remove, 'deleted'), modifying),
+  ]
+}
+
+const payableIn = ({ payable_type, payable_id }: Body) =>
+  payable_type && payable_id ? { type: String(payable_type), id: asId(payable_id) ?? 0 } : undefined
+
+export default [
+  ...flowEndpoints({
+    path: 'modules/general-finances/revenues',
+    table: revenues,
+    record: payments.revenueRecord,
+    rights: ['gf_view_revenues', 'gf_modify_revenues'],
+    fields: [...flowFields, 'name'],
+    save: (context, values, body) => payments.saveRevenue(context, { ...values, payable: payableIn(body) }),
+    collect: payments.collectRevenue,
+    cancel: payments.cancelRevenue,
+    remove: payments.deleteRevenue,
+  }),
+  ...flowEndpoints({
+    path: 'modules/general-finances/expenses',
+    table: expenses,
+    record: payments.expenseRecord,
+    rights: ['gf_view_expenses', 'gf_modify_expenses'],
+    fields: flowFields,
+    // A supplier who has never been booked has no account that a form could name.
+    save: (context, values, { supplier_id }) =>
+      payments.saveExpense(context, {
+        ...values,
+        ...(supplier_id && { account: { type: modelClass.supplier, id: asId(supplier_id) ?? 0 } }),
+      }),
+    collect: payments.collectExpense,
+    cancel: payments.cancelExpense,
+    remove: payments.deleteExpense,
+  }),
+]

@@ -1,0 +1,19 @@
+import { defineApp } from '../../core/app-module'
+import cashReceipts from './cash-receipts'
+import flows from './flows'
+import parties from './parties'
+import payments from './payments'
+import { sample } from './seed'
+import wallets from './wallets'
+
+export default defineApp({
+  endpoints: [...wallets, ...flows, ...payments, ...cashReceipts, ...parties],
+  sample,
+  fieldNames: {
+    centralized_costs: ['Cost Centers', 'مراكز التكلفة'],
+    check_status: ['Check Status', 'حالة الشيك'],
+    currency_rate: ['Exchange Rate', 'سعر الصرف'],
+    ga_account_code: ['Account', 'الحساب'],
+    payable_id: ['Document', 'المستند'],
+  },
+})

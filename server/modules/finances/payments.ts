@@ -1,0 +1,95 @@
+import type { AppKey } from '@contract/apps'
+import { isTruthy } from '@contract/values'
+import { done } from '../../core/answers'
+import type { Context } from '../../core/context'
+import { del, get, post, put, refusalOf, type Access } from '../../core/endpoint'
+import { readInput } from '../../core/input'
+import { asId, asList } from '../../core/query'
+import { forbidden, invalid, notFound } from '../../core/refusal'
+import { during, resource } from '../../core/resource'
+import { visibleRecord } from '../../core/visible-record'
+import { cancelPayment, paidOutAs, paidOutKind, pay, paymentRecord, type MovementValues } from '../payments'
+import { payments } from '../payments/tables'
+import { movementFields } from './flows'
+
+const path = 'modules/general-finances/payments'
+const viewing = { can: ['gf_view_payments', 'gf_modify_payments'] } satisfies Access
+const modifying: Access = { can: 'gf_modify_payments' }
+
+/** Their members pay their own documents through these addresses. */
+const paying: AppKey[] = ['general-finances', 'pms', 'lms']
+
+const may = (context: Context, access: Access) => !refusalOf(context, { path, ...access })
+
+/** Beside those who keep the finances, whoever may pay a kind of document reaches the payments of those that he sees. */
+const checkAccess = async (context: Context, ofFinances: Access, type: string | null, id: number | null) => {
+  if (may(context, ofFinances)) return
+  const kind = paidOutAs(type)
+  if (!kind || !may(context, kind.access)) throw forbidden()
+  await visibleRecord(context, type, id)
+}
+
+const read = (context: Context, body: Context['body']) =>
+  readInput(context, payments, movementFields, body, { partial: true }) as Promise<MovementValues>
+
+const stored = async (context: Context) => {
+  const payment = await paymentRecord.find(context, context.params.id)
+  if (!payment) throw notFound()
+  return payment
+}
+
+const show = async (context: Context) => {
+  const data = await stored(context)
+  await checkAccess(context, viewing, data.payable_type, data.payable_id)
+  return { data }
+}
+
+/** Several documents at once are each paid in full; the answer is the payment of the last. */
+const create = async (context: Context) => {
+  const { type = 'none', payable_id, multi_payment } = context.body
+  const kind = paidOutKind(type)
+  if (!kind && type !== 'none') throw invalid({ type: 'wrong' })
+  const ids = [...new Set(asList(payable_id).map(id => asId(id) ?? 0))]
+  const inFull = isTruthy(multi_payment)
+  if (kind && (!ids.length || (ids.length > 1 && !inFull))) throw invalid({ payable_id: 'wrong' })
+
+  const values = await read(context, context.body)
+  let payment
+  for (const document of kind ? ids.map(id => ({ type: kind.type, id })) : [null]) {
+    await checkAccess(context, modifying, document?.type ?? null, document?.id ?? null)
+    payment = await pay(context, document, { ...values, amount: inFull && document ? undefined : (values.amount ?? 0) })
+  }
+  return done(context, 'created', await paymentRecord.find(context, payment!.id))
+}
+
+const change = async (context: Context, body: Context['body']) => {
+  const { id } = await stored(context)
+  await pay(context, null, { ...(await read(context, body)), id })
+  return done(context, 'updated', await stored(context))
+}
+
+const changeField = (context: Context) => {
+  const { field } = context.params
+  if (!movementFields.includes(field)) throw notFound()
+  return change(context, { [field]: context.body.value })
+}
+
+const remove = async (context: Context) => {
+  await cancelPayment(context, (await stored(context)).id)
+  return done(context, 'deleted')
+}
+
+export default [
+  ...resource(path, paymentRecord, {
+    methods: ['list'],
+    fields: [],
+    rights: { view: viewing.can },
+    filters: ['method'],
+    where: { date_range: (range, context) => during(payments.paid_at, range, context) },
+  }),
+  get(`${path}/{id}`, show, { app: paying }),
+  post(path, create, { app: paying }),
+  put(`${path}/{id}`, context => change(context, context.body), modifying),
+  put(`${path}/{id}/{field}`, changeField, modifying),
+  del(`${path}/{id}`, remove, modifying),
+]

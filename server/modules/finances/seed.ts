@@ -1,0 +1,105 @@
+import type { Seeding } from '../../core/seeding'
+import { findAccount, nextAccountCode, type Role } from '../books'
+import { accounts, costCenters } from '../books/tables'
+import { customers } from '../customers/tables'
+
+const resources = 'modules/common/resources'
+const finances = 'modules/general-finances'
+
+export const sample = async ({ context, db, as, grant, daysAgo, random, branches, memberId }: Seeding) => {
+  await grant('youssef', {
+    'general-finances': [
+      ...(['gf_view_payments', 'gf_modify_payments', 'gf_view_revenues', 'gf_modify_revenues'] as const),
+      ...(['gf_view_expenses', 'gf_modify_expenses', 'gf_view_reports'] as const),
+      ...(['common_view_treasuries', 'common_view_bank_accounts'] as const),
+    ],
+  })
+  const [cairo, alexandria] = branches
+  const accountant = (days: number, branch = cairo) => as('youssef', { on: daysAgo(days), branch })
+
+  const treasury = (name: string, opening_balance: number, branch = cairo, more = {}) =>
+    as('omar', { on: daysAgo(380), branch }).post(`${resources}/treasuries`, {
+      ...{ name, opening_balance, currency: 'EGP', active: true, ...more },
+    })
+  const cash = await treasury('Cairo Cash Box', 400_000)
+  const cashInAlexandria = await treasury('Alexandria Cash Box', 150_000, alexandria)
+  await treasury('Dollar Cash Box', 5000, cairo, { currency: 'USD' })
+  const petty = await treasury('Petty Cash', 30_000, cairo, { members_ids: [await memberId('youssef')] })
+  const bank = await as('omar', { on: daysAgo(380) }).post(`${resources}/bank-accounts`, {
+    ...{ name: 'Delta Commercial Bank', branch_name: 'Heliopolis', currency: 'EGP', opening_balance: 1_200_000 },
+    ...{ account_id: '0100023456789', iban_code: 'EG380019000500000100023456789', swift_code: 'DLTAEGCX' },
+  })
+
+  const account = async (under: Role, en: string, ar: string) => {
+    const parent = await findAccount(context, under)
+    const code = await nextAccountCode(context, parent)
+    await db.insert(accounts).values({ code, name: { en, ar }, parent_id: parent.id, is_debtor: parent.is_debtor })
+    return code
+  }
+  const rent = await account('generalExpenses', 'Rent', 'الإيجار')
+  const utilities = await account('generalExpenses', 'Electricity and Water', 'الكهرباء والمياه')
+  const sublease = await account('income', 'Sublease Income', 'إيرادات التأجير من الباطن')
+  const [places] = await db.insert(costCenters).values({ code: '1', name: 'Branches', is_primary: true }).returning()
+  const centers = await db
+    .insert(costCenters)
+    .values(
+      ['Cairo Office', 'Alexandria Office'].map((name, index) => ({
+        code: `1${index + 1}`,
+        name,
+        parent_id: places.id,
+      })),
+    )
+    .returning()
+
+  const inBank = { bank_account_id: bank.id }
+  const tenant = {
+    name: 'Horus Design Studio',
+    ga_account_code: sublease,
+    amount: 9000,
+    notes: 'Rent of the upper floor',
+  }
+  const byCheck = (days: number) => ({
+    ...{ ...inBank, method: 'check', check_status: 'under_collect', details: { check_number: String(704_500 - days) } },
+    due_date: daysAgo(days - 14)
+      .toISOString()
+      .slice(0, 10),
+  })
+  for (let days = 355; days > 0; days -= 30) {
+    await accountant(days).post(`${finances}/expenses`, {
+      ...{ ...inBank, amount: 12_000, method: 'money_transfer', ga_account_code: rent, notes: 'Office rent' },
+      centralized_costs: centers.map(({ id }, index) => ({ center_id: id, percentage: [70, 30][index] })),
+    })
+    await accountant(days - 8).post(`${finances}/expenses`, {
+      ...{ treasury_id: petty.id, amount: 1200 + Math.round(random() * 90_000) / 100, ga_account_code: utilities },
+    })
+    if (days > 100 && days % 90 !== 85) continue
+    const { id } = await accountant(days - 15).post(`${finances}/revenues`, {
+      ...{ ...tenant, ...byCheck(days - 15), amount_text: 'Nine thousand Egyptian pounds' },
+    })
+    if (days > 30) await accountant(days - 29).post(`${finances}/revenues/${id}/collect`)
+  }
+
+  await accountant(9, alexandria).post(`${finances}/expenses`, {
+    treasury_id: cashInAlexandria.id,
+    amount: 850,
+    notes: 'Cleaning',
+  })
+  await accountant(6).post(`${finances}/expenses`, {
+    ...byCheck(6),
+    amount: 6400,
+    notes: 'Maintenance of the air conditioning',
+  })
+  await accountant(4).post(`${finances}/payments`, {
+    treasury_id: cash.id,
+    amount: 1500,
+    notes: 'Chamber of commerce fees',
+  })
+  await accountant(3).post(`${finances}/revenues`, {
+    ...{ treasury_id: cash.id, amount: 2300, name: 'El Amal Recycling', notes: 'Old pallets and cartons' },
+    amount_text: 'Two thousand three hundred Egyptian pounds',
+  })
+  for (const [index, { id, company_name }] of (await db.select().from(customers).limit(2)).entries())
+    await accountant(12 - index * 7).post('modules/common/cash/receipts', {
+      ...{ customer_id: id, company_name, amount: 2500 * (index + 1), contents: 'On account of open invoices' },
+    })
+}

@@ -1,0 +1,106 @@
+import type { AppKey } from '@contract/apps'
+import { modelClass } from '@contract/models'
+import { roundMoney } from '@contract/money'
+import { isTruthy } from '@contract/values'
+import { and, eq, sql } from 'drizzle-orm'
+import { kindOf } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { asIds } from '../../core/query'
+import { tie } from '../../core/record'
+import type { FieldErrors } from '../../core/refusal'
+import { during, equals, matches, resource } from '../../core/resource'
+import * as books from '../books'
+import { bankAccounts, journalLines, journals, treasuries, treasuryMembers } from '../books/tables'
+import { isCurrency } from '../common/exchange-rates'
+import { balanceOf } from './statements'
+import { texts } from './texts'
+
+type Wallets = typeof treasuries | typeof bankAccounts
+interface Opening {
+  currency?: string
+  opening_balance?: number
+}
+
+/** The apps whose forms name a wallet. */
+const picking: AppKey[] = ['general-finances', 'ga', 'pms', 'invoices', 'crm', 'lms', 'pos']
+
+/** Whether anything but its own opening stands on a wallet's account. */
+const hasMovements = async (context: Context, owner: books.Reference) => {
+  const account = await books.accountOf(context, owner)
+  const found = await context.db
+    .select({ id: journalLines.id })
+    .from(journalLines)
+    .innerJoin(journals, eq(journals.id, journalLines.journal_id))
+    .where(and(eq(journalLines.account_id, account.id), sql`${journals.source_type} is distinct from ${owner.type}`))
+    .limit(1)
+  return found.length > 0
+}
+
+const checkWallet =
+  (table: Wallets) =>
+  async (context: Context, values: Opening, before?: Opening & { id?: number }): Promise<FieldErrors | void> => {
+    await books.holdBooks(context)
+    const { currency } = values
+    if (currency && !(await isCurrency(context, currency))) return { currency: 'wrong' }
+    // A bank account can begin overdrawn, a cash box cannot.
+    if (!before && table === treasuries && values.opening_balance! < 0) return { opening_balance: 'wrong' }
+    values.opening_balance = roundMoney((before ?? values).opening_balance ?? 0, currency ?? before?.currency)
+    if (before && currency && currency !== before.currency)
+      if (await hasMovements(context, { type: kindOf(table), id: before.id! }))
+        return { currency: texts.currency_fixed }
+  }
+
+/** What a wallet began with goes with it; any other line keeps it from being deleted. */
+const removeWallet =
+  (table: Wallets) =>
+  async (context: Context, { id }: { id?: number }) => {
+    await books.unpost(context, { type: kindOf(table), id: id! })
+    await context.db.delete(table).where(eq(table.id, id!))
+  }
+
+const treasuriesPath = 'modules/common/resources/treasuries'
+const banksPath = 'modules/common/resources/bank-accounts'
+
+export default [
+  ...resource(treasuriesPath, books.treasuryRecord, {
+    app: picking,
+    fields: ['name', 'active', 'opening_balance', 'currency', 'opening_balance_date'],
+    search: ['name'],
+    where: {
+      treasury_id: number => equals(treasuries.display_id, number),
+      selectable: (wanted, context) => (isTruthy(wanted) ? books.openToCaller(context) : undefined),
+    },
+    rights: {
+      create: 'common_create_treasuries',
+      update: 'common_update_treasuries',
+      delete: 'common_delete_treasuries',
+    },
+    check: checkWallet(treasuries),
+    saved: async (context, treasury, body) => {
+      await books.openWallet(context, treasury as typeof treasuries.$inferSelect)
+      if (context.member!.is_owner && 'members_ids' in body)
+        return tie(context, treasuryMembers, { treasury_id: treasury.id }, 'member_id', asIds(body.members_ids))
+    },
+    remove: removeWallet(treasuries),
+  }),
+  balanceOf(treasuriesPath, modelClass.treasury, { app: picking, can: 'common_view_treasuries' }),
+
+  ...resource(banksPath, books.bankAccountRecord, {
+    app: picking,
+    fields: ['name', 'branch_name', 'account_id', 'iban_code', 'swift_code', 'currency', 'opening_balance'],
+    search: ['name'],
+    where: {
+      account_id: number => matches([bankAccounts.account_id], number),
+      date_range: (range, context) => during(bankAccounts.created_at, range, context),
+    },
+    rights: {
+      create: 'common_create_bank_accounts',
+      update: 'common_update_bank_accounts',
+      delete: 'common_delete_bank_accounts',
+    },
+    check: checkWallet(bankAccounts),
+    saved: (context, account) => books.openWallet(context, account as typeof bankAccounts.$inferSelect),
+    remove: removeWallet(bankAccounts),
+  }),
+  balanceOf(banksPath, modelClass.bankAccount, { app: picking, can: 'common_view_bank_accounts' }),
+]

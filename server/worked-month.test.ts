@@ -1,0 +1,155 @@
+import { modelClass } from '@contract/models'
+import { expect, test } from 'vitest'
+import { workingBranch } from './core/branch-numbers'
+import { asOwner } from './core/callers'
+import type { Context } from './core/context'
+import { credit, debit, post, reversed, type Line, type Reference } from './modules/books'
+import { areas } from './modules/common/tables'
+import { customers } from './modules/customers/tables'
+import { items } from './modules/items/tables'
+import { saveInstallment, type Payable } from './modules/payments'
+import { moveStock, type StockMove } from './modules/stock'
+import { warehouses } from './modules/stock/tables'
+import { suppliers } from './modules/suppliers/tables'
+import { expectSoundBooks, trialBalance } from './testing/books'
+import { changeDocument, newDocument } from './testing/payables'
+import { company } from './testing/suite'
+
+const resources = 'modules/common/resources'
+const finances = 'modules/general-finances'
+const march = (day: number) => new Date(Date.UTC(2026, 2, day, 10))
+
+const partiesAndGoods = async (context: Context) => {
+  const { db } = context
+  const customer = { country_code: 'EG', referral: 'other' }
+  const [c, d] = await db
+    .insert(customers)
+    .values([
+      { ...customer, company_name: 'C' },
+      { ...customer, company_name: 'D', currency: 'USD' },
+    ])
+    .returning()
+  const [area] = await db
+    .insert(areas)
+    .values({ name: { en: 'Dokki', ar: 'الدقي' }, country_code: 'EG' })
+    .returning()
+  const [supplier] = await db
+    .insert(suppliers)
+    .values({ name: 'Supplier', currency: 'EGP', area_id: area.id })
+    .returning()
+  const [item] = await db.insert(items).values({ name: 'Lamp' }).returning()
+  const [warehouse] = await db
+    .insert(warehouses)
+    .values({ name: 'Main', is_primary: true, branch_id: await workingBranch(context), display_id: 99 })
+    .returning()
+  return {
+    C: { type: modelClass.customer, id: c.id },
+    D: { type: modelClass.customer, id: d.id },
+    supplier: { type: modelClass.supplier, id: supplier.id },
+    ...{ item, warehouse },
+  }
+}
+
+// One item, books in EGP, VAT of 14%. Each event is numbered and happens on that day of the month.
+test('a month of trade gives its trial balance to the cent', async () => {
+  const here = await company()
+  const run = <T>(work: (context: Context) => Promise<T>) => asOwner(here, work)
+  const send = async (path: string, body: object = {}) => {
+    const answer = await here.owner.post(path, body)
+    expect(answer.body, path).toMatchObject({ status: 'success' })
+    return answer.body.data
+  }
+  const { C, D, supplier, item, warehouse } = await run(partiesAndGoods)
+  const note = (type: StockMove['type'], day: number, line: { quantity: number; cost?: number }, more = {}) =>
+    run(context =>
+      moveStock(context, {
+        type,
+        warehouse_id: warehouse.id,
+        date: march(day),
+        lines: [{ item_id: item.id, ...line }],
+        ...more,
+      }),
+    )
+  /** Stands in for an invoice of the sales or the purchases: what it posts, and what is to be paid on it. */
+  const invoice = (kind: 'invoice' | 'purchase', payable: Partial<Payable> & { date: Date }, lines: Line[]) =>
+    run(async context => {
+      const document = await newDocument(context, kind, payable)
+      await post(context, document, 'invoice', { ...payable, name: undefined, lines })
+      return document
+    })
+  const book = (source: Reference, day: number, lines: Line[]) =>
+    run(context => post(context, source, 'bounce_invoice', { date: march(day), lines: reversed(lines) }))
+
+  // 1. The treasury opens.
+  const treasury = await send(`${resources}/treasuries`, {
+    ...{ name: 'Treasury', currency: 'EGP', opening_balance: 10_000, opening_balance_date: march(1) },
+  })
+  const inCash = (day: number) => ({ treasury_id: treasury.id, paid_at: march(day) })
+
+  // 2. Opening stock.
+  await note('opening_stock', 2, { quantity: 10, cost: 100 })
+
+  // 3. A purchase of 20 at 110 with shipping of 100, received at 115.
+  const purchase = await invoice('purchase', { account: supplier, total: 2608, date: march(3) }, [
+    ...[debit('purchases', 2300), debit('vatIn', 308), credit(supplier, 2608)],
+  ])
+  await note('receiving_note', 3, { quantity: 20, cost: 115 })
+
+  // 4. The supplier is paid a part.
+  await send(`${finances}/payments`, { ...inCash(4), type: 'test_purchases', payable_id: purchase.id, amount: 1500 })
+
+  // 5. C buys 12 at 200, less 10%, and withholds 1%.
+  const saleToC = [debit(C, 2440.8), debit('taxPrepaid', 21.6), credit('sales', 2160), credit('vatOut', 302.4)]
+  const ofC = await invoice('invoice', { account: C, total: 2440.8, date: march(5) }, saleToC)
+  const delivery = await note('delivery_note', 5, { quantity: 12 })
+
+  // 6. C completes an installment, with a discount.
+  await run(context =>
+    saveInstallment(context, ofC, { status: 'completed', amount: 1000, discount: 20, completed_at: march(6) }),
+  )
+
+  // 7. C returns 2.
+  await run(async context => {
+    await changeDocument(context, ofC, { returns: [406.8] })
+    await post(context, ofC, 'invoice', { date: march(5), lines: saleToC })
+  })
+  await book(ofC, 7, [debit(C, 406.8), debit('taxPrepaid', 3.6), credit('returns', 360), credit('vatOut', 50.4)])
+  await note('refund_note', 7, { quantity: 2 }, { related_id: delivery.id })
+
+  // 8, 9. C gives a check, and it is collected.
+  const check = await send(`${finances}/revenues`, {
+    ...{ ...inCash(8), amount: 600, method: 'check', check_status: 'under_collect' },
+    ...{ payable_type: ofC.type, payable_id: ofC.id },
+  })
+  expect(await trialBalance(here)).toMatchObject({ C: 434, checksIn: 600, Treasury: 9480 })
+  await send(`${finances}/revenues/${check.id}/collect`)
+
+  // 10. D buys 5 at USD 6, at a rate of 50.
+  const ofD = await invoice('invoice', { account: D, total: 30, currency: 'USD', rate: 50, date: march(10) }, [
+    ...[debit(D, 30), credit('sales', 30)],
+  ])
+  await note('delivery_note', 10, { quantity: 5 })
+
+  // 11. D pays USD 20, at 51.
+  await send(`${resources}/currency-exchange-rates`, {
+    from_currency: 'USD',
+    to_currency: 'EGP',
+    rate: 51,
+    starts_at: march(11),
+  })
+  await send(`${finances}/revenues`, { amount: 20, paid_at: march(11), payable_type: ofD.type, payable_id: ofD.id })
+
+  // 12. 3 go back to the supplier, at 115.
+  await book(purchase, 12, [debit('purchases', 345), debit('vatIn', 48.3), credit(supplier, 393.3)])
+  await note('return_note', 12, { quantity: 3 })
+
+  // 13. Rent.
+  await send(`${finances}/expenses`, { ...inCash(13), amount: 400 })
+
+  expect(await trialBalance(here)).toEqual({
+    ...{ Treasury: 9680, 'Main Treasury (USD)': 1020, C: 434, D: 500, inventory: 1320, vatIn: 259.7, taxPrepaid: 18 },
+    ...{ returns: 360, discountGiven: 20, costOfGoods: 1650, general: 400 },
+    ...{ Supplier: -714.7, vatOut: -252, opening: -11_000, sales: -3660, purchases: -15, exchange: -20 },
+  })
+  await expectSoundBooks(here)
+})
