@@ -3,6 +3,7 @@ import { administration } from './administration'
 import { api } from './api'
 import { common } from './common'
 import { crm } from './crm'
+import { ga } from './ga'
 import { items } from './items'
 import { printing } from './printing'
 import { settings } from './settings'
@@ -10,4 +11,4 @@ import { suppliers } from './suppliers'
 import { team } from './team'
 
 /** Every app of the suite, in the order of the menus. */
-export const apps: AppModule[] = [crm, common, items, suppliers, printing, team, settings, administration, api]
+export const apps: AppModule[] = [crm, ga, common, items, suppliers, printing, team, settings, administration, api]

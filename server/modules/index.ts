@@ -3,6 +3,7 @@ import { inOrder } from '../core/app-module'
 import '../core/routines'
 import '../core/tasks'
 import account from './account'
+import accounting from './accounting'
 import api from './api'
 import activities from './activities'
 import approvals from './approvals'
@@ -54,6 +55,7 @@ export const apps = inOrder([
 
   // The books
   books,
+  accounting,
 
   // Whom and what the company trades with
   customers,

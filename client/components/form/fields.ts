@@ -32,6 +32,8 @@ export interface CrudFormField {
   key: string
   /** A text or message key. */
   label?: string
+  /** Message key of a line under the control. */
+  hint?: string
   type?: FieldType
   /** A control of one's own in place of `type`: it takes `modelValue` and whatever `attributes` say. */
   control?: Component

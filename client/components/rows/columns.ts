@@ -30,6 +30,9 @@ export interface RowsColumn<Row = AnyRecord> {
   messages?: Record<string, string>
   disabled?: ByRow<Row, boolean>
   hidden?: boolean
+  /** Where the value is not kept under the key, as in a nested object. */
+  get?: (row: Row) => unknown
+  set?: (row: Row, value: any) => void
   /** After somebody has changed the cell; may fill other fields of the row. */
   changed?: (row: Row, value: any) => void
   /** Under the column: its sum, or a text of one's own. */
@@ -53,22 +56,26 @@ export interface SummaryLine {
 export const byRow = <Value>(described: ByRow<any, Value>, row: AnyRecord) =>
   (typeof described === 'function' ? (described as (row: AnyRecord) => Value)(row) : described) as Value
 
+export const valueOf = ({ key, get }: RowsColumn<any>, row: AnyRecord) => (get ? get(row) : row[key])
+
 export const isFigure = ({ type }: RowsColumn<any>) => type === 'number' || type === 'quantity' || type === 'money'
 
 export const decimalsOf = ({ type }: RowsColumn<any>, currency?: string) =>
   type === 'money' ? currencyPrecision(currency) : type === 'quantity' ? 3 : undefined
 
 /** What the first rule that a cell breaks has to say. */
-export const brokenRule = ({ key, rules, messages }: RowsColumn<any>, row: AnyRecord) => {
+export const brokenRule = (column: RowsColumn<any>, row: AnyRecord) => {
+  const { rules, messages } = column
   for (const [name, rule] of Object.entries<any>(byRow(rules, row) ?? {})) {
-    if (!(rule.$validator ?? rule)(row[key], row)) return messages?.[name] ?? ruleMessage(name, rule.$params)
+    if (!(rule.$validator ?? rule)(valueOf(column, row), row))
+      return messages?.[name] ?? ruleMessage(name, rule.$params)
   }
 }
 
 export const totalOf = (column: RowsColumn<any>, rows: AnyRecord[], currency?: string) => {
   if (typeof column.total === 'function') return column.total(rows)
   if (!column.total) return ''
-  const sum = rows.reduce((sum, row) => sum + numberOrZero(row[column.key]), 0)
+  const sum = rows.reduce((sum, row) => sum + numberOrZero(valueOf(column, row)), 0)
   return column.type === 'money' ? formatMoney(sum, currency) : valueCasts.number(sum, 3).toLocaleString()
 }
 

@@ -1,0 +1,56 @@
+import { numberOrZero, valueCasts } from '@contract/values'
+import dayjs from 'dayjs'
+import type { Pagination } from '@/core/crud'
+
+type Amount = number | string | null
+
+export interface AccountTotals {
+  total_debit?: Amount
+  total_credit?: Amount
+  total_amount?: Amount
+  is_debtor?: boolean | number
+  currency?: string | null
+}
+
+/** One journal line of an account. */
+export interface GaAccountTransaction {
+  id: number
+  date?: string | null
+  debit?: Amount
+  credit?: Amount
+  currency_code?: string
+  journal?: {
+    date?: string
+    notes?: string | null
+    source_type?: string | null
+    source_id?: Amount
+    [more: string]: any
+  } | null
+}
+
+export interface TransactionPage extends Pagination {
+  data: GaAccountTransaction[]
+  pagination?: Pagination
+  loading?: boolean
+}
+
+export interface AccountBalanceStatement {
+  balance?: AccountTotals | null
+  /** Before the first line of the page. */
+  startBalance?: Amount
+  transactions: TransactionPage
+}
+
+type Dated = Pick<GaAccountTransaction, 'date' | 'debit' | 'credit'>
+
+/** What a line adds to an account; a debtor account grows with debits. */
+export const changeBy = ({ debit, credit }: Dated, isDebtor: boolean) =>
+  (numberOrZero(debit) - numberOrZero(credit)) * (isDebtor ? 1 : -1)
+
+/** The balance after all lines up to a moment, or up to that of a line. */
+export const runningBalanceAt = (lines: Dated[], point: string | Dated, startBalance: Amount = 0, isDebtor = false) => {
+  const cutOff = typeof point === 'string' ? point : point.date
+  const counted = cutOff ? lines.filter(({ date }) => date && !dayjs(date).isAfter(cutOff)) : []
+  const balance = counted.reduce((sum, line) => sum + changeBy(line, isDebtor), numberOrZero(startBalance))
+  return valueCasts.number(balance, 4) || 0
+}

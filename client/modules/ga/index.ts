@@ -1,0 +1,41 @@
+import { defineApp } from '@/core/router/app-module'
+
+export const ga = defineApp({
+  key: 'ga_app',
+  name: 'ga.app_name',
+  icon: 'balance-scale',
+  group: 'erp',
+  display_apps: ['ga'],
+  routes: [
+    {
+      path: '/general-accounting',
+      name: 'ga_app_root',
+      children: [
+        { path: '', name: 'ga_app', redirect: 'ga_accounts' },
+        {
+          path: 'accounts',
+          name: 'ga_accounts',
+          title: 'ga.accounts',
+          page: () => import('./pages/GaAccountsPage.vue'),
+        },
+        {
+          path: 'cost-centers',
+          name: 'ga_cost_centers',
+          title: 'ga.cost_centers',
+          page: () => import('./pages/GaCostCentersPage.vue'),
+        },
+        {
+          path: 'journals',
+          name: 'ga_journals',
+          title: 'ga.journals',
+          page: () => import('./pages/GaJournalsPage.vue'),
+        },
+      ],
+    },
+  ],
+  menu: [
+    { key: 'ga_accounts', label: 'ga.accounts', icon: 'sitemap' },
+    { key: 'ga_journals', label: 'ga.journals', icon: 'book' },
+    { key: 'ga_cost_centers', label: 'ga.cost_centers', icon: 'code-branch' },
+  ],
+})

@@ -1,0 +1,21 @@
+import { modelClass } from '@contract/models'
+import type { Component } from 'vue'
+
+/** A form in a dialog, which exposes `open(id)` and emits "success" and "close". */
+export interface SourceForm {
+  /** Message key. */
+  title: string
+  form: () => Promise<{ default: Component }>
+}
+
+type SourcePage = (id: number) => { name: string; params?: Record<string, number> }
+
+/** How the record that made a journal is opened from an account's lines, by its class name. */
+export const journalSources = new Map<string, SourceForm | SourcePage>([
+  [modelClass.wsmTransaction, () => ({ name: 'wsm_transactions' })],
+  [modelClass.invoice, id => ({ name: 'invoices_invoices_edit', params: { invoice_id: id } })],
+  [modelClass.pmsInvoice, id => ({ name: 'pms_invoices_view', params: { invoice_id: id } })],
+])
+
+export const defineJournalSource = (type: string, source: SourceForm | SourcePage) =>
+  void journalSources.set(type, source)
