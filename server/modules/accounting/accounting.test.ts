@@ -2,7 +2,7 @@ import { modelClass } from '@contract/models'
 import { expect, test } from 'vitest'
 import { expectSoundBooks, trialBalance } from '../../testing/books'
 import { company } from '../../testing/suite'
-import { asOwner } from '../auth/owner'
+import { asOwner } from '../../core/callers'
 import { credit, debit, post, standardAccounts } from '../books'
 
 const [accounts, centers, journals] = ['accounts', 'cost-centers', 'journals'].map(name => `modules/ga/${name}`)
@@ -172,7 +172,14 @@ test('finance members choose accounts and centers without seeing balances; chang
 
 test('a supplier is given one account, however often it is asked for', async () => {
   const { made, owner } = await openBooks()
-  const { id } = await made('modules/common/resources/suppliers', { name: 'Delta Paper' })
+  const area = await made('modules/common/resources/areas', { name: 'Dokki', country_code: 'EG' })
+  const contacts = [{ name: 'Adel', contact_phone: { value: '01001234567', country: 'EG' } }]
+  const { id } = await made('modules/common/resources/suppliers', {
+    name: 'Delta Paper',
+    currency: 'EGP',
+    area_id: area.id,
+    contacts,
+  })
   const generate = () => made(`${accounts}/generate`, { type: modelClass.supplier, id })
   expect([(await generate()).code, (await generate()).code]).toEqual(['21110001', '21110001'])
   expect((await owner.post(`${accounts}/generate`, { type: modelClass.member, id: owner.id })).status).toBe(404)

@@ -2,6 +2,7 @@ import type { AppKey } from '@contract/apps'
 import { eq, sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { get } from '../../core/endpoint'
+import type { FieldErrors } from '../../core/refusal'
 import { matches, resource } from '../../core/resource'
 import { costCenterRecord } from '../books'
 import { costCenters } from '../books/tables'
@@ -39,7 +40,7 @@ export default [
     methods: ['create', 'update', 'delete'],
     fields: ['code', 'name', 'is_primary', 'parent_id'],
     rights: { create: 'ga_modify_cost_centers', update: 'ga_modify_cost_centers', delete: 'ga_modify_cost_centers' },
-    check: async ({ db }, values, before) => {
+    check: async ({ db }, values, before): Promise<FieldErrors | void> => {
       if (before) {
         // A center stays where it was made.
         delete values.parent_id
