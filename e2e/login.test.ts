@@ -1,5 +1,7 @@
+import { execFileSync } from 'node:child_process'
 import type { Page } from 'playwright-core'
 import { expect, inject, test } from 'vitest'
+import { temporaryFolder } from '../server/testing/data'
 import { lastMailTo, load, openPage, owner, prepare, type Account } from './browser'
 import { startSuite } from './start'
 
@@ -51,6 +53,25 @@ test('with the second factor on, the code from the mail finishes the login', asy
   const code = /\b\d{6}\b/.exec(await lastMailTo(owner().email, suite))![0]
   await page.keyboard.type(code)
   await page.waitForURL('**/home')
+  await page.context().close()
+  await suite.stop()
+})
+
+test('a company that is added beside a running server is installed at its first visit, and its owner logs in', async () => {
+  const DATA_DIR = temporaryFolder()
+  const suite = await startSuite({ DATA_DIR })
+  const command = ['run', '-s', 'add-company', '--', 'acme', 'dina@acme.example', '--name', 'Acme Ltd']
+  const env = { ...process.env, DATA_DIR, PUBLIC_URL: suite.address }
+  const printed = execFileSync('npm', command, { env, encoding: 'utf8' })
+  const [address, password] = [/Address +(\S+)/, /Password +(\S+)/].map(line => line.exec(printed)![1])
+
+  const page = await openPage({ at: suite, known: false })
+  const { pathname, search } = new URL(address)
+  await load(page, pathname + search)
+  await page.waitForURL(/installing/)
+  await logIn(page, { email: 'dina@acme.example', password })
+  await page.waitForURL('**/home')
+  await page.getByText('Main Branch').first().waitFor()
   await page.context().close()
   await suite.stop()
 })

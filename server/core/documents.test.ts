@@ -1,6 +1,7 @@
 import { eq, sql } from 'drizzle-orm'
 import { setTimeout } from 'node:timers/promises'
 import { expect, test } from 'vitest'
+import { customers } from '../modules/customers/tables'
 import { inRequest } from '../testing/request'
 import { company } from '../testing/suite'
 import { papers } from '../testing/papers'
@@ -114,4 +115,12 @@ test('of changes that wait for each other none is lost', async () => {
     })
   await Promise.all([addTo(one, other), addTo(other, one)])
   expect((await here.owner.get(path)).body.data).toMatchObject([{ total: 2.1 }, { total: 2.1 }])
+})
+
+test('a record that is in use is not deleted, whichever database says so', async () => {
+  const { owner, ...at } = await company()
+  const areas = 'modules/common/resources/areas'
+  const area_id = (await owner.post(areas, { name: 'Dokki', country_code: 'EG' })).body.data.id
+  await inRequest(at, ({ db }) => db.insert(customers).values({ company_name: 'Lotus', area_id }))
+  expect((await owner.delete(`${areas}/${area_id}`)).status).toBe(409)
 })
