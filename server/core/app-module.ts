@@ -6,7 +6,7 @@ import { nameFields, type Words } from './texts'
 /** Work that comes round by itself, for each company. */
 export interface Routine {
   everyMinutes: number
-  /** One transaction, in the owner's name. What fails is tried again in the next round. */
+  /** One transaction, in the owner's name and by the company's clock. What fails is tried again a minute later. */
   run(context: Context): Promise<unknown>
 }
 

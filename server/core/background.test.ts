@@ -31,10 +31,12 @@ test('a need is met once, also when it comes later than the company, and not at 
 test('a routine runs when it is due, once among several servers, and again after a failure', async () => {
   quietly()
   const here = await company()
+  await here.owner.post('modules/settings', { group: 'general', key: 'app_timezone', value: 'Asia/Kolkata' })
   let round = 0
   const run = async (context: Context) => {
     if (context.tenant.id !== here.tenant.id) return
     await note(context, `round ${++round}`)
+    expect(context.timezoneOffset).toBe(-330)
     if (round === 1) throw new Error('broken')
   }
   const look = () => runRoutines(here.database, { hourly: { everyMinutes: 60, run } })

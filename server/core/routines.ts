@@ -5,9 +5,13 @@ import { asOwner } from './callers'
 import { moment, table } from './columns'
 import type { Context } from './context'
 import type { Database } from './database'
+import { offsetOfZone } from './dates'
+import { provided } from './provided'
 import { installedTenants, maintenanceOf } from './tenants'
 
 const turns = table('routine_turns', { name: text().notNull(), due_at: moment().notNull() }, { unique: [['name']] })
+
+export const companyTimeZone = provided<(context: Context) => Promise<string>>('the time zone of a company')
 
 /** The turn is taken in the transaction of the work: of several servers one does it, and what fails stays due. */
 const takeTurn = async (context: Context, name: string, { everyMinutes, run }: Routine) => {
@@ -21,7 +25,7 @@ const takeTurn = async (context: Context, name: string, { everyMinutes, run }: R
       setWhere: lte(turns.due_at, new Date()),
     })
     .returning()
-  if (taken.length) await run(context)
+  if (taken.length) await run({ ...context, timezoneOffset: offsetOfZone(await companyTimeZone()(context)) })
 }
 
 /** Does what is due, company by company. What was due several times while the server stood still is done once. */

@@ -8,6 +8,7 @@ import { get, post } from '../../core/endpoint'
 import { hiddenChange, raise } from '../../core/events'
 import { tenantCarriers } from '../../core/outbox'
 import { forbidden, invalid, notFound } from '../../core/refusal'
+import { companyTimeZone } from '../../core/routines'
 import { attachFiles } from '../files/record'
 import { mailCarrier } from './mail-providers'
 import { proveMail } from './second-factor'
@@ -22,7 +23,16 @@ import {
   thirdPartyAddress,
   thirdPartyToken,
 } from './third-party'
-import { findDefinition, mayRead, mayWrite, readableSettings, settingRecord, storable, storedSetting } from './values'
+import {
+  findDefinition,
+  mayRead,
+  mayWrite,
+  readableSettings,
+  settingRecord,
+  settingValue,
+  storable,
+  storedSetting,
+} from './values'
 
 const at = 'modules/settings'
 const security = { can: 'common_access_security_settings' } as const
@@ -81,6 +91,7 @@ const store = async (context: Context, defined: SettingDefinition) => {
   return done(context, 'updated', saved)
 }
 
+companyTimeZone.provide(context => settingValue(context, 'general', 'app_timezone'))
 tenantCarriers.mail = mailCarrier
 tenantCarriers.sms = smsCarrier
 
