@@ -121,6 +121,8 @@ test('a record that is in use is not deleted, whichever database says so', async
   const { owner, ...at } = await company()
   const areas = 'modules/common/resources/areas'
   const area_id = (await owner.post(areas, { name: 'Dokki', country_code: 'EG' })).body.data.id
-  await inRequest(at, ({ db }) => db.insert(customers).values({ company_name: 'Lotus', area_id }))
+  await inRequest(at, ({ db }) =>
+    db.insert(customers).values({ company_name: 'Lotus', country_code: 'EG', referral: 'Google', area_id }),
+  )
   expect((await owner.delete(`${areas}/${area_id}`)).status).toBe(409)
 })

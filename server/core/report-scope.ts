@@ -1,6 +1,6 @@
 import { and, isNull, or, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
-import { recordAccess, withinFilters } from '../modules/team/access'
+import { visibility } from './access'
 import { paged, paging } from './answers'
 import type { Context } from './context'
 import { asDay, localTime } from './dates'
@@ -98,11 +98,11 @@ export const reportScope = (context: Context, keysToSeeAll: string[]) => {
     /** Only records of members whose records the caller sees, and asks for by any of their names. */
     member: (column: PgColumn | SQL) =>
       allOf([
-        recordAccess(context, column, keysToSeeAll),
+        visibility().recordAccess(context, column, keysToSeeAll),
         ...[query.member_id, query.representative_id, query.other_member_id].map(value => ofMembers(column, value)),
       ]),
     /** Only records that the caller's data filters let him see. */
-    filtered: (table: PgTable) => withinFilters(context, table) ?? everything,
+    filtered: (table: PgTable) => visibility().withinFilters(context, table) ?? everything,
     /** Only records of the working branch. */
     branch: (column: PgColumn) => inWorkingBranch(context, column) ?? everything,
     /** Only what lies in the period (a range, day, month, quarter or year), or in the range that another field holds. */

@@ -1,7 +1,7 @@
 import { appOfPath } from '@contract/apps'
 import { isTruthy } from '@contract/values'
 import type { SQL } from 'drizzle-orm'
-import { keysToSeeAll } from '../modules/team/access'
+import { keysToSeeAll } from './access'
 import { paging } from './answers'
 import type { Context } from './context'
 import { get, type Access, type Endpoint } from './endpoint'

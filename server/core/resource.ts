@@ -2,7 +2,7 @@ import { appOfPath, type PermissionKey } from '@contract/apps'
 import { isTruthy } from '@contract/values'
 import { and, desc, eq, getTableColumns, gte, inArray, lte, or, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
-import { keysToSeeAll, recordAccess, withinFilters } from '../modules/team/access'
+import { keysToSeeAll, visibility } from './access'
 import { done, paged, paging } from './answers'
 import { markOf } from './columns'
 import { nextNumber, workingBranch } from './branch-numbers'
@@ -120,8 +120,8 @@ export const resource = <T extends PgTable, F extends Fields>(
   const visible = async (context: Context) =>
     and(
       await options.scope?.(context),
-      options.member ? await recordAccess(context, columns[options.member], widening) : undefined,
-      withinFilters(context, table),
+      options.member ? await visibility().recordAccess(context, columns[options.member], widening) : undefined,
+      visibility().withinFilters(context, table),
     )
 
   /** All of these records or none. To be changed they are held, so that nobody changes them in between. */

@@ -12,6 +12,7 @@ import { resource } from '../../core/resource'
 import { seal, unseal } from '../../core/sealed'
 import { checkRightsChange } from '../team/rights'
 import { apiClients } from './tables'
+import { texts } from './texts'
 
 const path = 'modules/settings/api/clients'
 const most = 10
@@ -66,7 +67,7 @@ export default [
     check: async (context, values) => {
       await takeTurns(context, 'api clients')
       const [{ total }] = await context.db.select({ total: count() }).from(apiClients)
-      if (total >= most) throw new Refusal(409, 'most_api_clients')
+      if (total >= most) throw new Refusal(409, texts.most_api_clients)
       values.private_key = newKey()
     },
   }),

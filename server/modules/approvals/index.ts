@@ -8,6 +8,7 @@ import { forbidden, notFound, Refusal } from '../../core/refusal'
 import { settingValue } from '../settings/values'
 import { approvalRecord, settle } from './record'
 import { approvalApprovers, approvals } from './tables'
+import { texts } from './texts'
 
 /** The logged-in member approves; where the tenant wants an order, only in his turn. */
 const approve = async (context: Context) => {
@@ -27,7 +28,7 @@ const approve = async (context: Context) => {
 
   if (!own.approved_at) {
     const ordered = (await settingValue(context, 'shared', 'approval_multi_method')) === 'order'
-    if (ordered && approvers.find(entry => !entry.approved_at) !== own) throw new Refusal(409, 'not_your_turn')
+    if (ordered && approvers.find(entry => !entry.approved_at) !== own) throw new Refusal(409, texts.not_your_turn)
     await db.update(approvalApprovers).set({ approved_at: new Date() }).where(eq(approvalApprovers.id, own.id))
     await settle(context, approval)
   }

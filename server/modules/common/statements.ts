@@ -3,6 +3,7 @@ import { get } from '../../core/endpoint'
 import { asList } from '../../core/query'
 import { Refusal } from '../../core/refusal'
 import { serverSettings } from '../../settings'
+import { texts } from './texts'
 
 const query = (given: Record<string, unknown>) =>
   new URLSearchParams(
@@ -31,7 +32,7 @@ const statement =
     } catch (error) {
       console.error(`The partner's ${report} failed`, error)
     }
-    throw new Refusal(502, 'partner_failed')
+    throw new Refusal(502, texts.partner_failed)
   }
 
 const at = 'modules/common/resources/statements'

@@ -9,6 +9,7 @@ import { checkNewPassword } from '../auth/password'
 import { users } from '../auth/tables'
 import { customerRecord } from './record'
 import { customers } from './tables'
+import { texts } from './texts'
 
 /** Lets a customer into the portal: his primary contact logs in with the given password. */
 export const createPortalUser = async (context: Context) => {
@@ -21,7 +22,7 @@ export const createPortalUser = async (context: Context) => {
       .where(eq(customers.id, asId(params.id) ?? 0))
       .for('update')
     if (!before) throw notFound()
-    if (before.user_id) throw new Refusal(409, 'has_login')
+    if (before.user_id) throw new Refusal(409, texts.has_login)
 
     const { primary_contact: contact } = (await customerRecord.find(inside, before.id))!
     if (!contact?.email) throw invalid({ contact_email: 'required' })

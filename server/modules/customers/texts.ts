@@ -1,6 +1,7 @@
 import { defineTexts } from '../../core/texts'
 
 export const texts = defineTexts({
+  has_login: ['This customer can already log in', 'هذا العميل لديه حساب دخول بالفعل'],
   class_in_use: ['Customers use this entry, so it cannot be moved', 'هذا العنصر مستخدم لدى عملاء، ولا يمكن نقله'],
   location_locked: [
     'Only the owner can change a location that has been set',

@@ -1,6 +1,6 @@
-import { appPermissionKeys, appRegistry, type AppKey } from '@contract/apps'
 import { and, getTableColumns, inArray, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
+import { keysToSeeAll } from '../../core/access'
 import { tables } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { asIds } from '../../core/query'
@@ -27,16 +27,6 @@ const ofTeams = (teams: number[]) => sql`(
   )
   select member_id from team_members join chosen on chosen.id = team_id)`
 
-const everyApp = Object.values(appRegistry)
-
-/** The keys with which a member sees everybody's records of an app. What is common to the apps opens with a key of any. */
-export const keysToSeeAll = (apps: AppKey | AppKey[] = 'common') => {
-  const wanted = [apps].flat()
-  return everyApp
-    .filter(({ key }) => wanted.includes(key) || wanted.includes('common'))
-    .flatMap(appPermissionKeys)
-    .filter(key => /_view_others_reports$|_all$/.test(key))
-}
 const widening = keysToSeeAll()
 
 export const leadsEveryone = ({ member, can }: Context, keys = widening) =>

@@ -10,6 +10,7 @@ import { asDate, asObject } from '../../core/query'
 import { record, type RecordFrom } from '../../core/record'
 import { invalid, Refusal } from '../../core/refusal'
 import { members } from './tables'
+import { texts } from './texts'
 
 /** A weekly time at which a member can be booked. */
 const availabilities = table('member_availabilities', {
@@ -112,7 +113,7 @@ export const bookAppointment = async (context: Context, member_id: number, start
   // Of two who want the same time at once, the second waits here and then finds it taken.
   await context.db.execute(sql`select id from ${members} where id = ${member_id} for update`)
   const period = slotFrom(starts_at)
-  if (await clashWith(context, member_id, period)) throw new Refusal(409, 'time_taken')
+  if (await clashWith(context, member_id, period)) throw new Refusal(409, texts.time_taken)
   const [appointment] = await context.db
     .insert(memberAppointments)
     .values({ member_id, ...period })

@@ -1,4 +1,6 @@
+import { visibility } from '../../core/access'
 import { defineApp } from '../../core/app-module'
+import { recordAccess, withinFilters } from './access'
 import appointments from './appointments'
 import comments from './comments'
 import memberImport from './member-import'
@@ -8,6 +10,8 @@ import { sample } from './seed'
 import staff from './staff'
 import teams from './teams'
 import whatsapp from './whatsapp'
+
+visibility.provide({ recordAccess, withinFilters })
 
 const endpoints = [
   ...memberImport,

@@ -9,6 +9,7 @@ import { invalid, Refusal } from '../../core/refusal'
 import { serverSettings } from '../../settings'
 import { memberRecord } from './members'
 import { members } from './tables'
+import { texts } from './texts'
 
 const channels = table(
   'member_whatsapp_channels',
@@ -70,7 +71,7 @@ const connect = async ({ db, member }: Context) => {
 }
 
 const requireConnected = async (context: Context) => {
-  if ((await channelOf(context)).state !== 'connected') throw new Refusal(409, 'whatsapp_not_connected')
+  if ((await channelOf(context)).state !== 'connected') throw new Refusal(409, texts.whatsapp_not_connected)
 }
 
 /** The simulated phone knows the colleagues. */
@@ -93,7 +94,7 @@ const message = async (context: Context) => {
   if (!phone_number) throw invalid({ phone_number: 'required' })
   if (!content) throw invalid({ content: 'required' })
   await sendText(context, 'whatsapp', phone_number, content)
-  return done(context, 'message_stored')
+  return done(context, texts.message_stored)
 }
 
 const path = 'modules/team/members/whatsapp-channel'

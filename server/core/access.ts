@@ -1,0 +1,22 @@
+import { appPermissionKeys, appRegistry, type AppKey } from '@contract/apps'
+import type { SQL } from 'drizzle-orm'
+import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
+import type { Context } from './context'
+import { provided } from './provided'
+
+/** Whose records somebody sees follows from teams and data filters, which the core does not know. */
+export const visibility = provided<{
+  recordAccess(context: Context, member: PgColumn | SQL, keys?: string[]): SQL | undefined
+  withinFilters(context: Context, table: PgTable): SQL | undefined
+}>('whose records a member sees')
+
+const everyApp = Object.values(appRegistry)
+
+/** The keys with which a member sees everybody's records of an app. What is common to the apps opens with a key of any. */
+export const keysToSeeAll = (apps: AppKey | AppKey[] = 'common') => {
+  const wanted = [apps].flat()
+  return everyApp
+    .filter(({ key }) => wanted.includes(key) || wanted.includes('common'))
+    .flatMap(appPermissionKeys)
+    .filter(key => /_view_others_reports$|_all$/.test(key))
+}
