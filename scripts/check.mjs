@@ -1,0 +1,43 @@
+import './prepare.mjs'
+import { existsSync, statSync } from 'node:fs'
+import { relative } from 'node:path'
+import { format, runLanes, style, tests, types } from './steps.mjs'
+
+const usage = `npm run check -- <app or path> ... [--types] [--style] [--tests] [--browser]
+
+Checks types, style and format and runs the unit and server tests of these apps, folders or files.
+With flags, only what they name; --browser runs an app's journeys and opens each of its pages.`
+
+const refuse = message => {
+  console.error(message)
+  process.exit(2)
+}
+
+const given = process.argv.slice(2)
+const flags = given.filter(word => word.startsWith('--')).map(word => word.slice(2))
+const names = given.filter(word => !word.startsWith('--'))
+
+const foldersOf = app => [`client/modules/${app}`, `server/modules/${app}`].filter(existsSync)
+const apps = names.filter(name => /^[\w-]+$/.test(name) && foldersOf(name).length)
+const paths = names.flatMap(name => {
+  if (apps.includes(name)) return [...foldersOf(name), ...[`e2e/${name}.test.ts`].filter(existsSync)]
+  return existsSync(name) ? [relative('.', name) || '.'] : refuse(`There is no app, folder or file "${name}".`)
+})
+
+/** A file stands for the test beside it. */
+const testsIn = path => (statSync(path).isDirectory() ? `${path}/` : path.replace(/(\.test)?\.\w+$/, '.test.ts'))
+const walked = apps.filter(app => existsSync(`client/modules/${app}/index.ts`))
+
+const steps = {
+  types: [types(paths)],
+  style: [style(paths), format(paths)],
+  tests: [tests('tests', ['unit', 'server*'], paths.map(testsIn))],
+  browser: [
+    tests('browser', ['browser'], [...paths.map(testsIn), ...(walked.length ? ['e2e/every-page.test.ts'] : [])], {
+      WALK: walked.join(),
+    }),
+  ],
+}
+if (!names.length || flags.some(flag => !Object.hasOwn(steps, flag))) refuse(usage)
+
+await runLanes([(flags.length ? flags : ['types', 'style', 'tests']).flatMap(flag => steps[flag])])

@@ -1,0 +1,67 @@
+import { execFileSync, spawn, spawnSync } from 'node:child_process'
+
+export const onPath = name => spawnSync('sh', ['-c', `command -v "${name}"`]).status === 0
+
+/** Installs packages of a Debian system, where this process may. Tells whether it could. */
+export const install = (...packages) => {
+  if (process.getuid?.() !== 0 || !onPath('apt-get')) return false
+  console.log(`Installing ${packages.join(', ')} ...`)
+  const options = { stdio: ['ignore', 'ignore', 'inherit'], env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
+  execFileSync('apt-get', ['update', '-qq'], options)
+  execFileSync('apt-get', ['install', '-y', '-qq', ...packages], options)
+  return true
+}
+
+const tool = name => `node_modules/.bin/${name}`
+
+export const style = paths => ({
+  name: 'style',
+  command: [tool('eslint'), '--no-error-on-unmatched-pattern', '--no-warn-ignored', ...paths],
+})
+
+export const format = paths => ({
+  name: 'format',
+  command: [tool('prettier'), '--check', '--ignore-unknown', '--log-level', 'warn', ...paths],
+})
+
+/** Without paths, of everything. */
+export const types = (paths = []) => ({ name: 'types', command: [process.execPath, 'scripts/types.mjs', ...paths] })
+
+export const tests = (name, projects, args = [], env = {}) => ({
+  name,
+  command: [tool('vitest'), 'run', '--passWithNoTests', ...projects.map(project => `--project=${project}`), ...args],
+  env,
+})
+
+/** What a step has to say is printed in one piece at its end, since others may run beside it. */
+const run = ({ name, command: [program, ...args], env }) =>
+  new Promise(resolve => {
+    const started = Date.now()
+    const running = spawn(program, args, { stdio: ['ignore', 'pipe', 'pipe'], env: { ...process.env, ...env } })
+    let output = ''
+    for (const stream of [running.stdout, running.stderr])
+      stream.setEncoding('utf8').on('data', text => (output += text))
+    const end = signal => running.kill(signal)
+    process.on('SIGTERM', end)
+    running.on('error', error => (output += `${error.message}\n`))
+    running.on('close', status => {
+      process.off('SIGTERM', end)
+      const verdict = `${name}: ${status === 0 ? 'ok' : 'failed'} (${Math.round((Date.now() - started) / 1000)} s)`
+      console.log(output + verdict)
+      resolve({ ok: status === 0, verdict, output })
+    })
+  })
+
+/** The steps of a lane run one after the other, the lanes side by side. All run, whichever fails. */
+export const runLanes = async lanes => {
+  let ended = false
+  process.once('SIGTERM', () => (ended = true))
+  const results = []
+  await Promise.all(
+    lanes.map(async lane => {
+      for (const step of lane) if (!ended) results.push(await run(step))
+    }),
+  )
+  if (ended || results.some(({ ok }) => !ok)) process.exitCode = 1
+  return results
+}
