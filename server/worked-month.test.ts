@@ -13,6 +13,7 @@ import { warehouses } from './modules/stock/tables'
 import { suppliers } from './modules/suppliers/tables'
 import { expectSoundBooks, trialBalance } from './testing/books'
 import { changeDocument, newDocument } from './testing/payables'
+import { agreeingStatements } from './testing/statements'
 import { company } from './testing/suite'
 
 const resources = 'modules/common/resources'
@@ -152,4 +153,18 @@ test('a month of trade gives its trial balance to the cent', async () => {
     ...{ Supplier: -714.7, vatOut: -252, opening: -11_000, sales: -3660, purchases: -15, exchange: -20 },
   })
   await expectSoundBooks(here)
+
+  const worth = { assets: 13_231.7, liabilities: 966.7 }
+  expect(await agreeingStatements(here)).toEqual({ ...worth, capital: 11_000, profit: 1265 })
+  // From the ninth on, what C's purchase has earned is part of the capital.
+  const later = await agreeingStatements(here, 'date_range[]=2026-03-09')
+  expect(later).toEqual({ ...worth, capital: 11_680, profit: 585 })
+  expect((await here.owner.get('modules/ga/reports/overview')).body).toMatchObject({
+    ...{ inventoryQty: 12, inventoryAvgCost: 1320, profitTotal: 1645, profitNetAmount: 1265 },
+    opponentsAccounts: { 2111: { total_amount: 714.7 } },
+    currenciesTotals: [
+      { currency: 'EGP', total_amount: 9680 },
+      { currency: 'USD', total_amount: 20 },
+    ],
+  })
 })

@@ -4,6 +4,7 @@ import { api } from './api'
 import { common } from './common'
 import { crm } from './crm'
 import { ga } from './ga'
+import { gf } from './gf'
 import { items } from './items'
 import { printing } from './printing'
 import { settings } from './settings'
@@ -11,4 +12,4 @@ import { suppliers } from './suppliers'
 import { team } from './team'
 
 /** Every app of the suite, in the order of the menus. */
-export const apps: AppModule[] = [crm, ga, common, items, suppliers, printing, team, settings, administration, api]
+export const apps: AppModule[] = [crm, gf, ga, common, items, suppliers, printing, team, settings, administration, api]

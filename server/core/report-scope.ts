@@ -112,6 +112,10 @@ export const reportScope = (context: Context, keysToSeeAll: string[]) => {
           during(column, range, context),
         ),
       ),
+    /** Only what lies before the period; nothing where that has no beginning. */
+    before: (column: PgColumn) => sql`(not (${during(column, period.slice(0, 1), context) ?? everything}))`,
+    /** Only what does not lie after the period. */
+    until: (column: PgColumn) => during(column, ['none', ...period.slice(1)], context) ?? everything,
     /** Only what has one of the values that these fields hold, by default that of its name; "none" stands for empty. */
     chosen: (column: PgColumn, ...fields: string[]) =>
       allOf((fields.length ? fields : [column.name]).map(field => oneOf(column, query[field]))),

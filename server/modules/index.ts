@@ -17,6 +17,7 @@ import files from './files'
 import finances from './finances'
 import items from './items'
 import locations from './locations'
+import overview from './overview'
 import payments from './payments'
 import printing from './printing'
 import realtime from './realtime'
@@ -73,6 +74,7 @@ export const apps = inOrder([
   locations,
 
   // Reports over all of it
+  overview,
 ])
 
 export const endpoints = apps.flatMap(app => app.endpoints)

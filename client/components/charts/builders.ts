@@ -1,7 +1,7 @@
 import { numberOrZero, sumOf } from '@contract/values'
 import dayjs, { type ConfigType } from 'dayjs'
 import type { AnyRecord } from '@/core/crud'
-import { groupsOf } from '@/core/helpers/groups'
+import { groupsOf } from '@contract/groups'
 import { locale } from '@/core/i18n'
 import type { Chart, ChartOptions, MapChart, Series } from './chart'
 

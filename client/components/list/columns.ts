@@ -109,7 +109,8 @@ export const cellOf = (column: Column<any>, item: AnyRecord, index: number): Cel
 export const cellText = (column: Column<any>, cell: Cell<any>) => {
   if (column.text) return column.text(cell)
   if (column.zero !== undefined && !(isAmount(column) ? Number(cell.value) : cell.value)) return column.zero
-  if (column.kind === 'money' && column.currency) return formatMoney(cell.value, valueAt(cell.item, column.currency))
+  if (isMoney(column) && column.currency)
+    return formatMoney(cell.value, valueAt(cell.item, column.currency), { currency: column.kind === 'money' })
   return texts[column.kind ?? 'text'](cell.value)
 }
 

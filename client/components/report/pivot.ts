@@ -1,5 +1,5 @@
 import type { AnyRecord } from '@/core/crud'
-import { groupsOf } from '@/core/helpers/groups'
+import { groupsOf } from '@contract/groups'
 
 /** One direction of a grid. */
 export interface Axis<Entry> {

@@ -44,7 +44,8 @@ export const useReport = <R extends AnyReport = AnyReport>(path: R['path'], opti
   const exporting = ref(false)
 
   const queryOf = (filters: AnyRecord) => ({
-    ...filters,
+    // A choice such as "all" is an empty text, and is not sent.
+    ...Object.fromEntries(Object.entries(filters).filter(([, value]) => value !== '')),
     ...options.convert?.(filters),
     ...toValue(options.params),
     ...(sort.value && { sort_by: sort.value.key, sort_desc: sort.value.descending ? 'desc' : 'asc' }),

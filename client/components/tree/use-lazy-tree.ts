@@ -40,13 +40,15 @@ export const useLazyTree = <Node extends { id: Id }>({ load, isLeaf, accordion }
     else if (!levels.has(id)) opened.delete(id)
   }
 
-  const linesUnder = (parent: Node | undefined, depth: number): TreeLine<Node>[] =>
+  const linesUnder = (parent: Node | undefined, depth: number, closedToo = false): TreeLine<Node>[] =>
     (levels.get(parent?.id ?? topLevel) ?? []).flatMap(node => {
       const open = opened.has(node.id)
       const line = { node, parent, depth, open, leaf: Boolean(isLeaf(node)), loading: asked.has(node.id) }
-      return [line, ...(open ? linesUnder(node, depth + 1) : [])]
+      return [line, ...(open || closedToo ? linesUnder(node, depth + 1, closedToo) : [])]
     })
   const lines = computed(() => linesUnder(undefined, 0))
+  /** Also those under levels that have been closed again. */
+  const loaded = computed(() => linesUnder(undefined, 0, true))
 
   const toggle = async ({ node, parent, leaf }: TreeLine<Node>) => {
     if (leaf || opened.delete(node.id)) return
@@ -63,5 +65,5 @@ export const useLazyTree = <Node extends { id: Id }>({ load, isLeaf, accordion }
     await Promise.all(inSight.map(fetchLevel))
   }
 
-  return { lines, loading: computed(() => asked.has(topLevel)), failed, toggle, refresh }
+  return { lines, loaded, loading: computed(() => asked.has(topLevel)), failed, toggle, refresh }
 }

@@ -1,4 +1,5 @@
 import { defineApp } from '@/core/router/app-module'
+import { dashboard, reports } from './reports'
 
 export const ga = defineApp({
   key: 'ga_app',
@@ -11,7 +12,9 @@ export const ga = defineApp({
       path: '/general-accounting',
       name: 'ga_app_root',
       children: [
-        { path: '', name: 'ga_app', redirect: 'ga_accounts' },
+        { path: '', name: 'ga_app', redirect: 'ga_dashboard' },
+        dashboard.route,
+        ...reports.routes,
         {
           path: 'accounts',
           name: 'ga_accounts',
@@ -34,8 +37,10 @@ export const ga = defineApp({
     },
   ],
   menu: [
+    dashboard.entry,
     { key: 'ga_accounts', label: 'ga.accounts', icon: 'sitemap' },
     { key: 'ga_journals', label: 'ga.journals', icon: 'book' },
     { key: 'ga_cost_centers', label: 'ga.cost_centers', icon: 'code-branch' },
+    reports.menu,
   ],
 })

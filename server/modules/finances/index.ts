@@ -3,11 +3,12 @@ import cashReceipts from './cash-receipts'
 import flows from './flows'
 import parties from './parties'
 import payments from './payments'
+import { reports } from './reports'
 import { sample } from './seed'
 import wallets from './wallets'
 
 export default defineApp({
-  endpoints: [...wallets, ...flows, ...payments, ...cashReceipts, ...parties],
+  endpoints: [...wallets, ...flows, ...payments, ...cashReceipts, ...parties, ...reports],
   sample,
   fieldNames: {
     centralized_costs: ['Cost Centers', 'مراكز التكلفة'],

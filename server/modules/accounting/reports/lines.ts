@@ -1,0 +1,35 @@
+import { sql } from 'drizzle-orm'
+import { asId } from '../../../core/query'
+import type { ReportScope } from '../../../core/report'
+import { costCenters, costShares, journalLines } from '../../books/tables'
+
+/** The statements open with the right of the finances' reports. */
+export const forAccountants = { can: 'gf_view_reports' } as const
+
+/**
+ * The journal lines that all statements read, under the name of their table: those of the branch, and with a cost center
+ * only what it and the centers below it bear of them.
+ */
+export const bookedLines = ({ branch, context }: ReportScope) => {
+  const center = asId(context.query.cost_center_id)
+  if (!center) return sql`(select * from ${journalLines} where ${branch(journalLines.branch_id)}) journal_lines`
+  return sql`(
+    with recursive centers as (
+      select id from ${costCenters} where id = ${center}
+      union select below.id from ${costCenters} below join centers on below.parent_id = centers.id
+    )
+    select id, journal_id, account_id, date, notes, currency_code,
+      sign(debit) * borne.amount as debit, sign(currency_debit) * borne.base_amount as currency_debit,
+      sign(credit) * borne.amount as credit, sign(currency_credit) * borne.base_amount as currency_credit
+    from ${journalLines} join (
+      select line_id, sum(amount) as amount, sum(base_amount) as base_amount from ${costShares}
+      where center_id in (select id from centers) group by 1
+    ) borne on line_id = id
+    where ${branch(journalLines.branch_id)}) journal_lines`
+}
+
+/** Each account's debits and credits in the company's currency: one row for the time before the period, one for the period. */
+export const turnovers = (scope: ReportScope, narrowed = sql`true`) => sql`(
+  select account_id, ${scope.before(journalLines.date)} as earlier,
+    sum(currency_debit) as debit, sum(currency_credit) as credit
+  from ${bookedLines(scope)} where ${scope.until(journalLines.date)} and ${narrowed} group by 1, 2)`

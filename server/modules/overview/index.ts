@@ -1,0 +1,57 @@
+import { groupsOf } from '@contract/groups'
+import { exactSum, sumOf } from '@contract/values'
+import { sql } from 'drizzle-orm'
+import { defineApp } from '../../core/app-module'
+import { completeRows } from '../../core/record'
+import { figures } from '../../core/report'
+import { reportScope } from '../../core/report-scope'
+import { sectionOf, statedAccounts } from '../accounting/reports/statements'
+import { tradeFigures } from '../accounting/reports/trade'
+import { walletFields } from '../books'
+import { receivedChecks, type ReceivedCheck } from '../finances/reports/checks'
+import { moneyHeld } from '../finances/reports/wallets'
+import { items } from '../items/tables'
+import { stockMovements } from '../stock/tables'
+
+const costOfSales = '51'
+
+/** The dashboard of accounting: the whole company as it stands: the page has no filters that could tell of a branch or a period. */
+export const overview = figures(
+  'modules/ga/reports/overview',
+  async ({ context }) => {
+    const scope = reportScope({ ...context, query: { branch_id: 'all', collect_status: 'uncollected' } }, [])
+    const chart = await statedAccounts(scope)
+    const byCode = (...codes: string[]): Record<string, { total_amount: number } | undefined> =>
+      Object.fromEntries(
+        chart
+          .filter(({ code }) => codes.includes(code))
+          .map(({ code, final_balance }) => [code, { total_amount: final_balance }]),
+      )
+    const expenseAccounts = byCode(costOfSales, '52', '53', '54')
+    const income = sectionOf(chart, 'income').final_balance
+
+    const stock = await scope.row(sql<Record<'inventoryQty' | 'inventoryAvgCost' | 'inventoryPrice', number>>`
+      select coalesce(sum(held.quantity), 0) as "inventoryQty", coalesce(sum(held.value), 0) as "inventoryAvgCost",
+        coalesce(sum(held.quantity * price), 0) as "inventoryPrice"
+      from (select item_id, sum(quantity) as quantity, sum(value) as value from ${stockMovements} group by 1) held
+      join ${items} on items.id = item_id`)
+    const checks = await scope.page(receivedChecks(scope), { sort: ['due_date', 'id'], ascending: true })
+    const held = groupsOf(await moneyHeld(scope), ({ currency }) => currency)
+    return {
+      ...(await tradeFigures(scope)),
+      ...stock,
+      expenseAccounts,
+      opponentsAccounts: byCode('2111', '22', '2113'),
+      profitTotal: exactSum([income, -(expenseAccounts[costOfSales]?.total_amount ?? 0)]),
+      profitNetAmount: exactSum([income, -sectionOf(chart, 'expenses').final_balance]),
+      currenciesTotals: [...held].map(([currency, rows]) => ({ currency, total_amount: sumOf(rows, 'total_amount') })),
+      underCollectChecks: {
+        ...checks,
+        data: (await completeRows(context, walletFields, checks.data)) as ReceivedCheck[],
+      },
+    }
+  },
+  { can: 'ga_view_reports' },
+)
+
+export default defineApp({ endpoints: [overview] })

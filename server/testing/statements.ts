@@ -1,0 +1,65 @@
+import { exactSum, sumOf } from '@contract/values'
+import { expect } from 'vitest'
+import type { Caller } from './company'
+
+const net = (sides: Record<string, number>, prefix = '') => [sides[`${prefix}debit`], -sides[`${prefix}credit`]]
+
+/**
+ * Asks for trial balance, ledger, income statement and balance sheet by the same filters, expects each account to have one
+ * balance in all of them, and answers the totals of the balance sheet.
+ */
+export const agreeingStatements = async ({ owner }: { owner: Caller }, filters = '') => {
+  const read = async (name: string, more = '') => {
+    const { status, body } = await owner.get(`modules/ga/reports/${name}?${filters}&${more}`)
+    expect(status, name).toBe(200)
+    return body.data
+  }
+
+  /** The leaves that have lines, debit above zero. */
+  const trial = new Map<number, { closing: number; moved: number }>()
+  const open = async (parent: number): Promise<number> => {
+    const { accounts, balances } = await read('accounts-trial-balance', `account_id=${parent}`)
+    const closings: number[] = []
+    for (const { id, is_branch } of accounts.filter(({ id }: { id: number }) => balances[id])) {
+      const moved = exactSum(net(balances[id].finalBalance, 'total_'))
+      const closing = exactSum([moved, ...net(balances[id].startBalance, 'total_')])
+      if (is_branch) trial.set(id, { closing, moved })
+      else expect(await open(id), `below account ${id}`).toBe(closing)
+      closings.push(closing)
+    }
+    return exactSum(closings)
+  }
+  await open(-1)
+
+  // In pages so small that accounts are cut by them.
+  const ledger = new Map<number, number[]>()
+  for (let page = 1, last = 1; page <= last; page++) {
+    const { accounts, transactions } = await read('ledger', `page=${page}&per_page=7`)
+    for (const { id, before_balance } of accounts)
+      if (!ledger.has(id)) ledger.set(id, net(before_balance, 'currency_total_'))
+    for (const line of transactions.data) ledger.get(line.account_id)!.push(...net(line, 'currency_'))
+    last = transactions.last_page
+  }
+  expect(new Map([...ledger].map(([id, amounts]) => [id, exactSum(amounts)]))).toEqual(
+    new Map([...trial].map(([id, { closing }]) => [id, closing])),
+  )
+
+  const { incomeAccounts, expenseAccounts } = await read('income-statement')
+  const { assets, opponents, cnpr, income, expenses } = await read('balance-sheet')
+  const expectOf = (accounts: any[], figure: 'closing' | 'moved', sign: number) => {
+    for (const { id, code, final_balance } of accounts.filter(account => account.is_branch))
+      expect(final_balance, `account ${code}`).toBe(sign * (trial.get(id)?.[figure] ?? 0) || 0)
+  }
+  expectOf(incomeAccounts, 'moved', -1)
+  expectOf(expenseAccounts, 'moved', 1)
+  expectOf(assets.descendants, 'closing', 1)
+  expectOf(opponents.descendants, 'closing', -1)
+  expect(sumOf(incomeAccounts, 'final_balance')).toBe(income.final_balance)
+  expect(sumOf(expenseAccounts, 'final_balance')).toBe(expenses.final_balance)
+  return {
+    assets: assets.final_balance,
+    liabilities: opponents.final_balance,
+    capital: cnpr.final_balance,
+    profit: exactSum([income.final_balance, -expenses.final_balance]),
+  }
+}
