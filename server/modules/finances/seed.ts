@@ -1,3 +1,4 @@
+import { inArray } from 'drizzle-orm'
 import type { Seeding } from '../../core/seeding'
 import { findAccount, nextAccountCode, type Role } from '../books'
 import { accounts, costCenters } from '../books/tables'
@@ -36,20 +37,13 @@ export const sample = async ({ context, db, as, grant, daysAgo, random, branches
     await db.insert(accounts).values({ code, name: { en, ar }, parent_id: parent.id, is_debtor: parent.is_debtor })
     return code
   }
-  const rent = await account('generalExpenses', 'Rent', 'الإيجار')
-  const utilities = await account('generalExpenses', 'Electricity and Water', 'الكهرباء والمياه')
+  const [rent, utilities] = ['522', '524']
   const sublease = await account('income', 'Sublease Income', 'إيرادات التأجير من الباطن')
-  const [places] = await db.insert(costCenters).values({ code: '1', name: 'Branches', is_primary: true }).returning()
   const centers = await db
-    .insert(costCenters)
-    .values(
-      ['Cairo Office', 'Alexandria Office'].map((name, index) => ({
-        code: `1${index + 1}`,
-        name,
-        parent_id: places.id,
-      })),
-    )
-    .returning()
+    .select()
+    .from(costCenters)
+    .where(inArray(costCenters.code, ['11', '12']))
+    .orderBy(costCenters.code)
 
   const inBank = { bank_account_id: bank.id }
   const tenant = {
