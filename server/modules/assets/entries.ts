@@ -1,0 +1,98 @@
+import { roundMoney } from '@contract/money'
+import { and, desc, eq } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
+import type { Context } from '../../core/context'
+import { asId } from '../../core/query'
+import type { RecordType } from '../../core/record'
+import { notFound, type FieldErrors } from '../../core/refusal'
+import { during, resource } from '../../core/resource'
+import { holdBooks, unpost } from '../books'
+import { accounts } from '../books/tables'
+import { baseCurrency } from '../common/exchange-rates'
+import { assetsTo, checkAccount, keysTo } from './access'
+import { postAsset, sourceOf } from './post'
+import { deprecationRecord, operationRecord } from './record'
+import { assetDeprecations, assetOperations, assets } from './tables'
+
+type Values = Record<string, any>
+
+interface Entries {
+  date: PgColumn
+  fields: string[]
+  check(context: Context, values: Values, before?: Values): Promise<FieldErrors | void>
+}
+
+/** The asset that the path names, if the caller may act on it so. */
+const assetOf = async (context: Context, action: 'view' | 'update') => {
+  const id = asId(context.params.asset_id)
+  if (!id || !(await context.db.$count(assets, and(eq(assets.id, id), await assetsTo(action)(context)))))
+    throw notFound()
+  return id
+}
+
+/** Whoever may see or change an asset may see or change its entries. */
+const entries = (name: string, type: RecordType<any, any>, { date, fields, check }: Entries) => {
+  const path = `modules/ams/assets/{asset_id}/${name}`
+  const { table } = type
+  const ofAsset = (action: 'view' | 'update') => async (context: Context) =>
+    eq(table.asset_id, await assetOf(context, action))
+  const changing = keysTo('update')
+  return [
+    ...resource(path, type, {
+      methods: ['list', 'get'],
+      fields: [],
+      rights: { view: keysTo('view') },
+      scope: ofAsset('view'),
+      where: { date_range: (range, context) => during(date, range, context) },
+      order: [desc(date), desc(table.id)],
+    }),
+    ...resource(path, type, {
+      methods: ['create', 'update', 'delete'],
+      fields,
+      rights: { create: changing, update: changing, delete: changing },
+      scope: ofAsset('update'),
+      check: async (context, values: Values, before?: Values) => {
+        await holdBooks(context)
+        values.asset_id = await assetOf(context, 'update')
+        if (values.amount) values.amount = roundMoney(values.amount, await baseCurrency(context))
+        return check(context, values, before)
+      },
+      saved: (context, { asset_id }: Values) => postAsset(context, asset_id),
+      remove: async (context, { id, asset_id }: Values) => {
+        await unpost(context, sourceOf(table, id))
+        await context.db.delete(table).where(eq(table.id, id))
+        await postAsset(context, asset_id)
+      },
+    }),
+  ]
+}
+
+const checkOperation: Entries['check'] = async (context, values, before) => {
+  // An operation stays what it was made as.
+  const type = (values.type = before?.type ?? values.type)
+  if (type === 'write_off') values.amount = 0
+  if (values.amount < 0) return { amount: 'wrong' }
+  const code = context.body.account_code
+  if (type !== 'sell' || (before && code === undefined)) return
+  if (!code || typeof code === 'object') return { account_code: 'required' }
+  const [account] = await context.db
+    .select()
+    .from(accounts)
+    .where(eq(accounts.code, String(code).replaceAll('\0', '')))
+  if (!account) return { account_code: 'missing_record' }
+  if (account.id !== before?.account_id) await checkAccount(context, 'account_code', account.id)
+  values.account_id = account.id
+}
+
+export default [
+  ...entries('operations', operationRecord, {
+    date: assetOperations.starts_at,
+    fields: ['type', 'starts_at', 'amount'],
+    check: checkOperation,
+  }),
+  ...entries('deprecations', deprecationRecord, {
+    date: assetDeprecations.depreciated_at,
+    fields: ['depreciated_at', 'amount'],
+    check: async (_, { amount }) => (amount <= 0 ? { amount: 'wrong' } : undefined),
+  }),
+]
