@@ -1,5 +1,6 @@
 import type { AppModule } from '@/core/router/app-module'
 import { administration } from './administration'
+import { ams } from './ams'
 import { api } from './api'
 import { common } from './common'
 import { crm } from './crm'
@@ -12,4 +13,4 @@ import { suppliers } from './suppliers'
 import { team } from './team'
 
 /** Every app of the suite, in the order of the menus. */
-export const apps: AppModule[] = [crm, gf, ga, common, items, suppliers, printing, team, settings, administration, api]
+export const apps: AppModule[] = [crm, gf, ga, ams, common, items, suppliers, printing, team, settings, administration, api]

@@ -7,6 +7,7 @@ import accounting from './accounting'
 import api from './api'
 import activities from './activities'
 import approvals from './approvals'
+import assets from './assets'
 import audits from './audits'
 import auth from './auth'
 import books from './books'
@@ -67,6 +68,7 @@ export const apps = inOrder([
   stock,
   payments,
   finances,
+  assets,
 
   // The trade
 

@@ -3,6 +3,7 @@ import { sql, type SQL } from 'drizzle-orm'
 import { expect } from 'vitest'
 import { asOwner } from '../core/callers'
 import type { Context } from '../core/context'
+import { postAsset } from '../modules/assets/post'
 import type { Reference } from '../modules/books'
 import { syncPayable } from '../modules/payments'
 import { incoming, outgoing, postFlow } from '../modules/payments/flows'
@@ -78,6 +79,13 @@ const invariants: Record<string, Invariant> = {
   'only completed installments have a journal': none(sql`
     select id from journals where source_type = ${modelClass.scheduledPayment}
       and source_id not in (select id from scheduled_payments where status = 'completed')`),
+  'depreciation has accumulated only on assets that are still there': none(sql`
+    select coalesce(sum(amount), 0) from asset_deprecations
+    where asset_id not in (select asset_id from asset_operations where type <> 'reevaluate')
+    having -coalesce(sum(amount), 0) <> ${automaticBalance('depreciated')}`),
+  'posting all assets again changes nothing': repostsAlike(async context => {
+    for (const { id } of await rowsOf(context, sql`select id from assets`)) await postAsset(context, id)
+  }),
   'posting all money again changes nothing': repostsAlike(async context => {
     for (const flow of [incoming, outgoing])
       for (const row of await context.db.select().from(flow.table)) await postFlow(context, flow, row)

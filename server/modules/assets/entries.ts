@@ -67,7 +67,7 @@ const entries = (name: string, type: RecordType<any, any>, { date, fields, check
   ]
 }
 
-const checkOperation: Entries['check'] = async (context, values, before) => {
+const checkOperation = async (context: Context, values: Values, before?: Values): Promise<FieldErrors | void> => {
   // An operation stays what it was made as.
   const type = (values.type = before?.type ?? values.type)
   if (type === 'write_off') values.amount = 0
