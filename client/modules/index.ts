@@ -4,6 +4,7 @@ import { ams } from './ams'
 import { api } from './api'
 import { common } from './common'
 import { crm } from './crm'
+import { customers } from './customers'
 import { ga } from './ga'
 import { gf } from './gf'
 import { items } from './items'
@@ -13,4 +14,18 @@ import { suppliers } from './suppliers'
 import { team } from './team'
 
 /** Every app of the suite, in the order of the menus. */
-export const apps: AppModule[] = [crm, gf, ga, ams, common, items, suppliers, printing, team, settings, administration, api]
+export const apps: AppModule[] = [
+  crm,
+  gf,
+  ga,
+  ams,
+  common,
+  customers,
+  items,
+  suppliers,
+  printing,
+  team,
+  settings,
+  administration,
+  api,
+]

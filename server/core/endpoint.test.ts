@@ -60,6 +60,7 @@ test('whoever has no app and no right reaches only what is meant for everybody o
     'auth/password-reset POST',
     'auth/password-restore POST',
     'central/files GET',
+    'central/files/exports GET',
     'central/resources/currencies GET',
     'central/resources/geo/children GET',
     'central/resources/geo/countries GET',
@@ -84,6 +85,7 @@ test('whoever has no app and no right reaches only what is meant for everybody o
   ])
   expect(beyond(newcomer, customer)).toEqual([
     'modules/common/activities/tracks POST',
+    'modules/common/customers GET',
     'modules/common/customers/categories GET',
     'modules/common/fm/entries DELETE GET POST',
     'modules/common/fm/entries/files PUT',

@@ -14,6 +14,7 @@ import books from './books'
 import central from './central'
 import common from './common'
 import customers from './customers'
+import exportOrders from './export-orders'
 import files from './files'
 import finances from './finances'
 import items from './items'
@@ -76,6 +77,7 @@ export const apps = inOrder([
   locations,
 
   // Reports over all of it
+  exportOrders,
   overview,
 ])
 

@@ -34,6 +34,8 @@ const caller = (app: ReturnType<typeof createApp>, headers: Record<string, strin
     get: (path: string, more?: Record<string, string>) => send('GET', path, undefined, more),
     post: (path: string, body: unknown = {}, more?: Record<string, string>) => send('POST', path, body, more),
     put: (path: string, body: unknown = {}, more?: Record<string, string>) => send('PUT', path, body, more),
+    /** The bytes of a download. */
+    file: async (path: string) => (await app.request(`/tenancy/${path}`, { headers })).arrayBuffer(),
     delete: (path: string, more?: Record<string, string>) => send('DELETE', path, undefined, more),
   }
 }

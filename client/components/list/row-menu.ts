@@ -10,5 +10,7 @@ export interface RowAction<Row = AnyRecord> {
   danger?: boolean
   /** Which rows offer it; all by default. */
   shown?: (row: Row) => unknown
+  /** For which rows it is offered, but cannot be chosen yet. */
+  disabled?: (row: Row) => unknown
   run: (row: Row, cell: Cell<Row>) => unknown
 }

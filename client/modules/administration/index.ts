@@ -16,6 +16,13 @@ export const administration = defineApp({
           permissions: ['admin'],
           page: () => import('./pages/AuditsPage.vue'),
         },
+        {
+          path: 'export-orders',
+          name: 'core_export_orders',
+          title: 'shared.export_requests',
+          permissions: ['admin'],
+          page: () => import('./pages/ExportOrdersPage.vue'),
+        },
       ],
     },
   ],

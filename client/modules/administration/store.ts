@@ -1,4 +1,5 @@
 import type { Audit } from '@server/modules/audits'
+import type { ExportOrder } from '@server/modules/export-orders'
 import { appStore, collection } from '@/core/store'
 
 export type { Audit }
@@ -7,7 +8,7 @@ export type { Audit }
 export const useCommonCoreStore = appStore('common-core', 'modules/common/core', {
   events: collection(),
   audits: collection<Audit>(),
-  export_orders: collection(),
+  export_orders: collection<ExportOrder>(),
   transaction_chains: collection(),
   approval_cycles: collection({ path: '/approval/cycles' }),
 })

@@ -7,6 +7,17 @@ export const common = defineApp({
   icon: 'layer-group',
   group: 'other',
   menu: [
+    {
+      key: 'customer_records',
+      label: 'shared.customers',
+      icon: 'address-book',
+      children: [
+        { key: 'resources_customers', label: 'shared.companies' },
+        { key: 'resources_customer_categories', label: 'shared.customer_categories' },
+        { key: 'resources_customer_statuses', label: 'shared.customer_statuses' },
+        { key: 'resources_customer_kinds', label: 'shared.customer_kinds' },
+      ],
+    },
     { key: 'resources_suppliers', label: 'shared.suppliers', icon: 'dolly' },
     {
       key: 'resources_catalogue',
@@ -25,6 +36,7 @@ export const common = defineApp({
     { key: 'resources_shipping_companies', label: 'shared.shipping_companies', icon: 'truck' },
     { key: 'resources_printable_templates', label: 'shared.printable_templates', icon: 'print' },
     { key: 'core_audits', label: 'shared.audits', icon: 'history' },
+    { key: 'core_export_orders', label: 'shared.export_requests', icon: 'file-export' },
   ],
   routes: [
     {

@@ -1,10 +1,11 @@
 import { costingTypes, marketingSources, progressSteps } from '@contract/crm'
 import { companyStates, namedRecordGroups } from '@contract/customers'
-import { recordFilter } from '@/components/filter/catalogue'
+import { choiceFilter, recordFilter } from '@/components/filter/catalogue'
 import type { FilterSelectOptions, SmartFilterDefinition } from '@/components/filter/definition'
 import { localName } from '@/core/i18n'
 import { useCentralStore } from '@/core/stores/central'
 import { useSharedResourcesStore, type CustomerClass } from '@/core/stores/shared-resources'
+import { enabledRoots, rootLabel } from './labels'
 import { useCommonCustomersStore } from './store'
 
 type Select = Omit<FilterSelectOptions, 'search'>
@@ -15,20 +16,13 @@ export const customerFilter = (name = 'customer_id', select: Select = {}) =>
     ...select,
   })
 
-const oneOf = (
-  name: string,
-  label: string,
-  values: readonly string[],
-  labelOf: (value: string) => string,
-): SmartFilterDefinition => ({
-  name,
-  type: 'select',
-  options: {
+const oneOf = (name: string, label: string, values: readonly string[], labelOf: (value: string) => string) =>
+  choiceFilter(
+    name,
     label,
-    selectable: values.map(value => ({ value, label: labelOf(value) })),
-    select: { filterable: values.length > 10 },
-  },
-})
+    values.map(value => ({ value, label: labelOf(value) })),
+    { filterable: values.length > 10 },
+  )
 
 export const referralFilter = (name = 'referral') => oneOf(name, 'shared.referral', marketingSources, source => source)
 
@@ -37,6 +31,8 @@ export const costingTypeFilter = () =>
 
 export const companyStateFilter = () =>
   oneOf('state', 'shared.company_state', companyStates, state => `shared.company_state_${state}`)
+
+export const rootFilter = () => oneOf('root_type', 'shared.customer_root_type', enabledRoots(), rootLabel)
 
 export const progressFilter = () =>
   oneOf('crm_progress', 'shared.crm_progression', Object.keys(progressSteps), step => `shared.company_progress_${step}`)

@@ -8,12 +8,12 @@ import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
 import { settingValue } from '../settings/values'
 import { customerContacts, type ContactPhone } from './tables'
 
-type NewContact = Omit<typeof customerContacts.$inferInsert, 'customer_id'>
+export type NewContact = Omit<typeof customerContacts.$inferInsert, 'customer_id'>
 
-const defaultCountry = async (context: Context) =>
+export const defaultCountry = async (context: Context) =>
   (await settingValue<string>(context, 'general', 'app_country_code')) || 'EG'
 
-const plainNumber = (typed: string, country: string) => {
+export const plainNumber = (typed: string, country: string) => {
   const number = parsePhoneNumberFromString(typed, country as CountryCode)
   return number?.isValid() ? number.number : typed.replace(/[^\d+]/g, '')
 }
@@ -22,12 +22,11 @@ const plainNumber = (typed: string, country: string) => {
 export const dialledNumber = async (context: Context, typed: string) =>
   plainNumber(typed, await defaultCountry(context))
 
-const readPhone = (given: unknown, country: string): ContactPhone => {
+export const readPhone = (given: unknown, country: string): ContactPhone => {
   const phone = typeof given === 'object' ? asObject(given) : { value: given }
-  return {
-    value: String(phone.value ?? '').replace(/\s/g, ''),
-    country: /^[A-Z]{2}$/.test(phone.country) ? phone.country : country,
-  }
+  const value = String(phone.value ?? '').replace(/\s/g, '')
+  const named = /^[A-Z]{2}$/.test(phone.country) ? phone.country : parsePhoneNumberFromString(value)?.country
+  return { value, country: named ?? country }
 }
 
 const texts = ['name', 'email', 'job_title', 'national_id', 'address', 'location']
@@ -41,10 +40,10 @@ const readContact = async (context: Context, given: Record<string, unknown>, cou
 }
 
 /** The contacts of a customer as a form sends them: at least one, exactly one of them primary, no number twice. */
-export const readContacts = async (context: Context, given: unknown) => {
+export const readContacts = async (context: Context, given: unknown, home?: string) => {
   const list = asList(given).map(asObject)
   if (!list.length) throw invalid({ contacts: 'required' })
-  const country = await defaultCountry(context)
+  const country = home ?? (await defaultCountry(context))
   const contacts: NewContact[] = []
   try {
     for (const contact of list) contacts.push(await readContact(context, contact, country))

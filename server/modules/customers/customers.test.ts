@@ -1,5 +1,9 @@
+import type { PermissionKey } from '@contract/apps'
 import { expect, test } from 'vitest'
+import type { Answer, Caller } from '../../testing/company'
+import { upload } from '../../testing/spreadsheets'
 import { company } from '../../testing/suite'
+import { teamMembers, teams } from '../team/tables'
 
 const at = 'modules/common/resources/customers'
 
@@ -64,7 +68,7 @@ test.each([
   const international = { ...amal, contact_phone: phone('+20 100 123 4567') }
   const sameNumber = await owner.post(at, { ...school, company_name: 'Other', contacts: [international] })
   expect([sameName.status, sameNumber.status]).toEqual([name, number])
-  if (number === 422) expect(sameNumber.body.data).toEqual({ duplicate_customer_id: customer.id })
+  if (number === 422) expect(sameNumber.body.data).toMatchObject({ duplicate_customer_id: customer.id })
   expect((await owner.put(`${at}/${customer.id}`, { ...school, notes: 'Same as before' })).status).toBe(200)
 })
 
@@ -107,6 +111,11 @@ test('members need the rights that the changes ask for', async () => {
     await plain.put(path, { notes: 'x' }),
     await plain.delete(path),
     await plain.post(`${path}/create-user`, { password_phrase: 'Felucca-2026' }),
+    await plain.post(`${at}/reassign-member`, { type: 'bulk', customer_ids: [customer.id], member_id: plain.id }),
+    await clerk.post(`${at}/import`, await upload([['company_name', 'contact_phone']])),
+    await clerk.post(`${at}/statuses`, { name: 'Won' }),
+    await clerk.delete('modules/common/customers/categories/1'),
+    await clerk.delete(`modules/common/customers/${customer.id}/branches/1`),
     await clerk.post(`${at}/fields`, { name: 'Grade' }),
     await clerk.post(`${at}/fields/reorder`, {}),
   ]
@@ -161,4 +170,108 @@ test('a customer gets into the portal, where he sees and changes his own record 
 
   await owner.delete(path)
   expect((await visitor.get('auth/user', headers)).status).toBe(401)
+})
+
+const keys = ['common_create_customers', 'common_update_customers'] satisfies PermissionKey[]
+const numbered = (company_name: string, digit: number, more = {}) => ({
+  ...school,
+  company_name,
+  contacts: [{ name: 'Hany', contact_phone: phone(`0100000000${digit}`) }],
+  ...more,
+})
+const namesIn = ({ body }: Answer) => body.data.map(({ company_name }: { company_name: string }) => company_name).sort()
+
+test('a member sees the customers of those he leads and those of nobody; who writes documents picks among all', async () => {
+  const { owner, member, database, tenant } = await company()
+  const [leader, karim, sara] = [await member({ keys }), await member({ keys }), await member({ keys })]
+  const clerk = await member({ keys, apps: ['invoices'] })
+  await database.tenant(tenant.id, async db => {
+    const [top] = await db.insert(teams).values({ name: 'Sales' }).returning()
+    const [field] = await db.insert(teams).values({ name: 'Field', parent_id: top.id }).returning()
+    await db.insert(teamMembers).values([
+      { team_id: top.id, member_id: leader.id },
+      { team_id: field.id, member_id: karim.id },
+    ])
+  })
+  await owner.post(at, numbered('Open', 1))
+  const his = (await karim.post(at, numbered('His', 2, { notes: 'Pays late' }))).body.data
+  await owner.post(at, numbered('Hers', 3, { member_id: sara.id }))
+  expect(his).toMatchObject({ member_id: karim.id, creation_method: 'direct' })
+
+  for (const [caller, query, names] of [
+    [karim, '', ['His', 'Open']],
+    [leader, 'records_access_type=team_records', ['His', 'Open']],
+    [karim, 'records_access_type=my_records', ['His']],
+    [karim, `member_ids[]=${sara.id}`, []],
+    [clerk, '', ['Hers', 'His', 'Open']],
+    [clerk, 'records_access_type=team_records', ['Open']],
+    [owner, 'creation_method=assigned', ['Hers']],
+  ] as const)
+    expect(namesIn(await caller.get(`${at}?${query}`)), query).toEqual(names)
+
+  const [path, branches] = [`${at}/${his.id}`, `modules/common/customers/${his.id}/branches`]
+  expect((await karim.post(branches, { name: 'Depot' })).body.data).toMatchObject({ customer_id: his.id })
+  expect((await clerk.get(branches)).body.total).toBe(1)
+  const refused = [
+    await sara.get(path),
+    await sara.delete(path),
+    await sara.get(branches),
+    await sara.post(branches, { name: 'Mine' }),
+    await sara.post(`${path}/create-user`, { password_phrase: 'Felucca-2026' }),
+    await sara.post(`${at}/reassign-member`, { type: 'bulk', customer_ids: [his.id], member_id: sara.id }),
+    await clerk.put(path, { notes: 'x' }),
+  ]
+  expect(refused.map(({ status }) => status)).toEqual(refused.map(() => 404))
+
+  const called = (await sara.get(`${at}/phone_number/01000000002`)).body.data
+  expect(called).toMatchObject({ id: his.id, company_name: 'His', primary_contact: { name: 'Hany' } })
+  expect(JSON.stringify(called)).not.toContain('Pays late')
+  expect((await sara.post(at, numbered('Again', 2))).body.data.duplicate_customer).toEqual(called)
+})
+
+test('a range is handed over as far as the caller sees it, and each customer tells how he came to his member', async () => {
+  const { owner, member } = await company()
+  const [karim, sara, mona] = [await member({ keys }), await member({ keys }), await member({ keys })]
+  for (const [index, member_id] of [null, karim.id, sara.id].entries())
+    await owner.post(at, numbered(`C${index}`, index, { member_id }))
+  const reassign = (customer_ids: number[], member_id?: number) =>
+    karim.post(`${at}/reassign-member`, { type: 'range', customer_ids, member_id })
+  expect([(await reassign([9, 1], mona.id)).status, (await reassign([0, 1e12])).status]).toEqual([422, 422])
+  await reassign([0, 1e12], mona.id)
+  expect((await owner.get(at)).body.data.reverse()).toMatchObject([
+    { member_id: mona.id, creation_method: 'assigned' },
+    { member_id: mona.id, creation_method: 'reassigned' },
+    { member_id: sara.id },
+  ])
+})
+
+test('a location that is set is changed by the owner alone', async () => {
+  const { owner, member, customer } = await withCustomer()
+  const karim = await member({ keys })
+  const move = async (caller: Caller, location: string | null) =>
+    (await caller.put(`${at}/${customer.id}`, { location })).status
+  const answers = []
+  for (const location of ['30,31', '30,31', '29,31', null]) answers.push(await move(karim, location))
+  expect(answers).toEqual([200, 200, 422, 422])
+  expect(await move(owner, '29,31')).toBe(200)
+})
+
+test('statuses have two levels, and a customer has one of each that belong together', async () => {
+  const { owner, customer } = await withCustomer()
+  const statuses = `${at}/statuses`
+  const [first, second] = (await owner.get(statuses)).body.data.filter(
+    ({ parent_id }: { parent_id?: number }) => !parent_id,
+  )
+  const [fresh] = first.children
+  expect(customer).toMatchObject({ status_id: first.id, sub_status: { id: fresh.id } })
+  for (const change of [{ status_id: second.id }, { sub_status_id: null }, { status_id: fresh.id }])
+    expect((await owner.put(`${at}/${customer.id}`, change)).status).toBe(422)
+  for (const [id, parent_id] of [
+    [second.id, second.id],
+    [second.id, second.children[0].id],
+    [fresh.id, second.id],
+  ])
+    expect((await owner.put(`${statuses}/${id}`, { parent_id })).body.errors).toHaveProperty('parent_id')
+  expect((await owner.delete(`${statuses}/${fresh.id}`)).status).toBe(409)
+  expect((await owner.get(`${statuses}?page=1&per_page=2`)).body).toMatchObject({ total: 10, data: [first, fresh] })
 })

@@ -1,11 +1,17 @@
+import { mayRepeat } from '@contract/customers'
 import { and, eq, inArray, ne, sql } from 'drizzle-orm'
 import { takeTurns, type Context } from '../../core/context'
 import { Refusal } from '../../core/refusal'
 import { settingValue } from '../settings/values'
+import { customerAsSeen } from './access'
 import { customerContacts, customers } from './tables'
 
-/** What may repeat, by the company's setting; by default neither names nor phone numbers. */
-const repeatable: Record<string, string[]> = { name_only: ['name'], name_n_phone: ['name', 'phone'] }
+/** What may repeat in this company. Whoever goes on to look for duplicates has his turn by then. */
+export const duplicationRule = async (context: Context) => {
+  const allowed = mayRepeat(await settingValue(context, 'shared', 'customer_duplication'))
+  if (!allowed.phone) await takeTurns(context, 'customers')
+  return allowed
+}
 
 /** Refuses a name or number that another customer has. What this customer has had before stays allowed. */
 export const refuseDuplicate = async (
@@ -14,23 +20,24 @@ export const refuseDuplicate = async (
   before?: Record<string, any>,
 ) => {
   const { db } = context
-  const allowed = repeatable[await settingValue<string>(context, 'shared', 'customer_duplication')] ?? []
-  if (allowed.includes('phone')) return
-  await takeTurns(context, 'customers')
+  const allowed = await duplicationRule(context)
+  if (allowed.phone) return
 
-  const refuse = (field: 'company_name' | 'contact_phone', duplicate_customer_id: number) => {
+  const refuse = async (field: 'company_name' | 'contact_phone', id: number) => {
     // Customers learn nothing about each other.
-    const data = context.customer ? undefined : { duplicate_customer_id }
+    const data = context.customer
+      ? undefined
+      : { duplicate_customer_id: id, duplicate_customer: await customerAsSeen(context, id) }
     throw new Refusal(422, 'invalid', { [field]: 'taken' }, { data })
   }
   const id = before?.id ?? 0
-  if (name && name !== before?.company_name && !allowed.includes('name')) {
+  if (name && name !== before?.company_name && !allowed.name) {
     const [same] = await db
       .select({ id: customers.id })
       .from(customers)
       .where(and(sql`lower(${customers.company_name}) = lower(${name})`, ne(customers.id, id)))
       .limit(1)
-    if (same) refuse('company_name', same.id)
+    if (same) await refuse('company_name', same.id)
   }
   if (!numbers.length) return
   const had = db
@@ -48,5 +55,5 @@ export const refuseDuplicate = async (
       ),
     )
     .limit(1)
-  if (same) refuse('contact_phone', same.id)
+  if (same) await refuse('contact_phone', same.id)
 }

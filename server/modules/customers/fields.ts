@@ -76,23 +76,26 @@ export default [
 
 const isEmpty = (value: unknown) => value === undefined || value === null || value === ''
 
-const keyOf = ({ id }: Definition) => `field_${id}`
+export const keyOf = ({ id }: Definition) => `field_${id}`
+
+export const fieldDefinitions = ({ db }: Context) =>
+  db
+    .select()
+    .from(customerFields)
+    .orderBy(...order)
 
 /**
  * The values of the company's own fields after a change. A customer changes only those that are his to change; values
  * that are not sent, also those of former fields, stay.
  */
-export const readCustom = async (
-  { db, customer, locale }: Context,
+export const readCustom = (
+  { customer, locale }: Context,
+  all: Definition[],
   root: unknown,
   sent: Values,
   former: Values = {},
 ) => {
-  const definitions = await db
-    .select()
-    .from(customerFields)
-    .where(ofRoot(root))
-    .orderBy(...order)
+  const definitions = all.filter(({ customer_root_type }) => customer_root_type === root)
   const changeable = definitions.filter(({ user_editable }) => !customer || user_editable)
   const custom = { ...former }
   const errors: FieldErrors = {}

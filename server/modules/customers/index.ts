@@ -1,123 +1,84 @@
-import { and, eq, inArray, or } from 'drizzle-orm'
+import { and, eq } from 'drizzle-orm'
 import { defineApp } from '../../core/app-module'
 import type { Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
-import { asList, asObject } from '../../core/query'
 import { tie } from '../../core/record'
-import { forbidden, type FieldErrors } from '../../core/refusal'
-import { matches, resource, type ResourceOptions } from '../../core/resource'
+import { forbidden } from '../../core/refusal'
+import { resource, type ResourceOptions } from '../../core/resource'
 import { users } from '../auth/tables'
-import { checkPlace } from '../central/places'
-import { tags } from '../common/tables'
-import { settingValue } from '../settings/values'
 import { withinFilters } from '../team/access'
+import { customerAsSeen, listedCustomers, ownCustomers } from './access'
 import './account'
+import branches from './branches'
 import classes from './classes'
 import { dialledNumber, readContacts, storeContacts } from './contacts'
 import { refuseDuplicate } from './duplicates'
-import fields, { readCustom, withCustomValue } from './fields'
+import fields from './fields'
+import { importCustomers } from './import'
+import { customerFilters, ofContacts } from './list'
 import './portal'
 import { createPortalUser } from './portal-user'
+import { reassignCustomers } from './reassign'
 import { customerRecord, portalCustomer } from './record'
-import { sample } from './seed'
+import { checkCustomer } from './rules'
+import { needs, sample } from './seed'
 import { customerContacts, customers, customerTags } from './tables'
+import { tagsNamed } from './tags'
+import { fieldNames } from './texts'
 
 const path = 'modules/common/resources/customers'
-
-const ofContacts = ({ db }: Context, found: ReturnType<typeof matches>) =>
-  inArray(customers.id, db.select({ id: customerContacts.customer_id }).from(customerContacts).where(found))
-
-/** Pickers of companies look for the name alone; other searches also find people, numbers and the company's own fields. */
-const search = (given: unknown, context: Context) => {
-  const text = String(given).trim()
-  const named = matches([customers.company_name], text)
-  if (!text || context.query.searchBy === 'company_name') return named
-  // However the number begins at home, abroad it does not begin with a zero.
-  const digits = /^[\d\s()+-]{4,}$/.test(text) ? text.replace(/\D/g, '').replace(/^0+/, '') : ''
-  const contact = or(
-    matches([customerContacts.name, customerContacts.email], text),
-    matches([customerContacts.number], digits),
-  )
-  return or(named, ofContacts(context, contact), withCustomValue(text))
-}
-
-const checkRoot = async (context: Context, root: unknown): Promise<FieldErrors> => {
-  const enabled = ['customer', ...(await settingValue<unknown[]>(context, 'shared', 'customer_roots'))]
-  return enabled.includes(root) ? {} : { root_type: 'wrong' }
-}
-
-const check: ResourceOptions['check'] = async (context, values, before) => {
-  const errors: FieldErrors = {}
-  const { root_type } = { ...before, ...values }
-  const newRoot = root_type !== before?.root_type
-  if (newRoot) Object.assign(errors, await checkRoot(context, root_type))
-  if (values.country_code || values.state_id) Object.assign(errors, await checkPlace(context, { ...before, ...values }))
-  if ('currency' in values) values.currency ??= await settingValue(context, 'general', 'app_currency')
-  if ('custom' in values || newRoot) {
-    const read = await readCustom(context, root_type, asObject(values.custom), before?.custom)
-    values.custom = read.custom
-    Object.assign(errors, read.errors)
-  }
-  if (Object.keys(errors).length) return errors
-
-  const contacts =
-    before && context.body.contacts === undefined ? [] : await readContacts(context, context.body.contacts)
-  const numbers = contacts.map(({ number }) => number)
-  await refuseDuplicate(context, { name: values.company_name, numbers }, before)
-}
-
-/** Tags are sent by name; new names become tags. */
-const tagIds = async ({ db }: Context, given: unknown) => {
-  const names = asList(given).map(tag => String(tag?.name ?? tag).trim())
-  const wanted = [...new Set(names.filter(Boolean))]
-  if (!wanted.length) return []
-  await db
-    .insert(tags)
-    .values(wanted.map(name => ({ name })))
-    .onConflictDoNothing()
-  return (await db.select().from(tags).where(inArray(tags.name, wanted))).map(({ id }) => id)
-}
 
 /** What customers may change of their own record, beside their contacts. */
 const ownFields = ['company_name', 'gender', 'birthday', 'national_id', 'address', 'custom']
 
-const options: ResourceOptions = {
+const changing: ResourceOptions = {
   fields: [
     ...ownFields,
-    ...['company_state', 'root_type', 'type', 'member_id', 'category_id'],
+    ...['company_state', 'root_type', 'type', 'member_id'],
+    ...['status_id', 'sub_status_id', 'kind_id', 'sub_kind_id', 'category_id', 'lms'],
     ...['industry_id', 'country_code', 'state_id', 'area_id', 'location', 'website'],
     ...['profession', 'client_code', 'record_number', 'tax_card_number'],
     ...['referral', 'costing_type', 'cost', 'marketing_provider', 'campaign_name', 'brick_name'],
     ...['class', 'adoption_class', 'rating', 'notes'],
     ...['currency', 'payment_amount_limit', 'payment_days_limit', 'payment_amount_extend', 'payment_days_extend'],
   ],
-  where: { search },
-  rights: {
-    create: 'common_create_customers',
-    update: 'common_update_customers',
-    delete: 'common_update_customers',
+  async check(context, values, before) {
+    const errors = await checkCustomer(context, values, before as never)
+    if (Object.keys(errors).length) return errors
+    const contacts =
+      before && context.body.contacts === undefined ? [] : await readContacts(context, context.body.contacts)
+    await refuseDuplicate(context, { name: values.company_name, numbers: contacts.map(({ number }) => number) }, before)
   },
-  check,
-  saved: async (context, { id }, body) => {
+  async saved(context, { id }, body) {
     if (body.contacts !== undefined) await storeContacts(context, id, await readContacts(context, body.contacts))
-    if (body.tags !== undefined)
-      return tie(context, customerTags, { customer_id: id }, 'tag_id', await tagIds(context, body.tags))
+    if (body.tags === undefined) return
+    const tagIds = (await tagsNamed(context, body.tags)).map(tag => tag.id)
+    return tie(context, customerTags, { customer_id: id }, 'tag_id', tagIds)
   },
   /** The customer's login goes with him. */
-  remove: async ({ db }, { id, user_id }) => {
+  async remove({ db }, { id, user_id }) {
     await db.delete(customers).where(eq(customers.id, id))
     if (user_id) await db.delete(users).where(eq(users.id, user_id))
   },
 }
 
+/** Whoever answers the phone learns who calls, whose customer he may be. */
 const findByNumber = async (context: Context) => {
-  const number = await dialledNumber(context, context.params.number)
-  const dialled = ofContacts(context, eq(customerContacts.number, number))
-  const [data = null] = await customerRecord.select(context, and(dialled, withinFilters(context, customers)))
-  return { data }
+  const dialled = ofContacts(context, eq(customerContacts.number, await dialledNumber(context, context.params.number)))
+  const [found] = await context.db
+    .select({ id: customers.id })
+    .from(customers)
+    .where(and(dialled, withinFilters(context, customers)))
+    .orderBy(customers.id)
+    .limit(1)
+  return { data: found ? await customerAsSeen(context, found.id) : null }
 }
 
-const [updateOwn] = resource('account/customer', customerRecord, { ...options, fields: ownFields, methods: ['update'] })
+const [updateOwn] = resource('account/customer', customerRecord, {
+  ...changing,
+  fields: ownFields,
+  methods: ['update'],
+})
 
 /** A customer changes his own record in the portal. */
 const changeOwnRecord = async (context: Context) => {
@@ -130,12 +91,26 @@ const changeOwnRecord = async (context: Context) => {
 }
 
 const endpoints = [
-  ...fields,
-  ...classes,
+  ...resource(path, customerRecord, {
+    methods: ['list', 'get'],
+    fields: [],
+    scope: listedCustomers,
+    where: customerFilters,
+  }),
+  ...resource(path, customerRecord, {
+    ...changing,
+    methods: ['create', 'update', 'delete'],
+    scope: ownCustomers,
+    rights: { create: 'common_create_customers', update: 'common_update_customers', delete: 'common_update_customers' },
+  }),
   get(`${path}/phone_number/{number}`, findByNumber),
   post(`${path}/{id}/create-user`, createPortalUser, { can: 'common_update_customers', ownTransactions: true }),
-  ...resource(path, customerRecord, options),
+  post(`${path}/reassign-member`, reassignCustomers, { can: 'common_update_customers' }),
+  importCustomers,
   post('account/customer', changeOwnRecord, { for: 'customer' }),
+  ...fields,
+  ...classes,
+  ...branches,
 ]
 
-export default defineApp({ endpoints, sample })
+export default defineApp({ endpoints, needs, sample, fieldNames })

@@ -1,4 +1,4 @@
-import { eq } from 'drizzle-orm'
+import { and, eq } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { transaction, type Context } from '../../core/context'
 import { raise } from '../../core/events'
@@ -7,6 +7,7 @@ import { asId } from '../../core/query'
 import { invalid, notFound, Refusal } from '../../core/refusal'
 import { checkNewPassword } from '../auth/password'
 import { users } from '../auth/tables'
+import { ownCustomers } from './access'
 import { customerRecord } from './record'
 import { customers } from './tables'
 import { texts } from './texts'
@@ -19,7 +20,7 @@ export const createPortalUser = async (context: Context) => {
     const [before] = await db
       .select()
       .from(customers)
-      .where(eq(customers.id, asId(params.id) ?? 0))
+      .where(and(eq(customers.id, asId(params.id) ?? 0), ownCustomers(inside)))
       .for('update')
     if (!before) throw notFound()
     if (before.user_id) throw new Refusal(409, texts.has_login)

@@ -1,7 +1,51 @@
+import { eq } from 'drizzle-orm'
+import type { Context } from '../../core/context'
 import type { Seeding } from '../../core/seeding'
 import { users } from '../auth/tables'
 import { areas } from '../common/tables'
-import { customerCategories, customerContacts, customerFields, customers } from './tables'
+import {
+  customerBranches,
+  customerCategories,
+  customerFields,
+  customerKinds,
+  customers,
+  customerStatuses,
+} from './tables'
+
+type Names = [en: string, ar: string]
+
+const addClasses = async (
+  { db }: Context,
+  table: typeof customerStatuses | typeof customerKinds,
+  given: [Names, ...Names[]][],
+) => {
+  for (const [[en, ar], ...finer] of given) {
+    const [main] = await db.insert(table).values({ name: { en, ar } }).returning()
+    await db.insert(table).values(finer.map(([en, ar]) => ({ name: { en, ar }, parent_id: main.id })))
+  }
+}
+
+export const needs = {
+  customer_statuses: (context: Context) =>
+    addClasses(context, customerStatuses, [
+      [
+        ['Prospect', 'عميل محتمل'],
+        ['New', 'جديد'],
+        ['Contacted', 'تم التواصل'],
+        ['Negotiating', 'قيد التفاوض'],
+      ],
+      [
+        ['Customer', 'عميل حالي'],
+        ['Regular', 'منتظم'],
+        ['Occasional', 'غير منتظم'],
+      ],
+      [
+        ['Former Customer', 'عميل سابق'],
+        ['Dormant', 'متوقف'],
+        ['Lost', 'مفقود'],
+      ],
+    ]),
+}
 
 /** Name, area, source, then each contact's name, job and e-mail. */
 const companies: [string, string, string, ...[string, string, string][]][] = [
@@ -36,7 +80,22 @@ const companies: [string, string, string, ...[string, string, string][]][] = [
   ['معرض الزهراء للسيارات', 'Dokki', 'Olx', ['طارق الشناوي', 'مدير المبيعات', 'tarek@zahraa.example']],
 ]
 
-export const sample = async ({ db, members, pick, daysAgo, password }: Seeding) => {
+export const sample = async ({ context, db, as, memberId, pick, daysAgo, password }: Seeding) => {
+  await addClasses(context, customerKinds, [
+    [
+      ['Business', 'منشأة'],
+      ['Trade', 'تجارة'],
+      ['Services', 'خدمات'],
+      ['Industry', 'صناعة'],
+    ],
+    [
+      ['Individual', 'فرد'],
+      ['Professional', 'صاحب مهنة'],
+      ['Household', 'استخدام منزلي'],
+    ],
+  ])
+  const statuses = await db.select().from(customerStatuses)
+  const kinds = await db.select().from(customerKinds)
   const [taxOffice, visit] = await db
     .insert(customerFields)
     .values([
@@ -65,37 +124,50 @@ export const sample = async ({ db, members, pick, daysAgo, password }: Seeding) 
     .returning()
   const places = new Map((await db.select().from(areas)).map(area => [area.name.en, area]))
 
+  const representatives = ['karim', 'sara', 'mona'] as const
+
   for (const [index, [company_name, place, referral, ...contacts]] of companies.entries()) {
     const area = places.get(place)
+    const statusName =
+      index < 7 ? 'Regular' : ['Occasional', 'Occasional', 'Negotiating', 'Contacted', 'New'][index - 7]
+    const status = statuses.find(({ name }) => name.en === statusName)!
+    const kind = pick(kinds.filter(({ parent_id }) => parent_id === kinds[0].id))
+    const member = representatives[index % 3]
+    const { id } = await as(index % 4 ? member : 'omar', { on: daysAgo(340 - index * 25) }).post(
+      'modules/common/resources/customers',
+      {
+        ...{ company_name, referral, member_id: await memberId(member), category_id: categories[index % 4]?.id },
+        ...{ status_id: status.parent_id, sub_status_id: status.id, kind_id: kind.parent_id, sub_kind_id: kind.id },
+        ...{
+          country_code: 'EG',
+          state_id: area?.state_id,
+          area_id: area?.id,
+          address: `${12 + index * 7} El Nasr St., ${place}`,
+        },
+        tax_card_number: `2${10 + index}-417-${300 + index * 13}`,
+        company_state: index === 8 ? 'semi_active' : 'active',
+        tags: index % 5 ? [] : [index < 10 ? 'VIP' : 'New'],
+        custom: { [`field_${taxOffice.id}`]: place, [`field_${visit.id}`]: pick(['morning', 'evening']) },
+        contacts: contacts.map(([name, job_title, email], place) => ({
+          name,
+          job_title,
+          email,
+          contact_phone: `+2010${20000000 + index * 10 + place}`,
+        })),
+      },
+    )
+    if (index) continue
+
     const [name, , email] = contacts[0]
     const [first_name, last_name] = name.split(' ')
-    const [user] =
-      index === 0
-        ? await db.insert(users).values({ first_name, last_name, email, gender: 'female', password }).returning()
-        : []
-    const [customer] = await db
-      .insert(customers)
-      .values({
-        company_name,
-        referral,
-        user_id: user?.id,
-        gender: user?.gender,
-        member_id: pick(members),
-        country_code: 'EG',
-        state_id: area?.state_id,
-        area_id: area?.id,
-        currency: 'EGP',
-        category_id: categories[index % 4]?.id,
-        custom: { [`field_${taxOffice.id}`]: place, [`field_${visit.id}`]: pick(['morning', 'evening']) },
-        created_at: daysAgo(340 - index * 25),
-      })
+    const [user] = await db
+      .insert(users)
+      .values({ first_name, last_name, email, gender: 'female', password })
       .returning()
-    await db.insert(customerContacts).values(
-      contacts.map(([name, job_title, email], place) => {
-        const number = `+2010${String(20000000 + index * 10 + place)}`
-        const contact_phone = { value: number, country: 'EG' }
-        return { customer_id: customer.id, is_primary: !place, name, job_title, email, contact_phone, number }
-      }),
-    )
+    await db.update(customers).set({ user_id: user.id, gender: user.gender }).where(eq(customers.id, id))
+    await db.insert(customerBranches).values([
+      { customer_id: id, name: 'Korba Showroom', code: 'LF-1', location: '30.0911,31.3225' },
+      { customer_id: id, name: 'Obour Workshop', code: 'LF-2', location: '30.2283,31.4799' },
+    ])
   }
 }

@@ -1,4 +1,4 @@
-import { defineTexts } from '../../core/texts'
+import { defineTexts, type Words } from '../../core/texts'
 
 export const texts = defineTexts({
   has_login: ['This customer can already log in', 'هذا العميل لديه حساب دخول بالفعل'],
@@ -16,3 +16,8 @@ export const texts = defineTexts({
   no_customers: ['None of your customers is in this range', 'لا يوجد أي من عملائك في هذا النطاق'],
   reassigned: ['Customers reassigned: {count}', 'تمت إعادة تخصيص العملاء، وعددهم: {count}'],
 })
+
+export const fieldNames: Record<string, Words> = {
+  sub_status: ['Customer Sub-Status', 'الحالة الفرعية للعميل'],
+  sub_kind: ['Customer Sub-Kind', 'النمط الفرعي للعميل'],
+}

@@ -14,7 +14,7 @@ type NewEntry = Partial<typeof fileEntries.$inferInsert>
 
 export const newSlug = () => randomBytes(20).toString('hex')
 
-const placeOf = (tenant: number, slug: string) => join(serverSettings.DATA_DIR, 'files', String(tenant), slug)
+export const placeOf = (tenant: number, slug: string) => join(serverSettings.DATA_DIR, 'files', String(tenant), slug)
 
 const plainName = (name: string) => {
   const allowed = name.replace(/[\\/\p{Cc}\p{Cs}]/gu, '_').replace(/^\.+/, '')
@@ -86,7 +86,10 @@ const rangeOf = (header: string | undefined, size: number) => {
 }
 
 /** The bytes of a stored file, which never changes under its slug. Nothing in it can run. */
-export const answerFile = async ({ header }: Context, entry: Entry | undefined) => {
+export const answerFile = async (
+  { header }: Context,
+  entry: Pick<Entry, 'tenant_id' | 'slug' | 'detail'> | undefined,
+) => {
   const place = entry?.detail && placeOf(entry.tenant_id, entry.slug)
   const size = place && (await stat(place).catch(() => undefined))?.size
   if (!place || !size) throw notFound()

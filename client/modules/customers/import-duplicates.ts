@@ -1,0 +1,20 @@
+import { mayRepeat } from '@contract/customers'
+import { t } from '@/core/i18n'
+
+const repeated = (texts: string[]) => {
+  const seen = new Set<string>()
+  return texts.filter(text => text && seen.size === seen.add(text).size)
+}
+
+/** The names and first numbers that a spreadsheet of customers holds again, where the company forbids that. */
+export const duplicatesIn = ([head = [], ...rows]: unknown[][], setting: unknown) => {
+  const column = (key: string) => {
+    const place = head.findIndex(heading => heading === key || heading === t(`shared.${key}`))
+    return rows.map(row => String(row[place] ?? '').trim())
+  }
+  const allowed = mayRepeat(setting)
+  return {
+    names: allowed.name ? [] : repeated(column('company_name')),
+    numbers: allowed.phone ? [] : repeated(column('contact_phone').map(cell => cell.split(',')[0].trim())),
+  }
+}

@@ -1,0 +1,34 @@
+import { computed } from 'vue'
+import { areaFilter, countryFilter, dateRangeFilter, textFilter, useBranchFilters } from '@/components/filter/catalogue'
+import type { Payout, SmartFilterDefinition } from '@/components/filter/definition'
+import { useTeamMemberFilter } from '@/components/filter/team-member-filter'
+import * as by from './filters'
+import { enabledRoots } from './labels'
+import { panelAdditions } from './panel'
+
+/** All by which a list of customers is narrowed. A list with a search of its own leaves that one out. */
+export const useCustomerFilters = (payout: Payout = {}, { search = true } = {}) => {
+  const { teamFilters } = useTeamMemberFilter()
+  const branchFilters = useBranchFilters(payout)
+
+  return computed<SmartFilterDefinition[]>(() => [
+    ...teamFilters.value,
+    ...branchFilters,
+    ...(search ? [textFilter('search', 'shared.search')] : []),
+    by.statusFilter(),
+    by.subStatusFilter(),
+    by.companyStateFilter(),
+    by.kindFilter(),
+    by.customerCategoryFilter(),
+    by.tagsFilter(),
+    countryFilter(),
+    areaFilter(payout),
+    by.industryFilter(),
+    by.referralFilter(),
+    by.costingTypeFilter(),
+    by.progressFilter(),
+    ...(enabledRoots().length > 1 ? [by.rootFilter()] : []),
+    dateRangeFilter('date_range', 'shared.created_at'),
+    ...panelAdditions.filters.flatMap(filters => filters()),
+  ])
+}

@@ -1,0 +1,106 @@
+import type { Locator, Page } from 'playwright-core'
+import { readSheet } from 'read-excel-file/node'
+import { expect, test } from 'vitest'
+import writeExcelFile from 'write-excel-file/node'
+import { load, openPage, owner, prepare } from './browser'
+
+const spreadsheet = async (rows: string[][]) => ({
+  name: 'customers.xlsx',
+  mimeType: 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
+  buffer: await writeExcelFile(rows).toBuffer(),
+})
+
+const choose = async (page: Page, field: Locator, text: string) => {
+  await field.click()
+  await page.keyboard.type(text)
+  await page.locator('.n-base-select-option:visible', { hasText: text }).first().click()
+}
+
+const search = (page: Page, text: string) => page.getByRole('textbox', { name: 'Search' }).fill(text)
+const names = (page: Page) => expect.poll(() => page.locator('tbody tr td:nth-child(3) bdi').allInnerTexts())
+
+test('customers are imported, added by a representative, and exported', async () => {
+  const page = await openPage({ as: owner(), expected: /422/ })
+  await load(page, '/resources')
+  const dialog = page.getByRole('dialog')
+
+  await page.getByRole('button', { name: 'Import', exact: true }).click()
+  const send = async (category: string) => {
+    const rows = [
+      ['company_name', 'contact_phone', 'Customer Category', 'Member'],
+      ['Zenith Bakery', '01115550001', 'Retail', 'Sara Mostafa'],
+      ['Zenith Garage', '01115550002', category, 'karim@demo.example'],
+    ]
+    await dialog.locator('input[type=file]').setInputFiles(await spreadsheet(rows))
+    await dialog.getByRole('button', { name: 'Import', exact: true }).click()
+  }
+  await send('Holesale')
+  await dialog.getByText('Row 3: Customer Category').waitFor()
+  await send('Wholesale')
+  await dialog.waitFor({ state: 'hidden' })
+  await search(page, 'zenith')
+  await names(page).toEqual(['Zenith Garage', 'Zenith Bakery'])
+
+  const karim = await openPage({ as: { ...owner(), email: 'karim@demo.example' }, expected: /422/ })
+  await load(karim, '/resources/customers')
+  await karim.getByRole('button', { name: 'Add New' }).click()
+  const form = karim.getByRole('dialog')
+  await form.getByLabel('Customer Name').fill('Zenith Clinic')
+  await choose(karim, form.getByLabel(/^Status/), 'Prospect')
+  await choose(karim, form.getByLabel('Customer Sub-Status'), 'Contacted')
+  await form.getByRole('button', { name: 'Add Contact' }).click()
+  const phones = form.locator('input[type=tel]')
+  for (const [index, name] of ['Salma Anwar', 'Hazem Anwar'].entries()) {
+    await form.getByPlaceholder('Contact Name').nth(index).fill(name)
+    await phones.nth(index).fill(['0111 555 0003', '0111 555 0001'][index])
+  }
+  await choose(karim, form.getByLabel(/^Country/).last(), 'Egypt')
+  await choose(karim, form.getByLabel('Referral Source'), 'Hotline')
+  await form.getByRole('button', { name: 'Add', exact: true }).click()
+  await form.getByRole('alert').getByText('Zenith Bakery').waitFor()
+  await form.getByRole('button', { name: /No,? Thanks/i }).click()
+  await phones.nth(1).fill('0111 555 0004')
+  await form.getByRole('button', { name: 'Add', exact: true }).click()
+  await form.waitFor({ state: 'hidden' })
+  await search(karim, 'zenith')
+  await names(karim).toEqual(['Zenith Clinic', 'Zenith Garage'])
+  await search(karim, 'hazem')
+  await names(karim).toEqual(['Zenith Clinic'])
+
+  await page.getByRole('button', { name: 'Export' }).click()
+  await dialog.getByRole('button', { name: 'Select Columns' }).click()
+  for (const column of await dialog.getByRole('group').last().getByRole('checkbox').all())
+    if (!['Customer Name', 'Contact Phone', 'Member'].includes(await column.innerText()))
+      await column.dispatchEvent('click')
+  const download = page.waitForEvent('download')
+  await dialog.getByRole('button', { name: 'Export', exact: true }).click()
+  expect(await readSheet(await (await download).path())).toEqual([
+    ['Customer Name', 'Contact Phone', 'Member'],
+    ['Zenith Clinic', '+201115550003, +201115550004', 'Karim Fathy'],
+    ['Zenith Garage', '+201115550002', 'Karim Fathy'],
+    ['Zenith Bakery', '+201115550001', 'Sara Mostafa'],
+  ])
+})
+
+test('the prices of a new category are set by the bulk rule', async () => {
+  await prepare('modules/common/customers/categories', {
+    translations: { en: { name: 'Schools' }, ar: { name: 'مدارس' } },
+  })
+  await prepare('modules/common/resources/items', { name: 'Zenith Chalk', price: 80 })
+  const page = await openPage({ as: owner() })
+  await load(page, '/resources/item-pricing')
+  await page.getByRole('button', { name: 'Bulk Price Update: Schools' }).click()
+  const dialog = page.getByRole('dialog')
+  for (const [field, option] of [
+    ['Calculate From', 'Base Price'],
+    ['Type', 'Multiply'],
+  ]) {
+    await dialog.getByRole('group', { name: field }).click()
+    await page.locator('.n-base-select-option:visible', { hasText: option }).click()
+  }
+  await dialog.getByLabel('Rate').fill('0.85')
+  await dialog.getByLabel('Rate').blur()
+  await dialog.getByRole('button', { name: 'Override' }).click()
+  const price = page.getByRole('row', { name: 'Zenith Chalk' }).getByRole('textbox', { name: 'Schools' })
+  await expect.poll(() => price.inputValue()).toBe('68')
+})

@@ -1,0 +1,84 @@
+import { and, asc, eq } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { finderOf, insertAll, raiseCreated, repeats, spreadsheetImport } from '../../core/import'
+import { readInput } from '../../core/input'
+import { asId } from '../../core/query'
+import { invalid, notFound } from '../../core/refusal'
+import { resource } from '../../core/resource'
+import { ownCustomers, pickableCustomers } from './access'
+import { defaultCountry, readPhone } from './contacts'
+import { branchRecord } from './record'
+import { customerBranches, customers } from './tables'
+import { texts } from './texts'
+
+const path = 'modules/common/customers'
+const fields = ['name', 'code', 'location', 'contact_phone', 'contact_name', 'contact_email', 'address'] as const
+
+const phoneOrNone = (given: unknown, country: string) => {
+  const phone = readPhone(given, country)
+  return phone.value ? phone : null
+}
+
+const customerOfPath = async (context: Context, among: typeof ownCustomers) => {
+  const id = asId(context.params.customer) ?? 0
+  if (!(await context.db.$count(customers, and(eq(customers.id, id), among(context))))) throw notFound()
+  return id
+}
+
+const branchesOf = (among: typeof ownCustomers) => async (context: Context) =>
+  eq(customerBranches.customer_id, await customerOfPath(context, among))
+
+const importBranches = spreadsheetImport(`${path}/branches/import`, {
+  can: 'common_update_customers',
+  required: ['customer', 'name'],
+  optional: fields.slice(1),
+  async reader(context) {
+    const known = await context.db
+      .select({ id: customers.id, name: customers.company_name })
+      .from(customers)
+      .where(ownCustomers(context))
+    const isRepeated = repeats()
+    const [byId, byName] = [finderOf(known, ({ id }) => [id]), finderOf(known)]
+    const namesake = finderOf(known.filter(({ name }) => isRepeated(name)))
+    const country = await defaultCountry(context)
+
+    return async cells => {
+      const customer = byId(cells.customer) ?? byName(cells.customer)
+      if (!customer) throw invalid({ customer: cells.customer ? 'missing_record' : 'required' })
+      if (namesake(cells.customer)) throw invalid({ customer: texts.several_customers })
+      const values = await readInput(context, customerBranches, fields, cells)
+      return {
+        ...values,
+        name: cells.name,
+        customer_id: customer.id,
+        contact_phone: phoneOrNone(cells.contact_phone, country),
+      }
+    }
+  },
+  store: async (context, read) => raiseCreated(context, branchRecord, await insertAll(context, customerBranches, read)),
+})
+
+export default [
+  ...resource(`${path}/{customer}/branches`, branchRecord, {
+    methods: ['list', 'get'],
+    fields: [],
+    scope: branchesOf(pickableCustomers),
+    search: ['name', 'code'],
+    order: [asc(customerBranches.name), asc(customerBranches.id)],
+  }),
+  ...resource(`${path}/{customer}/branches`, branchRecord, {
+    methods: ['create', 'update', 'delete'],
+    fields,
+    scope: branchesOf(ownCustomers),
+    rights: {
+      create: ['common_create_customers', 'common_update_customers'],
+      update: 'common_update_customers',
+      delete: 'hd_delete_customer_branches',
+    },
+    async check(context, values, before) {
+      if (!before) values.customer_id = await customerOfPath(context, ownCustomers)
+      if (values.contact_phone) values.contact_phone = phoneOrNone(values.contact_phone, await defaultCountry(context))
+    },
+  }),
+  importBranches,
+]

@@ -1,0 +1,247 @@
+import { customerSheetColumns, type CustomerSheetColumn } from '@contract/customers'
+import { eq, isNull } from 'drizzle-orm'
+import type { LocalText } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { finderOf, insertAll, raiseCreated, repeats, spreadsheetImport, type Cells } from '../../core/import'
+import { readInput } from '../../core/input'
+import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
+import { fieldLabel, filled } from '../../core/texts'
+import { users } from '../auth/tables'
+import { placeReader } from '../central/places'
+import { currencies, industries } from '../central/tables'
+import { baseCurrency } from '../common/exchange-rates'
+import { areas } from '../common/tables'
+import { members } from '../team/tables'
+import { firstStatus } from './classes'
+import { defaultCountry, readContacts, type NewContact } from './contacts'
+import { duplicationRule } from './duplicates'
+import { fieldDefinitions, keyOf, readCustom } from './fields'
+import { customerRecord } from './record'
+import { checkFigures, enabledRoots, firstAssignment } from './rules'
+import { plainFields, wordedFields } from './sheet'
+import {
+  customerCategories,
+  customerContacts,
+  customerKinds,
+  customers,
+  customerStatuses,
+  customerTags,
+} from './tables'
+import { tagNames, tagsNamed } from './tags'
+import { texts } from './texts'
+
+type Row = Cells<CustomerSheetColumn>
+type NewCustomer = typeof customers.$inferInsert
+/** Reads some columns of a row, and notes what is wrong with them. */
+type Part = (cells: Row, errors: FieldErrors) => Partial<NewCustomer> | Promise<Partial<NewCustomer>>
+
+const noting = async <T>(errors: FieldErrors, reading: Promise<T>) =>
+  reading.catch(refusal => {
+    if (!(refusal instanceof Refusal && refusal.errors)) throw refusal
+    Object.assign(errors, refusal.errors)
+    return undefined
+  })
+
+/** What a cell names. One that is empty names nothing, which is no fault. */
+const named = <Found>(
+  cells: Row,
+  column: CustomerSheetColumn,
+  find: (cell: string) => Found | undefined,
+  errors: FieldErrors,
+) => {
+  const found = find(cells[column])
+  if (cells[column] && !found) errors[column] = 'missing_record'
+  return found
+}
+
+const plainPart = async (context: Context): Promise<Part> => {
+  const own = await baseCurrency(context)
+  const currencyNamed = finderOf(await context.db.select().from(currencies), ({ code }) => [code])
+  const roots = await enabledRoots(context)
+  const worded = Object.entries(wordedFields).map(([column, { field, text }]) => {
+    const values = customers[field].enumValues.map(value => ({ value }))
+    const find = finderOf(values, ({ value }) => [value, fieldLabel('en', text(value)), fieldLabel('ar', text(value))])
+    return (cells: Record<string, string>) => [field, find(cells[column])?.value ?? cells[column]]
+  })
+
+  return async (cells, errors) => {
+    const given = Object.fromEntries([
+      ...Object.entries(plainFields).map(([column, field]) => [field, cells[column as CustomerSheetColumn]]),
+      ...worded.map(read => read(cells)),
+    ])
+    given.referral ||= 'Other'
+    given.currency = named(cells, 'currency', currencyNamed, errors)?.code ?? own
+    const values = ((await noting(errors, readInput(context, customers, Object.keys(given) as [], given))) ??
+      {}) as Partial<typeof customers.$inferSelect>
+    if (values.root_type && !roots.includes(values.root_type)) errors.root_type = 'wrong'
+    Object.assign(errors, checkFigures(values))
+    return values
+  }
+}
+
+const placePart = async (context: Context): Promise<Part> => {
+  const home = await defaultCountry(context)
+  const placeOf = await placeReader(context)
+  const areaNamed = finderOf(await context.db.select().from(areas), ({ country_code, name }) => [
+    `${country_code} ${name.en}`,
+    `${country_code} ${name.ar}`,
+  ])
+
+  return (cells, errors) => {
+    const { country_code, state_id } = placeOf(cells.country || home, cells.province, errors)
+    const area = named(cells, 'area', name => areaNamed(`${country_code} ${name}`), errors)
+    return { country_code, state_id: state_id ?? area?.state_id, area_id: area?.id }
+  }
+}
+
+/** A main entry and a finer one below it; the finer one alone tells both. */
+const classReader = (
+  all: { id: number; name: LocalText; parent_id: number | null }[],
+  mainColumn: CustomerSheetColumn,
+  subColumn: CustomerSheetColumn,
+) => {
+  const mainNamed = finderOf(all.filter(({ parent_id }) => !parent_id))
+  const finer = all.filter(({ parent_id }) => parent_id)
+  const anyNamed = finderOf(finer)
+  const belowNamed = finderOf(finer, ({ parent_id, name }) => [`${parent_id} ${name.en}`, `${parent_id} ${name.ar}`])
+
+  return (cells: Row, errors: FieldErrors) => {
+    const main = named(cells, mainColumn, mainNamed, errors)
+    const sub = named(cells, subColumn, main ? name => belowNamed(`${main.id} ${name}`) : anyNamed, errors)
+    return [main?.id ?? sub?.parent_id, sub?.id]
+  }
+}
+
+const classPart = async ({ db }: Context): Promise<Part> => {
+  const statuses = await db.select().from(customerStatuses)
+  const statusOf = classReader(statuses, 'status', 'company_sub_status')
+  const kindOf = classReader(await db.select().from(customerKinds), 'customer_kind', 'customer_sub_kind')
+  const categoryNamed = finderOf(await db.select().from(customerCategories))
+  const industryNamed = finderOf(await db.select().from(industries))
+
+  return (cells, errors) => {
+    const [status_id, sub_status_id] = statusOf(cells, errors)
+    const [kind_id, sub_kind_id] = kindOf(cells, errors)
+    const status = sub_status_id ? { status_id, sub_status_id } : firstStatus(statuses, status_id)
+    if (!status.sub_status_id) errors.company_sub_status ??= 'required'
+    const category_id = named(cells, 'customer_category', categoryNamed, errors)?.id
+    return {
+      ...status,
+      kind_id,
+      sub_kind_id,
+      category_id,
+      industry_id: named(cells, 'industry', industryNamed, errors)?.id,
+    }
+  }
+}
+
+const memberPart = async (context: Context): Promise<Part> => {
+  const staff = await context.db
+    .select({ id: members.id, email: users.email, first: users.first_name, last: users.last_name })
+    .from(members)
+    .innerJoin(users, eq(users.id, members.user_id))
+    .where(isNull(members.deleted_at))
+  const memberNamed = finderOf(staff, ({ email, first, last }) => [email, `${first} ${last}`])
+  return (cells, errors) => firstAssignment(context, named(cells, 'member', memberNamed, errors)?.id)
+}
+
+/** One contact for each number. Who has no name of his own goes by the first one's, or by the customer's. */
+const contactsIn = (cells: Row) => {
+  const numbers = cells.contact_phone.split(/[,،]/).filter(number => number.trim())
+  const [names, emails, jobs] = [cells.contact_name, cells.contact_email, cells.job_title].map(cell =>
+    numbers.length > 1 ? cell.split(/[,،]/).map(text => text.trim()) : [cell],
+  )
+  return (numbers.length ? numbers : ['']).map((contact_phone, index) => ({
+    contact_phone,
+    name: names[index] || names[0] || cells.company_name || '-',
+    email: emails[index],
+    job_title: jobs[index],
+  }))
+}
+
+/** Tells what another customer or an earlier row has already, as far as the company forbids that. */
+const duplicateReader = async (context: Context) => {
+  const { db } = context
+  const allowed = await duplicationRule(context)
+  const guard = (column: string, stored: { id: number; name: string }[]) => {
+    const [ownerOf, standsAbove] = [finderOf(stored), repeats()]
+    return (value: string, errors: FieldErrors) => {
+      const owner = ownerOf(value)
+      if (owner) errors[column] = filled(texts.of_other_customer, { id: owner.id })
+      else if (value && standsAbove(value)) errors[column] = texts.repeated_in_file
+    }
+  }
+  const name = allowed.name
+    ? undefined
+    : guard('company_name', await db.select({ id: customers.id, name: customers.company_name }).from(customers))
+  const phone = allowed.phone
+    ? undefined
+    : guard(
+        'contact_phone',
+        await db.select({ id: customerContacts.customer_id, name: customerContacts.number }).from(customerContacts),
+      )
+
+  return (cells: Row, contacts: NewContact[], errors: FieldErrors) => {
+    name?.(cells.company_name, errors)
+    for (const { number } of contacts) phone?.(number, errors)
+  }
+}
+
+const required = ['company_name', 'contact_phone'] as const
+const givenByServer = ['id', 'created_at']
+
+export const importCustomers = spreadsheetImport('modules/common/resources/customers/import', {
+  can: 'common_create_customers',
+  required,
+  optional: customerSheetColumns.filter(column => ![...required, ...givenByServer].includes(column)),
+  ownColumns: async context =>
+    (await fieldDefinitions(context)).map(definition => ({ key: keyOf(definition), name: definition.name })),
+
+  async reader(context) {
+    const parts: Part[] = []
+    for (const part of [plainPart, placePart, classPart, memberPart]) parts.push(await part(context))
+    const definitions = await fieldDefinitions(context)
+    const noteDuplicates = await duplicateReader(context)
+    const home = await defaultCountry(context)
+
+    return async cells => {
+      const errors: FieldErrors = {}
+      const customer = {} as NewCustomer
+      for (const part of parts) Object.assign(customer, await part(cells, errors))
+      const own = readCustom(context, definitions, customer.root_type, cells)
+      const contacts =
+        (await noting(errors, readContacts(context, contactsIn(cells), customer.country_code || home))) ?? []
+      noteDuplicates(cells, contacts, errors)
+      if (Object.keys(Object.assign(errors, own.errors)).length) throw invalid(errors)
+      return { customer: { ...customer, custom: own.custom }, contacts, tags: tagNames(cells.tags.split(/[,،]/)) }
+    }
+  },
+
+  async store(context, read) {
+    const stored = await insertAll(
+      context,
+      customers,
+      read.map(({ customer }) => customer),
+    )
+    const tagIds = new Map(
+      (
+        await tagsNamed(
+          context,
+          read.flatMap(({ tags }) => tags),
+        )
+      ).map(({ id, name }) => [name, id]),
+    )
+    const rows = read.map((row, index) => ({ ...row, customer_id: stored[index].id }))
+    await insertAll(
+      context,
+      customerContacts,
+      rows.flatMap(({ contacts, customer_id }) => contacts.map(contact => ({ ...contact, customer_id }))),
+    )
+    await insertAll(
+      context,
+      customerTags,
+      rows.flatMap(({ tags, customer_id }) => tags.map(name => ({ customer_id, tag_id: tagIds.get(name)! }))),
+    )
+    await raiseCreated(context, customerRecord, stored)
+  },
+})

@@ -1,0 +1,94 @@
+import { isTruthy } from '@contract/values'
+import { eq, inArray, isNotNull, or, type SQL } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { asIds } from '../../core/query'
+import type { Fields } from '../../core/record'
+import { during, equals, matches } from '../../core/resource'
+import { isCountry } from '../central/places'
+import { countries } from '../central/tables'
+import { tags } from '../common/tables'
+import { members } from '../team/tables'
+import { withCustomValue } from './fields'
+import { customerRecord } from './record'
+import { customerContacts, customers, customerTags } from './tables'
+import { tagNames } from './tags'
+
+type Filter = (value: any, context: Context) => SQL | undefined | Promise<SQL | undefined>
+
+export const ofContacts = ({ db }: Context, found: SQL | undefined) =>
+  found && inArray(customers.id, db.select({ id: customerContacts.customer_id }).from(customerContacts).where(found))
+
+/** However a number begins at home, abroad it does not begin with a zero. */
+const digitsOf = (text: string) => (/^[\d\s()+-]{4,}$/.test(text) ? text.replace(/\D/g, '').replace(/^0+/, '') : '')
+
+/** Pickers of companies look for the name alone; other searches also find people, numbers and the company's own fields. */
+const search: Filter = (given, context) => {
+  const text = String(given).trim()
+  const named = matches([customers.company_name], text)
+  if (!text || context.query.searchBy === 'company_name') return named
+  const contact = or(
+    matches([customerContacts.name, customerContacts.email], text),
+    matches([customerContacts.number], digitsOf(text)),
+  )
+  return or(named, ofContacts(context, contact), withCustomValue(text))
+}
+
+const plainColumns = [
+  'root_type',
+  'status_id',
+  'sub_status_id',
+  'kind_id',
+  'sub_kind_id',
+  'category_id',
+  'industry_id',
+  'country_code',
+  'state_id',
+  'area_id',
+  'referral',
+  'costing_type',
+  'marketing_provider',
+  'campaign_name',
+  'class',
+  'creation_method',
+  'crm_progress',
+] as const
+
+/** What narrows a list of customers, by the name of the query field. */
+export const customerFilters: Record<string, Filter> = {
+  ...Object.fromEntries(plainColumns.map(name => [name, (value: unknown) => equals(customers[name], value)])),
+  search,
+  state: value => equals(customers.company_state, value),
+  date_range: (range, context) => during(customers.created_at, range, context),
+  contact_email: (text, context) => ofContacts(context, matches([customerContacts.email], text)),
+  phone_number: (phone, context) => {
+    const text = String(phone?.value ?? phone)
+    return ofContacts(context, matches([customerContacts.number], digitsOf(text) || text))
+  },
+  has_email: (wanted, context) =>
+    isTruthy(wanted) ? ofContacts(context, isNotNull(customerContacts.email)) : undefined,
+  country_id: (country, { db }) =>
+    country
+      ? inArray(customers.country_code, db.select({ code: countries.code }).from(countries).where(isCountry(country)))
+      : undefined,
+  tags: (given, { db }) => {
+    const names = tagNames(given)
+    const tagged = db
+      .select({ id: customerTags.customer_id })
+      .from(customerTags)
+      .innerJoin(tags, eq(tags.id, customerTags.tag_id))
+    return names.length ? inArray(customers.id, tagged.where(inArray(tags.name, names))) : undefined
+  },
+  /** All branches share the customers; those of one are the customers of its members. */
+  branch_id: (given, { db }) => {
+    const ids = asIds(given)
+    return ids.length
+      ? inArray(customers.member_id, db.select({ id: members.id }).from(members).where(inArray(members.branch_id, ids)))
+      : undefined
+  },
+}
+
+/** How an app above adds to the customers: filters of their lists and exports, and fields of their full record. */
+export const extendCustomers = ({ where, fields }: { where?: Record<string, Filter>; fields?: Fields }) => {
+  Object.assign(customerFilters, where)
+  Object.assign(customerRecord.fields, fields)
+}

@@ -1,0 +1,68 @@
+import { mostReassigned } from '@contract/customers'
+import { and, between, eq, inArray, isNull } from 'drizzle-orm'
+import { done } from '../../core/answers'
+import type { Context } from '../../core/context'
+import { raise } from '../../core/events'
+import { asId, asIds } from '../../core/query'
+import { invalid, notFound, Refusal } from '../../core/refusal'
+import { filled } from '../../core/texts'
+import { members } from '../team/tables'
+import { ownCustomers } from './access'
+import { customerRecord } from './record'
+import { methodAfterHandover } from './rules'
+import { customers } from './tables'
+import { texts } from './texts'
+
+const highestId = 2 ** 31 - 1
+
+/** The caller's customers between two ids, or all of those that he has chosen. */
+const chosenCustomers = async (context: Context) => {
+  const { type, customer_ids } = context.body
+  const ids = asIds(customer_ids).map(id => Math.min(Math.max(id, 0), highestId))
+  if (type !== 'range' && type !== 'bulk') throw invalid({ type: 'wrong' })
+  const sound = type === 'range' ? ids.length === 2 && ids[0] <= ids[1] : ids.length && ids.length <= mostReassigned
+  if (!sound) throw invalid({ customer_id: 'wrong' })
+
+  const chosen = type === 'range' ? between(customers.id, ids[0], ids[1]) : inArray(customers.id, ids)
+  const rows = await context.db
+    .select()
+    .from(customers)
+    .where(and(chosen, ownCustomers(context)))
+    .orderBy(customers.id)
+    .for('update')
+  if (type === 'bulk' && rows.length < new Set(ids).size) throw notFound()
+  if (!rows.length) throw new Refusal(422, texts.no_customers)
+  return rows
+}
+
+const atOnce = 500
+
+export const reassignCustomers = async (context: Context) => {
+  const { db, body } = context
+  const member_id = asId(body.member_id)
+  if (!member_id) throw invalid({ member_id: 'required' })
+  if (!(await db.$count(members, and(eq(members.id, member_id), isNull(members.deleted_at)))))
+    throw invalid({ member_id: 'missing_record' })
+
+  const moving = (await chosenCustomers(context)).filter(row => row.member_id !== member_id)
+  for (const creation_method of ['assigned', 'reassigned'] as const) {
+    const alike = moving.filter(row => methodAfterHandover(row) === creation_method)
+    for (let start = 0; start < alike.length; start += atOnce) {
+      const former = new Map(alike.slice(start, start + atOnce).map(row => [row.id, row]))
+      const rows = await db
+        .update(customers)
+        .set({ member_id, creation_method })
+        .where(inArray(customers.id, [...former.keys()]))
+        .returning()
+      for (const [index, record] of (await customerRecord.complete(context, rows)).entries())
+        await raise(context, {
+          name: 'updated',
+          table: customers,
+          record,
+          before: former.get(record.id),
+          after: rows[index],
+        })
+    }
+  }
+  return done(context, filled(texts.reassigned, { count: moving.length }))
+}

@@ -1,0 +1,89 @@
+import { studentStages } from '@contract/customers'
+import { isTruthy } from '@contract/values'
+import type { Context } from '../../core/context'
+import { asObject } from '../../core/query'
+import type { FieldErrors } from '../../core/refusal'
+import { checkPlace } from '../central/places'
+import { baseCurrency, isCurrency } from '../common/exchange-rates'
+import { settingValue } from '../settings/values'
+import { leadsEveryone } from '../team/access'
+import { checkClasses, firstStatus } from './classes'
+import { fieldDefinitions, readCustom } from './fields'
+import { customerStatuses, type customers } from './tables'
+import { texts } from './texts'
+
+type Row = typeof customers.$inferSelect
+type Values = Partial<Row>
+
+export const enabledRoots = async (context: Context) => [
+  'customer',
+  ...(await settingValue<unknown[]>(context, 'shared', 'customer_roots')),
+]
+
+const amounts = [
+  'cost',
+  'payment_amount_limit',
+  'payment_days_limit',
+  'payment_amount_extend',
+  'payment_days_extend',
+] as const
+
+export const checkFigures = (values: Values): FieldErrors => ({
+  ...Object.fromEntries(amounts.filter(name => (values[name] ?? 0) < 0).map(name => [name, 'wrong'])),
+  ...(values.rating && (values.rating < 0 || values.rating > 5) ? { rating: 'wrong' } : {}),
+})
+
+/** A new customer is his who enters him, unless that one sees everybody's customers or names another member. */
+export const firstAssignment = (
+  context: Context,
+  given?: number | null,
+): Pick<Row, 'member_id' | 'creation_method'> => {
+  const own = context.member!.id
+  const member_id = given ?? (leadsEveryone(context) ? null : own)
+  return { member_id, creation_method: member_id && member_id !== own ? 'assigned' : 'direct' }
+}
+
+export const methodAfterHandover = ({ member_id }: Pick<Row, 'member_id'>) => (member_id ? 'reassigned' : 'assigned')
+
+const completeNew = async (context: Context, values: Values) => {
+  Object.assign(values, firstAssignment(context, values.member_id))
+  if (!values.sub_status_id)
+    Object.assign(values, firstStatus(await context.db.select().from(customerStatuses), values.status_id))
+}
+
+/** Completes a customer's own values, and tells what is wrong with them. */
+export const checkCustomer = async (context: Context, values: Values, before?: Row) => {
+  const changed = (...names: (keyof Row)[]) => names.some(name => name in values && values[name] !== before?.[name])
+  if (!before) await completeNew(context, values)
+  else if (changed('member_id') && values.member_id) values.creation_method = methodAfterHandover(before)
+  if ('currency' in values) values.currency ??= await baseCurrency(context)
+
+  const customer = { ...before, ...values } as Row
+  const errors = checkFigures(values)
+  if (before?.location && changed('location') && !context.member?.is_owner) errors.location = texts.location_locked
+  if (changed('root_type') && !(await enabledRoots(context)).includes(customer.root_type)) errors.root_type = 'wrong'
+  if (changed('currency') && !(await isCurrency(context, values.currency!))) errors.currency = 'wrong'
+  if (changed('country_code', 'state_id')) Object.assign(errors, await checkPlace(context, customer))
+  if (changed('status_id', 'sub_status_id', 'kind_id', 'sub_kind_id'))
+    Object.assign(errors, await checkClasses(context, customer))
+  for (const name of ['status_id', 'sub_status_id'] as const)
+    if (changed(name) && !values[name]) errors[name] = 'required'
+
+  if (values.lms) {
+    const { stage = 'pending', is_working } = asObject(values.lms)
+    if (!studentStages.includes(stage)) errors.stage = 'wrong'
+    values.lms = { stage, is_working: isTruthy(is_working) }
+  }
+  if (changed('custom', 'root_type')) {
+    const read = readCustom(
+      context,
+      await fieldDefinitions(context),
+      customer.root_type,
+      asObject(values.custom),
+      before?.custom,
+    )
+    values.custom = read.custom
+    Object.assign(errors, read.errors)
+  }
+  return errors
+}

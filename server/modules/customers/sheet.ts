@@ -1,0 +1,101 @@
+import { customerSheetColumns, type CustomerSheetColumn } from '@contract/customers'
+import type { Context } from '../../core/context'
+import { fieldLabel, type Locale } from '../../core/texts'
+import { plainNumber } from './contacts'
+import { fieldDefinitions, keyOf } from './fields'
+import type { Customer } from './record'
+
+/** The fields that a spreadsheet holds as they are, by the name of their column. */
+export const plainFields = {
+  company_name: 'company_name',
+  address: 'address',
+  location: 'location',
+  website: 'website',
+  referral: 'referral',
+  cost: 'cost',
+  marketing_provider: 'marketing_provider',
+  campaign: 'campaign_name',
+  brick_name: 'brick_name',
+  customer_class: 'class',
+  customer_adoption_class: 'adoption_class',
+  rating: 'rating',
+  client_code: 'client_code',
+  record_number: 'record_number',
+  tax_card_number: 'tax_card_number',
+  national_id: 'national_id',
+  birthday: 'birthday',
+  profession: 'profession',
+  currency: 'currency',
+  payment_amount_limit: 'payment_amount_limit',
+  payment_days_limit: 'payment_days_limit',
+  notes: 'notes',
+} as const satisfies Partial<Record<CustomerSheetColumn, keyof Customer>>
+
+/** The fields whose values are written as people read them: the name of each value's text. */
+export const wordedFields = {
+  company_state: { field: 'company_state', text: (state: string) => `company_state_${state}` },
+  costing_type: { field: 'costing_type', text: (type: string) => `costing_${type}` },
+  gender: { field: 'gender', text: (gender: string) => gender },
+  customer_root_type: {
+    field: 'root_type',
+    text: (root: string) => (root === 'customer' ? root : `customer_roots_${root}`),
+  },
+} as const
+
+/** Of several contacts the primary one comes first; commas part them, so none stays inside. */
+const ofContacts =
+  (value: (contact: Customer['contacts'][number]) => string | null) =>
+  ({ contacts }: Customer) => {
+    const texts = [...contacts]
+      .sort((a, b) => Number(b.is_primary) - Number(a.is_primary))
+      .map(contact => value(contact) ?? '')
+    return texts.length > 1
+      ? texts
+          .map(text => text.replaceAll(',', ' '))
+          .join(', ')
+          .replace(/(, )+$/, '')
+      : texts[0]
+  }
+
+const otherValues: Record<
+  Exclude<CustomerSheetColumn, keyof typeof plainFields | keyof typeof wordedFields>,
+  (customer: Customer, locale: Locale) => unknown
+> = {
+  id: ({ id }) => id,
+  contact_name: ofContacts(({ name }) => name),
+  contact_phone: ofContacts(({ contact_phone }) => plainNumber(contact_phone.value, contact_phone.country)),
+  contact_email: ofContacts(({ email }) => email),
+  job_title: ofContacts(({ job_title }) => job_title),
+  status: ({ status }, locale) => status?.name[locale],
+  company_sub_status: ({ sub_status }, locale) => sub_status?.name[locale],
+  customer_kind: ({ kind }, locale) => kind?.name[locale],
+  customer_sub_kind: ({ sub_kind }, locale) => sub_kind?.name[locale],
+  customer_category: ({ category }) => category?.name,
+  tags: ({ tags }) => tags.map(({ name }) => name).join(', '),
+  member: ({ member }) => member?.name,
+  industry: ({ industry }) => industry?.name,
+  country: ({ country }) => country?.name,
+  province: ({ state }) => state?.name,
+  area: ({ area }) => area?.locale_name,
+  created_at: ({ created_at }) => created_at,
+}
+
+const valueOf = (column: CustomerSheetColumn, locale: Locale) => (customer: Customer) => {
+  if (column in plainFields) return customer[plainFields[column as keyof typeof plainFields]]
+  if (!(column in wordedFields)) return otherValues[column as keyof typeof otherValues](customer, locale)
+  const { field, text } = wordedFields[column as keyof typeof wordedFields]
+  return fieldLabel(locale, text(customer[field]))
+}
+
+/** Every column that a spreadsheet of customers can have, the company's own fields last. */
+export const customerSheet = async (context: Context) => {
+  const { locale } = context
+  return [
+    ...customerSheetColumns.map(key => ({ key, heading: fieldLabel(locale, key), value: valueOf(key, locale) })),
+    ...(await fieldDefinitions(context)).map(definition => ({
+      key: keyOf(definition),
+      heading: definition.name[locale],
+      value: ({ custom }: Customer) => custom[keyOf(definition)],
+    })),
+  ]
+}

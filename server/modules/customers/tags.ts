@@ -1,0 +1,18 @@
+import { inArray } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { asList } from '../../core/query'
+import { tags } from '../common/tables'
+
+export const tagNames = (given: unknown) =>
+  [...new Set(asList(given).map(tag => String(tag?.name ?? tag).trim()))].filter(Boolean)
+
+/** Tags are sent by name; new names become tags. */
+export const tagsNamed = async ({ db }: Context, given: unknown) => {
+  const names = tagNames(given)
+  if (!names.length) return []
+  await db
+    .insert(tags)
+    .values(names.map(name => ({ name })))
+    .onConflictDoNothing()
+  return db.select().from(tags).where(inArray(tags.name, names))
+}

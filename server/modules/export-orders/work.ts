@@ -1,0 +1,91 @@
+import { workbookOf } from '@contract/workbook'
+import { and, eq, gt } from 'drizzle-orm'
+import { existsSync } from 'node:fs'
+import { mkdir, rename, writeFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import writeExcelFile from 'write-excel-file/node'
+import type { Context } from '../../core/context'
+import { Refusal } from '../../core/refusal'
+import { backgroundTask } from '../../core/tasks'
+import { ownCustomers } from '../customers/access'
+import { customerRecord, type Customer } from '../customers/record'
+import { customerSheet } from '../customers/sheet'
+import { customers } from '../customers/tables'
+import { placeOf } from '../files/disk'
+import { exportOrders, exportParts } from './tables'
+
+interface Progress {
+  order: number
+  /** The last record that has been read. */
+  after: number
+  /** How often the writing of the file has been begun. */
+  writings: number
+}
+
+const recordsInStep = 500
+const mostWritings = 3
+
+/** Answers the last record that it has read; nothing when there is none left. */
+const readPart = async (context: Context, { order, after }: Progress) => {
+  const { db } = context
+  const rows = await db
+    .select()
+    .from(customers)
+    .where(and(gt(customers.id, after), ownCustomers(context)))
+    .orderBy(customers.id)
+    .limit(recordsInStep)
+  if (!rows.length) return
+  const columns = await customerSheet(context)
+  const records = (await customerRecord.complete(context, rows)) as unknown as Customer[]
+  await db.insert(exportParts).values({
+    order_id: order,
+    rows: records.map(customer =>
+      Object.fromEntries(columns.map(({ key, value }) => [key, value(customer) ?? undefined])),
+    ),
+  })
+  return rows.at(-1)!.id
+}
+
+/** The file is written once the transaction has ended, and has its name only when it is whole. */
+const writeLater = async (context: Context, order: number, place: string) => {
+  const { db, locale, timezoneOffset } = context
+  const columns = await customerSheet(context)
+  const parts = await db.select().from(exportParts).where(eq(exportParts.order_id, order)).orderBy(exportParts.id)
+  context.afterCommit(async () => {
+    const heads = [columns.map(({ heading }) => heading)]
+    const rows = parts.flatMap(part => part.rows.map(row => columns.map(({ key }) => row[key])))
+    const bytes = await writeExcelFile(
+      ...workbookOf({
+        heads,
+        rows,
+        rtl: locale === 'ar',
+        timezoneOffset: () => timezoneOffset,
+        decimals: () => undefined,
+      }),
+    ).toBuffer()
+    await mkdir(dirname(place), { recursive: true })
+    await writeFile(`${place}.part`, bytes)
+    await rename(`${place}.part`, place)
+  })
+}
+
+const finish = async ({ db }: Context, order: number, status: 'completed' | 'failed') => {
+  await db.delete(exportParts).where(eq(exportParts.order_id, order))
+  await db.update(exportOrders).set({ status }).where(eq(exportOrders.id, order))
+}
+
+export const beginExport = backgroundTask<Progress>('export order', {
+  async step(context, progress) {
+    const [order] = await context.db.select().from(exportOrders).where(eq(exportOrders.id, progress.order))
+    if (!order) return
+    const after = progress.writings ? undefined : await readPart(context, progress)
+    if (after) return { ...progress, after }
+
+    const place = placeOf(order.tenant_id, order.slug)
+    if (existsSync(place)) return finish(context, order.id, 'completed')
+    if (progress.writings === mostWritings) throw new Refusal(503, 'failed')
+    await writeLater(context, order.id, place)
+    return { ...progress, writings: progress.writings + 1 }
+  },
+  givenUp: (context, { order }) => finish(context, order, 'failed'),
+})
