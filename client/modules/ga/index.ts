@@ -1,4 +1,6 @@
 import { defineApp } from '@/core/router/app-module'
+import { useTenantStore } from '@/core/stores/tenant'
+import { extendCustomerPanel } from '@/modules/customers/panel'
 import { dashboard, reports } from './reports'
 
 export const ga = defineApp({
@@ -42,5 +44,25 @@ export const ga = defineApp({
     { key: 'ga_journals', label: 'ga.journals', icon: 'book' },
     { key: 'ga_cost_centers', label: 'ga.cost_centers', icon: 'code-branch' },
     reports.menu,
+  ],
+})
+
+extendCustomerPanel({
+  actions: [
+    {
+      label: 'shared.adjust_beginning_balance',
+      icon: 'la-balance-scale',
+      order: 60,
+      size: 'small',
+      dialog: () => import('./components/CustomerStartBalanceForm.vue'),
+    },
+    {
+      label: 'shared.import_opening_balance',
+      icon: 'la-file-import',
+      order: 80,
+      size: 'small',
+      shown: () => useTenantStore().$hasApps('invoices'),
+      dialog: () => import('./components/CustomersOpeningBalanceImport.vue'),
+    },
   ],
 })

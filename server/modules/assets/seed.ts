@@ -4,11 +4,17 @@ import { standardAccounts } from '../books'
 const path = 'modules/ams/assets'
 
 /** What the company had when its books began. */
-export const sampleAssets = async ({ context, as, grant, memberId, daysAgo, branches: [cairo] }: Seeding) => {
+export const sampleAssets = async ({
+  context,
+  as,
+  grant,
+  memberId,
+  daysAgo,
+  branches: [cairo, alexandria],
+}: Seeding) => {
   await grant('youssef', {
     ams: ['ams_assets_view_all', 'ams_assets_create', 'ams_assets_update_all', 'ams_assets_delete', 'ams_view_reports'],
   })
-  const youssef = (days: number) => as('youssef', { on: daysAgo(days), branch: cairo })
   const { equipment } = await standardAccounts(context)
   const maintenance_member_id = await memberId('tarek')
 
@@ -22,10 +28,18 @@ export const sampleAssets = async ({ context, as, grant, memberId, daysAgo, bran
       quarterly: 12_500,
     },
     { name: 'Office Laptops', category: 'computers', price: 132_000, lifetime: 4, quantity: 6, quarterly: 8250 },
-    { name: 'Warehouse Shelving', category: 'furniture', price: 64_000, lifetime: 10, quarterly: 1600 },
+    {
+      name: 'Warehouse Shelving',
+      category: 'furniture',
+      price: 64_000,
+      lifetime: 10,
+      quarterly: 1600,
+      branch: alexandria,
+    },
     { name: 'Old Copier', category: 'machinery', price: 4500, lifetime: 1, quarterly: 0 },
   ]
-  for (const { quarterly, ...asset } of owned) {
+  for (const { quarterly, branch = cairo, ...asset } of owned) {
+    const youssef = (days: number) => as('youssef', { on: daysAgo(days), branch })
     const { id } = await youssef(350).post(path, {
       ...{ ...asset, maintenance_member_id, main_account_id: equipment },
       ...{ purchase_date: daysAgo(350), service_start_date: daysAgo(345) },
