@@ -1,3 +1,4 @@
+import type { BankAccount, Treasury } from '@server/modules/books/record'
 import type { ExchangeRate } from '@server/modules/common/exchange-rates'
 import type { Customer, CustomerField } from '@server/modules/customers/record'
 import type { Item, ItemCategory, ItemIngredient } from '@server/modules/items/record'
@@ -39,7 +40,7 @@ export interface CustomerClass {
   children?: CustomerClass[]
 }
 
-export type { ExchangeRate, Item, ItemCategory, ItemIngredient, Supplier }
+export type { BankAccount, ExchangeRate, Item, ItemCategory, ItemIngredient, Supplier, Treasury }
 
 interface TimerTarget {
   target_id: Id
@@ -54,7 +55,7 @@ export const useSharedResourcesStore = appStore(
   {
     filters: collection<Named>(),
     currency_exchange_rates: collection<ExchangeRate>(),
-    treasuries: collection(),
+    treasuries: collection<Treasury>(),
     shipping_companies: collection<Named>(),
     customer_fields: collection<CustomerField>({ path: '/customers/fields', cached: true }),
     customer_kinds: collection<CustomerClass>({ path: '/customers/kinds', refetch: true }),
@@ -64,7 +65,7 @@ export const useSharedResourcesStore = appStore(
     sales_order_costs: collection({ path: '/sales-orders/{deal_id}/extra-costs' }),
     sales_costs: collection(),
     areas: collection<Area>(),
-    bank_accounts: collection(),
+    bank_accounts: collection<BankAccount>(),
     items: collection<Item>(),
     items_categories: collection<ItemCategory>({ path: '/item-categories' }).named('ItemCategory', 'ItemCategories'),
     item_ingredients: collection<ItemIngredient>({ path: '/items/{item_id}/ingredients' }),
@@ -92,7 +93,8 @@ export const useSharedResourcesStore = appStore(
       storeFilterableFilters: (payload: AnyRecord) =>
         lists.filters.at('/filterable').store(payload, { crudUpdate: false }),
 
-      getCurrencyCurrentExchangeRate: (code: string) => lists.currency_exchange_rates.read<ExchangeRate>(`/${code}`),
+      getCurrencyCurrentExchangeRate: (code: string, params?: { date: string }) =>
+        lists.currency_exchange_rates.read<ExchangeRate>(`/${code}`, params),
       fetchTreasuryBalance: (id: Id, params?: AnyRecord) => lists.treasuries.read(`/${id}/balance`, params),
       fetchTreasury: (params?: AnyRecord) => accounts.read('/treasury', params),
       fetchBankAccountBalance: (id: Id, params?: AnyRecord) => accounts.read(`/${id}/balance`, params),

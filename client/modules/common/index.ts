@@ -30,6 +30,8 @@ export const common = defineApp({
       ],
     },
     { key: 'resources_currency_exchange_rates', label: 'shared.currency_exchange_rates', icon: 'exchange-alt' },
+    { key: 'resources_treasuries', label: 'shared.treasuries', icon: 'cash-register' },
+    { key: 'resources_bank_accounts', label: 'shared.bank_accounts', icon: 'university' },
     { key: 'resources_files', label: 'shared.files', icon: 'folder-open' },
     { key: 'resources_branches', label: 'shared.branches', icon: 'code-branch' },
     { key: 'resources_areas', label: 'shared.areas', icon: 'map-marked-alt' },

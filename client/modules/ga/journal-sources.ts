@@ -6,6 +6,7 @@ export interface SourceForm {
   /** Message key. */
   title: string
   form: () => Promise<{ default: Component }>
+  props?: object
 }
 
 type SourcePage = (id: number) => { name: string; params?: Record<string, number> }

@@ -1,7 +1,7 @@
 import { inArray } from 'drizzle-orm'
 import type { Seeding } from '../../core/seeding'
-import { findAccount, nextAccountCode, type Role } from '../books'
-import { accounts, costCenters } from '../books/tables'
+import { standardAccounts } from '../books'
+import { costCenters } from '../books/tables'
 import { customers } from '../customers/tables'
 
 const resources = 'modules/common/resources'
@@ -31,14 +31,11 @@ export const sample = async ({ context, db, as, grant, daysAgo, random, branches
     ...{ account_id: '0100023456789', iban_code: 'EG380019000500000100023456789', swift_code: 'DLTAEGCX' },
   })
 
-  const account = async (under: Role, en: string, ar: string) => {
-    const parent = await findAccount(context, under)
-    const code = await nextAccountCode(context, parent)
-    await db.insert(accounts).values({ code, name: { en, ar }, parent_id: parent.id, is_debtor: parent.is_debtor })
-    return code
-  }
   const [rent, utilities] = ['522', '524']
-  const sublease = await account('income', 'Sublease Income', 'إيرادات التأجير من الباطن')
+  const sublease = await accountant(360).post('modules/ga/accounts', {
+    ...{ code: '47', name: { en: 'Sublease Income', ar: 'إيرادات التأجير من الباطن' }, is_debtor: 0, is_branch: 1 },
+    ...{ parent_id: (await standardAccounts(context)).income, branch_id: cairo },
+  })
   const centers = await db
     .select()
     .from(costCenters)
@@ -48,7 +45,7 @@ export const sample = async ({ context, db, as, grant, daysAgo, random, branches
   const inBank = { bank_account_id: bank.id }
   const tenant = {
     name: 'Horus Design Studio',
-    ga_account_code: sublease,
+    ga_account_code: sublease.code,
     amount: 9000,
     notes: 'Rent of the upper floor',
   }

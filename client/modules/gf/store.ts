@@ -1,0 +1,31 @@
+import type { CashReceipt } from '@server/modules/finances/cash-receipts'
+import type { Expense, Payment, Revenue } from '@server/modules/payments/record'
+import type { Id } from '@/core/crud'
+import { appStore, collection, type CollectionTools } from '@/core/store'
+
+export type { CashReceipt, Expense, Payment, Revenue }
+
+const collecting = (list: CollectionTools<any>) => (id: Id) => list.at(`/${id}/collect`).store()
+
+/** Asks first. The row stays in its list, marked as canceled. */
+const canceling = (list: CollectionTools<any>) => async (id: Id) => {
+  await list.at('/cancel').destroy(id, true, { forcePost: true, crudUpdate: false, alertMessage: 'gf.cancel_question' })
+  const row = await list.find(id)
+  if (row) row.canceled_at = new Date().toISOString()
+}
+
+export const useGfStore = appStore(
+  'general-finances',
+  'modules/general-finances',
+  { payments: collection<Payment>(), revenues: collection<Revenue>(), expenses: collection<Expense>() },
+  ({ revenues, expenses }) => ({
+    collectRevenue: collecting(revenues),
+    collectExpense: collecting(expenses),
+    cancelRevenue: canceling(revenues),
+    cancelExpense: canceling(expenses),
+  }),
+)
+
+export const useCommonCashStore = appStore('common-cash', 'modules/common/cash', {
+  cash_receipts: collection<CashReceipt>({ path: '/receipts' }),
+})
