@@ -18,5 +18,5 @@ export const keysToSeeAll = (apps: AppKey | AppKey[] = 'common') => {
   return everyApp
     .filter(({ key }) => wanted.includes(key) || wanted.includes('common'))
     .flatMap(appPermissionKeys)
-    .filter(key => /_view_others_reports$|_all$/.test(key))
+    .filter(key => key.endsWith('_view_others_reports'))
 }

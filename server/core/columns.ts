@@ -85,11 +85,18 @@ const own = () => ({
     .$onUpdate(() => new Date()),
 })
 
-interface TableOptions {
+export type ColumnName<T extends PgTable> = keyof T['_']['columns'] & string
+
+/** Like `inArray`, for any number of ids: they travel as one value. */
+export const among = (column: PgColumn | SQL, ids: readonly unknown[]) => sql`${column} = any(${sql.param(ids)})`
+
+type Indexed<C> = NoInfer<keyof C & string> | 'id' | 'created_at' | 'updated_at'
+
+interface TableOptions<Name = string> {
   /** Class name by which records of other kinds refer to these. */
   model?: string
-  indexes?: string[][]
-  unique?: string[][]
+  indexes?: Name[][]
+  unique?: Name[][]
   /** Statements for what the database itself is to refuse, such as triggers. They must bear being run again. */
   rules?: string[]
 }
@@ -104,7 +111,7 @@ export const kindOf = (table: PgTable): string => tables.get(table)?.model ?? ge
 export const table = <N extends string, C extends Record<string, PgColumnBuilderBase>>(
   name: N,
   columns: C,
-  options: TableOptions = {},
+  options: TableOptions<Indexed<C>> = {},
 ) => {
   const tenant_id = integer()
     .notNull()
@@ -120,7 +127,7 @@ export const table = <N extends string, C extends Record<string, PgColumnBuilder
 export const centralTable = <N extends string, C extends Record<string, PgColumnBuilderBase>>(
   name: N,
   columns: C,
-  options: TableOptions = {},
+  options: TableOptions<Indexed<C>> = {},
 ) => {
   const made = pgTable(name, { ...own(), ...columns })
   tables.set(made, { ...options, central: true })

@@ -1,16 +1,23 @@
-import { sheetCell } from '@contract/sheet-cell'
+import { workbookOf, type HeaderCell } from '@contract/workbook'
 import writeExcelFile from 'write-excel-file/node'
+import type { LocalText } from './columns'
 import type { Context } from './context'
-import { asNumber } from './query'
-import { Refusal } from './refusal'
-import { fieldLabel } from './texts'
+import { asList, asNumber } from './query'
+import { invalid, Refusal } from './refusal'
+import { fieldLabel, knownLabel, type Locale, type Words } from './texts'
 
 export interface SheetColumn {
   /** A field of the record; a dotted path reaches into relations. */
   key: string
-  /** Names the heading where the field's own name would not. */
-  label?: string
+  /** Names the heading where the field's own name would not: by another field, or as the company has named it. */
+  label?: string | LocalText
+  /** A heading above this column and its neighbours of the same group. */
+  group?: string | LocalText
   value?: (record: Record<string, any>) => unknown
+  /** Shown with thousands and decimals. Money columns of a resource, and columns with fractions, are so anyway. */
+  amount?: boolean
+  /** The values are words of the system: named by the shared texts, as those of a status or type are anyway, or by these. */
+  states?: boolean | Record<string, Words>
 }
 
 const recordsInPart = 500
@@ -27,8 +34,66 @@ export const exportedPage = ({ query }: Pick<Context, 'query'>) => {
   return query.exportable ? { page: 1, per_page: mostExported + 1, offset: 0 } : undefined
 }
 
+/** The records after the first `from`, up to the one numbered `to`. */
+export const exportedRange = (asked: { from?: unknown; to?: unknown }) => {
+  const from = asNumber(asked.from) ?? 0
+  const to = asNumber(asked.to) ?? from + recordsInPart
+  if (!Number.isSafeInteger(from) || from < 0) throw invalid({ from: 'wrong' })
+  if (!Number.isSafeInteger(to) || to <= from || to - from > recordsInPart) throw invalid({ to: 'wrong' })
+  return { per_page: to - from, offset: from }
+}
+
+/** In the sheet's own order. Who chooses none gets all. */
+export const chosenColumns = (columns: SheetColumn[], asked: unknown) => {
+  const keys = asList(asked)
+  const chosen = columns.filter(({ key }) => keys.includes(key) || keys.includes(key.split('.')[0]))
+  return chosen.length ? chosen : columns
+}
+
 const valueAt = (record: unknown, path: string) =>
-  path.split('.').reduce<any>((found, part) => found?.[part], record) ?? undefined
+  path
+    .split('.')
+    .reduce<any>((found, part) => (Array.isArray(found) ? found.map(entry => entry?.[part]) : found?.[part]), record)
+
+/** A record stands for its name, a list for its entries. */
+const shown = (locale: Locale, value: any): unknown => {
+  if (Array.isArray(value))
+    return value
+      .map(entry => shown(locale, entry) ?? '')
+      .filter(entry => entry !== '')
+      .join(', ')
+  if (!value || typeof value !== 'object' || value instanceof Date) return value
+  return shown(locale, value[locale] ?? value.name ?? value.company_name)
+}
+
+const cellOf = (locale: Locale, record: Record<string, any>, { key, value, ...column }: SheetColumn) => {
+  const found = shown(locale, value ? value(record) : valueAt(record, key))
+  const { states = /(^|[._])(status|state|type|gender)$/.test(key) } = column
+  if (!states || typeof found !== 'string') return found
+  const own = states !== true && Object.hasOwn(states, found) ? states[found] : undefined
+  return own?.[locale === 'ar' ? 1 : 0] ?? knownLabel(locale, found) ?? found
+}
+
+const headsOf = (locale: Locale, columns: SheetColumn[]) => {
+  const named = (name: string | LocalText) => (typeof name === 'string' ? fieldLabel(locale, name) : name[locale])
+  const titles = columns.map(({ key, label }) => named(label ?? key))
+  const groups = columns.map(({ group }) => group && named(group))
+  if (!groups.some(Boolean)) return [titles]
+  const above = groups.flatMap((content, index): HeaderCell[] => {
+    if (!content) return [{ content: titles[index], rowSpan: 2 }]
+    const colSpan = [...groups.slice(index), undefined].findIndex(other => other !== content)
+    return groups[index - 1] === content ? [] : [{ content, colSpan }]
+  })
+  return [above, titles.filter((_, index) => groups[index])]
+}
+
+/** Two at least, and as many more as an amount of the column has: a format hides no fils. */
+const decimalsOf = (values: unknown[], amount?: boolean) => {
+  const needed = [0, 2, 3].find(places =>
+    values.every(value => typeof value !== 'number' || Number(value.toFixed(places)) === value),
+  )
+  return needed === 0 ? (amount ? 2 : undefined) : (needed ?? 4)
+}
 
 /**
  * Records as a spreadsheet with real numbers and dates, in the caller's language and time. Writing it takes a while, so
@@ -42,22 +107,19 @@ export const exportRows =
   ) =>
   async () => {
     if (records.length > mostExported) throw new Refusal(422, 'too_many_to_export')
-    const heads = columns.map(({ key, label }) => ({
-      value: fieldLabel(locale, label ?? key),
-      fontWeight: 'bold' as const,
-    }))
-    const cell = (record: Record<string, any>, { key, value }: SheetColumn) => {
-      const found = value ? value(record) : valueAt(record, key)
-      const name =
-        found && typeof found === 'object' && !(found instanceof Date) ? (found[locale] ?? found.name) : found
-      return sheetCell(name, timezoneOffset)
-    }
-    const rows = records.map(record => columns.map(column => cell(record, column)))
-    const bytes = await writeExcelFile([heads, ...rows], {
-      sheet: 'Sheet',
-      columns: columns.map(() => ({ width: 22 })),
-    }).toBuffer()
-    return new Response(new Uint8Array(bytes), {
+    const rows = records.map(record => columns.map(column => cellOf(locale, record, column)))
+    const workbook = workbookOf({
+      heads: headsOf(locale, columns),
+      rows,
+      rtl: locale === 'ar',
+      timezoneOffset: () => timezoneOffset,
+      decimals: index =>
+        decimalsOf(
+          rows.map(row => row[index]),
+          columns[index]?.amount,
+        ),
+    })
+    return new Response(new Uint8Array(await writeExcelFile(...workbook).toBuffer()), {
       headers: { 'content-type': 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet' },
     })
   }

@@ -1,9 +1,9 @@
-import { getTableColumns, is, SQL, sql } from 'drizzle-orm'
+import { getTableColumns, is, SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import sanitizeHtml from 'sanitize-html'
 import { allowedAttributes, allowedTags } from '@contract/markup'
 import { isTruthy } from '@contract/values'
-import { markOf } from './columns'
+import { among, markOf } from './columns'
 import type { Context } from './context'
 import { asDay } from './dates'
 import { asDate, asList, asNumber, asObject } from './query'
@@ -52,29 +52,35 @@ const readers: Record<string, (column: PgColumn, value: unknown, context: Contex
   json: readJson,
 }
 
-const missingRecord = async ({ db }: Context, column: PgColumn, id: unknown) => {
-  const { refersTo } = markOf(column)
-  if (!refersTo) return false
-  const found = await db
-    .select({ one: sql`1` })
-    .from(refersTo())
-    .where(sql`id = ${id}`)
-  return !found.length
+type Values = Record<string, unknown>
+
+/** Which of these rows name a record that does not exist, and in which field. One query a column. */
+export const missingReferences = async ({ db }: Context, table: PgTable, rows: Values[]) => {
+  const missing: [index: number, field: string][] = []
+  for (const [field, column] of Object.entries(getTableColumns(table))) {
+    const target = markOf(column).refersTo?.()
+    const named = target ? rows.flatMap(row => row[field] ?? []) : []
+    if (!target || !named.length) continue
+    const { id } = getTableColumns(target)
+    const found = new Set((await db.select({ id }).from(target).where(among(id, named))).map(row => row.id))
+    rows.forEach((row, index) => {
+      if (row[field] !== undefined && row[field] !== null && !found.has(row[field])) missing.push([index, field])
+    })
+  }
+  return missing
 }
 
-/**
- * Reads the named fields out of a request: texts become values of the columns' types, `null` and an empty text clear.
- * With `partial`, what is not sent stays as it is. Every wrong field is named in one answer.
- */
-export const readInput = async (
+/** Texts become values of the columns' types; `null` and an empty text clear. With `partial`, what is not sent stays. */
+export const readValues = (
   context: Context,
   table: PgTable,
   fields: readonly string[],
-  body: Record<string, unknown>,
-  { partial = false, errors = {} as FieldErrors } = {},
+  body: Values,
+  partial = false,
 ) => {
   const columns = getTableColumns(table) as Record<string, PgColumn>
-  const values: Record<string, unknown> = {}
+  const values: Values = {}
+  const errors: FieldErrors = {}
   for (const field of fields) {
     const column = columns[field]
     const given = body[field]
@@ -86,9 +92,22 @@ export const readInput = async (
       if (!column.notNull) values[field] = null
       else if (!column.hasDefault) errors[field] = 'required'
       else if (!is(column.default, SQL)) values[field] = column.default
-    } else if (await missingRecord(context, column, value)) errors[field] = 'missing_record'
-    else values[field] = value
+    } else values[field] = value
   }
+  return { values, errors }
+}
+
+/** Reads the named fields out of a request and checks their references. Every wrong field is named in one answer. */
+export const readInput = async (
+  context: Context,
+  table: PgTable,
+  fields: readonly string[],
+  body: Values,
+  { partial = false, errors = {} as FieldErrors } = {},
+) => {
+  const { values, errors: unreadable } = readValues(context, table, fields, body, partial)
+  Object.assign(errors, unreadable)
+  for (const [, field] of await missingReferences(context, table, [values])) errors[field] = 'missing_record'
   if (Object.keys(errors).length) throw invalid(errors)
   return values
 }

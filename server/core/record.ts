@@ -1,6 +1,6 @@
-import { eq, getTableColumns, inArray, sql, type InferSelectModel, type SQL } from 'drizzle-orm'
+import { and, eq, getTableColumns, sql, type InferSelectModel, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
-import { markOf, tables } from './columns'
+import { among, markOf, tables, type ColumnName } from './columns'
 import type { Context } from './context'
 import type { Changes } from './events'
 import { asId } from './query'
@@ -32,7 +32,7 @@ export type RecordOf<T extends PgTable, F extends Fields> = Omit<Row<T>, 'tenant
 } & { [K in keyof F]: F[K] extends Field<infer V> ? V : never }
 
 /** The type of a record as the client gets it: `RecordFrom<typeof areaRecord>`. */
-export type RecordFrom<R> = R extends RecordType<infer T, infer F> ? Sent<RecordOf<T, F>> : never
+export type RecordFrom<R> = R extends { select(...given: any[]): Promise<(infer Found)[]> } ? Sent<Found> : never
 export type Sent<T> = T extends Date
   ? string
   : T extends (infer I)[]
@@ -88,74 +88,96 @@ export function record<T extends PgTable, F extends Fields>(table: T, fields = {
   }
 }
 
+/** What relations need of a kind of record. */
+export interface Embedded<T extends PgTable, R> {
+  table: T
+  complete(context: Context, rows: Row<T>[]): Promise<R[]>
+  select(context: Context, where: SQL | undefined, order?: SQL[]): Promise<R[]>
+}
+
+/** The short form of a record, to stand inside others: nothing but these fields, whatever its table gains. */
+export const only = <T extends PgTable, R, const K extends keyof R>(
+  { table, complete, select }: Embedded<T, R>,
+  names: readonly K[],
+): Embedded<T, Pick<R, K>> => {
+  const cut = (records: R[]) =>
+    records.map(entry => Object.fromEntries(names.map(name => [name, entry[name]])) as Pick<R, K>)
+  return {
+    table,
+    complete: async (...given) => cut(await complete(...given)),
+    select: async (...given) => cut(await select(...given)),
+  }
+}
+
 const distinct = (values: unknown[]) => [...new Set(values.filter(value => value !== null && value !== undefined))]
+
+export const idsOf = (rows: { id?: unknown }[]) => rows.map(({ id }) => id)
+
+/** For each row the values that are given with its id, in their order. */
+export const dealt = <V>(rows: { id?: unknown }[], values: [id: unknown, value: V][]) => {
+  const byId = new Map(rows.map(({ id }) => [id, [] as V[]]))
+  for (const [id, value] of values) byId.get(id)?.push(value)
+  return rows.map(({ id }) => byId.get(id)!)
+}
 
 /** The record that a column names, or null. */
 export const one =
-  <T extends PgTable, F extends Fields>(
-    column: string,
-    type: () => RecordType<T, F>,
-  ): Relation<RecordOf<T, F> | null> =>
+  <T extends PgTable, R>(column: string, type: () => Embedded<T, R>): Relation<R | null> =>
   async (context, rows) => {
     const ids = distinct(rows.map(row => row[column]))
     if (!ids.length) return rows.map(() => null)
     const { select, table } = type()
-    const found = await select(context, inArray((table as any).id, ids as number[]))
+    const found = await select(context, among((table as any).id, ids as number[]))
     const byId = new Map(found.map(entry => [(entry as any).id, entry]))
     return rows.map(row => byId.get(row[column]) ?? null)
   }
 
 /** The records of another table that name this one in a column. */
 export const many =
-  <T extends PgTable, F extends Fields>(
-    type: () => RecordType<T, F>,
-    column: string,
+  <T extends PgTable, R>(
+    type: () => Embedded<T, R>,
+    column: ColumnName<NoInfer<T>>,
     order?: (table: T) => SQL[],
-  ): Relation<RecordOf<T, F>[]> =>
+    where?: SQL,
+  ): Relation<R[]> =>
   async (context, rows) => {
     const { table, complete } = type()
     const key = (table as any)[column] as PgColumn
     const found = (await context.db
       .select()
       .from(table as PgTable)
-      .where(
-        inArray(
-          key,
-          rows.map(row => row.id),
-        ),
-      )
+      .where(and(among(key, idsOf(rows)), where))
       .orderBy(...(order?.(table) ?? [sql`${(table as any).id}`]))) as Record<string, any>[]
     const records = await complete(context, found as any)
-    return rows.map(row => records.filter((_, index) => found[index][column] === row.id))
+    return dealt(
+      rows,
+      records.map((entry, index) => [found[index][column], entry]),
+    )
   }
 
 /** The records that a table of pairs ties to this one. */
 export const linked =
-  <T extends PgTable, F extends Fields>(
-    pairs: PgTable,
-    ownColumn: string,
-    otherColumn: string,
-    type: () => RecordType<T, F>,
-  ): Relation<RecordOf<T, F>[]> =>
+  <P extends PgTable, T extends PgTable, R>(
+    pairs: P,
+    ownColumn: ColumnName<P>,
+    otherColumn: ColumnName<P>,
+    type: () => Embedded<T, R>,
+  ): Relation<R[]> =>
   async (context, rows) => {
     const columns = getTableColumns(pairs) as Record<string, PgColumn>
     const ties = await context.db
       .select({ own: columns[ownColumn], other: columns[otherColumn] })
-      .from(pairs)
-      .where(
-        inArray(
-          columns[ownColumn],
-          rows.map(row => row.id),
-        ),
-      )
+      .from(pairs as PgTable)
+      .where(among(columns[ownColumn], idsOf(rows)))
       .orderBy(columns.id)
     if (!ties.length) return rows.map(() => [])
     const { select, table } = type()
     const others = distinct(ties.map(tie => tie.other)) as number[]
-    const found = await select(context, inArray((table as any).id, others))
+    const found = await select(context, among((table as any).id, others))
     const byId = new Map(found.map(entry => [(entry as any).id, entry]))
-    return rows.map(row =>
-      ties.filter(tie => tie.own === row.id && byId.has(tie.other)).map(tie => byId.get(tie.other)!),
+    return dealt(
+      rows,
+      ties.filter(tie => byId.has(tie.other)).map(tie => [tie.own, byId.get(tie.other)!]),
     )
   }
 

@@ -4,61 +4,102 @@ import { and, desc, eq, getTableColumns, gte, inArray, lte, or, sql, type SQL } 
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { keysToSeeAll, visibility } from './access'
 import { done, paged, paging } from './answers'
-import { markOf } from './columns'
+import { among, markOf } from './columns'
 import { nextNumber, workingBranch } from './branch-numbers'
 import type { Context } from './context'
 import { asBorder, asDay } from './dates'
 import { del, get, post, put, type Access, type Endpoint } from './endpoint'
 import { changingTables, raise, type Changes } from './events'
-import { exportedPage, exportRows, type SheetColumn } from './export'
+import { chosenColumns, exportedPage, exportedRange, exportRows, type SheetColumn } from './export'
 import { readInput } from './input'
-import { asId, asIds, asList } from './query'
-import { record, type Fields, type RecordType } from './record'
-import { invalid, notFound, type FieldErrors } from './refusal'
+import type { AnyLines } from './lines'
+import { asId, asIds, asList, asObject } from './query'
+import { idsOf, record, type Fields, type RecordOf, type RecordType } from './record'
+import { forbidden, invalid, notFound, Refusal, type FieldErrors } from './refusal'
+import { anywhere } from './search'
 import { countRows } from './totals'
 import { showsRecords } from './visible-record'
 
 type Row = Record<string, any>
 
+type RowOf<T extends PgTable> = PgTable extends T ? Row : T['$inferSelect']
+type Name<T extends PgTable> = keyof RowOf<T> & string
+
+type Keys = PermissionKey | PermissionKey[]
+
+/**
+ * With `all` somebody does this, and only this, to everybody's records. Others need `own`, if it is named: they see what
+ * they see anyway, and change or delete only the records whose `member` they are.
+ */
+type Right = Keys | { own?: Keys; all: Keys }
+
 interface Rights {
-  view?: PermissionKey | PermissionKey[]
-  create?: PermissionKey | PermissionKey[]
-  update?: PermissionKey | PermissionKey[]
-  delete?: PermissionKey | PermissionKey[]
+  view?: Right
+  create?: Keys
+  update?: Right
+  delete?: Right
+  /** Needed for spreadsheets, beside the right to view. */
+  export?: Keys
 }
 
-export interface ResourceOptions extends Access {
+const isSplit = (right?: Right) => typeof right === 'object' && 'all' in right
+const keysOf = (right?: Right) => (isSplit(right) ? right.own && [right.own, right.all].flat() : right)
+const keysForAll = (right?: Right) => (isSplit(right) ? [right.all].flat() : [])
+
+type LineKinds = Record<string, AnyLines>
+/** The lines of each kind as they will be stored: those that were sent, else those that the document has. */
+export type LinesRead<L extends LineKinds> = { [K in keyof L]: Awaited<ReturnType<L[K]['read']>> }
+
+export interface ResourceOptions<
+  T extends PgTable = PgTable,
+  L extends LineKinds = Record<never, never>,
+> extends Access {
   /** The only fields that a request can write. */
-  fields: readonly string[]
+  fields: readonly Name<T>[]
+  /** The lines of a document, by the names under which they are sent. */
+  lines?: L
   /** Columns in which the `search` of a list looks. */
-  search?: readonly string[]
+  search?: readonly Name<T>[]
   /** Columns that a list can be narrowed by, under their own names; several values are alternatives. */
-  filters?: readonly string[]
+  filters?: readonly Name<T>[]
   /** Further narrowing, by the name of the query field. */
   where?: Record<string, (value: any, context: Context) => SQL | undefined | Promise<SQL | undefined>>
   /** Applies to every reading and writing of these records. */
   scope?: (context: Context) => SQL | undefined | Promise<SQL | undefined>
   /** The column that names the member whose record it is: lists then follow the rules of record access. */
-  member?: string
+  member?: Name<T>
   order?: SQL[]
   /** Without paging a list is answered whole. */
   paged?: boolean
   perPage?: number
   extra?: (context: Context, where: SQL | undefined) => Promise<unknown>
   /** Offers the list as a spreadsheet: whole with `exportable`, or the 500 records of the part `should_export`. */
-  sheet?: SheetColumn[]
+  sheet?: SheetColumn[] | ((context: Context) => Promise<SheetColumn[]>)
+  /** Offers the sheet at `…/export` too, by this method: the records `from` `to` under `filters`, with chosen `columns`. */
+  rangedExport?: 'GET' | 'POST'
   rights?: Rights
   /** False for measurements, which are no change that anybody waits for. */
   events?: boolean
   methods?: readonly ('list' | 'get' | 'create' | 'update' | 'delete')[]
   /** Fields that a form leaves out when they have been emptied. */
-  clearedWhenMissing?: readonly string[]
-  /** Rules beyond those of the columns; may also complete the values. */
-  check?: (context: Context, values: Row, before?: Row) => FieldErrors | void | Promise<FieldErrors | void>
+  clearedWhenMissing?: readonly Name<T>[]
+  /** Rules beyond those of the columns; may also complete the values and the lines. */
+  check?: (
+    context: Context,
+    values: Partial<RowOf<T>>,
+    before: RowOf<T> | undefined,
+    lines: LinesRead<L>,
+  ) => FieldErrors | void | Promise<FieldErrors | void>
   /** Stores what belongs to the record but lies in other tables, and may answer what has changed there, as `tie` does. */
-  saved?: (context: Context, row: Row, body: Row, before?: Row) => Promise<Changes | void>
+  saved?: (
+    context: Context,
+    row: RowOf<T>,
+    body: Row,
+    before: RowOf<T> | undefined,
+    lines: LinesRead<L>,
+  ) => Promise<Changes | void>
   /** Stands in for removing the row. */
-  remove?: (context: Context, row: Row) => unknown
+  remove?: (context: Context, row: RowOf<T>) => unknown
 }
 
 export const equals = (column: PgColumn, value: unknown): SQL | undefined => {
@@ -68,11 +109,9 @@ export const equals = (column: PgColumn, value: unknown): SQL | undefined => {
   return read.length ? inArray(column, read) : undefined
 }
 
-const escaped = (text: string) => `%${text.replace(/[\\%_]/g, '\\$&')}%`
-
 export const matches = (columns: PgColumn[], text: unknown): SQL | undefined => {
   if (typeof text !== 'string' || !text.trim()) return undefined
-  const pattern = escaped(text.trim())
+  const pattern = anywhere(text.trim())
   return or(
     ...columns.map(column =>
       markOf(column).kind === 'localText'
@@ -97,12 +136,36 @@ export const inWorkingBranch = ({ query, branch }: Context, column?: PgColumn) =
   return column && wanted && wanted !== 'all' ? equals(column, wanted) : undefined
 }
 
+/**
+ * What the endpoints do, for imports, actions and other apps: with the same reading, rules, lines and events, and only to
+ * records that the caller sees. The right to do it at all is the matter of the endpoint that calls them.
+ */
+interface Operations<T extends PgTable, F extends Fields> {
+  create(context: Context, body: Row): Promise<RecordOf<T, F>>
+  update(context: Context, id: unknown, body: Row): Promise<RecordOf<T, F>>
+  remove(context: Context, ids: unknown[]): Promise<void>
+  /** The row, or 404. For a change it is held, and its rule of own and others' records applies. */
+  row(context: Context, id: unknown, action?: Action): Promise<T['$inferSelect']>
+  /** The condition of the list under the query of this context. */
+  listed(context: Context): Promise<SQL | undefined>
+}
+
+type Action = 'view' | 'update' | 'delete'
+
+/** Refusals of several readers as one, so that a form learns of all its wrong fields at once. */
+const collecting = (errors: FieldErrors) => (refusal: unknown) => {
+  if (!(refusal instanceof Refusal && refusal.errors)) throw refusal
+  Object.assign(errors, refusal.errors)
+  return undefined
+}
+
 /** List, reading, creating, changing and deleting of one kind of record, under one path. */
-export const resource = <T extends PgTable, F extends Fields>(
+export const resource = <T extends PgTable, F extends Fields, L extends LineKinds = Record<never, never>>(
   path: string,
   described: T | RecordType<T, F>,
-  options: ResourceOptions,
-): Endpoint[] => {
+  typed: ResourceOptions<NoInfer<T>, L>,
+): Endpoint[] & Operations<T, F> => {
+  const options = typed as unknown as ResourceOptions<PgTable, LineKinds>
   const type = ('complete' in described ? described : record(described)) as unknown as RecordType
   const table = type.table
   const columns = getTableColumns(table) as Record<string, PgColumn>
@@ -113,35 +176,40 @@ export const resource = <T extends PgTable, F extends Fields>(
     rights = {},
     methods = ['list', 'get', 'create', 'update', 'delete'],
   } = options
-  const access = (can?: PermissionKey | PermissionKey[]): Access => ({ for: options.for, app: options.app, can })
+  const access = (right?: Right): Access => ({ for: options.for, app: options.app, can: keysOf(right) })
+  const kinds = Object.entries(options.lines ?? {})
 
   const widening = keysToSeeAll(options.app ?? appOfPath(path))
 
-  const visible = async (context: Context) =>
+  const visible = async (context: Context, action: Action = 'view') =>
     and(
       await options.scope?.(context),
-      options.member ? await visibility().recordAccess(context, columns[options.member], widening) : undefined,
+      options.member
+        ? visibility().recordAccess(context, columns[options.member], [...widening, ...keysForAll(rights[action])])
+        : undefined,
       visibility().withinFilters(context, table),
     )
 
   /** All of these records or none. To be changed they are held, so that nobody changes them in between. */
-  const find = async (context: Context, given: unknown[], { hold = false } = {}) => {
+  const find = async (context: Context, given: unknown[], action: Action = 'view') => {
     const ids = [...new Set(given.map(asId))]
     if (!ids.length || ids.includes(undefined)) throw notFound()
     const query = context.db
       .select()
       .from(table)
-      .where(and(inArray(columns.id, ids), await visible(context)))
+      .where(and(among(columns.id, ids), await visible(context, action)))
       .orderBy(columns.id)
-    const rows = (await (hold ? query.for('update') : query)) as Row[]
+    const rows = (await (action === 'view' ? query : query.for('update'))) as Row[]
     if (rows.length < ids.length) throw notFound()
+    const onlyOwn = action !== 'view' && isSplit(rights[action]) && !context.can(...keysForAll(rights[action]))
+    if (onlyOwn && rows.some(row => row[options.member ?? 'member_id'] !== context.member?.id)) throw forbidden()
     return rows
   }
 
   const full = async (context: Context, row: Row) => (await type.complete(context, [row] as any))[0]
 
-  const list = async (context: Context) => {
-    const { query, db } = context
+  const listed = async (context: Context) => {
+    const { query } = context
     const conditions = [await visible(context), inWorkingBranch(context, columns.branch_id)]
     conditions.push(
       matches(
@@ -152,25 +220,51 @@ export const resource = <T extends PgTable, F extends Fields>(
     for (const name of filters) if (name in query) conditions.push(equals(columns[name], query[name]))
     for (const [name, where] of Object.entries(options.where ?? {}))
       if (name in query) conditions.push(await where(query[name], context))
-    const where = and(...conditions)
-    const order = options.order ?? [desc(columns.id)]
-    const exported = options.sheet && exportedPage(context)
-    if (!exported && options.paged === false) {
-      const extra = await options.extra?.(context, where)
-      return { data: await type.select(context, where, order), ...(extra !== undefined && { extra }) }
-    }
-    const page = exported ?? paging(context, options.perPage)
-    const rows = await db
+    return and(...conditions)
+  }
+
+  const order = options.order ?? [desc(columns.id)]
+
+  type Part = { per_page: number; offset: number }
+  const recordsIn = async (context: Context, where: SQL | undefined, { per_page, offset }: Part) => {
+    const rows = context.db
       .select()
       .from(table)
       .where(where)
       .orderBy(...order)
-      .limit(page.per_page)
-      .offset(page.offset)
-    const records = await type.complete(context, rows as any)
-    if (exported) return exportRows(context, options.sheet!, records)
-    const whole = rows.length < page.per_page && (rows.length > 0 || page.page === 1)
-    const total = whole ? page.offset + rows.length : await countRows(context, table, where)
+      .limit(per_page)
+      .offset(offset)
+    return type.complete(context, await rows)
+  }
+
+  const exportPart = async (context: Context, part: Part, chosen?: unknown) => {
+    if (rights.export && !context.can(...[rights.export].flat())) throw forbidden()
+    const sheet = typeof options.sheet === 'function' ? await options.sheet(context) : (options.sheet ?? [])
+    const described = chosenColumns(sheet, chosen).map(column => ({
+      ...(columns[column.key]?.getSQLType() === 'numeric(18, 4)' && { amount: true }),
+      ...(columns[column.key]?.enumValues?.length && { states: true }),
+      ...column,
+    }))
+    return exportRows(context, described, await recordsIn(context, await listed(context), part))
+  }
+
+  const exportRange = (context: Context) => {
+    const asked = { ...context.query, ...context.body }
+    return exportPart({ ...context, query: asObject(asked.filters) }, exportedRange(asked), asked.columns)
+  }
+
+  const list = async (context: Context) => {
+    const exported = options.sheet && exportedPage(context)
+    if (exported) return exportPart(context, exported)
+    const where = await listed(context)
+    if (options.paged === false) {
+      const extra = await options.extra?.(context, where)
+      return { data: await type.select(context, where, order), ...(extra !== undefined && { extra }) }
+    }
+    const page = paging(context, options.perPage)
+    const records = await recordsIn(context, where, page)
+    const whole = records.length < page.per_page && (records.length > 0 || page.page === 1)
+    const total = whole ? page.offset + records.length : await countRows(context, table, where)
     return paged(records, total, page, await options.extra?.(context, where))
   }
 
@@ -178,72 +272,113 @@ export const resource = <T extends PgTable, F extends Fields>(
     if (options.events !== false) await raise(context, { ...event, table })
   }
 
-  const create = async (context: Context) => {
+  /** Reads and checks what is sent of a record and its lines. */
+  const read = async (context: Context, names: readonly string[], body: Row, before?: Row) => {
     const errors: FieldErrors = {}
+    const values = await readInput(context, table, names, body, { partial: !!before }).catch(collecting(errors))
+    const former: Record<string, Row[]> = {}
+    const lines: Record<string, Row[]> = {}
+    for (const [name, kind] of kinds) {
+      former[name] = before ? await kind.stored(context, before.id) : []
+      lines[name] =
+        before && body[name] === undefined
+          ? structuredClone(former[name])
+          : ((await kind.read(context, name, body[name], structuredClone(former[name])).catch(collecting(errors))) ??
+            [])
+    }
+    if (values && !Object.keys(errors).length)
+      Object.assign(errors, await options.check?.(context, values, before, lines))
+    if (!values || Object.keys(errors).length) throw invalid(errors)
+
+    /** Once the row is there: stores all that belongs to it. */
+    const storeRest = async (row: Row) => {
+      const changes: Changes = {}
+      for (const [name, kind] of kinds)
+        Object.assign(changes, await kind.store(context, name, row.id, lines[name], former[name]))
+      return { ...changes, ...(await options.saved?.(context, row, body, before, lines)) }
+    }
+    return { values, storeRest }
+  }
+
+  const create = async (context: Context) => {
     const { body } = context
     const branch = columns.display_id && { branch_id: body.branch_id || (await workingBranch(context)) }
-    const written = branch ? [...fields, 'branch_id'] : fields
-    const values = await readInput(context, table, written, { ...body, ...branch }, { errors })
-    await check(context, values)
+    const { values, storeRest } = await read(
+      context,
+      branch ? [...fields, 'branch_id'] : fields,
+      Object.assign(body, branch),
+    )
     if (branch) values.display_id = await nextNumber(context, table, values.branch_id as number)
     const [row] = (await context.db
       .insert(table)
       .values(values as any)
       .returning()) as Row[]
-    await options.saved?.(context, row, context.body)
+    await storeRest(row)
     const saved = await full(context, row)
     await tell(context, { name: 'created', record: saved })
-    return done(context, 'created', saved)
+    return saved
   }
 
-  const check = async (context: Context, values: Row, before?: Row) => {
-    const errors = await options.check?.(context, values, before)
-    if (errors && Object.keys(errors).length) throw invalid(errors)
-  }
-
-  const change = async (context: Context, id: string, names: readonly string[], body: Row) => {
-    const [before] = await find(context, [id], { hold: true })
-    const values = await readInput(context, table, names, body, { partial: true })
-    await check(context, values, before)
+  const change = async (context: Context, id: unknown, names: readonly string[], body: Row) => {
+    const [before] = await find(context, [id], 'update')
+    const { values, storeRest } = await read(context, names, body, before)
     const [row] = (await context.db
       .update(table)
       .set({ ...values, updated_at: new Date() } as any)
       .where(eq(columns.id, before.id))
       .returning()) as Row[]
-    const changes = (await options.saved?.(context, row, body, before)) ?? {}
+    const changes = await storeRest(row)
     const saved = await full(context, row)
     await tell(context, { name: 'updated', record: saved, before, after: row, changes })
-    return done(context, 'updated', saved)
+    return saved
   }
 
   const update = async (context: Context) => {
     const cleared = Object.fromEntries((options.clearedWhenMissing ?? []).map(name => [name, null]))
-    return change(context, context.params.id, fields, { ...cleared, ...context.body })
+    return done(context, 'updated', await change(context, context.params.id, fields, { ...cleared, ...context.body }))
   }
 
   const updateField = async (context: Context) => {
     const { id, field } = context.params
     if (!fields.includes(field)) throw notFound()
-    return change(context, id, [field], { ...context.body, [field]: context.body.value })
+    return done(
+      context,
+      'updated',
+      await change(context, id, [field], { ...context.body, [field]: context.body.value }),
+    )
+  }
+
+  const removeAll = async (context: Context, ids: unknown[]) => {
+    const rows = await find(context, ids, 'delete')
+    if (options.remove) for (const row of rows) await options.remove(context, row)
+    else await context.db.delete(table).where(among(columns.id, idsOf(rows)))
+    for (const row of rows) await tell(context, { name: 'deleted', record: row })
   }
 
   const remove = async (context: Context) => {
-    const ids = context.params.id ? [context.params.id] : asIds(context.query.ids ?? context.body.params?.ids)
-    const rows = await find(context, ids, { hold: true })
-    if (options.remove) for (const row of rows) await options.remove(context, row)
-    else
-      await context.db.delete(table).where(
-        inArray(
-          columns.id,
-          rows.map(({ id }) => id),
-        ),
-      )
-    for (const row of rows) await tell(context, { name: 'deleted', record: row })
+    const { params, query, body } = context
+    await removeAll(context, params.id ? [params.id] : asIds(query.ids ?? body.params?.ids))
     return done(context, 'deleted')
   }
 
+  /** What the caller's own request says has no bearing on a record that it makes on the side. */
+  const asking = (context: Context, body: Row = {}) => ({ ...context, query: {}, body: { ...body } })
+
+  const operations: Operations<PgTable, Fields> = {
+    create: (context, body) => create(asking(context, body)),
+    update: (context, id, body) => change(asking(context, body), id, fields, body),
+    remove: (context, ids) => removeAll(asking(context), ids),
+    row: async (context, id, action) => (await find(asking(context), [id], action))[0],
+    listed,
+  }
+
+  const { rangedExport: method } = options
+  const largestBody = kinds.length ? 8 * 2 ** 20 : undefined
   const endpoints = {
-    list: [get(path, list, access(rights.view))],
+    list: [
+      get(path, list, access(rights.view)),
+      ...(method ? [{ ...get(`${path}/export`, exportRange, access(rights.view)), method }] : []),
+    ],
     get: [
       get(
         `${path}/{id}`,
@@ -251,9 +386,14 @@ export const resource = <T extends PgTable, F extends Fields>(
         access(rights.view),
       ),
     ],
-    create: [post(path, create, access(rights.create))],
+    create: [
+      post(path, async context => done(context, 'created', await create(context)), {
+        ...access(rights.create),
+        largestBody,
+      }),
+    ],
     update: [
-      put(`${path}/{id}`, update, access(rights.update)),
+      put(`${path}/{id}`, update, { ...access(rights.update), largestBody }),
       put(`${path}/{id}/{field}`, updateField, access(rights.update)),
     ],
     delete: [del(`${path}/{id}`, remove, access(rights.delete)), del(path, remove, access(rights.delete))],
@@ -263,5 +403,8 @@ export const resource = <T extends PgTable, F extends Fields>(
   // Below another record, the path has a say about what is there.
   if (methods.includes('get') && !path.includes('{'))
     showsRecords({ table, endpoint: endpoints.get[0], scope: visible })
-  return methods.flatMap(method => endpoints[method])
+  return Object.assign(
+    methods.flatMap(method => endpoints[method]),
+    operations as unknown as Operations<T, F>,
+  )
 }

@@ -113,9 +113,20 @@ export const nameFields = (names: Record<string, Words>) => {
 }
 nameFields(fields)
 
-/** The name of a field as people read it. */
-export const fieldLabel = (locale: Locale, field: string) =>
-  labels[locale].get(field) ?? labels[locale].get(field.replace(/_ids?$/, '')) ?? field.replaceAll('_', ' ')
+/** What people call a word of the system, such as a state, if it has a name. */
+export const knownLabel = (locale: Locale, word: string) =>
+  labels[locale].get(word) ?? labels[locale].get(word.replace(/_ids?$/, ''))
+
+/** The name of a field as people read it: `items.3.quantity` is a quantity, `area.name` an area. */
+export const fieldLabel = (locale: Locale, field: string): string => {
+  const known = knownLabel(locale, field)
+  if (known || !field.includes('.')) return known ?? field.replaceAll('_', ' ')
+  const path = field.replace(/^.*\.\d+\./, '').replace(/(\.user)?\.(company_)?name$/, '')
+  return path
+    .split('.')
+    .map(part => fieldLabel(locale, part))
+    .join(' - ')
+}
 
 export const say = (locale: Locale, text: ServerText, field?: string): string => {
   const words = typeof text === 'string' ? texts[text] : text

@@ -5,7 +5,7 @@ import { day, money, ref, table } from '../core/columns'
 import { one, record } from '../core/record'
 import { report } from '../core/report'
 import { during, resource } from '../core/resource'
-import { memberRecord } from '../modules/team/members'
+import { shortMember } from '../modules/team/members'
 import { members } from '../modules/team/tables'
 
 /** A small app with all that documents have in common, to try the kit with. */
@@ -21,7 +21,7 @@ export const papers = table(
   { model: 'Test\\Paper' },
 )
 
-const member = one('member_id', () => memberRecord)
+const member = one('member_id', () => shortMember)
 
 export const paperEndpoints = [
   ...resource('modules/invoices/papers', record(papers, { member }), {

@@ -5,7 +5,7 @@ import { asIds } from '../../core/query'
 import { record, type Field, type RecordOf } from '../../core/record'
 import { invalid } from '../../core/refusal'
 import { isTruthy } from '@contract/values'
-import { memberRecord } from '../team/members'
+import { shortMember } from '../team/members'
 import { approvalApprovers, approvals } from './tables'
 
 export interface Approver {
@@ -25,10 +25,7 @@ const approversOf: Field<Approver[]> = async (context, rows) => {
       ),
     )
     .orderBy(asc(approvalApprovers.position))
-  const people = await memberRecord.select(
-    context,
-    inArray(memberRecord.table.id, [0, ...entries.map(e => e.member_id)]),
-  )
+  const people = await shortMember.select(context, inArray(shortMember.table.id, [0, ...entries.map(e => e.member_id)]))
   const names = new Map(people.map(({ id, name }) => [id, name]))
   return rows.map(({ id }) =>
     entries
@@ -98,7 +95,7 @@ export const saveApproval = async (context: Context, type: string, id: number, b
     const former = await db.select().from(approvalApprovers).where(eq(approvalApprovers.approval_id, approval.id))
     const wanted = [...new Set(asIds(body.approvers_ids))]
     const stayed = new Map(former.map(entry => [entry.member_id, entry.approved_at]))
-    const known = await memberRecord.select(context, inArray(memberRecord.table.id, [0, ...wanted]))
+    const known = await shortMember.select(context, inArray(shortMember.table.id, [0, ...wanted]))
     if (known.length < wanted.length) throw invalid({ approvers_ids: 'missing_record' })
     if (member && wanted.includes(member.id) && !stayed.has(member.id)) throw invalid({ approvers_ids: 'wrong' })
     await db.delete(approvalApprovers).where(eq(approvalApprovers.approval_id, approval.id))

@@ -3,7 +3,7 @@ import { inArray, sql, type SQL } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { many, one, record, type RecordFrom } from '../../core/record'
 import { accountRecord } from '../books'
-import { memberRecord } from '../team/members'
+import { shortMember } from '../team/members'
 import { assetDeprecations, assetOperations, assets, type AssetRow } from './tables'
 
 export const stateOf = sql<AssetState>`coalesce((
@@ -37,7 +37,7 @@ export const deprecationRecord = record(assetDeprecations)
 export const assetRecord = record(assets, {
   state: reckoned(stateOf),
   latest_price: reckoned(latestPriceOf),
-  maintenance_member: one('maintenance_member_id', () => memberRecord),
+  maintenance_member: one('maintenance_member_id', () => shortMember),
   main_account: one('main_account_id', () => accountRecord),
   cash_account: one('cash_account_id', () => accountRecord),
   last_reevaluate: async (context, rows) => {

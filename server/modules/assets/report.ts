@@ -5,7 +5,7 @@ import english from '../../../client/locales/en/ams.json'
 import { asBorder } from '../../core/dates'
 import { one } from '../../core/record'
 import { report } from '../../core/report'
-import { memberRecord } from '../team/members'
+import { shortMember } from '../team/members'
 import { latestPriceOf, stateOf } from './record'
 import { assetDeprecations, assetOperations, assets } from './tables'
 
@@ -52,7 +52,7 @@ export const assetsReport = report(
     rows: 'assets',
     sort: ['id'],
     ascending: true,
-    fields: { maintenance_member: one('maintenance_member_id', () => memberRecord) },
+    fields: { maintenance_member: one('maintenance_member_id', () => shortMember) },
     sheet: ({ context: { locale } }) => [
       ...['id', 'name', 'quantity'].map(key => ({ key })),
       { key: 'maintenance_member.name', label: 'member' },

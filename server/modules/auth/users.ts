@@ -1,4 +1,4 @@
-import { record, type RecordFrom } from '../../core/record'
+import { only, record, type RecordFrom } from '../../core/record'
 import { picture } from '../files/record'
 import { users } from './tables'
 
@@ -11,5 +11,7 @@ export const userRecord = record(users, {
   avatar: picture('avatar_id'),
   previewable_avatar: picture('avatar_id'),
 })
+
+export const shortUser = only(userRecord, ['id', 'first_name', 'last_name', 'name', 'avatar', 'previewable_avatar'])
 
 export type User = RecordFrom<typeof userRecord>

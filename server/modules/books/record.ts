@@ -3,7 +3,7 @@ import { modelClass } from '@contract/models'
 import { and, eq, inArray, type SQL } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { linked, one, record, type RecordFrom } from '../../core/record'
-import { memberRecord } from '../team/members'
+import { shortMember } from '../team/members'
 import type { AccountRow } from './accounts'
 import { totalsOf } from './balances'
 import { accounts, bankAccounts, costCenters, journals, treasuries, treasuryMembers } from './tables'
@@ -45,7 +45,7 @@ const walletAccount = (type: string, right: PermissionKey) => async (context: Co
 
 export const treasuryRecord = record(treasuries, {
   account: walletAccount(modelClass.treasury, 'common_view_treasuries'),
-  members: linked(treasuryMembers, 'treasury_id', 'member_id', () => memberRecord),
+  members: linked(treasuryMembers, 'treasury_id', 'member_id', () => shortMember),
 })
 
 export const bankAccountRecord = record(bankAccounts, {

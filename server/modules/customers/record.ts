@@ -5,7 +5,7 @@ import { countryField, stateField } from '../central/places'
 import { industries } from '../central/tables'
 import { areaRecord } from '../common/areas'
 import { tags } from '../common/tables'
-import { memberRecord } from '../team/members'
+import { shortMember } from '../team/members'
 import {
   customerBranches,
   customerCategories,
@@ -47,7 +47,7 @@ const shortFields = { contacts, primary_contact: primaryContact, area: one('area
 export const customerRecord = record(customers, {
   ...shortFields,
   user: one('user_id', () => userRecord),
-  member: one('member_id', () => memberRecord),
+  member: one('member_id', () => shortMember),
   industry: one('industry_id', () => industryRecord),
   country: countryField(),
   state: stateField(),

@@ -4,10 +4,10 @@ import { asDate } from '../../core/query'
 import { one, record, type RecordFrom } from '../../core/record'
 import { during, resource } from '../../core/resource'
 import { baseCurrency } from '../common/exchange-rates'
-import { memberRecord } from '../team/members'
+import { shortMember } from '../team/members'
 import { cashReceipts } from './tables'
 
-const cashReceiptRecord = record(cashReceipts, { member: one('member_id', () => memberRecord) })
+const cashReceiptRecord = record(cashReceipts, { member: one('member_id', () => shortMember) })
 
 export type CashReceipt = RecordFrom<typeof cashReceiptRecord>
 

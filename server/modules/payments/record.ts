@@ -5,7 +5,7 @@ import { one, record, type RecordFrom } from '../../core/record'
 import { say } from '../../core/texts'
 import { accountRecord, costCenterRecord, walletFields, type WalletIds } from '../books'
 import { costCenters } from '../books/tables'
-import { memberRecord } from '../team/members'
+import { shortMember } from '../team/members'
 import { paidOutAs } from './payables'
 import { expenses, payments, revenues, scheduledPayments, type PaymentRow } from './tables'
 
@@ -20,7 +20,7 @@ export const centralizedCosts = async (context: Context, rows: { shares: CostSha
   )
 }
 
-const member = one('member_id', () => memberRecord)
+const member = one('member_id', () => shortMember)
 const flowFields = {
   ...walletFields,
   member,

@@ -7,13 +7,13 @@ import { raise } from '../../core/events'
 import { readInput } from '../../core/input'
 import { asList } from '../../core/query'
 import { one, record } from '../../core/record'
-import { memberRecord } from '../team/members'
+import { shortMember } from '../team/members'
 import { secureAccessWhitelists, settings } from './tables'
 import { settingValue, storedSetting } from './values'
 
 type Pair = typeof secureAccessWhitelists.$inferInsert
 
-const pairRecord = record(secureAccessWhitelists, { member: one('member_id', () => memberRecord) })
+const pairRecord = record(secureAccessWhitelists, { member: one('member_id', () => shortMember) })
 
 /** As long as the list is empty nobody is kept out, or switching it on would end the work on it. */
 export const isAddressAllowed = async (context: Context, member_id: number) => {

@@ -3,7 +3,7 @@ import { many, one, record, type RecordFrom } from '../../core/record'
 import { userRecord } from '../auth/users'
 import { areaRecord } from '../common/areas'
 import { attachedFiles } from '../files/record'
-import { memberRecord } from '../team/members'
+import { shortMember } from '../team/members'
 import { supplierContacts, suppliers } from './tables'
 
 const contactRecord = record(supplierContacts)
@@ -21,7 +21,7 @@ export const shortSupplier = record(suppliers, {
 export const supplierRecord = record(suppliers, {
   ...shortSupplier.fields,
   area: one('area_id', () => areaRecord),
-  member: one('member_id', () => memberRecord),
+  member: one('member_id', () => shortMember),
   user: one('user_id', () => userRecord),
   files: attachedFiles(suppliers),
 })

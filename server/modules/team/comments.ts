@@ -9,12 +9,12 @@ import { resource } from '../../core/resource'
 import { visibleRecord } from '../../core/visible-record'
 import { notify } from '../common/notify'
 import { attachedFiles, attachFiles } from '../files/record'
-import { memberRecord } from './members'
+import { shortMember } from './members'
 import { commentTags, memberComments, members } from './tables'
 
 const commentRecord = record(memberComments, {
-  member: one('member_id', () => memberRecord),
-  tagged: linked(commentTags, 'comment_id', 'member_id', () => memberRecord),
+  member: one('member_id', () => shortMember),
+  tagged: linked(commentTags, 'comment_id', 'member_id', () => shortMember),
   files: attachedFiles(memberComments),
 })
 

@@ -1,5 +1,5 @@
-import { linked, one, record, type RecordFrom } from '../../core/record'
-import { userRecord } from '../auth/users'
+import { linked, one, only, record, type RecordFrom } from '../../core/record'
+import { shortUser, userRecord } from '../auth/users'
 import { branches, filters } from '../common/tables'
 import { memberFilters, members, permissionSets } from './tables'
 
@@ -12,6 +12,17 @@ export const memberRecord = record(members, {
   permission_set: one('permission_set_id', () => permissionSetRecord),
   filters: linked(memberFilters, 'member_id', 'filter_id', () => record(filters)),
 })
+
+/** A member as other records name him: without his rights and what is personal. */
+export const shortMember = only(
+  record(members, {
+    user: one('user_id', () => shortUser),
+    name: (_context, _rows, records) => records.map(({ user }): string => user?.name ?? ''),
+  }),
+  ['id', 'model_name', 'user_id', 'user', 'name', 'title', 'branch_id', 'is_owner', 'activated', 'deleted_at'],
+)
+
+export type ShortMember = RecordFrom<typeof shortMember>
 
 /** A member as the client gets him. */
 export type Member = RecordFrom<typeof memberRecord>

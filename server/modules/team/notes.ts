@@ -3,11 +3,11 @@ import { hiddenChange } from '../../core/events'
 import { asIds } from '../../core/query'
 import { linked, record, tie, type RecordFrom } from '../../core/record'
 import { resource } from '../../core/resource'
-import { memberRecord } from './members'
+import { shortMember } from './members'
 import { teamNoteMembers, teamNotes } from './tables'
 
 const noteRecord = record(teamNotes, {
-  members: linked(teamNoteMembers, 'note_id', 'member_id', () => memberRecord),
+  members: linked(teamNoteMembers, 'note_id', 'member_id', () => shortMember),
 })
 
 export type TeamNote = RecordFrom<typeof noteRecord>

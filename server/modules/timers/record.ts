@@ -1,7 +1,7 @@
 import { and, eq, inArray, isNull, sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { one, record, type Field, type RecordFrom } from '../../core/record'
-import { memberRecord } from '../team/members'
+import { shortMember } from '../team/members'
 import { timers } from './tables'
 
 type Timer = typeof timers.$inferSelect
@@ -9,7 +9,7 @@ type Timer = typeof timers.$inferSelect
 export const secondsSince = (start: Date) => Math.max(0, Math.floor((Date.now() - start.getTime()) / 1000))
 
 export const timerRecord = record(timers, {
-  operator: one('member_id', () => memberRecord),
+  operator: one('member_id', () => shortMember),
   duration: (_, rows: Timer[]) => rows.map(({ duration, started_at }) => duration ?? secondsSince(started_at)),
 })
 

@@ -1,0 +1,171 @@
+import { and, eq, getTableColumns, sql, type InferSelectModel, type SQL } from 'drizzle-orm'
+import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
+import { isDeepStrictEqual } from 'node:util'
+import { among, type ColumnName } from './columns'
+import type { Context } from './context'
+import type { Changes } from './events'
+import { missingReferences, readValues } from './input'
+import { asId, asObject } from './query'
+import { many, record, type Fields, type RecordType } from './record'
+import { invalid, type FieldErrors } from './refusal'
+
+type Row = Record<string, any>
+
+/** A line on its way to be stored. One that the document has already comes with its id and all that is stored of it. */
+export type Line<T extends PgTable> = Omit<InferSelectModel<T>, 'id'> & { id?: number }
+
+interface LinesOptions<T extends PgTable> {
+  /** The only fields of a line that a request can write. */
+  fields: readonly ColumnName<T>[]
+  /** A document needs at least one. */
+  required?: boolean
+  /** Tells these lines from others that the document has in the same table. */
+  only?: Partial<InferSelectModel<T>>
+  /** Rules of one line beyond those of the columns; may also complete it from what was `sent`. */
+  check?: (context: Context, line: Line<T>, sent: Row) => FieldErrors | void | Promise<FieldErrors | void>
+}
+
+/** Of any table, for those who only hand them on. */
+export interface AnyLines {
+  stored(context: Context, document: number): Promise<Row[]>
+  read(context: Context, name: string, sent: unknown, former?: any[]): Promise<any[]>
+  store(context: Context, name: string, document: number, lines: any[], former?: any[]): Promise<Changes>
+}
+
+const mostLines = 5000
+/** A statement takes a limited number of values. */
+const mostValues = 30_000
+
+/** A list, JSON text of one, or what a form makes of `items[0][quantity]`. Nothing if it is none of them. */
+const asLines = (sent: unknown): Row[] | undefined => {
+  if (sent === undefined || sent === null || sent === '') return []
+  try {
+    const list = typeof sent === 'string' ? JSON.parse(sent) : sent
+    const entries = typeof list === 'object' ? Object.values(list) : undefined
+    const lines = entries?.map(entry => (typeof entry === 'string' ? JSON.parse(entry) : entry))
+    return lines?.every(line => line && typeof line === 'object') ? lines.map(asObject) : undefined
+  } catch {
+    return undefined
+  }
+}
+
+/** The lines of a kind of document: the rows of a table that name it in a column. A column `position` keeps their order. */
+export const linesOf = <T extends PgTable>(table: T, parent: ColumnName<T>, options: LinesOptions<NoInfer<T>>) => {
+  const { fields, required, only = {}, check } = options
+  const columns = getTableColumns(table) as Record<string, PgColumn>
+  const content = Object.keys(columns).filter(
+    name => !['id', 'tenant_id', 'created_at', 'updated_at', parent].includes(name),
+  )
+  const ofKind = and(...Object.entries(only).map(([name, value]) => eq(columns[name], value)))
+  const order: SQL[] = [columns.position, columns.id].filter(Boolean).map(column => sql`${column}`)
+
+  const stored = async ({ db }: Context, document: number) =>
+    (await db
+      .select()
+      .from(table as PgTable)
+      .where(and(eq(columns[parent], document), ofKind))
+      .orderBy(...order)) as InferSelectModel<T>[]
+
+  /** Refuses with every wrong field, as `items.3.quantity`. An id that is not among the `former` lines makes a new one. */
+  const read = async (context: Context, name: string, sent: unknown, former: InferSelectModel<T>[] = []) => {
+    const given = asLines(sent)
+    if (!given || given.length > mostLines) throw invalid({ [name]: 'wrong' })
+    if (required && !given.length) throw invalid({ [name]: 'required' })
+
+    const errors: FieldErrors = {}
+    const refuse = (index: number, wrong: FieldErrors | void) => {
+      for (const [field, text] of Object.entries(wrong ?? {})) errors[`${name}.${index}.${field}`] = text
+    }
+    const values = given.map((line, index) => {
+      const { values, errors } = readValues(context, table, fields, line)
+      refuse(index, errors)
+      return values
+    })
+    for (const [index, field] of await missingReferences(context, table, values))
+      refuse(index, { [field]: 'missing_record' })
+    if (Object.keys(errors).length) throw invalid(errors)
+
+    const unclaimed = new Map((former as Row[]).map(line => [line.id, line]))
+    const lines = values.map((line, index) => {
+      const known = unclaimed.get(asId(given[index].id))
+      unclaimed.delete(known?.id)
+      return { ...known, ...line } as Line<T>
+    })
+    if (check) for (const [index, line] of lines.entries()) refuse(index, await check(context, line, given[index]))
+    if (Object.keys(errors).length) throw invalid(errors)
+    return lines
+  }
+
+  const upsert = async ({ db }: Context, rows: Row[]) => {
+    const set = Object.fromEntries(content.map(name => [name, sql`excluded.${sql.identifier(name)}`]))
+    const size = Math.floor(mostValues / Object.keys(columns).length)
+    const written: Row[] = []
+    for (let start = 0; start < rows.length; start += size)
+      written.push(
+        ...(await db
+          .insert(table as PgTable)
+          .values(rows.slice(start, start + size))
+          .onConflictDoUpdate({ target: [columns.tenant_id, columns.id], set })
+          .returning()),
+      )
+    return written
+  }
+
+  const differing = (before: Row, after: Row) => content.filter(name => !isDeepStrictEqual(before[name], after[name]))
+  const told = (line: Row) =>
+    Object.fromEntries(fields.flatMap(name => (line[name] === null ? [] : [[name, line[name]]])))
+
+  /**
+   * Makes these the document's lines and answers what has changed, for the audit log. Each line is afterwards what is
+   * stored of it, with its id.
+   */
+  const store = async (
+    context: Context,
+    name: string,
+    document: number,
+    lines: Partial<InferSelectModel<T>>[],
+    former?: InferSelectModel<T>[],
+  ) => {
+    const before = (former ?? (await stored(context, document))) as Row[]
+    const gone = new Map(before.map(line => [line.id, line]))
+    const entries = (lines as Row[]).map((line, position) => {
+      const known = gone.get(line.id)
+      gone.delete(line.id)
+      const own = { id: known?.id, [parent]: document, ...only, ...(columns.position && { position }) }
+      return { line, position, known, row: { ...known, ...line, ...own } }
+    })
+    if (gone.size) await context.db.delete(table).where(among(columns.id, [...gone.keys()]))
+    const touched = entries.filter(({ known, row }) => !known || differing(known, row).length)
+    const written = await upsert(
+      context,
+      touched.map(({ row }) => row),
+    )
+    for (const { line, row } of entries) Object.assign(line, row)
+
+    const changes: Changes = {}
+    touched.forEach(({ line, position, known }, index) => {
+      Object.assign(line, written[index])
+      if (!known) changes[`${name}.${position}`] = [null, told(line)]
+      else
+        for (const field of differing(known, line).filter(field => field !== 'position'))
+          changes[`${name}.${position}.${field}`] = [known[field], line[field]]
+    })
+    before.forEach((line, position) => {
+      if (gone.has(line.id)) changes[`${name}.${position}`] = [told(line), changes[`${name}.${position}`]?.[1] ?? null]
+    })
+    return changes
+  }
+
+  /** The lines as a field of the document's record, each with these further fields. */
+  const field = <F extends Fields = Record<never, never>>(further = {} as F) => {
+    const type: RecordType<T, F> = record(table, further)
+    return many(
+      () => type,
+      parent,
+      () => order,
+      ofKind,
+    )
+  }
+
+  return { stored, read, store, field }
+}
