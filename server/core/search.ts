@@ -17,15 +17,18 @@ type Searched = string | number | LocalText | null | undefined
  * column, since row security leaves text indexes unused. It follows the record's events. `where: { search }` takes it.
  */
 export const storedSearch = <T extends PgTable & { search_text: PgColumn }, F extends Fields>(
-  { table }: RecordType<T, F>,
+  { table, fields, find }: RecordType<T, F>,
   foundBy: (record: RecordOf<T, F>) => Searched[],
 ) => {
-  onRecordEvent(async ({ db }, event) => {
+  onRecordEvent(async (context, event) => {
     if (event.table !== table || !['created', 'updated'].includes(event.name)) return
-    const texts = foundBy(event.record as RecordOf<T, F>).flatMap(value =>
+    // Not everybody who raises an event tells the record in this form.
+    const whole = Object.keys(fields).every(name => name in event.record)
+    const changed = whole ? event.record : await find(context, event.record.id)
+    const texts = foundBy(changed as RecordOf<T, F>).flatMap(value =>
       value && typeof value === 'object' ? [value.en, value.ar] : (value ?? []),
     )
-    await db.execute(
+    await context.db.execute(
       sql`update ${table} set search_text = ${texts.join('\n').toLowerCase()} where id = ${event.record.id}`,
     )
   })

@@ -1,10 +1,12 @@
 import { sql } from 'drizzle-orm'
-import { text } from 'drizzle-orm/pg-core'
+import { integer, text } from 'drizzle-orm/pg-core'
 import { ofBranch } from '../core/branch-numbers'
-import { day, money, ref, table } from '../core/columns'
+import { day, money, quantity, ref, table } from '../core/columns'
+import { linesOf } from '../core/lines'
 import { one, record } from '../core/record'
 import { report } from '../core/report'
 import { during, resource } from '../core/resource'
+import { searchText, storedSearch } from '../core/search'
 import { shortMember } from '../modules/team/members'
 import { members } from '../modules/team/tables'
 
@@ -17,13 +19,52 @@ export const papers = table(
     client: text().notNull(),
     total: money().notNull(),
     issued_on: day().notNull(),
+    search_text: searchText(),
   },
   { model: 'Test\\Paper' },
 )
 
 const member = one('member_id', () => shortMember)
 
+const paperLines = table('test_paper_lines', {
+  paper_id: ref(() => papers, 'cascade').notNull(),
+  position: integer().notNull(),
+  kind: text().notNull(),
+  name: text().notNull(),
+  quantity: quantity().notNull(),
+  member_id: ref(() => members),
+})
+
+const items = linesOf(paperLines, 'paper_id', {
+  fields: ['name', 'quantity', 'member_id'],
+  only: { kind: 'item' },
+  required: true,
+  check: (_, line) => (line.quantity > 0 ? undefined : { quantity: 'wrong' }),
+})
+const gifts = linesOf(paperLines, 'paper_id', { fields: ['name', 'quantity'], only: { kind: 'gift' } })
+const billRecord = record(papers, { member, items: items.field(), gifts: gifts.field() })
+
+export const bills = resource('modules/crm/bills', billRecord, {
+  fields: ['member_id', 'client', 'issued_on'],
+  lines: { items, gifts },
+  member: 'member_id',
+  rights: { delete: { own: 'crm_leads_delete', all: 'crm_leads_delete_all' }, export: 'common_export_customers' },
+  where: { search: storedSearch(billRecord, ({ client, items }) => [client, ...items.map(({ name }) => name)]) },
+  sheet: [
+    { key: 'client' },
+    { key: 'member.name' },
+    { key: 'items' },
+    { key: 'total' },
+    { key: 'status', value: () => 'paid' },
+  ],
+  rangedExport: 'POST',
+  check: (_context, values, _before, lines) => {
+    values.total = lines.items.reduce((sum, line) => sum + line.quantity * 10, 0)
+  },
+})
+
 export const paperEndpoints = [
+  ...bills,
   ...resource('modules/invoices/papers', record(papers, { member }), {
     fields: ['member_id', 'client', 'total', 'issued_on'],
     member: 'member_id',

@@ -39,7 +39,7 @@ const memberOf = async ({ db }: Context, user_id: number) =>
  * Only the owner changes the owner's account. Who sets what another person logs in with could act as that person
  * afterwards, so he must have that person's rights already.
  */
-const check: ResourceOptions['check'] = async (context, values, before) => {
+const check: ResourceOptions<typeof users>['check'] = async (context, values, before) => {
   if (!before) return
   const holder = await memberOf(context, before.id)
   if (holder?.is_owner && (!context.member!.is_owner || values.active === false)) throw forbidden()
@@ -57,7 +57,7 @@ const renewLinks = async (context: Context, user_id: number) => {
   if (holder && !holder.deleted_at) await inviteMember(context, holder)
 }
 
-const saved: ResourceOptions['saved'] = async (context, { id, email }, { password }, before) => {
+const saved: ResourceOptions<typeof users>['saved'] = async (context, { id, email }, { password }, before) => {
   if (password) await storePassword(context, id, password)
   if (before && email !== before.email) await renewLinks(context, id)
   if (password) return { password: hiddenChange }
@@ -77,7 +77,7 @@ const withPassword = (endpoint: Endpoint): Endpoint => ({
 /** Accounts are also those of customers: only who makes members of them looks among them. */
 const hiring: PermissionKey[] = ['team_create_other_members', 'team_create_members', 'team_update_other_members']
 
-const options: ResourceOptions = {
+const options: ResourceOptions<typeof users> = {
   fields: [
     'first_name',
     'last_name',

@@ -22,7 +22,11 @@ const ofRoot = (root: unknown) => eq(customerFields.customer_root_type, root as 
 
 const isOption = (option: Values) => [option?.key, option?.value].every(text => typeof text === 'string' && text.trim())
 
-const check: ResourceOptions['check'] = async ({ db }, values, before): Promise<FieldErrors | void> => {
+const check: ResourceOptions<typeof customerFields>['check'] = async (
+  { db },
+  values,
+  before,
+): Promise<FieldErrors | void> => {
   const { type, options, customer_root_type: root } = { ...before, ...values }
   if (type === 'select') {
     const choices = asList(options?.selectable)
@@ -37,7 +41,7 @@ const check: ResourceOptions['check'] = async ({ db }, values, before): Promise<
   values.order = (last.order ?? -1) + 1
 }
 
-const options: ResourceOptions = {
+const options: ResourceOptions<typeof customerFields> = {
   fields: [
     'name',
     'type',

@@ -29,18 +29,24 @@ import { fieldNames } from './texts'
 const path = 'modules/common/resources/customers'
 
 /** What customers may change of their own record, beside their contacts. */
-const ownFields = ['company_name', 'gender', 'birthday', 'national_id', 'address', 'custom']
+const ownFields = ['company_name', 'gender', 'birthday', 'national_id', 'address', 'custom'] as const
 
-const changing: ResourceOptions = {
+const changing: ResourceOptions<typeof customers> = {
   fields: [
     ...ownFields,
-    ...['company_state', 'root_type', 'type', 'member_id'],
-    ...['status_id', 'sub_status_id', 'kind_id', 'sub_kind_id', 'category_id', 'lms'],
-    ...['industry_id', 'country_code', 'state_id', 'area_id', 'location', 'website'],
-    ...['profession', 'client_code', 'record_number', 'tax_card_number'],
-    ...['referral', 'costing_type', 'cost', 'marketing_provider', 'campaign_name', 'brick_name'],
-    ...['class', 'adoption_class', 'rating', 'notes'],
-    ...['currency', 'payment_amount_limit', 'payment_days_limit', 'payment_amount_extend', 'payment_days_extend'],
+    ...(['company_state', 'root_type', 'type', 'member_id'] as const),
+    ...(['status_id', 'sub_status_id', 'kind_id', 'sub_kind_id', 'category_id', 'lms'] as const),
+    ...(['industry_id', 'country_code', 'state_id', 'area_id', 'location', 'website'] as const),
+    ...(['profession', 'client_code', 'record_number', 'tax_card_number'] as const),
+    ...(['referral', 'costing_type', 'cost', 'marketing_provider', 'campaign_name', 'brick_name'] as const),
+    ...(['class', 'adoption_class', 'rating', 'notes'] as const),
+    ...([
+      'currency',
+      'payment_amount_limit',
+      'payment_days_limit',
+      'payment_amount_extend',
+      'payment_days_extend',
+    ] as const),
   ],
   async check(context, values, before) {
     const errors = await checkCustomer(context, values, before as never)

@@ -63,7 +63,7 @@ export const memberRelations: Record<string, SQL | undefined> = {
 }
 const related = (names: unknown) => asList(names).map(name => memberRelations[String(name)] ?? sql`false`)
 
-const where: ResourceOptions['where'] = {
+const where: ResourceOptions<typeof members>['where'] = {
   search,
   email: (text, context) => (text ? ofAccount(context, [users.email], text) : undefined),
   phone_number: (text, context) =>
@@ -86,11 +86,11 @@ const where: ResourceOptions['where'] = {
   no_relations: names => and(...related(names).map(tied => sql`not (${tied})`)),
 }
 
-const check: ResourceOptions['check'] = async (context, values, given) => {
+const check: ResourceOptions<typeof members>['check'] = async (context, values, given) => {
   const before = given as Row | undefined
   if (before?.is_owner && (!context.member!.is_owner || values.activated === false)) throw forbidden()
   if (before && values.user_id && values.user_id !== before.user_id) return { user_id: 'wrong' }
-  if (!before && (await portal().customerOf(context, values.user_id))) return { user_id: 'taken' }
+  if (!before && (await portal().customerOf(context, values.user_id!))) return { user_id: 'taken' }
 
   readRights(values)
   // Rights kept under a permission set would count again when that is deleted, though nobody has given them.
@@ -102,7 +102,7 @@ const check: ResourceOptions['check'] = async (context, values, given) => {
   if (isTruthy(context.body.skip_invite) && !before?.accepted_invite_at) values.accepted_invite_at = new Date()
 }
 
-const options: ResourceOptions = {
+const options: ResourceOptions<typeof members> = {
   fields: ['user_id', 'title', 'branch_id', 'permission_set_id', 'apps', 'permissions', 'activated'],
   scope: () => isNull(members.deleted_at),
   where,
