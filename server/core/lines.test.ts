@@ -5,7 +5,7 @@ import { bills } from '../testing/papers'
 import { company, suite } from '../testing/suite'
 import { asOwner } from './callers'
 
-const path = 'modules/crm/bills'
+const path = 'modules/invoices/bills'
 const line = (name: string, quantity: unknown = 1, more = {}) => ({ name, quantity, ...more })
 
 const withBills = async () => {
@@ -68,8 +68,8 @@ test('a plain function makes a document as a request does; its member is named w
 test("a right for everybody's records widens only its own action", async () => {
   const { member, write } = await withBills()
   const { id } = (await write()).data
-  const remover = await member({ apps: ['crm'], keys: ['crm_leads_delete_all'] })
-  const reader = await member({ apps: ['crm'], keys: ['crm_leads_delete', 'crm_view_others_reports'] })
+  const remover = await member({ apps: ['invoices', 'crm'], keys: ['crm_leads_delete_all'] })
+  const reader = await member({ apps: ['invoices', 'crm'], keys: ['crm_leads_delete', 'invoices_view_others_reports'] })
   expect((await remover.get(path)).body.total).toBe(0)
   expect((await remover.put(`${path}/${id}`, { client: 'x' })).status).toBe(404)
   expect((await reader.get(path)).body.total).toBe(1)
@@ -102,7 +102,7 @@ test('a range of the filtered list is exported with the chosen columns, in the w
   expect(strFromU8(parts['xl/styles.xml'])).toContain('#,##0.00')
 
   expect((await owner.post(`${path}/export`, { from: 0, to: 501 })).status).toBe(422)
-  const clerk = await member({ apps: ['crm'] })
+  const clerk = await member({ apps: ['invoices', 'crm'] })
   expect([(await clerk.post(`${path}/export`)).status, (await clerk.get(`${path}?exportable=1`)).status]).toEqual([
     403, 403,
   ])

@@ -44,7 +44,7 @@ const items = linesOf(paperLines, 'paper_id', {
 const gifts = linesOf(paperLines, 'paper_id', { fields: ['name', 'quantity'], only: { kind: 'gift' } })
 const billRecord = record(papers, { member, items: items.field(), gifts: gifts.field() })
 
-export const bills = resource('modules/crm/bills', billRecord, {
+export const bills = resource('modules/invoices/bills', billRecord, {
   fields: ['member_id', 'client', 'issued_on'],
   lines: { items, gifts },
   member: 'member_id',
