@@ -131,3 +131,7 @@ export const progressSteps = {
   request_invoice: 5,
   interested_and_book: 6,
 } as const
+
+/** Labels are message keys. */
+export const pendingClosedOptions = () =>
+  (['pending', 'closed'] as const).map(value => ({ label: `shared.${value}`, value }))
