@@ -100,7 +100,7 @@ test('the prices of a new category are set by the bulk rule', async () => {
   }
   await dialog.getByLabel('Rate').fill('0.85')
   await dialog.getByLabel('Rate').blur()
-  await dialog.getByRole('button', { name: 'Override' }).click()
+  await dialog.getByRole('button', { name: 'Apply' }).click()
   const price = page.getByRole('row', { name: 'Zenith Chalk' }).getByRole('textbox', { name: 'Schools' })
   await expect.poll(() => price.inputValue()).toBe('68')
 })

@@ -1,8 +1,10 @@
-import { and, eq, notInArray } from 'drizzle-orm'
+import type { PgTable } from 'drizzle-orm/pg-core'
 import { parsePhoneNumberFromString, type CountryCode } from 'libphonenumber-js/min'
 import { isTruthy } from '@contract/values'
+import type { ColumnName } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { readInput } from '../../core/input'
+import { linesOf } from '../../core/lines'
 import { asId, asList, asObject } from '../../core/query'
 import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
 import { settingValue } from '../settings/values'
@@ -56,25 +58,8 @@ export const readContacts = async (context: Context, given: unknown, home?: stri
   return contacts.map(contact => ({ ...contact, is_primary: contact === primary }))
 }
 
-/** Contacts that are known keep their ids; those that are not sent any more are gone. */
-export const storeContacts = async ({ db }: Context, customer_id: number, contacts: NewContact[]) => {
-  const own = eq(customerContacts.customer_id, customer_id)
-  const kept = []
-  for (const { id, ...contact } of contacts) {
-    const [known] = id
-      ? await db
-          .update(customerContacts)
-          .set(contact)
-          .where(and(own, eq(customerContacts.id, id)))
-          .returning()
-      : []
-    const [stored] = known
-      ? [known]
-      : await db
-          .insert(customerContacts)
-          .values({ ...contact, customer_id })
-          .returning()
-    kept.push(stored.id)
-  }
-  await db.delete(customerContacts).where(and(own, notInArray(customerContacts.id, kept)))
-}
+/** Contacts as the lines of their owner's resource; the table has the `contactColumns`. */
+export const contactLines = <T extends PgTable>(table: T, owner: ColumnName<T>) => ({
+  ...linesOf(table, owner, { fields: [...texts, 'contact_phone', 'is_primary'] as ColumnName<T>[] }),
+  read: (context: Context, _name: string, sent: unknown) => readContacts(context, sent),
+})

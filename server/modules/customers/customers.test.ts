@@ -52,8 +52,10 @@ test('a customer is found by a number however it is written, by people and by se
   expect((await owner.get(`${at}/phone_number/0100`)).body).toEqual({ data: null })
 
   const found = async (query: string) => (await owner.get(`${at}?search=${query}`)).body.total
-  for (const text of ['sunrise', 'tawfik', '010012', 'platinum']) expect(await found(text), text).toBe(1)
+  for (const text of ['sunrise', 'tawfik', '010012', '0100 123 45', 'platinum']) expect(await found(text), text).toBe(1)
   expect(await found('tawfik&searchBy=company_name')).toBe(0)
+  await owner.post(`${at}/fields`, { id, is_searchable: false })
+  expect(await found('platinum')).toBe(0)
 })
 
 test.each([
@@ -113,6 +115,7 @@ test('members need the rights that the changes ask for', async () => {
     await plain.post(`${path}/create-user`, { password_phrase: 'Felucca-2026' }),
     await plain.post(`${at}/reassign-member`, { type: 'bulk', customer_ids: [customer.id], member_id: plain.id }),
     await clerk.post(`${at}/import`, await upload([['company_name', 'contact_phone']])),
+    await clerk.get(`${at}/export`),
     await clerk.post(`${at}/statuses`, { name: 'Won' }),
     await clerk.delete('modules/common/customers/categories/1'),
     await clerk.delete(`modules/common/customers/${customer.id}/branches/1`),

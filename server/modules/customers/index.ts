@@ -11,7 +11,7 @@ import { customerAsSeen, listedCustomers, ownCustomers } from './access'
 import './account'
 import branches from './branches'
 import classes from './classes'
-import { dialledNumber, readContacts, storeContacts } from './contacts'
+import { contactLines, dialledNumber } from './contacts'
 import { refuseDuplicate } from './duplicates'
 import fields from './fields'
 import { importCustomers } from './import'
@@ -22,6 +22,7 @@ import { reassignCustomers } from './reassign'
 import { customerRecord, portalCustomer } from './record'
 import { checkCustomer } from './rules'
 import { needs, sample } from './seed'
+import { customerSheet } from './sheet'
 import { customerContacts, customers, customerTags } from './tables'
 import { tagsNamed } from './tags'
 import { fieldNames } from './texts'
@@ -31,32 +32,26 @@ const path = 'modules/common/resources/customers'
 /** What customers may change of their own record, beside their contacts. */
 const ownFields = ['company_name', 'gender', 'birthday', 'national_id', 'address', 'custom'] as const
 
-const changing: ResourceOptions<typeof customers> = {
+const lines = { contacts: contactLines(customerContacts, 'customer_id') }
+
+const changing: ResourceOptions<typeof customers, typeof lines> = {
+  // prettier-ignore
   fields: [
-    ...ownFields,
-    ...(['company_state', 'root_type', 'type', 'member_id'] as const),
-    ...(['status_id', 'sub_status_id', 'kind_id', 'sub_kind_id', 'category_id', 'lms'] as const),
-    ...(['industry_id', 'country_code', 'state_id', 'area_id', 'location', 'website'] as const),
-    ...(['profession', 'client_code', 'record_number', 'tax_card_number'] as const),
-    ...(['referral', 'costing_type', 'cost', 'marketing_provider', 'campaign_name', 'brick_name'] as const),
-    ...(['class', 'adoption_class', 'rating', 'notes'] as const),
-    ...([
-      'currency',
-      'payment_amount_limit',
-      'payment_days_limit',
-      'payment_amount_extend',
-      'payment_days_extend',
-    ] as const),
+    ...ownFields, 'company_state', 'root_type', 'type', 'member_id', 'lms',
+    'status_id', 'sub_status_id', 'kind_id', 'sub_kind_id', 'category_id', 'industry_id',
+    'country_code', 'state_id', 'area_id', 'location', 'website',
+    'profession', 'client_code', 'record_number', 'tax_card_number',
+    'referral', 'costing_type', 'cost', 'marketing_provider', 'campaign_name', 'brick_name',
+    'class', 'adoption_class', 'rating', 'notes',
+    'currency', 'payment_amount_limit', 'payment_days_limit', 'payment_amount_extend', 'payment_days_extend',
   ],
-  async check(context, values, before) {
-    const errors = await checkCustomer(context, values, before as never)
+  lines,
+  async check(context, values, before, { contacts }) {
+    const errors = await checkCustomer(context, values, before)
     if (Object.keys(errors).length) return errors
-    const contacts =
-      before && context.body.contacts === undefined ? [] : await readContacts(context, context.body.contacts)
     await refuseDuplicate(context, { name: values.company_name, numbers: contacts.map(({ number }) => number) }, before)
   },
   async saved(context, { id }, body) {
-    if (body.contacts !== undefined) await storeContacts(context, id, await readContacts(context, body.contacts))
     if (body.tags === undefined) return
     const tagIds = (await tagsNamed(context, body.tags)).map(tag => tag.id)
     return tie(context, customerTags, { customer_id: id }, 'tag_id', tagIds)
@@ -96,19 +91,28 @@ const changeOwnRecord = async (context: Context) => {
   return { ...answer, data: await portalCustomer(context, id) }
 }
 
+/** `listed` is the condition of the list under a query, for whoever works on the customers that a filter finds. */
+export const customerList = resource(path, customerRecord, {
+  methods: ['list', 'get'],
+  fields: [],
+  scope: listedCustomers,
+  where: customerFilters,
+  sheet: customerSheet,
+  rangedExport: 'GET',
+  rights: { export: 'common_export_customers' },
+})
+
+/** Other apps create and change customers through it, as when a lead becomes one. */
+export const customerChanges = resource(path, customerRecord, {
+  ...changing,
+  methods: ['create', 'update', 'delete'],
+  scope: ownCustomers,
+  rights: { create: 'common_create_customers', update: 'common_update_customers', delete: 'common_update_customers' },
+})
+
 const endpoints = [
-  ...resource(path, customerRecord, {
-    methods: ['list', 'get'],
-    fields: [],
-    scope: listedCustomers,
-    where: customerFilters,
-  }),
-  ...resource(path, customerRecord, {
-    ...changing,
-    methods: ['create', 'update', 'delete'],
-    scope: ownCustomers,
-    rights: { create: 'common_create_customers', update: 'common_update_customers', delete: 'common_update_customers' },
-  }),
+  ...customerList,
+  ...customerChanges,
   get(`${path}/phone_number/{number}`, findByNumber),
   post(`${path}/{id}/create-user`, createPortalUser, { can: 'common_update_customers', ownTransactions: true }),
   post(`${path}/reassign-member`, reassignCustomers, { can: 'common_update_customers' }),

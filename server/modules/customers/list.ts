@@ -1,13 +1,15 @@
 import { isTruthy } from '@contract/values'
-import { eq, inArray, isNotNull, or, type SQL } from 'drizzle-orm'
+import { and, eq, inArray, isNotNull, like, or, sql, type SQL } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { asIds } from '../../core/query'
 import type { Fields } from '../../core/record'
 import { during, equals, matches } from '../../core/resource'
+import { anywhere, storedSearch } from '../../core/search'
 import { isCountry } from '../central/places'
 import { countries } from '../central/tables'
 import { tags } from '../common/tables'
 import { members } from '../team/tables'
+import { plainNumber } from './contacts'
 import { withCustomValue } from './fields'
 import { customerRecord } from './record'
 import { customerContacts, customers, customerTags } from './tables'
@@ -21,16 +23,34 @@ export const ofContacts = ({ db }: Context, found: SQL | undefined) =>
 /** However a number begins at home, abroad it does not begin with a zero. */
 const digitsOf = (text: string) => (/^[\d\s()+-]{4,}$/.test(text) ? text.replace(/\D/g, '').replace(/^0+/, '') : '')
 
-/** Pickers of companies look for the name alone; other searches also find people, numbers and the company's own fields. */
-const search: Filter = (given, context) => {
+/** What stands behind it are the values of the company's own fields, which count only while their field is searchable. */
+const ownValuesFollow = '\u001f'
+
+const stored = storedSearch(customerRecord, ({ company_name, client_code, contacts, custom }) => [
+  company_name,
+  client_code,
+  ...contacts.flatMap(({ name, email, contact_phone: { value, country } }) => [
+    name,
+    email,
+    plainNumber(value, country),
+  ]),
+  ownValuesFollow,
+  ...Object.values(custom).map(String),
+])
+
+/** A quick look through all that is stored, and a close one at what that finds. */
+const foundBy = (text: string) => {
+  const beforeOwnValues = sql`split_part(${customers.search_text}, ${ownValuesFollow}, 1)`
+  return and(stored(text), or(like(beforeOwnValues, anywhere(text.toLowerCase())), withCustomValue(text)))
+}
+
+/** Pickers of companies look for the name alone; other searches also find codes, people, numbers and own fields. */
+const search: Filter = (given, { query }) => {
   const text = String(given).trim()
-  const named = matches([customers.company_name], text)
-  if (!text || context.query.searchBy === 'company_name') return named
-  const contact = or(
-    matches([customerContacts.name, customerContacts.email], text),
-    matches([customerContacts.number], digitsOf(text)),
-  )
-  return or(named, ofContacts(context, contact), withCustomValue(text))
+  if (!text) return undefined
+  if (query.searchBy === 'company_name') return and(stored(text), matches([customers.company_name], text))
+  const digits = digitsOf(text)
+  return digits && !text.includes(digits) ? or(foundBy(digits), foundBy(text)) : foundBy(digits || text)
 }
 
 const plainColumns = [

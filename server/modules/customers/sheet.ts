@@ -90,12 +90,23 @@ const valueOf = (column: CustomerSheetColumn, locale: Locale) => (customer: Cust
 /** Every column that a spreadsheet of customers can have, the company's own fields last. */
 export const customerSheet = async (context: Context) => {
   const { locale } = context
-  return [
-    ...customerSheetColumns.map(key => ({ key, heading: fieldLabel(locale, key), value: valueOf(key, locale) })),
+  const columns = [
+    ...customerSheetColumns.map(key => ({
+      key,
+      label: { en: fieldLabel('en', key), ar: fieldLabel('ar', key) },
+      value: valueOf(key, locale),
+    })),
     ...(await fieldDefinitions(context)).map(definition => ({
       key: keyOf(definition),
-      heading: definition.name[locale],
+      label: definition.name,
       value: ({ custom }: Customer) => custom[keyOf(definition)],
     })),
   ]
+  // What members have named is no word of the system, whatever its column is called.
+  return columns.map(({ key, label, value }) => ({
+    key,
+    label,
+    states: false,
+    value: (record: object) => value(record as Customer),
+  }))
 }

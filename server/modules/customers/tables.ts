@@ -3,6 +3,7 @@ import { companyStates, customerRoots, genders, studentStages } from '@contract/
 import { modelClass } from '@contract/models'
 import { integer, numeric, text, type PgTable } from 'drizzle-orm/pg-core'
 import { day, email, flag, json, localText, money, ref, refAbove, secret, table } from '../../core/columns'
+import { searchText } from '../../core/search'
 import { users } from '../auth/tables'
 import { industries, states } from '../central/tables'
 import { areas, tags } from '../common/tables'
@@ -85,6 +86,8 @@ export const customers = table(
     payment_days_extend: integer().notNull().default(0),
 
     lms: json<StudentState>().notNull().default({ stage: 'pending', is_working: false }),
+
+    search_text: searchText(),
 
     // The CRM renews these whenever a call or an order changes.
     first_call_id: refAbove('set null'),

@@ -8,7 +8,7 @@ import type { Context } from '../../core/context'
 import { Refusal } from '../../core/refusal'
 import { backgroundTask } from '../../core/tasks'
 import { ownCustomers } from '../customers/access'
-import { customerRecord, type Customer } from '../customers/record'
+import { customerRecord } from '../customers/record'
 import { customerSheet } from '../customers/sheet'
 import { customers } from '../customers/tables'
 import { placeOf } from '../files/disk'
@@ -36,7 +36,7 @@ const readPart = async (context: Context, { order, after }: Progress) => {
     .limit(recordsInStep)
   if (!rows.length) return
   const columns = await customerSheet(context)
-  const records = (await customerRecord.complete(context, rows)) as unknown as Customer[]
+  const records = await customerRecord.complete(context, rows)
   await db.insert(exportParts).values({
     order_id: order,
     rows: records.map(customer =>
@@ -52,7 +52,7 @@ const writeLater = async (context: Context, order: number, place: string) => {
   const columns = await customerSheet(context)
   const parts = await db.select().from(exportParts).where(eq(exportParts.order_id, order)).orderBy(exportParts.id)
   context.afterCommit(async () => {
-    const heads = [columns.map(({ heading }) => heading)]
+    const heads = [columns.map(({ label }) => label[locale])]
     const rows = parts.flatMap(part => part.rows.map(row => columns.map(({ key }) => row[key])))
     const bytes = await writeExcelFile(
       ...workbookOf({

@@ -6,7 +6,7 @@ import { asList } from '../../core/query'
 import { forbidden, type FieldErrors } from '../../core/refusal'
 import { during, matches, resource } from '../../core/resource'
 import { isCurrency } from '../common/exchange-rates'
-import { readContacts } from '../customers/contacts'
+import { contactLines } from '../customers/contacts'
 import { attachFiles } from '../files/record'
 import { visibleSuppliers } from './access'
 import './account'
@@ -23,17 +23,10 @@ const withContact = ({ db }: Context, found?: SQL) =>
 /** However a number begins at home, abroad it does not begin with a zero. */
 const digitsOf = (typed: unknown) => String(typed).replace(/\D/g, '').replace(/^0+/, '') || String(typed)
 
-const storeContacts = async (context: Context, supplier_id: number, given: unknown) => {
-  const contacts = await readContacts(context, given)
-  await context.db.delete(supplierContacts).where(eq(supplierContacts.supplier_id, supplier_id))
-  await context.db
-    .insert(supplierContacts)
-    .values(contacts.map(({ id: _, ...contact }) => ({ ...contact, supplier_id })))
-}
-
 const endpoints = [
   ...resource('modules/common/resources/suppliers', supplierRecord, {
     fields: ['name', 'type', 'currency', 'area_id', 'location', 'commercial_record', 'tax_card', 'website', 'notes'],
+    lines: { contacts: contactLines(supplierContacts, 'supplier_id') },
     search: ['name'],
     filters: ['type', 'area_id'],
     where: {
@@ -48,8 +41,7 @@ const endpoints = [
       if (values.currency && !(await isCurrency(context, values.currency))) return { currency: 'wrong' }
       if (asList(context.body.files_ids).length > mostFiles) return { files_ids: 'wrong' }
     },
-    async saved(context, { id }, body, before) {
-      if (!before || body.contacts !== undefined) await storeContacts(context, id, body.contacts)
+    async saved(context, { id }, body) {
       await attachFiles(context, { type: suppliers, id }, body.files_ids)
     },
     async remove({ db, can, member }, supplier) {
