@@ -106,6 +106,7 @@ test('whoever has no app and no right reaches only what is meant for everybody o
     'modules/common/resources/item-categories DELETE GET POST PUT',
     'modules/common/resources/items DELETE GET POST PUT',
     'modules/common/resources/items/bulk GET',
+    'modules/common/resources/items/export GET',
     'modules/common/resources/items/import POST',
     'modules/common/resources/named-records DELETE GET POST',
     'modules/common/resources/shipping-companies GET',

@@ -64,11 +64,12 @@ const endpoints = [
       { key: 'category.name', label: 'category' },
       { key: 'price' },
     ],
+    rangedExport: 'GET',
     check(_, values, before) {
       const { code } = { ...before, ...values }
       for (const field of ['alternative_codes', 'replacement_codes'] as const)
         if (values[field]) values[field] = otherCodes(values[field], code)
-      return itemFaults(values, before as typeof items.$inferSelect)
+      return itemFaults(values, before)
     },
     async saved(context, { id }, body) {
       await attachFiles(context, { type: items, id }, body.files_ids)

@@ -1,7 +1,7 @@
 import { modelClass } from '@contract/models'
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
-import { upload } from '../../testing/spreadsheets'
+import { download, upload } from '../../testing/spreadsheets'
 import { company } from '../../testing/suite'
 import { memberFilters } from '../team/tables'
 import { items } from './tables'
@@ -172,4 +172,21 @@ test('an import names its wrong cells and stores nothing; mended, it adds items 
   await owner.post(at('items/import'), await upload(good))
   expect(await names()).toEqual(['A3', 'A4 80 g'])
   expect(await read(known)).toMatchObject({ price: 45, cost: 30, unit: 'Ream', category_id: paper.id })
+})
+
+test('an export holds the chosen columns, and comes back edited without doubling anything', async () => {
+  const { owner, item, category, read, names } = await shop()
+  const paper = await category('Paper')
+  const plain = await item({ name: 'Without a code', price: 5 })
+  await item({ name: 'A4', code: '0012', price: 40.5, category_id: paper.id })
+  const chosen = 'filters[code]=0012&from=0&to=1&columns[]=code&columns[]=category'
+  expect(await download(owner, at(`items/export?${chosen}`))).toEqual([
+    ['Code', 'Category'],
+    ['0012', 'Paper'],
+  ])
+
+  const rows = await download(owner, at('items/export?from=0&to=2'))
+  rows[2][4] = 6
+  expect((await owner.post(at('items/import'), await upload(rows))).status).toBe(200)
+  expect([await names(), (await read(plain)).price]).toEqual([['A4', 'Without a code'], 6])
 })

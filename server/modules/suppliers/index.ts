@@ -35,7 +35,16 @@ const endpoints = [
       date_range: (range, context) => during(suppliers.created_at, range, context),
     },
     scope: visibleSuppliers,
-    rights: { delete: ['common_delete_suppliers', 'common_delete_all_suppliers'] },
+    rights: { delete: ['common_delete_suppliers', 'common_delete_all_suppliers'], export: 'common_export_suppliers' },
+    sheet: [
+      { key: 'member' },
+      { key: 'name' },
+      { key: 'contact_name', value: ({ contacts }) => contacts[0]?.name },
+      { key: 'contact_phone', value: ({ contacts }) => contacts[0]?.contact_phone.value },
+      { key: 'contact_email', value: ({ contacts }) => contacts[0]?.email },
+      ...['website', 'location', 'area', 'tax_card', 'notes'].map(key => ({ key })),
+    ],
+    rangedExport: 'GET',
     async check(context, values, before): Promise<FieldErrors | void> {
       if (!before) values.member_id = context.member!.id
       if (values.currency && !(await isCurrency(context, values.currency))) return { currency: 'wrong' }
@@ -45,7 +54,7 @@ const endpoints = [
       await attachFiles(context, { type: suppliers, id }, body.files_ids)
     },
     async remove({ db, can, member }, supplier) {
-      if (!mayDeleteSupplier(can, member?.id, supplier as typeof suppliers.$inferSelect)) throw forbidden()
+      if (!mayDeleteSupplier(can, member?.id, supplier)) throw forbidden()
       await db.delete(suppliers).where(eq(suppliers.id, supplier.id))
     },
   }),

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Caller } from '../../testing/company'
-import { upload } from '../../testing/spreadsheets'
+import { download, upload } from '../../testing/spreadsheets'
 import { company } from '../../testing/suite'
 
 const path = 'modules/common/resources/suppliers'
@@ -80,5 +80,19 @@ test('an import names its wrong cells and stores nothing', async () => {
   await owner.post(`${path}/import`, await upload(good))
   expect((await owner.get(path)).body.data).toMatchObject([
     { name: 'Horus', currency: 'USD', type: 'services', contacts: [{ name: 'Hany', is_primary: true }] },
+  ])
+})
+
+test('an export needs its right, and can be imported by another company', async () => {
+  const [{ owner, member, add }, other] = [await buyers(), await buyers()]
+  await add(owner, 'horus')
+  expect((await (await member({ apps: ['pms'] })).get(`${path}/export`)).status).toBe(403)
+  await other.owner.post(`${path}/import`, await upload(await download(owner, `${path}/export?from=0&to=1`)))
+  expect((await other.owner.get(path)).body.data).toMatchObject([
+    {
+      name: 'horus',
+      area: { locale_name: 'Dokki' },
+      contacts: [{ email: 'hany@horus.example', contact_phone: { value: '01001234567' } }],
+    },
   ])
 })
