@@ -377,7 +377,7 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
   const endpoints = {
     list: [
       get(path, list, access(rights.view)),
-      ...(method ? [{ ...get(`${path}/export`, exportRange, access(rights.view)), method }] : []),
+      ...(method ? [{ ...get(`${path}/export`, exportRange, access(rights.view ?? rights.export)), method }] : []),
     ],
     get: [
       get(
