@@ -22,3 +22,10 @@ test.each([
   const answer = await app.request(path, { headers: { accept } })
   expect([await answer.text(), answer.headers.get('cache-control')]).toEqual([content, kept])
 })
+
+test('pages run only their own scripts and are framed by nobody else', async () => {
+  const { headers } = await app.request('/team/members')
+  expect(headers.get('content-security-policy')).toMatch(
+    /^script-src 'self' 'wasm-unsafe-eval';.*frame-ancestors 'self'/,
+  )
+})

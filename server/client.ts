@@ -1,8 +1,9 @@
 import { Hono } from 'hono'
+import { createHash } from 'node:crypto'
 import { existsSync, readFileSync, statSync } from 'node:fs'
 import { extname, join, posix } from 'node:path'
 import { gzipSync } from 'node:zlib'
-import { clientSettings } from '@contract/client-settings'
+import { clientSettings, type ClientSettings } from '@contract/client-settings'
 
 const types: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -24,6 +25,24 @@ interface Asset {
   type: string
   bytes: Uint8Array<ArrayBuffer>
   packed?: Uint8Array<ArrayBuffer>
+  headers?: Record<string, string>
+}
+
+/** No script runs but the suite's own, whatever gets into a text; and no other site shows the suite in a frame. */
+const pageHeaders = (page: string, { captchaHost, facebookAppId }: ClientSettings) => {
+  const inline = [...page.matchAll(/<script(?: type="module")?>(.+?)<\/script>/gs)].map(
+    ([, code]) => `'sha256-${createHash('sha256').update(code).digest('base64')}'`,
+  )
+  // These services load further scripts from hosts that they do not name.
+  const outside = captchaHost || facebookAppId ? ['https:'] : []
+  const policy = [
+    ['script-src', "'self'", "'wasm-unsafe-eval'", ...inline, ...outside].join(' '),
+    "worker-src 'self' blob:",
+    "object-src 'self' blob:",
+    "base-uri 'self'",
+    "frame-ancestors 'self'",
+  ]
+  return { 'content-security-policy': policy.join('; '), 'x-frame-options': 'SAMEORIGIN' }
 }
 
 /** Serves the built client from memory; every address that is no file is a page of the client. */
@@ -34,15 +53,17 @@ export const clientApp = (folder: string, environment: Record<string, string | u
     const file = join(folder, path)
     if (path.includes('..') || !existsSync(file) || !statSync(file).isFile()) return undefined
     let bytes = new Uint8Array(readFileSync(file))
+    let headers: Asset['headers']
     if (path === '/index.html') {
       const settings = JSON.stringify(clientSettings(environment)).replaceAll('<', '\\u003c')
       const page = new TextDecoder().decode(bytes)
+      headers = pageHeaders(page, clientSettings(environment))
       bytes = new TextEncoder().encode(
         page.replace(/(<script id="client-settings"[^>]*>)[^<]*/, (_, opening) => opening + settings),
       )
     }
     const type = types[extname(path)] ?? 'application/octet-stream'
-    return { type, bytes, packed: /^text|json|svg/.test(type) ? new Uint8Array(gzipSync(bytes)) : undefined }
+    return { type, bytes, headers, packed: /^text|json|svg/.test(type) ? new Uint8Array(gzipSync(bytes)) : undefined }
   }
 
   const find = (path: string) => {
@@ -63,6 +84,7 @@ export const clientApp = (folder: string, environment: Record<string, string | u
       'cache-control': /^\/assets\/[^/]+$/.test(path) && !page ? 'public, max-age=31536000, immutable' : 'no-cache',
       'x-content-type-options': 'nosniff',
       ...(packed && { 'content-encoding': 'gzip' }),
+      ...asset.headers,
       vary: 'accept-encoding',
     })
   })

@@ -36,7 +36,9 @@ const suite = new Hono()
   .all('/tenancy/*', (http, next) => (http.req.header('accept')?.includes('text/html') ? next() : http.json(null, 404)))
   .route('/', clientApp('dist/client'))
 
-const server = serve({ fetch: suite.fetch, port: Number(settings.PORT) }, () => console.log(welcome))
+const server = serve({ fetch: suite.fetch, hostname: settings.HOST, port: Number(settings.PORT) }, () =>
+  console.log(welcome),
+)
 server.on('error', (error: NodeJS.ErrnoException) => {
   if (error.code !== 'EADDRINUSE') throw error
   console.error(`Port ${settings.PORT} is in use. Choose another with PORT.`)

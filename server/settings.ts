@@ -1,6 +1,7 @@
 /** Every setting of the server, by environment variable: its standard value and what it does. */
 export const serverSettingDefinitions = {
   PORT: ['4000', 'port of the suite'],
+  HOST: ['127.0.0.1', 'network address on which the suite listens; `0.0.0.0` opens it to other machines'],
   DATA_DIR: ['data', 'folder of the embedded database and of uploaded files'],
   DATABASE_URL: ['', 'address of a PostgreSQL server (`postgres://...`) in place of the embedded database'],
   DEMO_SUBDOMAIN: ['demo', 'name of the company that the first start creates'],

@@ -99,6 +99,10 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
 export const createApp = (database: Database, endpoints: Endpoint[], { largestBody = 64 * 2 ** 20 } = {}) => {
   const app = new Hono().basePath('/tenancy')
   app.use(cors({ origin: '*', exposeHeaders: ['content-disposition'], maxAge: 600 }))
+  app.use(async (http, next) => {
+    await next()
+    http.res.headers.set('x-content-type-options', 'nosniff')
+  })
 
   for (const endpoint of [...endpoints].sort(byPrecedence)) {
     const path = `/${endpoint.central ? 'central/' : ''}${endpoint.path}`.replaceAll('{', ':').replaceAll('}', '')

@@ -1,6 +1,7 @@
+import { sql } from 'drizzle-orm'
 import { text } from 'drizzle-orm/pg-core'
 import type { Carrier, FindCarrier, Message } from './carrier'
-import { table } from './columns'
+import { flag, table } from './columns'
 import type { Context } from './context'
 import { sending, sendingQueue } from './queue'
 import type { Tenant } from './tenants'
@@ -16,6 +17,8 @@ export const outbox = table(
     subject: text(),
     /** HTML for mails, plain text for the others. */
     body: text().notNull(),
+    /** It holds a link or code that lets somebody in: its body is not kept once it has left. */
+    confidential: flag(),
     ...sending(),
   },
   { indexes: [['due_at']] },
@@ -33,13 +36,14 @@ const findCarrier = async (scope: Parameters<FindCarrier>[0], channel: Channel):
 }
 
 const { deliver, deliverLater } = sendingQueue(outbox, {
+  finished: { body: sql`case when ${outbox.confidential} then '' else ${outbox.body} end` },
   async prepare(scope, message) {
     const carry = await findCarrier(scope, message.channel)
     return carry && (() => carry(message))
   },
 })
 
-const send = async (context: Context, message: Omit<Message, 'id'> & { channel: Channel }) => {
+const send = async (context: Context, message: Omit<Message, 'id'> & { channel: Channel; confidential?: boolean }) => {
   const carrier = await findCarrier(context, message.channel)
   const [{ id }] = await context.db
     .insert(outbox)
@@ -52,11 +56,12 @@ interface MailText {
   to: string
   subject: string
   html: string
+  confidential?: boolean
 }
 
 /** Stands or falls with the transaction; leaves the house after it. */
-export const sendMail = (context: Context, { to, subject, html }: MailText) =>
-  send(context, { channel: 'mail', to, subject, body: html })
+export const sendMail = (context: Context, { to, subject, html, confidential }: MailText) =>
+  send(context, { channel: 'mail', to, subject, body: html, confidential })
 
 export const sendText = (context: Context, channel: 'sms' | 'whatsapp', to: string, body: string) =>
   send(context, { channel, to, subject: null, body })

@@ -24,6 +24,8 @@ type Hand = () => Promise<unknown>
 interface QueueOptions<Row> {
   /** Finds out, in a short transaction, how a row is handed over; nothing when there is no way. */
   prepare(scope: Scope, row: Row): Promise<Hand | undefined>
+  /** What else changes in a row once it is sent or given up. */
+  finished?: Record<string, unknown>
   /** Told when a row is not tried again. */
   givenUp?(context: Context, row: Row, error: string): Promise<unknown>
 }
@@ -68,7 +70,7 @@ const takingTurns = () => {
 /** Sends the rows of a table after they have been stored, some more times if that fails. */
 export const sendingQueue = <Table extends PgTable>(
   table: Table,
-  { prepare, givenUp }: QueueOptions<Table['$inferSelect']>,
+  { prepare, finished, givenUp }: QueueOptions<Table['$inferSelect']>,
 ) => {
   type Row = { id: number; attempts: number }
   const columns = getTableColumns(table) as Record<string, PgColumn>
@@ -99,7 +101,7 @@ export const sendingQueue = <Table extends PgTable>(
     await database.tenant(tenant.id, db =>
       db
         .update(table as PgTable)
-        .set(outcome)
+        .set({ ...outcome, ...(!outcome.due_at && finished) })
         .where(eq(idColumn, id)),
     )
     if (outcome.due_at) deliverAt(outcome.due_at, database, tenant, id)

@@ -1,6 +1,6 @@
-import { and, eq, type SQL } from 'drizzle-orm'
-import type { PgTable } from 'drizzle-orm/pg-core'
-import { tables } from './columns'
+import { and, eq, getTableColumns, or, sql, type SQL } from 'drizzle-orm'
+import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
+import { kindOf, tables } from './columns'
 import type { Context } from './context'
 import { refusalOf, type Endpoint } from './endpoint'
 import { asId } from './query'
@@ -12,12 +12,40 @@ interface View {
   scope(context: Context): Promise<SQL | undefined>
 }
 
-/** The endpoints that show single records, by class name. */
+/** The endpoints that show single records, by the name of their kind. */
 const views = new Map<string, View[]>()
 
 export const showsRecords = (view: View) => {
-  const model = tables.get(view.table)?.model
-  if (model) views.set(model, [...(views.get(model) ?? []), view])
+  const kind = kindOf(view.table)
+  views.set(kind, [...(views.get(kind) ?? []), view])
+}
+
+type Purpose = 'see' | 'change'
+type Rule = (context: Context, purpose: Purpose) => Promise<SQL>
+
+const ownRules = new Map<string, { table: PgTable; rule: Rule }>()
+
+/** For records that no resource shows: which of them are open to the caller, for what hangs on them. */
+export const opensRecords = (table: PgTable, rule: Rule) => void ownRules.set(kindOf(table), { table, rule })
+
+/** What narrows the list that is asked for has no say about single records. */
+const unnarrowed = (context: Context) => ({ ...context, query: {}, params: {} })
+
+/** Of rows that name records of any kind in two columns: those whose record the caller could open. */
+export const onVisibleRecords = async (context: Context, kind: PgColumn, id: PgColumn, purpose: Purpose = 'see') => {
+  const open: SQL[] = []
+  for (const { name } of await context.db.selectDistinct({ name: kind }).from(kind.table)) {
+    const within = (table: PgTable, where: SQL = sql`true`) =>
+      open.push(
+        sql`(${kind} = ${name} and ${id} in (select ${getTableColumns(table).id} from ${table} where ${where}))`,
+      )
+    const own = ownRules.get(String(name))
+    if (own) within(own.table, await own.rule(context, purpose))
+    else
+      for (const { table, endpoint, scope } of views.get(String(name)) ?? [])
+        if (!refusalOf(context, endpoint)) within(table, await scope(unnarrowed(context)))
+  }
+  return or(...open) ?? sql`false`
 }
 
 /**
@@ -27,9 +55,8 @@ export const showsRecords = (view: View) => {
 export const visibleRecord = async (context: Context, model: unknown, given: unknown, { hold = false } = {}) => {
   const id = asId(given)
   for (const { table, endpoint, scope } of (id && views.get(String(model))) || []) {
-    if (refusalOf(context, endpoint)) continue
-    // What narrows the list that is asked for has no say about this record.
-    const seen = await scope({ ...context, query: {}, params: {} })
+    if (!tables.get(table)?.model || refusalOf(context, endpoint)) continue
+    const seen = await scope(unnarrowed(context))
     const query = context.db
       .select()
       .from(table)

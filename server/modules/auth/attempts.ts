@@ -1,10 +1,14 @@
-import { eq, lt, or, sql } from 'drizzle-orm'
+import { and, eq, lt, or, sql } from 'drizzle-orm'
 import { takeTurns, transaction, type Context } from '../../core/context'
 import { Refusal } from '../../core/refusal'
 import { loginAttempts } from './tables'
 
 const period = 15 * 60_000
-const most = { subject: 10, address: 50 }
+/** A stranger's guesses must not lock the owner out, so an account alone bears far more than one address may try. */
+const most = { both: 10, address: 50, subject: 200 }
+
+const fromHere = ({ address }: Context, subject: string) =>
+  and(eq(loginAttempts.subject, subject), eq(loginAttempts.address, address))
 
 /**
  * Counts an attempt before it is judged and in a transaction of its own: attempts made at the same time count too,
@@ -18,14 +22,16 @@ export const countAttempt = (context: Context, subject: string) =>
     await db.delete(loginAttempts).where(lt(loginAttempts.created_at, new Date(Date.now() - period)))
     const [made] = await db
       .select({
+        both: sql<number>`count(*) filter (where ${fromHere(inside, subject)})`,
         subject: sql<number>`count(*) filter (where ${eq(loginAttempts.subject, subject)})`,
         address: sql<number>`count(*) filter (where ${eq(loginAttempts.address, address)})`,
       })
       .from(loginAttempts)
       .where(or(eq(loginAttempts.subject, subject), eq(loginAttempts.address, address)))
-    if (made.subject >= most.subject || made.address >= most.address) throw new Refusal(429, 'too_many_attempts')
+    if (made.both >= most.both || made.subject >= most.subject || made.address >= most.address)
+      throw new Refusal(429, 'too_many_attempts')
     await db.insert(loginAttempts).values({ subject, address })
   })
 
-export const forgetAttempts = ({ db }: Context, subject: string) =>
-  db.delete(loginAttempts).where(eq(loginAttempts.subject, subject))
+export const forgetAttempts = (context: Context, subject: string) =>
+  context.db.delete(loginAttempts).where(fromHere(context, subject))

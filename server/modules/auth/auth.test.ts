@@ -1,9 +1,10 @@
 import { desc, eq } from 'drizzle-orm'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Context } from '../../core/context'
 import { drivers, outbox } from '../../core/outbox'
 import { hashPassword } from '../../core/passwords'
 import { company } from '../../testing/suite'
+import { countAttempt } from './attempts'
 import { transferLink } from './codes'
 import { users } from './tables'
 
@@ -60,12 +61,28 @@ test('guessing ends after ten attempts, also for the right password, but only fo
   expect((await login('wrong', owner.email)).status).toBe(422)
 })
 
+test('guesses from one address do not lock the account at another', async () => {
+  const { tenant, database } = await company()
+  const from = (address: string) => countAttempt({ tenant, database, address } as Context, 'login owner')
+  for (let guess = 0; guess < 10; guess++) await from('203.0.113.7')
+  await expect(from('203.0.113.7')).rejects.toMatchObject({ status: 429 })
+  await from('198.51.100.1')
+})
+
 test('the login code works only after the password, for few tries and once', async () => {
-  drivers.mail = async () => {}
+  const bodies: string[] = []
+  drivers.mail = async ({ body }) => bodies.push(body)
+  onTestFinished(() => void delete drivers.mail)
   const { login, attempt, owner, mona, userOf, lastMail } = await withPassword()
   await owner.post('modules/settings', { group: 'security', key: 'two_fa_disabled', value: false })
   const enter = (code: string) => attempt('login2fa', { user_id: mona.user_id, code })
-  const mailedCode = async () => /\d{6}/.exec((await lastMail()).body)![0]
+  const mailedCode = async () => {
+    await vi.waitFor(
+      async () => expect(await lastMail()).toMatchObject({ sent_at: expect.any(Date), body: '' }),
+      10_000,
+    )
+    return /\d{6}/.exec(bodies.at(-1)!)![0]
+  }
 
   expect((await enter('123456')).status).toBe(422)
   expect((await login()).body).toBe(mona.user_id)

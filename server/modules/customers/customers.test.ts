@@ -151,6 +151,7 @@ test('a customer gets into the portal, where he sees and changes his own record 
   const me = (await visitor.get('auth/user', headers)).body
   expect(me).toMatchObject({ user: { email: amal.email }, member: null, customer: { id: customer.id } })
   expect(JSON.stringify(me)).not.toContain('Pays late')
+  expect(me.customer.custom).toEqual({})
 
   const contacts = [{ ...customer.contacts[0], contact_phone: phone('+20 100 111 2222') }]
   const own = {

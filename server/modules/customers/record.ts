@@ -1,3 +1,4 @@
+import { eq, or } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { linked, many, one, record, type Field, type RecordFrom } from '../../core/record'
 import { userRecord } from '../auth/users'
@@ -85,7 +86,13 @@ export const portalCustomer = async (context: Context, id: number) => {
     context,
     id,
   ))!
-  const { model_name, country_code, country, currency, contacts, primary_contact, custom, created_at } = rest
+  const { model_name, country_code, country, currency, contacts, primary_contact, created_at } = rest
+  const shown = await context.db
+    .select()
+    .from(customerFields)
+    .where(or(eq(customerFields.is_public, true), eq(customerFields.user_editable, true)))
+  const keys = shown.map(field => `field_${field.id}`)
+  const custom = Object.fromEntries(Object.entries(rest.custom ?? {}).filter(([key]) => keys.includes(key)))
   return {
     ...{ id, model_name, company_name, root_type, type, gender, birthday, national_id, address },
     ...{ country_code, country, currency, contacts, primary_contact, custom, created_at },

@@ -90,3 +90,41 @@ test('visitors upload only what is known to be harmless, and only so much', asyn
   expect(answers.filter(({ status }) => status === 429).length).toBe(1)
   expect((await owner.get(`${fm}/entries`)).body.data).toEqual([])
 })
+
+test('a loose file is changed by its uploader or an admin, an attached one is there for those who see its record', async () => {
+  const { owner, member } = await company()
+  const [karim, sara, admin] = [
+    await member({ apps: ['invoices'] }),
+    await member({ apps: ['invoices'] }),
+    await member({ keys: ['admin'] }),
+  ]
+  const upload = async (by: typeof owner, fields = {}) =>
+    (await by.post(`${fm}/entries`, form(png, 'a.png', fields))).body.data.id as number
+  const thread = async (by: typeof owner) => {
+    const paper = { member_id: by.id, client: 'A', total: 1, issued_on: '2026-03-05' }
+    return `modules/team/comments/${btoa(`${(await by.post('modules/invoices/papers', paper)).body.data.id}~~Test\\Paper`)}`
+  }
+  const [loose, contract, logo] = [await upload(karim), await upload(karim), await upload(owner)]
+  await karim.post(await thread(karim), { body: 'Signed', files_ids: [contract] })
+  await owner.post('modules/settings', { group: 'general', key: 'app_logo', files_ids: [logo] })
+
+  const listed = async (by: typeof owner) => (await by.get(`${fm}/entries`)).body.data.map(({ id }: any) => id)
+  expect([await listed(karim), await listed(sara)]).toEqual([
+    [logo, contract, loose],
+    [logo, loose],
+  ])
+  const rename = async (by: typeof owner, id: number) =>
+    (await by.put(`${fm}/entries/files/${id}`, { name: 'b' })).status
+  expect([await rename(sara, loose), await rename(admin, loose), await rename(karim, loose)]).toEqual([403, 200, 200])
+  expect([await rename(sara, contract), await rename(karim, contract), await rename(sara, logo)]).toEqual([
+    404, 200, 403,
+  ])
+  expect((await sara.delete(`${fm}/entries/${contract}`)).status).toBe(404)
+  expect((await sara.post(await thread(sara), { body: 'Mine', files_ids: [contract] })).status).toBe(422)
+
+  const folder = (await sara.post(`${fm}/entries/folders`, { name: 'Shared' })).body.data.id
+  const inside = await upload(karim, { folder_id: String(folder) })
+  expect((await sara.delete(`${fm}/entries/${folder}`)).status).toBe(403)
+  await karim.delete(`${fm}/entries/${inside}`)
+  expect((await sara.delete(`${fm}/entries/${folder}`)).status).toBe(200)
+})

@@ -1,12 +1,13 @@
-import { and, count, desc, eq, gt, inArray, isNull, like, or, sql } from 'drizzle-orm'
+import { and, count, desc, eq, gt, inArray, isNull, like, or, sql, type SQL } from 'drizzle-orm'
 import { defineApp } from '../../core/app-module'
 import { takeTurns, transaction, type Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
 import { raise } from '../../core/events'
 import { readInput } from '../../core/input'
 import { asNumber } from '../../core/query'
-import { invalid, notFound, Refusal } from '../../core/refusal'
-import { resource } from '../../core/resource'
+import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
+import { resource, type ResourceOptions } from '../../core/resource'
+import { protectedFiles, seenFiles } from './access'
 import { answerFile, keepFile, newSlug, receive, removeFiles } from './disk'
 import { fileRecord } from './record'
 import { fileEntries } from './tables'
@@ -44,18 +45,30 @@ const completeFolder = async (context: Context, values: Record<string, any>) => 
   Object.assign(values, { is_folder: true, slug, virtual_path, member_id: context.member?.id })
 }
 
-/** A folder goes with its content; the bytes go once that is certain. */
-const remove = async ({ db, tenant, afterCommit }: Context, entry: Record<string, any>) => {
+const refuseProtected = async (context: Context, entries: SQL | undefined) => {
+  if (await context.db.$count(fileEntries, and(entries, await protectedFiles(context)))) throw forbidden()
+}
+
+const renaming: ResourceOptions<typeof fileEntries> = {
+  methods: ['update'],
+  fields: ['name', 'description'],
+  scope: seenFiles,
+  check: (context, _values, before) => refuseProtected(context, eq(fileEntries.id, before!.id)),
+}
+
+/** A folder goes with its content, if all of that is the caller's to delete; the bytes go once that is certain. */
+const remove = async (context: Context, entry: Row) => {
+  const { db, tenant, afterCommit } = context
   const within = db
     .select({ id: fileEntries.id })
     .from(fileEntries)
     .where(or(eq(fileEntries.id, entry.id), like(fileEntries.virtual_path, `${entry.virtual_path}/%`)))
+  const going = or(eq(fileEntries.id, entry.id), inArray(fileEntries.folder_id, within))
+  await refuseProtected(context, going)
   const files = await db
     .select({ slug: fileEntries.slug })
     .from(fileEntries)
-    .where(
-      and(eq(fileEntries.is_folder, false), or(eq(fileEntries.id, entry.id), inArray(fileEntries.folder_id, within))),
-    )
+    .where(and(eq(fileEntries.is_folder, false), going))
   await db.delete(fileEntries).where(eq(fileEntries.id, entry.id))
   afterCommit(() =>
     removeFiles(
@@ -112,24 +125,24 @@ const endpoints = [
   ...resource(entries, fileRecord, {
     methods: ['list'],
     fields: [],
-    scope: openFolder,
+    scope: async context => and(openFolder(context), await seenFiles(context)),
     order: [desc(fileEntries.is_folder), desc(fileEntries.created_at), desc(fileEntries.id)],
     perPage: 25,
   }),
-  ...resource(entries, fileRecord, { methods: ['get', 'delete'], fields: [], remove }),
+  ...resource(entries, fileRecord, { methods: ['get', 'delete'], fields: [], scope: seenFiles, remove }),
   post(entries, upload, { ownTransactions: true }),
   post(`${entries}/public`, uploadPublic, {
     for: 'anyone',
     ownTransactions: true,
     largestBody: publicUploads.bytes + 2 ** 16,
   }),
-  ...resource(`${entries}/files`, fileRecord, { methods: ['update'], fields: ['name', 'description'] }),
+  ...resource(`${entries}/files`, fileRecord, renaming),
   ...resource(`${entries}/folders`, fileRecord, {
     methods: ['create'],
     fields: ['name', 'description', 'folder_id', 'disk'],
     check: completeFolder,
   }),
-  ...resource(`${entries}/folders`, fileRecord, { methods: ['update'], fields: ['name', 'description'] }),
+  ...resource(`${entries}/folders`, fileRecord, renaming),
   get('modules/common/fm/view/{slug}', view, { for: 'anyone', ownTransactions: true }),
   get('files/{tenant}/{slug}/{name}', viewByAddress, { central: true }),
 ]

@@ -1,12 +1,13 @@
-import { and, asc, eq, inArray, sql } from 'drizzle-orm'
+import { and, asc, eq, inArray, or, sql } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
-import { kindOf } from '../../core/columns'
+import { among, kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { asIds } from '../../core/query'
-import { one, record, type Field, type RecordFrom } from '../../core/record'
+import { dealt, one, record, type Field, type RecordFrom } from '../../core/record'
 import { invalid } from '../../core/refusal'
 import { users } from '../auth/tables'
 import { members } from '../team/tables'
+import { seenFiles } from './access'
 import { attachments, fileEntries, type StoredFile } from './tables'
 
 type Row = typeof fileEntries.$inferSelect
@@ -65,7 +66,7 @@ export const attachedFiles =
       .where(
         and(
           eq(attachments.owner_type, typeOf(owner)),
-          inArray(attachments.owner_id, ids),
+          among(attachments.owner_id, ids),
           collection ? eq(attachments.collection, collection) : undefined,
         ),
       )
@@ -73,44 +74,39 @@ export const attachedFiles =
     if (!ties.length) return rows.map(() => [])
     const files = await fileRecord.select(
       context,
-      inArray(
+      among(
         fileEntries.id,
         ties.map(tie => tie.file_id),
       ),
     )
     const byId = new Map(files.map(file => [file.id, file]))
-    return ids.map(id =>
-      ties
-        .filter(tie => tie.owner_id === id)
-        .map(tie => ({ ...byId.get(tie.file_id)!, collection: tie.collection }) as unknown as FileEntry),
+    return dealt(
+      rows,
+      ties.map(tie => [
+        tie.owner_id,
+        { ...byId.get(tie.file_id)!, collection: tie.collection } as unknown as FileEntry,
+      ]),
     )
   }
 
-/** Makes these the record's files in one role. What was not sent at all changes nothing. */
+/** Makes these the record's files in one role. Nothing sent changes nothing; a file that the caller does not see is missing. */
 export const attachFiles = async (
-  { db }: Context,
+  context: Context,
   owner: { type: Owner; id: number },
   files: unknown,
   collection = 'files',
 ) => {
   if (files === undefined) return
   const ids = [...new Set(asIds(files))]
-  const found = ids.length
-    ? await db
-        .select({ id: fileEntries.id })
-        .from(fileEntries)
-        .where(and(inArray(fileEntries.id, ids), eq(fileEntries.is_folder, false)))
-    : []
-  if (found.length < ids.length) throw invalid({ files: 'missing_record' })
+  const { db } = context
   const own = { owner_type: typeOf(owner.type), owner_id: owner.id, collection }
-  await db
-    .delete(attachments)
-    .where(
-      and(
-        eq(attachments.owner_type, own.owner_type),
-        eq(attachments.owner_id, own.owner_id),
-        eq(attachments.collection, collection),
-      ),
-    )
+  const ofRecord = and(eq(attachments.owner_type, own.owner_type), eq(attachments.owner_id, own.owner_id))
+  if (ids.length) {
+    const seen = await seenFiles(context)
+    const kept = inArray(fileEntries.id, db.select({ id: attachments.file_id }).from(attachments).where(ofRecord))
+    const usable = and(among(fileEntries.id, ids), eq(fileEntries.is_folder, false), seen && or(kept, seen))
+    if ((await db.$count(fileEntries, usable)) < ids.length) throw invalid({ files: 'missing_record' })
+  }
+  await db.delete(attachments).where(and(ofRecord, eq(attachments.collection, collection)))
   if (ids.length) await db.insert(attachments).values(ids.map(file_id => ({ ...own, file_id })))
 }

@@ -1,8 +1,10 @@
 import { findSettingDefinition, settingGroups, type SettingDefinition } from '@contract/settings'
 import { and, eq } from 'drizzle-orm'
+import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
-import { record, type RecordFrom } from '../../core/record'
+import { idsOf, record, type RecordFrom } from '../../core/record'
 import { seal, unseal } from '../../core/sealed'
+import { opensRecords } from '../../core/visible-record'
 import { attachedFiles } from '../files/record'
 import { settings } from './tables'
 
@@ -45,6 +47,17 @@ export const mayWrite = ({ member, can }: Context, { write }: SettingDefinition)
   if (write === 'member') return Boolean(member)
   return write === 'owner' ? Boolean(member?.is_owner) : can(write)
 }
+
+// Everybody sees the company's logo; not everybody may delete it.
+opensRecords(settings, async (context, purpose) => {
+  const may = purpose === 'see' ? mayRead : mayWrite
+  const rows = await context.db.select({ id: settings.id, group: settings.group, key: settings.key }).from(settings)
+  const open = rows.filter(row => {
+    const defined = definition(row)
+    return defined && may(context, defined)
+  })
+  return among(settings.id, idsOf(open))
+})
 
 /** Every stored setting that the caller may read; a visitor gets the public ones. */
 export const readableSettings = async (context: Context) => {

@@ -6,7 +6,7 @@ import { asIds } from '../../core/query'
 import { linked, one, record, tie, type RecordFrom } from '../../core/record'
 import { forbidden } from '../../core/refusal'
 import { resource } from '../../core/resource'
-import { visibleRecord } from '../../core/visible-record'
+import { onVisibleRecords, opensRecords, visibleRecord } from '../../core/visible-record'
 import { notify } from '../common/notify'
 import { attachedFiles, attachFiles } from '../files/record'
 import { shortMember } from './members'
@@ -26,6 +26,10 @@ const threadOf = async (context: Context) => {
   const { id: commentable_id } = await visibleRecord(context, model, id)
   return { commentable_type: model, commentable_id: commentable_id as number }
 }
+
+opensRecords(memberComments, context =>
+  onVisibleRecords(context, memberComments.commentable_type, memberComments.commentable_id),
+)
 
 const entities: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', nbsp: ' ' }
 
