@@ -1,5 +1,6 @@
 import pluginVue from 'eslint-plugin-vue'
 import tseslint from 'typescript-eslint'
+import { clientOrder } from './scripts/lint/client-order.js'
 import { serverOrder } from './scripts/lint/server-order.js'
 
 export default tseslint.config(
@@ -32,6 +33,7 @@ export default tseslint.config(
       ],
     },
   },
+  clientOrder,
   serverOrder,
   {
     files: ['server/**/*'],

@@ -15,6 +15,9 @@ const tests = (name: string, include: string[], options = {}) => ({
   test: { name, include, ...options },
 })
 
+const ofApps = 'server/modules/**/*.test.ts'
+const onServer = { globalSetup: path('server/testing/setup.ts'), testTimeout: 60_000, hookTimeout: 60_000 }
+
 export default defineConfig(({ isSsrBuild }) => ({
   root: path(isSsrBuild ? '.' : 'client'),
   cacheDir: path('node_modules/.vite'),
@@ -43,12 +46,15 @@ export default defineConfig(({ isSsrBuild }) => ({
     reporters: ['default', path('scripts/reporter.ts')],
     projects: [
       tests('unit', ['contract/**/*.test.ts', 'client/**/*.test.ts'], { environment: 'happy-dom' }),
-      tests('server', ['server/**/*.test.ts'], { globalSetup: path('server/testing/setup.ts'), testTimeout: 30_000 }),
+      tests('server', ['server/**/*.test.ts'], { ...onServer, exclude: [ofApps] }),
+      // Loading all apps and opening a database would take longer than most files do. So no `vi.mock` in these.
+      tests('server-apps', [ofApps], { ...onServer, isolate: false, setupFiles: path('server/testing/restore.ts') }),
       tests('browser', ['e2e/**/*.test.ts'], {
         globalSetup: [path('server/testing/setup.ts'), path('e2e/setup.ts')],
         // Limits are for what hangs: a busy machine must not reach them.
         testTimeout: 180_000,
         hookTimeout: 180_000,
+        maxConcurrency: 3,
         expect: { poll: { timeout: 30_000 } },
       }),
     ],

@@ -1,16 +1,16 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { chromium, type Browser, type Page } from 'playwright-core'
+import type { Browser, Page } from 'playwright-core'
 import { afterAll, afterEach, expect, inject } from 'vitest'
-import { chromiumProgram } from './program'
+import { launchChromium } from './program'
 import { keptBy, request, type Account, type Place } from './session'
 
 export type { Account, Place }
 
-let browser: Promise<Browser> | undefined
+const browsers = new Map<boolean, Promise<Browser>>()
 const complaints: string[] = []
 
-afterAll(async () => (await browser)?.close())
+afterAll(() => Promise.all([...browsers.values()].map(async browser => (await browser).close())))
 afterEach(() => expect(complaints.splice(0)).toEqual([]))
 
 const shared = (): Place => ({ address: inject('suiteAddress'), mails: inject('mailFolder') })
@@ -28,15 +28,26 @@ interface PageOptions {
   at?: Place
   /** Failed requests and console errors that the journey causes on purpose. */
   expected?: RegExp
+  /** The journey opens a PDF in a tab, which takes the whole Chromium. */
+  pdfViewer?: boolean
+  /** Takes the complaints of a page that is open beside those of other tests. */
+  complaints?: string[]
 }
 
+/** Nothing is waited for that only moves for the eye. */
+const standStill = `{
+  const sheet = new CSSStyleSheet()
+  sheet.replaceSync('*, ::before, ::after { transition-duration: 0s !important; transition-delay: 0s !important;' +
+    'animation-duration: 0s !important; animation-delay: 0s !important; animation-iteration-count: 1 !important }')
+  document.adoptedStyleSheets = [sheet]
+}`
+
 /** A page of a new visitor. What its console or its requests complain of fails the test. */
-export const openPage = async ({ locale = 'en', as, known = true, width = 1440, at, expected }: PageOptions = {}) => {
+export const openPage = async (options: PageOptions = {}) => {
+  const { locale = 'en', as, known = true, width = 1440, at, expected, pdfViewer = false } = options
   const place = at ?? shared()
-  browser ??= chromium.launch({
-    executablePath: chromiumProgram(),
-    args: ['--disable-background-networking', '--disable-quic'],
-  })
+  const browser = browsers.get(pdfViewer) ?? launchChromium({ whole: pdfViewer })
+  browsers.set(pdfViewer, browser)
   const origin = place.address
   const localStorage = Object.entries(known || as ? await keptBy(place, as) : {}).map(([name, value]) => ({
     name,
@@ -50,11 +61,12 @@ export const openPage = async ({ locale = 'en', as, known = true, width = 1440, 
     baseURL: origin,
     storageState: { cookies: [], origins: [{ origin, localStorage }] },
   })
+  await context.addInitScript(standStill)
   const page = await context.newPage()
   // The hourly prompt comes at a minute of its own choice, and would lie over whatever a journey is about to press.
   const prompt = page.locator('.n-notification', { hasText: /Are you still there|هل ما زلت هنا/ })
   await page.addLocatorHandler(prompt, () => prompt.getByRole('button').dispatchEvent('click'))
-  const complain = (text: string) => expected?.test(text) || complaints.push(text)
+  const complain = (text: string) => expected?.test(text) || (options.complaints ?? complaints).push(text)
   page.on('console', message => message.type() === 'error' && complain(message.text()))
   page.on('pageerror', error => complain(error.message))
   page.on('response', response => response.status() >= 400 && complain(`${response.status()} ${response.url()}`))
@@ -66,7 +78,7 @@ export const load = async (page: Page, address: string) => {
   await page.clock.install()
   await page.goto(address)
   await page.locator('body.preloading #app > *').first().waitFor({ state: 'attached' })
-  while (!(await page.evaluate(() => document.body.classList.contains('preloaded')))) await page.clock.runFor(1000)
+  while (!(await page.evaluate(() => document.body.classList.contains('preloaded')))) await page.clock.fastForward(7000)
 }
 
 /** Calls the API as the owner, to prepare what a journey needs: with a body it posts, without one it reads. */

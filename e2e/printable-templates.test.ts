@@ -22,7 +22,7 @@ const items = Array.from({ length: 60 }, (_, index) => ({
 
 const openBench = async (kept: object, locale: 'en' | 'ar' = 'en', width?: number) => {
   const here = await company()
-  const page = await openPage({ known: false, locale, width })
+  const page = await openPage({ known: false, locale, width, pdfViewer: true })
   await page.addInitScript(
     values => Object.entries(values).forEach(([key, value]) => localStorage.setItem(key, value)),
     {
@@ -59,7 +59,7 @@ const slowDown = (page: Page, files: string) =>
 const pagesOf = (pdf: Buffer) => pdf.toString('latin1').match(/\/Type \/Page\b/g)?.length
 
 test('a member writes a template with variables and a table, and prints it', async () => {
-  const page = await openPage({ as: owner() })
+  const page = await openPage({ as: owner(), pdfViewer: true })
   await load(page, '/resources/printable-templates')
   await page.getByRole('button', { name: 'Add New' }).click()
   await page.getByLabel('Name').fill('Offer')

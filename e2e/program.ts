@@ -1,8 +1,13 @@
 import { spawnSync } from 'node:child_process'
+import { chromium } from 'playwright-core'
 
-/** Where Chromium is on this machine; the variable CHROMIUM names another one. */
-export const chromiumProgram = () =>
-  process.env.CHROMIUM ??
-  ['chromium', 'chromium-browser', 'google-chrome']
-    .map(name => spawnSync('sh', ['-c', `command -v ${name}`], { encoding: 'utf8' }).stdout.trim())
-    .find(Boolean)
+const onPath = (name: string) => spawnSync('sh', ['-c', `command -v ${name}`], { encoding: 'utf8' }).stdout.trim()
+
+/** The bare shell where this machine has it, which is far quicker. The variable CHROMIUM names another program. */
+export const launchChromium = ({ whole = false } = {}) => {
+  const names = [...(whole ? [] : ['chromium-headless-shell']), 'chromium', 'chromium-browser', 'google-chrome']
+  return chromium.launch({
+    executablePath: process.env.CHROMIUM ?? names.map(onPath).find(Boolean),
+    args: ['--disable-background-networking', '--disable-quic', '--disable-gpu'],
+  })
+}

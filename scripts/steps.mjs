@@ -1,16 +1,4 @@
-import { execFileSync, spawn, spawnSync } from 'node:child_process'
-
-export const onPath = name => spawnSync('sh', ['-c', `command -v "${name}"`]).status === 0
-
-/** Installs packages of a Debian system, where this process may. Tells whether it could. */
-export const install = (...packages) => {
-  if (process.getuid?.() !== 0 || !onPath('apt-get')) return false
-  console.log(`Installing ${packages.join(', ')} ...`)
-  const options = { stdio: ['ignore', 'ignore', 'inherit'], env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
-  execFileSync('apt-get', ['update', '-qq'], options)
-  execFileSync('apt-get', ['install', '-y', '-qq', ...packages], options)
-  return true
-}
+import { spawn } from 'node:child_process'
 
 const tool = name => `node_modules/.bin/${name}`
 

@@ -1,34 +1,37 @@
 import './prepare.mjs'
-import { execFileSync, spawnSync } from 'node:child_process'
+import { availableParallelism, totalmem } from 'node:os'
+import { needChromium, needPostgres } from './programs.mjs'
+import { format, runLanes, style, tests, types } from './steps.mjs'
 
-const onPath = names =>
-  names.find(name => spawnSync('sh', ['-c', `command -v "${name}"`]).status === 0) ?? process.env.CHROMIUM
+const given = process.argv.slice(2)
+const alsoPostgres = given.includes('--postgres')
+const args = given.filter(word => word !== '--postgres')
 
-const browsers = ['chromium', 'chromium-browser', 'google-chrome']
-if (!onPath(browsers)) {
-  if (process.getuid?.() === 0 && onPath(['apt-get'])) {
-    console.log('Installing Chromium ...')
-    const options = {
-      stdio: ['ignore', 'ignore', 'inherit'],
-      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-    }
-    execFileSync('apt-get', ['update', '-qq'], options)
-    execFileSync('apt-get', ['install', '-y', '-qq', 'chromium'], options)
-  } else {
-    console.error('The browser tests need Chromium: install it, or name its program in the variable CHROMIUM.')
-    process.exit(1)
-  }
-}
+needChromium()
+if (alsoPostgres) needPostgres()
 
-const steps = [
-  ['types', 'vue-tsc', ['--noEmit']],
-  ['style', 'eslint', ['.']],
-  ['format', 'prettier', ['--check', '--log-level', 'warn', '.']],
-  ['tests', 'vitest', ['run', ...process.argv.slice(2)]],
+const memory = Math.min(totalmem(), process.constrainedMemory() || Infinity)
+const sideBySide = memory > 15 * 2 ** 30
+
+/** A worker with its database or its browser takes about a gigabyte. */
+const share = sideBySide ? availableParallelism() * 0.4 : availableParallelism() - 1
+const workers = Math.max(1, Math.floor(Math.min(share, memory / 2 ** 31)))
+const step = (name, projects) => tests(name, projects, [`--maxWorkers=${workers}`, ...args])
+
+const onPostgres = step('server tests on PostgreSQL', ['server*'])
+onPostgres.command.unshift(process.execPath, 'scripts/with-postgres.mjs')
+
+const lanes = [
+  [types(), style(['.']), format(['.']), step('unit tests', ['unit'])],
+  [step('server tests', ['server*']), ...(alsoPostgres ? [onPostgres] : [])],
+  [step('browser tests', ['browser'])],
 ]
-for (const [name, command, args] of steps) {
-  const started = Date.now()
-  const { status } = spawnSync(`node_modules/.bin/${command}`, args, { stdio: 'inherit' })
-  console.log(`${name}: ${status === 0 ? 'ok' : 'failed'} (${Math.round((Date.now() - started) / 1000)} s)`)
-  if (status !== 0) process.exit(status ?? 1)
-}
+const results = await runLanes(sideBySide ? lanes : [lanes.flat()])
+
+const counts = results.map(({ ok, output }) => {
+  const [, passed = 0, failed = 0, skipped = 0] = /^(\d+) passed, (\d+) failed, (\d+) skipped$/m.exec(output) ?? []
+  return [Number(passed), Number(failed) || Number(!ok), Number(skipped)]
+})
+const [passed, failed, skipped] = [0, 1, 2].map(place => counts.reduce((sum, count) => sum + count[place], 0))
+console.log(`\n${results.map(({ verdict }) => verdict).join('\n')}`)
+console.log(`\n${passed} passed, ${failed} failed, ${skipped} skipped`)

@@ -1,39 +1,39 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
+import { routes } from '@/boot/routes'
 import { appMenus, bottomMenu } from './menus'
-import type { MenuEntry } from './router/app-module'
+import { router } from './router'
+import { defineApp, routeRecord, type MenuEntry } from './router/app-module'
+import { addApps } from './router/registered'
 import { useAuthStore, type Session } from './stores/auth'
 import { useTenantStore } from './stores/tenant'
 
-vi.mock('@/modules', async () => {
-  const { defineApp } = await import('@/core/router/app-module')
-  const page = async () => ({ default: {} })
-  const entry = (key: string, children?: MenuEntry[]) => ({ key, label: key, children })
-  return {
-    apps: [
-      defineApp({
-        key: 'crm_app',
-        name: 'crm.crm',
-        icon: 'users-cog',
-        group: 'crm',
-        display_apps: ['crm'],
-        menu: [
-          entry('crm_reports_group', [entry('crm_reports'), entry('crm_unbuilt')]),
-          entry('crm_calls'),
-          { ...entry('crm_invoices'), display_apps: ['invoices'] },
-        ],
-        customerMenu: [entry('crm_meetings')],
-        routes: [
-          { path: '/crm/reports', name: 'crm_reports', page, permissions: ['crm_view_reports'] },
-          { path: '/crm/calls', name: 'crm_calls', page },
-          { path: '/crm/invoices', name: 'crm_invoices', page },
-          { path: '/crm/meetings', name: 'crm_meetings', page },
-        ],
-      }),
-      defineApp({ key: 'hr_app', name: 'hr.app_name', icon: 'users', menu: [entry('hr_jobs')], routes: [] }),
+for (const route of routes) router.addRoute(routeRecord(route))
+
+const page = async () => ({ default: {} })
+const entry = (key: string, children?: MenuEntry[]) => ({ key, label: key, children })
+addApps(router, [
+  defineApp({
+    key: 'crm_app',
+    name: 'crm.crm',
+    icon: 'users-cog',
+    group: 'crm',
+    display_apps: ['crm'],
+    menu: [
+      entry('crm_reports_group', [entry('crm_reports'), entry('crm_unbuilt')]),
+      entry('crm_calls'),
+      { ...entry('crm_invoices'), display_apps: ['invoices'] },
     ],
-  }
-})
+    customerMenu: [entry('crm_meetings')],
+    routes: [
+      { path: '/crm/reports', name: 'crm_reports', page, permissions: ['crm_view_reports'] },
+      { path: '/crm/calls', name: 'crm_calls', page },
+      { path: '/crm/invoices', name: 'crm_invoices', page },
+      { path: '/crm/meetings', name: 'crm_meetings', page },
+    ],
+  }),
+  defineApp({ key: 'hr_app', name: 'hr.app_name', icon: 'users', menu: [entry('hr_jobs')], routes: [] }),
+])
 
 const keysOf = (entries: MenuEntry[]): unknown[] =>
   entries.map(({ key, children }) => (children ? { [key]: keysOf(children) } : key))

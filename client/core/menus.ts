@@ -1,8 +1,7 @@
-import { apps } from '@/modules'
 import { router } from './router'
 import type { AppModule, MenuEntry } from './router/app-module'
-import { mayOpen } from './router/guards'
-import { registeredEntries } from './router/registered'
+import { mayOpen } from './router/access'
+import { apps } from './router/registered'
 import { useAuthStore } from './stores/auth'
 import { useTenantStore } from './stores/tenant'
 
@@ -16,6 +15,14 @@ export interface AppMenu extends Pick<AppModule, 'key' | 'name' | 'icon' | 'grou
 }
 
 export const linkTo = ({ key, params }: Pick<MenuEntry, 'key' | 'params'>) => ({ name: key, params })
+
+/** The entries that lead somewhere: pages that are registered, and groups that still hold one. */
+const registeredEntries = (entries: MenuEntry[]): MenuEntry[] =>
+  entries.flatMap(entry => {
+    if (!entry.children) return router.hasRoute(entry.key) ? [entry] : []
+    const children = registeredEntries(entry.children)
+    return children.length ? [{ ...entry, children }] : []
+  })
 
 const isEnabled = (keys: string[] | undefined) => !keys || useTenantStore().$hasAnyApp(...keys)
 

@@ -1,13 +1,6 @@
 import { appRegistry } from '@contract/apps'
 import dayjs from 'dayjs'
 import type { App, ComponentPublicInstance } from 'vue'
-import type Loading from '@/components/feedback/Loading.vue'
-import type { tooltip } from '@/components/feedback/tooltip'
-import type FmImg from '@/components/files/FmImg.vue'
-import type Pagination from '@/components/list/Pagination.vue'
-import type AppPage from '@/components/page/AppPage.vue'
-import type EmptiableContent from '@/components/page/EmptiableContent.vue'
-import type ValidateInput from '@/components/page/ValidateInput.vue'
 import { build, theme } from './build'
 import {
   currencyPrecision,
@@ -102,16 +95,4 @@ type TemplateMembers = typeof templateMembers & ReturnType<typeof globalMixin.da
 declare module 'vue' {
   // eslint-disable-next-line @typescript-eslint/no-empty-object-type
   interface ComponentCustomProperties extends TemplateMembers {}
-
-  interface GlobalComponents {
-    AppPage: typeof AppPage
-    EmptiableContent: typeof EmptiableContent
-    FmImg: typeof FmImg
-    Loading: typeof Loading
-    Pagination: typeof Pagination
-    ValidateInput: typeof ValidateInput
-  }
-  interface GlobalDirectives {
-    vTooltip: typeof tooltip
-  }
 }

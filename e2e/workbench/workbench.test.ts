@@ -23,9 +23,9 @@ type Company = Awaited<ReturnType<typeof newCompany>>
 const open = async (
   name: string,
   here: Company,
-  { as = here.owner, kept = {}, expected = undefined as RegExp | undefined } = {},
+  { as = here.owner, kept = {}, expected = undefined as RegExp | undefined, pdfViewer = false } = {},
 ) => {
-  const page = await openPage({ known: false, expected })
+  const page = await openPage({ known: false, expected, pdfViewer })
   await page.addInitScript(
     values => Object.entries(values).forEach(([key, value]) => localStorage.setItem(key, value)),
     {
@@ -313,7 +313,7 @@ test('the text editor takes what is pasted as the text that it is, and is empty 
 })
 
 test('a drawn document is shown, opened and downloaded, also when a picture in it cannot be read', async () => {
-  const page = await open('documents', await company(), { expected: /FAILED TO PRINT LOGO/ })
+  const page = await open('documents', await company(), { expected: /FAILED TO PRINT LOGO/, pdfViewer: true })
   const inked = () =>
     page.locator('canvas').evaluate((canvas: HTMLCanvasElement) => {
       const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height)

@@ -1,75 +1,25 @@
-import { createHash } from 'node:crypto'
-import {
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  statSync,
-  utimesSync,
-} from 'node:fs'
-import { join, resolve } from 'node:path'
 import type { TestProject } from 'vitest/node'
-import { openDatabase } from '../core/database'
-import { schema } from '../core/schema'
-import '../modules'
-import { seedCentral } from '../modules/central'
 import { temporaryFolder } from './data'
-import './papers'
+import { dropDatabases, newDatabase } from './postgres'
+import { keptData, prepare } from './prepared'
 
 declare module 'vitest' {
   export interface ProvidedContext {
+    /** The prepared database on a PostgreSQL server; empty where the tests run on the embedded one. */
     databaseUrl: string
     preparedData: string
   }
 }
 
-const shelf = resolve('node_modules/.cache/prepared-data')
-const keptFor = 3_600_000
-
-const prepare = async (address: string) => {
-  const database = await openDatabase(address)
-  await database.system(seedCentral)
-  await database.close()
-}
-
-/** Of all that a prepared database follows from. */
-const fingerprint = () => {
-  const central = 'server/modules/central'
-  const sources = [
-    'node_modules/@electric-sql/pglite/package.json',
-    'server/core/migration.ts',
-    `${central}/seed.ts`,
-    ...readdirSync(`${central}/data`).map(name => `${central}/data/${name}`),
-  ]
-  const hash = createHash('sha256').update(schema().version)
-  for (const source of sources) hash.update(readFileSync(source))
-  return hash.digest('hex').slice(0, 16)
-}
-
-/** Made once and kept from run to run. It appears whole or not at all, since runs may overlap. */
-const keptData = async () => {
-  const kept = join(shelf, fingerprint())
-  if (!existsSync(kept)) {
-    mkdirSync(shelf, { recursive: true })
-    for (const old of readdirSync(shelf).map(name => join(shelf, name)))
-      if (Date.now() - statSync(old).mtimeMs > keptFor) rmSync(old, { recursive: true, force: true })
-    const made = mkdtempSync(join(shelf, 'new-'))
-    await prepare(made)
-    if (existsSync(kept)) rmSync(made, { recursive: true })
-    else renameSync(made, kept)
-  }
-  utimesSync(kept, new Date(), new Date())
-  return kept
-}
-
 export default async (project: TestProject) => {
   // Opens the folder of this run here, in the process that outlives the workers.
   temporaryFolder()
-  const databaseUrl = process.env.DATABASE_URL ?? ''
-  if (databaseUrl) await prepare(databaseUrl)
-  project.provide('databaseUrl', databaseUrl)
   project.provide('preparedData', await keptData())
+
+  const server = process.env.DATABASE_URL
+  const databaseUrl = server ? await newDatabase(server) : ''
+  project.provide('databaseUrl', databaseUrl)
+  if (!server) return
+  await prepare(databaseUrl)
+  return () => dropDatabases(server, databaseUrl)
 }

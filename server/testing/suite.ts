@@ -6,17 +6,20 @@ import { serverSettings } from '../settings'
 import { newCompany } from './company'
 import { copyData, temporaryFolder } from './data'
 import { paperEndpoints } from './papers'
+import { newDatabase } from './postgres'
 
 const open = async () => {
   serverSettings.DATA_DIR = temporaryFolder()
-  const database = await openDatabase(inject('databaseUrl') || copyData(inject('preparedData')))
+  const prepared = inject('databaseUrl')
+  const address = prepared ? await newDatabase(process.env.DATABASE_URL!, prepared) : copyData(inject('preparedData'))
+  const database = await openDatabase(address)
   return { database, app: createApp(database, [...endpoints, ...paperEndpoints]) }
 }
 
 // Opened while the file is imported, so that no test's time pays for it.
 const opened = await open()
 
-/** One server a test file, on a copy of the prepared data folder. */
+/** The server of this process, on a copy of the prepared database. The apps' test files take turns on it. */
 export const suite = async () => opened
 
 /** A company of its own for one test. */

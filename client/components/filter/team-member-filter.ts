@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { useAuthStore } from '@/core/stores/auth'
-import { useTeamStore } from '@/modules/team/store'
+import { useStaffStore } from '@/core/stores/staff'
 import type { Payout, SmartFilterDefinition } from './definition'
 
 export type RecordsAccess = 'team_records' | 'my_records' | 'specific_member'
@@ -24,9 +24,9 @@ export const useTeamMemberFilter = (
   }
   const searchMembers = async (search: string) => {
     const only_leading = !useAuthStore().$can('crm_view_others_reports')
-    return (await useTeamStore().fetchMembers({ search, only_leading }, { dontStore: true }))?.data
+    return (await useStaffStore().fetchMembers({ search, only_leading }, { dontStore: true }))?.data
   }
-  const searchTeams = () => useTeamStore().getMemberTeams(useAuthStore().member?.id, view)
+  const searchTeams = () => useStaffStore().ownTeams(view)
 
   const teamFilters = computed<SmartFilterDefinition[]>(() => [
     {

@@ -1,5 +1,5 @@
 import { useCentralStore } from '@/core/stores/central'
-import { useTeamStore } from '@/modules/team/store'
+import { useStaffStore } from '@/core/stores/staff'
 import type { CrudFormField } from './fields'
 
 type Template = Pick<CrudFormField, 'type' | 'select'>
@@ -24,7 +24,7 @@ const presets: Record<string, () => Template> = {
   },
   'hr-employees': () => ({
     type: 'select',
-    select: { remote: true, fetch: useTeamStore().fetchMembers, valueName: 'employee_id', model: 'employee' },
+    select: { remote: true, fetch: useStaffStore().fetchMembers, valueName: 'employee_id', model: 'employee' },
   }),
 }
 

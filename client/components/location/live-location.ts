@@ -1,10 +1,10 @@
 import { computed, readonly, ref, shallowRef } from 'vue'
 import type { LiveLocationMessage } from '@server/modules/locations/live'
 import { platform, type Coordinates } from '@/core/platform'
+import { apiClient } from '@/core/http'
 import { useAuthStore } from '@/core/stores/auth'
 import { useSettingsStore } from '@/core/stores/settings'
 import { useTenantStore } from '@/core/stores/tenant'
-import { useCrmStore } from '@/modules/crm/store'
 import { openLiveChannel, type LiveChannel } from './live-channel'
 
 const positionTimeout = 4000
@@ -54,7 +54,7 @@ const storePoint = async () => {
   if (!useAuthStore().member || !currentGeolocation.value) return
   await refreshPosition()
   const { latitude: lat, longitude: lon } = currentGeolocation.value
-  await useCrmStore().storeMemberLocationRecord({ coords: { lat, lon } }, { silent: true })
+  await apiClient.post('modules/crm/member-location-records', { coords: { lat, lon } }, { silent: true })
 }
 
 /** What fails is left out; the next one follows soon. */

@@ -1,8 +1,4 @@
 import { createRouter, createWebHistory } from 'vue-router'
-import { routeRecord } from './app-module'
-import { installGuards } from './guards'
-import { routes } from './routes'
 
-export const router = createRouter({ history: createWebHistory('/'), routes: routes.map(routeRecord) })
-
-installGuards(router)
+/** Gets its routes and guards at the start, from `client/boot`. */
+export const router = createRouter({ history: createWebHistory('/'), routes: [] })

@@ -1,19 +1,13 @@
-import type { AppRoute, MenuEntry } from './app-module'
-import { routes } from './routes'
+import type { Router } from 'vue-router'
+import { routeRecord, type AppModule } from './app-module'
 
-const namesOf = (route: AppRoute): string[] => [
-  ...(route.name ? [route.name] : []),
-  ...(route.children ?? []).flatMap(namesOf),
-]
+/** The name of the route under which all apps lie. */
+export const behindLogin = 'behind_login'
 
-const names = new Set(routes.flatMap(namesOf))
+/** In the order of the menus. They are there before any page behind the login is. */
+export const apps: AppModule[] = []
 
-export const isRegistered = (name: string) => names.has(name)
-
-/** The entries that lead somewhere: pages that are registered, and groups that still hold one. */
-export const registeredEntries = (entries: MenuEntry[]): MenuEntry[] =>
-  entries.flatMap(entry => {
-    if (!entry.children) return isRegistered(entry.key) ? [entry] : []
-    const children = registeredEntries(entry.children)
-    return children.length ? [{ ...entry, children }] : []
-  })
+export const addApps = (router: Router, added: AppModule[]) => {
+  apps.push(...added)
+  for (const route of added.flatMap(app => app.routes)) router.addRoute(behindLogin, routeRecord(route))
+}

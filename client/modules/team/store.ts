@@ -6,6 +6,7 @@ import type { Team } from '@server/modules/team/teams'
 import type { MemberWhatsappChannel } from '@server/modules/team/whatsapp'
 import { emptyList, payloadOf, type AnyRecord, type Id } from '@/core/crud'
 import { appStore, collection } from '@/core/store'
+import { useStaffStore } from '@/core/stores/staff'
 
 export type {
   Member,
@@ -42,8 +43,7 @@ export const useTeamStore = appStore(
       importMembers: (file: File, fields?: AnyRecord) => members.importFile(file, fields),
 
       /** The teams of the one who is logged in, as a tree; the first argument only reads well. */
-      getMemberTeams: (_member?: Id | null, view = 'default') =>
-        teams.read<Pick<Team, 'id' | 'name' | 'children'>[]>('/member', { view }),
+      getMemberTeams: (_member?: Id | null, view?: string) => useStaffStore().ownTeams(view),
       // These are edited as a whole, so an opening page needs an answer also while that of an earlier one is on its way.
       fetchTeams: (params?: AnyRecord) => teams.refetch(params),
       fetchMemberAppointmentAvailabilities: (params?: AnyRecord) => availabilities.refetch(params),

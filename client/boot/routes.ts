@@ -1,5 +1,5 @@
-import { apps } from '@/modules'
-import type { AppRoute } from './app-module'
+import type { AppRoute } from '@/core/router/app-module'
+import { behindLogin } from '@/core/router/registered'
 
 const homePage = () => import('@/modules/home/pages/HomePage.vue')
 
@@ -82,9 +82,10 @@ const account: AppRoute = {
   ],
 }
 
-/** Everything behind the login. */
+/** Everything behind the login. The apps' routes are added here when they are first needed. */
 const main: AppRoute = {
   path: '/',
+  name: behindLogin,
   layout: 'main',
   requiresAuth: true,
   children: [
@@ -98,7 +99,6 @@ const main: AppRoute = {
       layout: 'mobile',
     },
     account,
-    ...apps.flatMap(app => app.routes),
   ],
 }
 

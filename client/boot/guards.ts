@@ -1,15 +1,17 @@
 import { until } from '@vueuse/core'
-import type { NavigationGuardWithThis, RouteLocationNormalized, RouteMeta, Router } from 'vue-router'
+import type { NavigationGuardWithThis, RouteLocationNormalized, Router } from 'vue-router'
 import { endProgress, startProgress } from '@/components/feedback/progress'
 import { resolveTenancyRoute } from '@/modules/tenancy/resolve-route'
-import { build } from '../build'
-import { t } from '../i18n'
-import { useAuthStore } from '../stores/auth'
-import { useDialogsStore } from '../stores/dialogs'
-import { useTenantStore } from '../stores/tenant'
+import { build } from '@/core/build'
+import { t } from '@/core/i18n'
+import { mayOpen } from '@/core/router/access'
+import { addApps } from '@/core/router/registered'
+import { useAuthStore } from '@/core/stores/auth'
+import { useDialogsStore } from '@/core/stores/dialogs'
+import { useTenantStore } from '@/core/stores/tenant'
 import { loadLayout } from './layouts'
-import { loadPageMessages, localeGuard } from './locale'
-import { useRouteLoader } from './route-loader'
+import { loadPageMessages, localeGuard } from '@/core/router/locale'
+import { useRouteLoader } from '@/core/router/route-loader'
 
 type Guard = NavigationGuardWithThis<undefined>
 
@@ -26,20 +28,20 @@ const tenantSessionGuard: Guard = async to => {
   if (to.meta.requiresGuest && auth.loggedIn) return { name: 'home' }
 }
 
-/** Whether the one who is logged in has the apps and rights that a page asks for. */
-export const mayOpen = ({ requiresAuth, display_apps: apps, permissions }: RouteMeta) => {
-  const auth = useAuthStore()
-  if (!requiresAuth || auth.isOwner) return true
-
-  const has = (app: string) => (auth.customer ? useTenantStore().$hasAnyApp(app) : auth.member?.apps?.includes(app))
-  return (!apps || apps.some(has)) && (!permissions || auth.$can(...permissions))
-}
-
 const memberAccessGuard: Guard = ({ meta }) => (mayOpen(meta) ? undefined : { name: 'unauthorized' })
 
-/** What a page needs beside its own code. */
-const loadSurroundings = (to: RouteLocationNormalized) =>
-  Promise.all([loadLayout(to.meta.layout), loadPageMessages(to)])
+/** An address that is not known may be an app's. */
+const appAddressGuard = (router: Router, loadApps: () => Promise<void>): Guard => {
+  let latest: RouteLocationNormalized
+  return async to => {
+    latest = to
+    if (to.name !== 'e404') return
+    // A failure is told in words, so it waits for the texts.
+    await loadApps().finally(localeGuard)
+    // The router would follow the redirect even of a navigation that another one has overtaken.
+    if (latest === to && router.resolve(to.fullPath).name !== 'e404') return to.fullPath
+  }
+}
 
 /** Offers to load the whole client anew, since a newer release may have replaced the code of the page. */
 const reportFailedPage = (router: Router, to: RouteLocationNormalized) => {
@@ -57,7 +59,19 @@ const reportFailedPage = (router: Router, to: RouteLocationNormalized) => {
 export const installGuards = (router: Router) => {
   const { setLoading } = useRouteLoader()
 
+  // The login page does without the apps, however many there are.
+  let added = false
+  const loadApps = async () => {
+    const { apps } = await import('@/modules')
+    if (!added) addApps(router, apps)
+    added = true
+  }
+  /** What a page needs beside its own code. */
+  const loadSurroundings = (to: RouteLocationNormalized) =>
+    Promise.all([loadLayout(to.meta.layout), loadPageMessages(to), to.meta.requiresAuth && loadApps()])
+
   if (build.isWeb) router.beforeEach(startProgress)
+  router.beforeEach(appAddressGuard(router, loadApps))
   router.beforeEach(localeGuard)
   router.beforeEach(tenantSessionGuard)
   router.beforeEach(memberAccessGuard)

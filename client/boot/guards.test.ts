@@ -1,20 +1,27 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
-import { useAuthStore } from '../stores/auth'
-import { useDialogsStore } from '../stores/dialogs'
-import { useTenantStore } from '../stores/tenant'
-import { defineApp, routeRecord } from './app-module'
+import { useAuthStore } from '@/core/stores/auth'
+import { useDialogsStore } from '@/core/stores/dialogs'
+import { useTenantStore } from '@/core/stores/tenant'
+import { defineApp, routeRecord } from '@/core/router/app-module'
 import { installGuards } from './guards'
 import { routes } from './routes'
 
-vi.mock('../i18n', async original => ({
-  ...(await original<typeof import('../i18n')>()),
+vi.mock('@/core/i18n', async original => ({
+  ...(await original<typeof import('@/core/i18n')>()),
   changeLocale: async () => {},
   loadMessages: async () => {},
 }))
+vi.mock('@/modules', () => ({
+  get apps() {
+    asked()
+    return [crm]
+  },
+}))
 vi.mock('./layouts', () => ({ loadLayout: async () => {} }))
 
+const asked = vi.fn()
 const page = async () => ({ default: { render: () => null } })
 
 /** The suite's own route tables, with empty pages. */
@@ -45,7 +52,7 @@ const crm = defineApp({
 const makeRouter = () => {
   const router = createRouter({
     history: createMemoryHistory(),
-    routes: [...routes.map(emptied), ...crm.routes].map(routeRecord),
+    routes: routes.map(emptied).map(routeRecord),
   })
   installGuards(router)
   return router
@@ -122,4 +129,24 @@ it('keeps the page and offers another try when the next one cannot be loaded', a
   expect(router.currentRoute.value.name).toBe('home')
   expect(useDialogsStore().items).toMatchObject([{ accept: expect.any(Function), decline: expect.any(Function) }])
   logged.mockRestore()
+})
+
+it('loads the apps for a page behind the login, and not for the login', async () => {
+  asked.mockClear()
+  begin(visitor)
+  const router = makeRouter()
+  await router.push('/home')
+  expect(asked).not.toHaveBeenCalled()
+  begin(member)
+  await router.push('/home')
+  expect(router.hasRoute('crm_calls')).toBe(true)
+})
+
+it('keeps the query of a link into an app, unless the link has been replaced meanwhile', async () => {
+  begin(member)
+  const router = makeRouter()
+  void router.push('/crm/calls?view=7&__auth_token=secret')
+  await router.replace('/crm/calls?view=7#notes')
+  await new Promise(resolve => setTimeout(resolve, 20))
+  expect(router.currentRoute.value.fullPath).toBe('/crm/calls?view=7#notes')
 })

@@ -1,0 +1,12 @@
+import type { RouteMeta } from 'vue-router'
+import { useAuthStore } from '../stores/auth'
+import { useTenantStore } from '../stores/tenant'
+
+/** Whether the one who is logged in has the apps and rights that a page asks for. */
+export const mayOpen = ({ requiresAuth, display_apps: apps, permissions }: RouteMeta) => {
+  const auth = useAuthStore()
+  if (!requiresAuth || auth.isOwner) return true
+
+  const has = (app: string) => (auth.customer ? useTenantStore().$hasAnyApp(app) : auth.member?.apps?.includes(app))
+  return (!apps || apps.some(has)) && (!permissions || auth.$can(...permissions))
+}

@@ -1,0 +1,101 @@
+import type { Browser } from 'playwright-core'
+import { print } from '../server/testing/bench'
+import { launchChromium } from './program'
+import { keptBy, type Place } from './session'
+import { startSuite } from './start'
+
+const password = 'Nile-River-26'
+
+/** Follows an address as a click on a link does, and tells how long the answer's rows took to stand there. */
+const openList = (address: string) =>
+  new Promise<{ requests: number; drawn: number }>(resolve => {
+    const asked = () => performance.getEntriesByType('resource').filter(({ name }) => name.includes('/tenancy/'))
+    const before = asked().length
+    const watch = new MutationObserver(() => {
+      if (!document.querySelector('tbody tr')) return
+      watch.disconnect()
+      requestAnimationFrame(() => {
+        const answers = asked().slice(before) as PerformanceResourceTiming[]
+        resolve({
+          requests: answers.length,
+          drawn: performance.now() - Math.max(...answers.map(({ responseEnd }) => responseEnd)),
+        })
+      })
+    })
+    const follow = (next: string) => {
+      history.pushState({}, '', next)
+      dispatchEvent(new PopStateEvent('popstate', { state: {} }))
+    }
+    follow('/my/password')
+    // The page without a table stands by then, and nothing of it is measured.
+    setTimeout(() => {
+      watch.observe(document.body, { childList: true, subtree: true })
+      follow(address)
+    }, 1000)
+  })
+
+/** The slowest of nearly all frames while the page scrolls from top to bottom. */
+const scrollList = async () => {
+  const frames: number[] = []
+  for (let last = performance.now(), at = 0; at < document.documentElement.scrollHeight; at += 300) {
+    scrollTo(0, at)
+    await new Promise(requestAnimationFrame)
+    frames.push(performance.now() - last)
+    last = performance.now()
+  }
+  return frames.sort((a, b) => a - b)[Math.floor(frames.length * 0.95)]
+}
+
+const benchList = async (suite: Place, browser: Browser) => {
+  const kept = await keptBy(suite, { email: 'owner@demo.example', password })
+  const localStorage = Object.entries(kept).map(([name, value]) => ({ name, value }))
+  const context = await browser.newContext({
+    locale: 'en',
+    baseURL: suite.address,
+    storageState: { cookies: [], origins: [{ origin: suite.address, localStorage }] },
+  })
+  const page = await context.newPage()
+  const area = (id: number) => ({ id, name: { en: `Area ${id}`, ar: `منطقة ${id}` } })
+  let total = 20
+  await page.route('**/resources/areas?*', route => {
+    const data = Array.from({ length: total }, (_, index) => area(index + 1))
+    return route.fulfill({ json: { data, current_page: 1, last_page: 1, per_page: total, total, from: 1, to: total } })
+  })
+  // The runner marks functions with this name, also those that it hands to the page.
+  await page.addInitScript('globalThis.__name = work => work')
+  await page.goto('/resources/areas')
+  await page.locator('tbody tr').first().waitFor()
+  const { requests, drawn } = await page.evaluate(openList, '/resources/areas')
+  print('Going to a list page: requests', requests, '')
+  print('Its 20 rows are drawn after the answer (at most 100)', drawn, 'ms')
+  total = 500
+  await page.evaluate(openList, '/resources/areas')
+  print('Scrolling through 500 rows, a frame takes', await page.evaluate(scrollList), 'ms')
+  await context.close()
+}
+
+export const benchClient = async () => {
+  const suite = await startSuite({ OWNER_PASSWORD: password, SAMPLE_PASSWORD: password })
+  const browser = await launchChromium()
+  const weigh = async (path: string, subdomain?: string) => {
+    const context = await browser.newContext({ locale: 'en', baseURL: suite.address })
+    const page = await context.newPage()
+    if (subdomain) await context.addInitScript(name => localStorage.setItem('qv_tenant_subdomain', name), subdomain)
+    const network = await context.newCDPSession(page)
+    const kinds = new Map<string, string>()
+    let bytes = 0
+    await network.send('Network.enable')
+    network.on('Network.responseReceived', ({ requestId, type }) => kinds.set(requestId, type))
+    network.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
+      if (['Script', 'Stylesheet'].includes(kinds.get(requestId)!)) bytes += encodedDataLength
+    })
+    await page.goto(path)
+    await page.waitForLoadState('networkidle')
+    await context.close()
+    return bytes / 1024
+  }
+  print('Login page, compressed script and style (at most 250)', await weigh('/auth/login', 'demo'), 'kB')
+  await benchList(suite, browser)
+  await browser.close()
+  await suite.stop()
+}

@@ -1,0 +1,16 @@
+import { afterAll, vi } from 'vitest'
+import { drivers } from '../core/outbox'
+import { push } from '../core/push'
+import { serverSettings } from '../settings'
+import './suite'
+
+// Test files that share a process find the server as it started.
+const started = [drivers, push, serverSettings].map((held: Record<string, unknown>) => [held, { ...held }])
+
+afterAll(() => {
+  for (const [held, values] of started) {
+    for (const name of Object.keys(held)) delete held[name]
+    Object.assign(held, values)
+  }
+  vi.useRealTimers().unstubAllGlobals().restoreAllMocks()
+})
