@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Page, Request } from 'playwright-core'
 import { test } from 'vitest'
 import { routes } from '@/boot/routes'
 import type { AppModule, AppRoute } from '@/core/router/app-module'
@@ -42,13 +42,20 @@ const walks = [['boot', routes] as const, ...routesByFolder]
 
 /** Gives a function that waits until the page has had all its answers and has asked for nothing more. */
 const watchRequests = (page: Page) => {
-  const open = new Set<unknown>()
+  const open = new Set<Request>()
   let asked = 0
-  page.on('request', request => /fetch|xhr|script/.test(request.resourceType()) && ++asked && open.add(request))
+  page.on('request', request => {
+    // The page never learns when the script of a shared worker has arrived.
+    if (!/fetch|xhr|script/.test(request.resourceType()) || request.url().includes('worker')) return
+    asked++
+    open.add(request)
+  })
   page.on('requestfinished', request => open.delete(request))
   page.on('requestfailed', request => open.delete(request))
   return async () => {
-    for (let before = -1; open.size || before !== asked;) {
+    const end = Date.now() + 30_000
+    for (let before = -1; open.size || before !== asked; ) {
+      if (Date.now() > end) throw new Error(`${page.url()} keeps asking: ${[...open].map(request => request.url())}`)
       before = open.size ? -1 : asked
       await page.waitForTimeout(50)
       await page.waitForFunction(() => !document.querySelector('.loader-view'))

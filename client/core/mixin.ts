@@ -93,6 +93,5 @@ export const installMixin = (app: App) => {
 type TemplateMembers = typeof templateMembers & ReturnType<typeof globalMixin.data>
 
 declare module 'vue' {
-  // eslint-disable-next-line @typescript-eslint/no-empty-object-type
   interface ComponentCustomProperties extends TemplateMembers {}
 }
