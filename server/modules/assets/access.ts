@@ -1,4 +1,3 @@
-import type { PermissionKey } from '@contract/apps'
 import { modelClass } from '@contract/models'
 import { eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
@@ -6,19 +5,9 @@ import { invalid } from '../../core/refusal'
 import { checkTreasury } from '../books'
 import { accounts } from '../books/tables'
 import { texts as booksTexts } from '../books/texts'
-import { recordAccess } from '../team/access'
-import { assets } from './tables'
 
-type Action = 'view' | 'update' | 'delete'
-
-export const keysTo = (action: Action): PermissionKey[] => [`ams_assets_${action}`, `ams_assets_${action}_all`]
-
-/** The assets on which the caller may act so: those that he and his teams have entered, or with the wider key all. */
-export const assetsTo = (action: Action) => (context: Context) =>
-  recordAccess(context, assets.member_id, [
-    `ams_assets_${action}_all`,
-    ...(action === 'view' ? ['ams_view_others_reports'] : []),
-  ])
+export const rightTo = (action: 'view' | 'update' | 'delete') =>
+  ({ own: `ams_assets_${action}`, all: `ams_assets_${action}_all` }) as const
 
 /** Refuses an account that takes no lines, and the account of a treasury that the caller may not use. */
 export const checkAccount = async (context: Context, field: string, id?: number | null) => {

@@ -6,7 +6,7 @@ import type { FieldErrors } from '../../core/refusal'
 import { during, equals, resource } from '../../core/resource'
 import { findAccount, holdBooks } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
-import { assetsTo, checkAccount, keysTo } from './access'
+import { checkAccount, rightTo } from './access'
 import { postAsset, unpostAsset } from './post'
 import { assetRecord } from './record'
 import { assets, type AssetRow } from './tables'
@@ -42,34 +42,19 @@ const check = async (context: Context, values: Partial<AssetRow>, before?: Parti
   return errors
 }
 
-export default [
-  ...resource(path, assetRecord, {
-    methods: ['list', 'get'],
-    fields: [],
-    rights: { view: keysTo('view') },
-    scope: assetsTo('view'),
-    search: ['name'],
-    where: {
-      asset_id: id => equals(assets.id, id),
-      date_range: (range, context) => during(assets.purchase_date, range, context),
-    },
-  }),
-  ...resource(path, assetRecord, {
-    methods: ['create', 'update'],
-    fields,
-    rights: { create: 'ams_assets_create', update: keysTo('update') },
-    scope: assetsTo('update'),
-    check,
-    saved: (context, { id }) => postAsset(context, id),
-  }),
-  ...resource(path, assetRecord, {
-    methods: ['delete'],
-    fields: [],
-    rights: { delete: keysTo('delete') },
-    scope: assetsTo('delete'),
-    remove: async (context, { id }) => {
-      await unpostAsset(context, id)
-      await context.db.delete(assets).where(eq(assets.id, id))
-    },
-  }),
-]
+export const assetResource = resource(path, assetRecord, {
+  fields,
+  member: 'member_id',
+  rights: { view: rightTo('view'), create: 'ams_assets_create', update: rightTo('update'), delete: rightTo('delete') },
+  search: ['name'],
+  where: {
+    asset_id: id => equals(assets.id, id),
+    date_range: (range, context) => during(assets.purchase_date, range, context),
+  },
+  check,
+  saved: (context, { id }) => postAsset(context, id),
+  remove: async (context, { id }) => {
+    await unpostAsset(context, id)
+    await context.db.delete(assets).where(eq(assets.id, id))
+  },
+})

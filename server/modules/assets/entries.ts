@@ -1,18 +1,18 @@
 import { roundMoney } from '@contract/money'
-import { and, desc, eq } from 'drizzle-orm'
+import { desc, eq } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import type { Context } from '../../core/context'
-import { asId } from '../../core/query'
 import type { RecordType } from '../../core/record'
-import { notFound, type FieldErrors } from '../../core/refusal'
+import type { FieldErrors } from '../../core/refusal'
 import { during, resource } from '../../core/resource'
 import { holdBooks, unpost } from '../books'
 import { accounts } from '../books/tables'
 import { baseCurrency } from '../common/exchange-rates'
-import { assetsTo, checkAccount, keysTo } from './access'
+import { checkAccount, rightTo } from './access'
+import { assetResource } from './assets'
 import { postAsset, sourceOf } from './post'
 import { deprecationRecord, operationRecord } from './record'
-import { assetDeprecations, assetOperations, assets } from './tables'
+import { assetDeprecations, assetOperations } from './tables'
 
 type Values = Record<string, any>
 
@@ -23,12 +23,10 @@ interface Entries {
 }
 
 /** The asset that the path names, if the caller may act on it so. */
-const assetOf = async (context: Context, action: 'view' | 'update') => {
-  const id = asId(context.params.asset_id)
-  if (!id || !(await context.db.$count(assets, and(eq(assets.id, id), await assetsTo(action)(context)))))
-    throw notFound()
-  return id
-}
+const assetOf = async (context: Context, action: 'view' | 'update') =>
+  (await assetResource.row(context, context.params.asset_id, action)).id
+
+const keysTo = (action: 'view' | 'update') => Object.values(rightTo(action))
 
 /** Whoever may see or change an asset may see or change its entries. */
 const entries = (name: string, type: RecordType<any, any>, { date, fields, check }: Entries) => {

@@ -1,11 +1,11 @@
 import { defineApp } from '../../core/app-module'
-import assets from './assets'
+import { assetResource } from './assets'
 import entries from './entries'
 import { assetsReport, reportFieldNames } from './report'
 import { sampleAssets } from './seed'
 
 export default defineApp({
-  endpoints: [...assets, ...entries, assetsReport],
+  endpoints: [...assetResource, ...entries, assetsReport],
   sample: sampleAssets,
   fieldNames: {
     ...reportFieldNames,
