@@ -4,6 +4,8 @@ import { settingDefinitions } from '@contract/settings'
 import { expect, it } from 'vitest'
 import { datePresets } from '@/components/date/presets'
 import { contractTypeOptions } from '@/core/helpers/contracts'
+import type { MenuEntry } from '@/core/router/app-module'
+import { apps } from '@/modules'
 
 const tables = import.meta.glob<Record<string, string>>('./*/*.json', { eager: true, import: 'default' })
 const sources = import.meta.glob<string>(
@@ -37,8 +39,12 @@ const named = Object.entries(sources).flatMap(([path, code]) =>
   Array.from(code.replace(comments, '').matchAll(quoted), ([, , key]) => ({ file: path.replace(/^(\.\.\/)+/, ''), key })),
 )
 
+const labelsOf = (entries: MenuEntry[]): string[] =>
+  entries.flatMap(({ label, children = [] }) => [label, ...labelsOf(children)])
+
 /** Keys that the code puts together from values it holds. */
 const composed: Record<string, string[]> = {
+  'core/router/report-pages.ts': labelsOf(apps.flatMap(({ menu = [] }) => menu)),
   'contract/apps.ts': Object.values(appRegistry).flatMap(app => [
     `apps.${app.key}`,
     ...appPermissionKeys(app).map(key => `${apiFolderNamespace(app.key)}.${key}`),

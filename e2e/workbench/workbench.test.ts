@@ -251,6 +251,7 @@ test('charts draw in both directions, and say when there is nothing to draw', as
   for (const locale of ['en', 'ar']) {
     const page = await open('charts', here, { kept: { qv_locale: locale } })
     await page.locator('.app-chart canvas').nth(6).waitFor()
+    await page.locator('[data-test=world] canvas').waitFor()
     await page.locator('[data-test=empty]', { hasText: locale === 'en' ? 'No data found' : 'لا توجد بيانات' }).waitFor()
   }
 })

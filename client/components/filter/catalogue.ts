@@ -1,7 +1,7 @@
 import dayjs from 'dayjs'
 import type { FetchRecords } from '@/components/select/RecordPicker.vue'
 import { t } from '@/core/i18n'
-import type { useBranchStore } from '@/core/stores/branch'
+import { useBranchStore } from '@/core/stores/branch'
 import { useCentralStore } from '@/core/stores/central'
 import { useSharedResourcesStore } from '@/core/stores/shared-resources'
 import type { FilterDateOptions, FilterSelectOptions, Payout, SmartFilterDefinition } from './definition'
@@ -126,10 +126,21 @@ export const areaFilter = (payout: Payout = {}, { name = 'area_id', multiple = f
   return recordFilter(name, 'shared.area', fetch, { labelKey: 'locale_name', multiple })
 }
 
-export const branchFilter = () => {
+/** Left empty it stands for the working branch, and says so. */
+export const branchFilter = (): SmartFilterDefinition => {
   const all = { id: 'all', name: t('shared.all_branches') }
   const fetch = beginningWith(all, (params, options) => useSharedResourcesStore().fetchBranches(params, options))
-  return recordFilter('branch_id', 'shared.branch', fetch, { cacheKey: 'common-branches' })
+  const { options, ...filter } = recordFilter('branch_id', 'shared.branch', fetch, { cacheKey: 'common-branches' })
+  const working = useBranchStore()
+  return {
+    ...filter,
+    options: {
+      ...options,
+      get placeholder() {
+        return working.localBranch?.name
+      },
+    },
+  }
 }
 
 /** The branch whose records are shown. Given the branch store's `onBranchChange`, a switch of the branch clears it. */

@@ -1,14 +1,18 @@
 import { expect, test, vi } from 'vitest'
-import { nextTick, ref } from 'vue'
+import { defineComponent, h, nextTick, ref } from 'vue'
+import { createMemoryHistory, createRouter } from 'vue-router'
 import { runOf } from '@/components/charts/builders'
 import { tableOfColumns } from '@/components/export/table'
+import { needed, textFilter } from '@/components/filter/catalogue'
 import type { Columns } from '@/components/list/columns'
+import { transport } from '@/core/http'
 import { reportPages } from '@/core/router/report-pages'
 import { useAuthStore } from '@/core/stores/auth'
 import { failure, fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
 import BandTable from './BandTable.vue'
 import PivotTable from './PivotTable.vue'
+import ReportPage from './ReportPage.vue'
 import { useReport, type ReportOptions } from './use-report'
 
 const openReport = (answer: (params: any) => unknown, options?: Partial<ReportOptions<any>>, allowed = true) => {
@@ -54,6 +58,37 @@ test('sorts and switches begin at page 1, and a failure keeps the answer with th
     { page: 1, area: 'Giza', detailed: true, sort_by: 'total', sort_desc: 'desc' },
   ])
   expect([report.rows, report.answered]).toEqual([[{ id: 1 }], { area: 'Giza' }])
+})
+
+const openPage = async (props: object) => {
+  let opened!: ReturnType<typeof openReport>
+  const Page = defineComponent(() => {
+    opened = openReport(({ page: number }) => page(number ?? 1))
+    return () => h(ReportPage as any, { report: opened.report, columns: [{ key: 'id', title: 'id' }], ...props })
+  })
+  const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/', component: Page }] })
+  const { root } = mount(Page, {}, {}, router)
+  await vi.waitFor(() => expect(opened.report.loading).toBe(false))
+  return { ...opened, root }
+}
+
+test.each([
+  [{ filters: [{ ...textFilter('area', 'area'), default: 'Giza' }] }, [{ page: 1, area: 'Giza' }]],
+  [{ filters: [needed(textFilter('area', 'area'))] }, []],
+  [{ filters: [textFilter('area', 'area')], manual: true }, []],
+])('a page with %j opens by asking for %j', async (props, requests) =>
+  expect((await openPage(props)).asked).toEqual(requests),
+)
+
+test('the spreadsheet is asked for by the filters, and saved under its name', async () => {
+  const { root, asked } = await openPage({
+    filters: [{ ...textFilter('area', 'area'), default: 'Giza' }],
+    export: { button: 'sales.xlsx' },
+  })
+  const saved = vi.spyOn(transport, 'saveFile').mockResolvedValue()
+  root.querySelector<HTMLElement>('.buttons button')!.click()
+  await vi.waitFor(() => expect(saved).toHaveBeenCalledWith(expect.anything(), 'sales.xlsx'))
+  expect(asked[1]).toEqual({ page: 1, export: true, area: 'Giza' })
 })
 
 const sales = [

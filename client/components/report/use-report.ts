@@ -7,6 +7,7 @@ import type { AnyRecord, Pagination } from '@/core/crud'
 import { valueAt } from '@/core/helpers/copy'
 import { apiClient, downloadExport } from '@/core/http'
 import { useAuthStore } from '@/core/stores/auth'
+import { useBranchStore } from '@/core/stores/branch'
 
 type AnyReport = Report<string, any, any>
 
@@ -60,10 +61,9 @@ export const useReport = <R extends AnyReport = AnyReport>(path: R['path'], opti
     answer.value = goesOn ? options.append!(answer.value, next) : next
     answered.value = filters
   })
-  watch(
-    () => JSON.stringify(toValue(options.params)),
-    () => applied.value && loader.load(),
-  )
+  const again = () => applied.value && loader.load()
+  watch(() => JSON.stringify(toValue(options.params)), again)
+  useBranchStore().onBranchChange(again)
 
   const list = computed(() => (options.rows ? valueAt(answer.value, options.rows) : answer.value))
   const pagination = computed<Pagination | undefined>(() => {

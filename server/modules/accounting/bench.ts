@@ -1,36 +1,39 @@
 import { sql } from 'drizzle-orm'
-import type { Bench } from '../../testing/bench'
+import { defineBench } from '../../testing/bench'
 
 const lines = 1_000_000
 const customers = 2000
 
 /** Four years of journals, each with a customer's debit and a credit of sales. */
-export default async ({ database, tenant, owner, compare }: Bench) => {
-  await database.tenant(tenant.id, async db => {
-    await db.execute(sql`
+export default defineBench(async ({ owner, fill, figure }) => {
+  await fill(
+    sql`
       insert into accounts (code, name, is_debtor, parent_id)
       select '123' || lpad(n::text, 4, '0'), jsonb_build_object('en', 'Customer ' || n, 'ar', 'عميل ' || n), true, id
-      from generate_series(1, ${customers}::int) n, accounts where role = 'customers'`)
-    await db.execute(sql`
+      from generate_series(1, ${customers}::int) n, accounts where role = 'customers'`,
+    sql`
       insert into journals (code, date, branch_id, currency)
       select 'B' || n, now() - (${lines / 2}::int - n) * interval '4 minutes', (select min(id) from branches), 'EGP'
-      from generate_series(1, ${lines / 2}::int) n`)
-    await db.execute(sql`
+      from generate_series(1, ${lines / 2}::int) n`,
+    sql`
       insert into journal_lines (journal_id, "order", account_id, date, branch_id, debit, credit, currency_debit, currency_credit, currency_code, currency_rate)
       select id, side, case when side = 0 then (select max(id) from accounts) - id % ${customers}::int
           else (select id from accounts where role = 'sales') end,
         date, branch_id, amount * (1 - side), amount * side, amount * (1 - side), amount * side, 'EGP', 1
-      from (select *, id % 9000 + 0.25 as amount from journals) journals, generate_series(0, 1) side`)
-  })
-  await database.system(db => db.execute(sql`analyze`))
+      from (select *, id % 9000 + 0.25 as amount from journals) journals, generate_series(0, 1) side`,
+  )
 
   const start = `${new Date().getFullYear()}-01-01`
-  const sums = sql`
+  const baseline = sql`
     select account_id, date < ${start}::timestamptz, sum(currency_debit), sum(currency_credit) from journal_lines group by 1, 2`
   for (const [name, path] of [
     ['Trial balance', 'accounts-trial-balance'],
     ['Balance sheet', 'balance-sheet'],
     ['A page of the ledger', 'ledger'],
   ])
-    await compare(`${name} over ${lines} journal lines`, () => owner.get(`modules/ga/reports/${path}?date_range[]=${start}&page=20`), sums)
-}
+    await figure(
+      `${name} over ${lines} journal lines`,
+      () => owner.get(`modules/ga/reports/${path}?date_range[]=${start}&page=20`),
+      { baseline, atMost: 1000 },
+    )
+})
