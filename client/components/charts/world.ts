@@ -1,6 +1,6 @@
 import codes from 'i18n-iso-countries/codes.json'
 import { feature } from 'topojson-client'
-import atlas from 'world-atlas/countries-50m.json?raw'
+import atlas from 'world-atlas/countries-50m.json?url'
 
 type Ring = [longitude: number, latitude: number][]
 
@@ -11,9 +11,9 @@ const unbroken = (ring: Ring): Ring =>
     : ring
 
 /** Every inhabited country as a shape, named by its two letters. */
-export const countryOutlines = (): any => {
+export const countryOutlines = async (): Promise<any> => {
   const letters = new Map(codes.map(([two, , number]) => [number, two]))
-  const world = JSON.parse(atlas)
+  const world = await (await fetch(atlas)).json()
   const { features } = feature(world, world.objects.countries) as unknown as { features: any[] }
   const countries = features.map(({ id, properties, geometry: { type, coordinates } }) => ({
     type: 'Feature',

@@ -13,9 +13,15 @@ import { askedAccount, askedKind, forTreasurers, isOpening } from './wallets'
 /** The statement has no pages. */
 const mostLines = 5000
 
+/** A collected check belongs to what it was given for, which the journal of its revenue or expense says. */
+const tellingJournal = sql`case when journals.kind <> 'check_collection' or journals.kind is null then journals.id else (
+  select id from ${journals} given
+  where given.source_type = journals.source_type and given.source_id = journals.source_id and given.id <> journals.id
+  limit 1) end`
+
 /** The account on the other side of a line; of several, the one with the largest amount. */
 const counterAccount = sql`(
-  select account_id::text from ${journalLines} other where other.journal_id = journals.id
+  select account_id::text from ${journalLines} other where other.journal_id = ${tellingJournal}
   order by sign(journal_lines.currency_debit - journal_lines.currency_credit) * (other.currency_debit - other.currency_credit), other.id
   limit 1)`
 

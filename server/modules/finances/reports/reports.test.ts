@@ -75,7 +75,7 @@ test("a wallet's lines are grouped by the account on their other side, or by the
 })
 
 test('checks are listed by state and collection date, canceled ones not at all, and only to those with the right', async () => {
-  const { owner, member, move, read } = await withTreasury()
+  const { id, owner, member, move, read } = await withTreasury()
   const check = (amount: number, due_date: string) =>
     move('revenues', '05-01', amount, { method: 'check', check_status: 'under_collect', due_date })
   await check(30, '2025-06-01')
@@ -84,6 +84,11 @@ test('checks are listed by state and collection date, canceled ones not at all, 
   const amounts = async (query: string) =>
     (await read('under-collection-checks', query)).data.map((row: any) => row.amount)
   expect(await amounts('')).toEqual([10, 30])
+  const incomes = await read(
+    'wallet-category-statement',
+    `wallet_type=treasury&wallet_id=${id}&transaction_type=revenue`,
+  )
+  expect(incomes).toMatchObject([{ name: 'Other Income', total_debit: 280.1 }])
   expect(await amounts('sort_by=amount&sort_desc=desc')).toEqual([30, 10])
   expect(await amounts('collect_status=uncollected')).toEqual([30])
   expect(await amounts(between('07-01', '08-31'))).toEqual([10])
