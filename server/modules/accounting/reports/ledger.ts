@@ -115,7 +115,7 @@ const sheetRows = async (scope: ReportScope, part: Part) => {
 
 const sheetColumns = [
   ...['code', 'account', 'journal_code', 'date', 'member', 'notes'].map(key => ({ key })),
-  ...['debit', 'credit', 'balance'].map(key => ({ key })),
+  ...['debit', 'credit', 'balance'].map(key => ({ key, amount: true })),
 ]
 
 export const ledger = figures(

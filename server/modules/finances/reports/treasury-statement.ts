@@ -62,7 +62,7 @@ const sheetColumns = [
   { key: 'id' },
   { key: 'date' },
   { key: 'transaction' },
-  ...['debit', 'credit', 'balance'].map(key => ({ key })),
+  ...['debit', 'credit', 'balance'].map(key => ({ key, amount: true })),
   { key: 'journal.source.notes', label: 'statement' },
 ]
 
