@@ -3,6 +3,9 @@ import type { Component } from 'vue'
 import type { SmartFilterDefinition } from '@/components/filter/definition'
 import type { DialogSize } from '@/components/form/FormDialog.vue'
 import type { Column } from '@/components/list/columns'
+import type { templateMembers } from '@/core/mixin'
+
+type Asking = typeof templateMembers
 
 /** A button or menu entry of the customer list, and the dialog that it opens. */
 export interface CustomerAction {
@@ -14,7 +17,8 @@ export interface CustomerAction {
   icon: string
   /** Its place among the others; the list's own stand at 10, 20, 30 and 70. */
   order: number
-  shown?: () => unknown
+  /** Is given what templates may ask, as `$can`: an app's `index.ts` imports no store. */
+  shown?: (asking: Asking) => unknown
   /** Gets the properties named beside its list below; the dialog closes on its "close" and "success". */
   dialog: () => Promise<{ default: Component }>
   size?: DialogSize
@@ -39,5 +43,5 @@ export const extendCustomerPanel = (added: Partial<PanelAdditions>) => {
   for (const [place, entries] of Object.entries(added)) panelAdditions[place as 'bulk'].push(...(entries as []))
 }
 
-export const offeredActions = (own: CustomerAction[], added: CustomerAction[]) =>
-  [...own, ...added].filter(({ shown }) => !shown || shown()).sort((one, other) => one.order - other.order)
+export const offeredActions = (own: CustomerAction[], added: CustomerAction[], asking: Asking) =>
+  [...own, ...added].filter(({ shown }) => !shown || shown(asking)).sort((one, other) => one.order - other.order)

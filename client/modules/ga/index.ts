@@ -1,5 +1,4 @@
 import { defineApp } from '@/core/router/app-module'
-import { useTenantStore } from '@/core/stores/tenant'
 import { extendCustomerPanel } from '@/modules/customers/panel'
 import { dashboard, reports } from './reports'
 
@@ -61,7 +60,7 @@ extendCustomerPanel({
       icon: 'la-file-import',
       order: 80,
       size: 'small',
-      shown: () => useTenantStore().$hasApps('invoices'),
+      shown: ({ $hasApps }) => $hasApps('invoices'),
       dialog: () => import('./components/CustomersOpeningBalanceImport.vue'),
     },
   ],
