@@ -23,6 +23,7 @@ import overview from './overview'
 import payments from './payments'
 import printing from './printing'
 import realtime from './realtime'
+import sales from './sales'
 import settings from './settings'
 import stock from './stock'
 import suppliers from './suppliers'
@@ -72,6 +73,7 @@ export const apps = inOrder([
   assets,
 
   // The trade
+  sales,
 
   // Winning and keeping customers
   locations,

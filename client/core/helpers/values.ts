@@ -1,8 +1,7 @@
+import { extraTaxRates } from '@contract/extra-tax'
 import { settings } from '../build'
 import type { AnyRecord } from '../crud'
 import { t } from '../i18n'
-
-export const extraTaxRates = { supplies: 0.01, services: 0.03, freelancing: 0.05 }
 
 export const extraTaxRateOptions = () =>
   Object.entries(extraTaxRates).map(([value, rate]) => ({

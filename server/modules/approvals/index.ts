@@ -11,9 +11,8 @@ import { approvalApprovers, approvals } from './tables'
 import { texts } from './texts'
 
 /** The logged-in member approves; where the tenant wants an order, only in his turn. */
-const approve = async (context: Context) => {
+export const approve = async (context: Context, id: number) => {
   const { db, member } = context
-  const id = asId(context.params.id) ?? 0
   // Held until the end, so that of two approvals at once the second sees the first.
   const [approval] = await db.select().from(approvals).where(eq(approvals.id, id)).for('update')
   if (!approval) throw notFound()
@@ -32,9 +31,14 @@ const approve = async (context: Context) => {
     await db.update(approvalApprovers).set({ approved_at: new Date() }).where(eq(approvalApprovers.id, own.id))
     await settle(context, approval)
   }
+}
+
+const approveNamed = async (context: Context) => {
+  const id = asId(context.params.id) ?? 0
+  await approve(context, id)
   return done(context, 'updated', await approvalRecord.find(context, id))
 }
 
-const endpoints = [put('modules/common/resources/approvals/{id}/approve', approve, { for: 'person' })]
+const endpoints = [put('modules/common/resources/approvals/{id}/approve', approveNamed, { for: 'person' })]
 
 export default defineApp({ endpoints })

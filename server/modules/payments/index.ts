@@ -5,7 +5,14 @@ import { expenses, payments, revenues, scheduledPayments } from './tables'
 // What the apps use of the payments. Endpoints and screens belong to finances, sales and purchases.
 export * from './expenses'
 export type { FlowValues, MovementValues } from './flows'
-export { cancelInstallment, collect, collectInCash, saveInstallment, type InstallmentValues } from './installments'
+export {
+  cancelInstallment,
+  collect,
+  collectInCash,
+  collectingDocument,
+  saveInstallment,
+  type InstallmentValues,
+} from './installments'
 export { cancelPayment, pay } from './pay'
 export {
   definePayable,

@@ -1,0 +1,6 @@
+/** Taxes that a buyer withholds from what he pays, by the kind of what is sold. */
+export const extraTaxRates = { supplies: 0.01, services: 0.03, freelancing: 0.05 }
+
+export type ExtraTax = keyof typeof extraTaxRates
+
+export const extraTaxes = Object.keys(extraTaxRates) as [ExtraTax, ...ExtraTax[]]

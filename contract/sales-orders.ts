@@ -1,0 +1,114 @@
+import { extraTaxRates, type ExtraTax } from './extra-tax'
+import { roundMoney } from './money'
+import { exactSum, numberOrZero, valueCasts } from './values'
+
+export const orderDiscountTypes = ['no', 'flat_rate', 'percentage'] as const
+export const orderTaxTypes = ['no', 'percentage'] as const
+export const paymentTypes = ['cash', 'installment'] as const
+
+/** The named records that orders take their sources from. */
+export const orderSourceGroup = 'sales_order-source'
+
+/** Months from one invoicing of a subscription to the next; a "full" one is invoiced once. */
+export const invoicePeriodMonths = { full: 0, monthly: 1, quarterly: 3, half_year: 6, yearly: 12 }
+export type InvoicePeriod = keyof typeof invoicePeriodMonths
+
+/** What an order says about all of its lines. */
+export interface OrderTerms {
+  discount_type: (typeof orderDiscountTypes)[number]
+  tax_type: (typeof orderTaxTypes)[number]
+  currency_rate: number
+  currency?: string | null
+  extra_tax?: ExtraTax | null
+}
+
+type Entered = number | null
+
+/** What is entered of a line, in the order's currency. */
+export interface LineEntry {
+  quantity?: Entered
+  currency_price?: Entered
+  currency_cost?: Entered
+  discount_value?: Entered
+  tax_value?: Entered
+  tax_included?: boolean
+}
+
+export const grossOf = (line: LineEntry) => numberOrZero(line.currency_price) * numberOrZero(line.quantity)
+
+export const discountOf = (line: LineEntry, { discount_type }: OrderTerms) => {
+  const value = numberOrZero(line.discount_value)
+  return discount_type === 'flat_rate' ? value : discount_type === 'percentage' ? (grossOf(line) * value) / 100 : 0
+}
+
+/** The figures that follow from a line's entries; those without `currency_` are in the company's currency. */
+export const lineFigures = (line: LineEntry, terms: OrderTerms) => {
+  const rate = terms.currency_rate
+  const discount = discountOf(line, terms)
+  const tax_value = terms.tax_type === 'percentage' ? numberOrZero(line.tax_value) : 0
+  const amount = (grossOf(line) - discount) / (line.tax_included ? 1 + tax_value / 100 : 1)
+  const tax = valueCasts.number((amount * tax_value) / 100) || 0
+  return {
+    currency_rate: rate,
+    price: numberOrZero(line.currency_price) * rate,
+    cost: numberOrZero(line.currency_cost) * rate,
+    discount_value: terms.discount_type === 'no' ? 0 : numberOrZero(line.discount_value),
+    currency_discount_total: discount,
+    discount_total: discount * rate,
+    tax_value,
+    currency_tax_total: tax,
+    tax_total: tax * rate,
+    currency_total_amount: amount,
+    total_amount: amount * rate,
+  }
+}
+
+export const recalculateSalesOrderLines = <Line extends LineEntry>(lines: Line[], terms: OrderTerms) =>
+  lines.map(line => ({ ...line, ...lineFigures(line, terms) }))
+
+/** What the customer pays for a line. A price that holds its tax is paid as it stands, however the tax is rounded. */
+export const amountWithTax = (line: LineEntry, terms: OrderTerms) =>
+  grossOf(line) - discountOf(line, terms) + (line.tax_included ? 0 : lineFigures(line, terms).currency_tax_total)
+
+/** In the order's currency: total = subtotal + tax − withheld, where the subtotal is after discounts and before tax. */
+export const orderTotals = (lines: LineEntry[], terms: OrderTerms) => {
+  const rounded = (amount: number) => roundMoney(amount, terms.currency)
+  const sum = (of: (line: LineEntry) => number) => rounded(exactSum(lines.map(of)))
+  const withTax = sum(line => amountWithTax(line, terms))
+  const tax = sum(line => lineFigures(line, terms).currency_tax_total)
+  const subtotal = rounded(withTax - tax)
+  const withheld = rounded(subtotal * (terms.extra_tax ? extraTaxRates[terms.extra_tax] : 0))
+  return { discount: sum(line => discountOf(line, terms)), subtotal, tax, withheld, total: rounded(withTax - withheld) }
+}
+
+/** Each line's part of its order, by its amount with tax; of an order that is free, equal parts. Together they are 1. */
+export const lineShares = (lines: LineEntry[], terms: OrderTerms) => {
+  const amounts = lines.map(line => amountWithTax(line, terms))
+  const weights = amounts.some(amount => amount > 0) ? amounts : amounts.map(() => 1)
+  const whole = weights.reduce((sum, weight) => sum + weight, 0)
+  const unit = 1e12
+  let [weighed, given] = [0, 0]
+  return weights.map(weight => {
+    const part = Math.round(((weighed += weight) / whole) * unit) - given
+    given += part
+    return part / unit
+  })
+}
+
+/** `limit` is in percent of the catalog's price for one unit, and is held against the whole line after its discount. */
+export const isBelowPriceFloor = (line: LineEntry, terms: OrderTerms, catalogPrice: number, limit: number) =>
+  catalogPrice > 0 &&
+  limit > 0 &&
+  exactSum([grossOf(line), -discountOf(line, terms), (-catalogPrice * limit) / 100]) < 0
+
+/** An offer's percentage as the line's discount. */
+export const withOfferedDiscount = (line: LineEntry, { discount_type }: OrderTerms, percent: number): LineEntry =>
+  discount_type === 'no'
+    ? {}
+    : { discount_value: discount_type === 'percentage' ? percent : (grossOf(line) * percent) / 100 }
+
+/** More units for the same money. */
+export const withFreeUnits = (line: LineEntry, units: number): LineEntry => {
+  const quantity = numberOrZero(line.quantity) + units
+  return { quantity, currency_price: grossOf(line) / quantity }
+}

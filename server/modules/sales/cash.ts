@@ -1,0 +1,32 @@
+import type { Context } from '../../core/context'
+import { asDate } from '../../core/query'
+import { cancelInstallment, collectInCash, installmentsOf, saveInstallment, syncPayable } from '../payments'
+import { invoiceOf, orderReference } from './documents'
+import { checkMayConfirm, completingRecord } from './installments'
+import type { OrderRow } from './tables'
+
+/** Brings an order's payments in line with what has just been saved of it. */
+export const followPaymentType = async (
+  context: Context,
+  order: OrderRow,
+  body: Context['body'],
+  before?: OrderRow,
+) => {
+  const document = orderReference(order.id)
+  if (before) await syncPayable(context, document)
+  const planned = await installmentsOf(context, invoiceOf(order) ?? document)
+
+  if (order.payment_type !== 'cash') {
+    for (const { id, is_automatic, confirmed_at } of order.invoice_id ? [] : planned)
+      if (is_automatic && !confirmed_at) await cancelInstallment(context, id)
+    return
+  }
+  const unpaid = !order.invoice_id && (before?.payment_type !== 'cash' || !planned.length)
+  const payment = unpaid ? await collectInCash(context, document, await completingRecord(context, body)) : planned[0]
+
+  if (body.cash_payment_confirmation === undefined || payment?.status !== 'completed') return
+  const confirmed_at = asDate(body.cash_payment_confirmation) ?? null
+  if (Boolean(confirmed_at) === Boolean(payment.confirmed_at)) return
+  checkMayConfirm(context)
+  await saveInstallment(context, document, { id: payment.id, confirmed_at })
+}

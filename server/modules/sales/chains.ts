@@ -1,0 +1,84 @@
+import { and, asc, eq, notExists } from 'drizzle-orm'
+import type { PgTable } from 'drizzle-orm/pg-core'
+import type { Context } from '../../core/context'
+import { onRecordEvent } from '../../core/events'
+import { many, one, record, type RecordFrom } from '../../core/record'
+import { during, resource } from '../../core/resource'
+import type { Reference } from '../books'
+import { shortCustomer } from '../customers/record'
+import { chainLinks, transactionChains, type LinkState } from './tables'
+
+export interface ChainedDocument {
+  document: Reference
+  customer_id: number | null
+  member_id: number | null
+  /** The document from which it was made; without one it begins a chain. */
+  follows?: Reference | null
+  state?: LinkState
+}
+
+type Describe = (record: Record<string, any>) => ChainedDocument | undefined
+
+const chained = new Map<PgTable, Describe>()
+
+/** The records of a table join the chains by their events; those of which nothing is answered stay out. */
+export const defineChainedDocument = (table: PgTable, describe: Describe) => void chained.set(table, describe)
+
+const linkOf = async ({ db }: Context, { type, id }: Reference) => {
+  const named = and(eq(chainLinks.reference_type, type), eq(chainLinks.reference_id, id))
+  return (await db.select().from(chainLinks).where(named)).at(0)
+}
+
+const dropIfEmpty = ({ db }: Context, id: number) => {
+  const links = db.select().from(chainLinks).where(eq(chainLinks.chain_id, id))
+  return db.delete(transactionChains).where(and(eq(transactionChains.id, id), notExists(links)))
+}
+
+const unlink = async (context: Context, document: Reference) => {
+  const link = await linkOf(context, document)
+  if (!link) return
+  await context.db.delete(chainLinks).where(eq(chainLinks.id, link.id))
+  await dropIfEmpty(context, link.chain_id)
+}
+
+const link = async (context: Context, { document, follows, customer_id, member_id, state = {} }: ChainedDocument) => {
+  const { db } = context
+  const own = await linkOf(context, document)
+  const earlier = follows ? await linkOf(context, follows) : undefined
+  const head = { customer_id, member_id }
+  const chain_id =
+    earlier?.chain_id ?? own?.chain_id ?? (await db.insert(transactionChains).values(head).returning())[0].id
+  const values = { chain_id, customer_id, reference: state, reference_type: document.type, reference_id: document.id }
+  if (!own) return db.insert(chainLinks).values(values)
+
+  await db.update(chainLinks).set(values).where(eq(chainLinks.id, own.id))
+  if (own.chain_id !== chain_id) return dropIfEmpty(context, own.chain_id)
+  const [first] = await db.select().from(chainLinks).where(eq(chainLinks.chain_id, chain_id)).orderBy(chainLinks.id)
+  if (first.id === own.id) await db.update(transactionChains).set(head).where(eq(transactionChains.id, chain_id))
+}
+
+onRecordEvent((context, { name, table, record }) => {
+  const described = chained.get(table)?.(record)
+  return described && (name === 'deleted' ? unlink(context, described.document) : link(context, described))
+})
+
+const customer = one('customer_id', () => shortCustomer)
+const linkRecord = record(chainLinks, { customer })
+const chainRecord = record(transactionChains, {
+  customer,
+  links: many(
+    () => linkRecord,
+    'chain_id',
+    ({ created_at, id }) => [asc(created_at), asc(id)],
+  ),
+})
+
+export type TransactionChain = RecordFrom<typeof chainRecord>
+
+export default resource('modules/common/core/transaction-chains', chainRecord, {
+  methods: ['list'],
+  fields: [],
+  member: 'member_id',
+  filters: ['customer_id'],
+  where: { date_range: (range, context) => during(transactionChains.created_at, range, context) },
+})

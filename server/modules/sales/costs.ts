@@ -1,0 +1,56 @@
+import type { PermissionKey } from '@contract/apps'
+import { roundMoney } from '@contract/money'
+import { asc, eq } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { forbidden } from '../../core/refusal'
+import { resource } from '../../core/resource'
+import { baseCurrency } from '../common/exchange-rates'
+import { tellOfOrder } from './documents'
+import { linesOf, storeTotals } from './lines'
+import { ordersPath, visibleOrder } from './orders'
+import { orderCostRecord, salesCostRecord } from './record'
+import { salesCosts, salesOrderCosts } from './tables'
+import { texts } from './texts'
+
+const checkAmount = (field: string) => async (context: Context, values: Record<string, any>) => {
+  if (values[field] < 0) return { [field]: texts.negative }
+  if (field in values) values[field] = roundMoney(values[field], await baseCurrency(context))
+}
+
+const renewCost = async (context: Context) => {
+  const before = await visibleOrder(context, context.params.order, { hold: true })
+  await tellOfOrder(context, 'updated', await storeTotals(context, before, await linesOf(context, before.id)), before)
+}
+
+const checkMayChange = ({ can }: Context) => {
+  if (!can('common_sales_orders_create', 'common_sales_orders_update')) throw forbidden()
+}
+
+const [view, manage]: PermissionKey[] = ['common_sales_costs_view', 'common_sales_costs_create']
+
+export default [
+  ...resource('modules/common/resources/sales-costs', salesCostRecord, {
+    fields: ['name', 'default_cost'],
+    search: ['name'],
+    order: [asc(salesCosts.name)],
+    rights: { view: [view, manage], create: manage, update: manage, delete: manage },
+    check: checkAmount('default_cost'),
+  }),
+  ...resource(`${ordersPath}/{order}/extra-costs`, orderCostRecord, {
+    fields: ['cost_id', 'cost_amount'],
+    order: [asc(salesOrderCosts.id)],
+    scope: async context => eq(salesOrderCosts.order_id, (await visibleOrder(context, context.params.order)).id),
+    rights: { view, create: view, update: view, delete: view },
+    check: async (context, values) => {
+      checkMayChange(context)
+      values.order_id = (await visibleOrder(context, context.params.order)).id
+      return checkAmount('cost_amount')(context, values)
+    },
+    saved: renewCost,
+    remove: async (context, { id }) => {
+      checkMayChange(context)
+      await context.db.delete(salesOrderCosts).where(eq(salesOrderCosts.id, id))
+      await renewCost(context)
+    },
+  }),
+]

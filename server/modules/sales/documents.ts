@@ -1,0 +1,118 @@
+import { modelClass } from '@contract/models'
+import { eq, max } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { onRecordEvent, raise } from '../../core/events'
+import { invalid, notFound } from '../../core/refusal'
+import { approvals } from '../approvals/tables'
+import { holdBooks } from '../books'
+import { customers } from '../customers/tables'
+import { definePayable } from '../payments'
+import { defineStockSource } from '../stock'
+import { defineChainedDocument } from './chains'
+import { linesOf } from './lines'
+import { orderRecord } from './record'
+import { salesOrders, type OrderRow } from './tables'
+import { texts } from './texts'
+
+// What an order is to the payments, the stock, the chains and the apps above.
+
+export const orderReference = (id: number) => ({ type: modelClass.salesOrder, id })
+
+export const invoiceOf = ({ invoice_id }: OrderRow) =>
+  invoice_id ? { type: modelClass.invoice, id: invoice_id } : null
+
+export const findOrder = async ({ db }: Context, id: number): Promise<OrderRow | undefined> =>
+  (await db.select().from(salesOrders).where(eq(salesOrders.id, id)))[0]
+
+/** Orders are counted through all branches. */
+export const nextOrderNumber = async (context: Context) => {
+  await holdBooks(context)
+  const [{ last }] = await context.db.select({ last: max(salesOrders.number) }).from(salesOrders)
+  const number = (last ?? 0) + 1
+  return { number, code: `SO-${String(number).padStart(5, '0')}` }
+}
+
+export const tellOfOrder = async (context: Context, name: string, order: OrderRow, before?: OrderRow) => {
+  const [record] = await orderRecord.complete(context, [order])
+  await raise(context, { name, table: salesOrders, record, before, after: order })
+  return record
+}
+
+/** Changes what ties an order to other records, and tells of it. */
+export const tieOrder = async (
+  context: Context,
+  id: number,
+  ties: Partial<Pick<OrderRow, 'call_id' | 'invoice_id' | 'subscription_id' | 'member_id'>>,
+) => {
+  const before = await findOrder(context, id)
+  if (!before) throw notFound()
+  if (Object.entries(ties).every(([name, value]) => before[name as keyof typeof ties] === value)) return
+  const [order] = await context.db.update(salesOrders).set(ties).where(eq(salesOrders.id, id)).returning()
+  await tellOfOrder(context, 'updated', order, before)
+}
+
+/**
+ * To be called after every change of an invoice and before its `syncPayable`. `order_id` is its order while it is
+ * published and not canceled, else null. An order has one such invoice, of its own customer and currency.
+ */
+export const syncInvoicedOrder = async (
+  context: Context,
+  invoice: { id: number; customer_id: number | null; currency: string },
+  order_id: number | null,
+) => {
+  await holdBooks(context)
+  const [former] = await context.db.select().from(salesOrders).where(eq(salesOrders.invoice_id, invoice.id))
+  if (former && former.id !== order_id) await tieOrder(context, former.id, { invoice_id: null })
+  if (!order_id) return
+  const order = await findOrder(context, order_id)
+  if (!order) throw invalid({ sales_order_id: 'missing_record' })
+  if (order.invoice_id && order.invoice_id !== invoice.id)
+    throw invalid({ sales_order_id: texts.has_invoice }, texts.has_invoice)
+  if (order.customer_id !== invoice.customer_id || order.currency !== invoice.currency)
+    throw invalid({ sales_order_id: texts.invoice_differs }, texts.invoice_differs)
+  await tieOrder(context, order_id, { invoice_id: invoice.id })
+}
+
+definePayable(modelClass.salesOrder, async ({ db }, id) => {
+  const [found] = await db
+    .select({ order: salesOrders, name: customers.company_name })
+    .from(salesOrders)
+    .innerJoin(customers, eq(customers.id, salesOrders.customer_id))
+    .where(eq(salesOrders.id, id))
+  if (!found) return
+  const { order, name } = found
+  return {
+    is: 'order',
+    state: 'open',
+    total: order.currency_sales,
+    currency: order.currency,
+    rate: order.currency_rate,
+    account: { type: modelClass.customer, id: order.customer_id },
+    branch_id: order.branch_id,
+    date: order.created_at,
+    name,
+    invoice: invoiceOf(order),
+  }
+})
+
+defineStockSource(modelClass.salesOrder, async (context, id) => {
+  const order = await findOrder(context, id)
+  if (!order) return
+  const invoice = invoiceOf(order)
+  const lines = await linesOf(context, id)
+  return { moves: 'delivery_note', party_id: order.customer_id, lines, along: invoice ? [invoice] : [] }
+})
+
+defineChainedDocument(salesOrders, ({ id, customer_id, member_id, approved_at, approvers }) => ({
+  document: orderReference(id),
+  customer_id,
+  member_id,
+  // An order that nobody is asked to approve waits for nothing.
+  state: approvers?.length ? { approved_at } : {},
+}))
+
+onRecordEvent(async (context, { name, table, record }) => {
+  if (table !== approvals || name !== 'approved' || record.approvable_type !== modelClass.salesOrder) return
+  const order = await findOrder(context, record.approvable_id)
+  if (order) await tellOfOrder(context, 'approved', order)
+})

@@ -1,0 +1,20 @@
+import { defineApp } from '../../core/app-module'
+import chains from './chains'
+import costs from './costs'
+import installments from './installments'
+import offers from './offers'
+import orders from './orders'
+import { sample } from './seed'
+import subscriptions, { renewSubscriptions } from './subscriptions'
+
+// What the apps above use of the sales.
+export { defineChainedDocument } from './chains'
+export { findOrder, orderReference, syncInvoicedOrder, tieOrder } from './documents'
+export { visibleOrder } from './orders'
+export * from './record'
+
+export default defineApp({
+  endpoints: [...orders, ...costs, ...installments, ...subscriptions, ...offers, ...chains],
+  sample,
+  routines: { renew_subscriptions: { everyMinutes: 60, run: renewSubscriptions } },
+})

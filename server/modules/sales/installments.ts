@@ -1,0 +1,163 @@
+import { inSeconds, isLockedInstallment } from '@contract/installments'
+import { modelClass } from '@contract/models'
+import { roundMoney } from '@contract/money'
+import { eq } from 'drizzle-orm'
+import { done } from '../../core/answers'
+import type { Context } from '../../core/context'
+import { now } from '../../core/dates'
+import { del, get, post, put } from '../../core/endpoint'
+import { readInput } from '../../core/input'
+import { asId, asIds, asList, asObject } from '../../core/query'
+import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
+import { visibleRecord } from '../../core/visible-record'
+import { holdBooks, type Reference } from '../books'
+import {
+  cancelInstallment,
+  collect,
+  collectingDocument,
+  installmentRecord,
+  installmentsOf,
+  saveInstallment,
+  type InstallmentValues,
+} from '../payments'
+import { scheduledPayments, type InstallmentRow } from '../payments/tables'
+import { salesOrders } from './tables'
+import { texts } from './texts'
+
+const path = 'modules/common/sales/scheduled-payments'
+
+const fields = [
+  ...['status', 'pay_at', 'amount', 'discount', 'notes', 'method', 'treasury_id', 'bank_account_id'],
+  ...['cash_receipt_id', 'confirmed_at', 'revenue_id'],
+]
+
+const sees = (context: Context, { type, id }: Reference) =>
+  visibleRecord(context, type, id).then(
+    () => true,
+    refusal => (refusal instanceof Refusal ? false : Promise.reject(refusal)),
+  )
+
+/** Installments are open to whoever can open their document, those of an invoice also through its order. */
+const checkAccess = async (context: Context, document: Reference, { toChange = true } = {}) => {
+  if (document.type !== modelClass.salesOrder && (await sees(context, document))) return
+  const named = { [modelClass.salesOrder]: salesOrders.id, [modelClass.invoice]: salesOrders.invoice_id }[document.type]
+  const [order] = named ? await context.db.select().from(salesOrders).where(eq(named, document.id)) : []
+  if (!order || !(await sees(context, { type: modelClass.salesOrder, id: order.id }))) throw notFound()
+  if (toChange && !context.can('common_sales_orders_create', 'common_sales_orders_update', 'common_sop_confirmation'))
+    throw forbidden()
+}
+
+const namedDocument = async (context: Context, type: unknown, given: unknown, options?: { toChange: boolean }) => {
+  const id = asId(given)
+  if (!id || typeof type !== 'string') throw invalid({ payable_id: 'required' })
+  await checkAccess(context, { type, id }, options)
+  return { type, id }
+}
+
+export const checkMayConfirm = ({ can }: Context) => {
+  if (!can('common_sop_confirmation')) throw new Refusal(403, texts.not_to_confirm)
+}
+
+/** The record from which a payment is entered, such as a call. */
+export const completingRecord = async (context: Context, { completable_type, completable_id }: Context['body']) =>
+  completable_type && completable_id
+    ? { completable_type, completable_id: (await visibleRecord(context, completable_type, completable_id)).id }
+    : {}
+
+/** A form sends back all that it was given, so only what differs needs the right to confirm. */
+const readValues = async (context: Context, sent: Context['body'], before?: InstallmentRow) => {
+  const values = (await readInput(context, scheduledPayments, fields, sent, { partial: true })) as InstallmentValues
+  if ((values.status ?? before?.status) !== 'completed') return values
+
+  if (values.confirmed_at === undefined || Boolean(values.confirmed_at) === Boolean(before?.confirmed_at))
+    delete values.confirmed_at
+  if (!values.revenue_id || values.revenue_id === before?.revenue_id) delete values.revenue_id
+  if ('confirmed_at' in values || 'revenue_id' in values) checkMayConfirm(context)
+  return before?.status === 'completed' ? values : { ...values, ...(await completingRecord(context, context.body)) }
+}
+
+const checkChange = (context: Context, before: InstallmentRow, values: InstallmentValues) => {
+  const next = { ...before, ...values }
+  if (roundMoney(next.amount, before.currency) > before.amount) throw invalid({ amount: texts.only_lowered })
+  const kept = ['status', 'method', 'treasury_id', 'bank_account_id'] as const
+  const changed =
+    kept.some(field => next[field] !== before[field]) ||
+    inSeconds(next.pay_at) !== inSeconds(before.pay_at) ||
+    (next.notes ?? '') !== (before.notes ?? '')
+  if (changed && isLockedInstallment(before, now(context))) throw new Refusal(409, texts.installment_locked)
+}
+
+const stored = async (context: Context) => {
+  await holdBooks(context)
+  const [row] = await context.db
+    .select()
+    .from(scheduledPayments)
+    .where(eq(scheduledPayments.id, asId(context.params.id) ?? 0))
+  if (!row) throw notFound()
+  const document = { type: row.payable_type, id: row.payable_id }
+  await checkAccess(context, document)
+  return { row, document }
+}
+
+const list = async (context: Context) => {
+  const { payable_type, payable_id } = context.query
+  const meant = await namedDocument(context, payable_type, payable_id, { toChange: false })
+  const [document, { total, currency, name }] = await collectingDocument(context, meant)
+  const data = await installmentRecord.complete(context, await installmentsOf(context, document))
+  return { data, extra: { payable: { id: document.id, model_name: document.type, total, currency, name } } }
+}
+
+const planFor = async (context: Context, entries: Context['body'][]) => {
+  const document = await namedDocument(context, context.body.payable_type, context.body.payable_id)
+  const rows = []
+  for (const entry of entries) rows.push(await saveInstallment(context, document, await readValues(context, entry)))
+  return installmentRecord.complete(context, rows)
+}
+
+const create = async (context: Context) => done(context, 'created', (await planFor(context, [context.body]))[0])
+
+const longestPlan = 600
+
+const createMany = async (context: Context) => {
+  const entries = asList(context.body.payments).map(asObject)
+  if (!entries.length || entries.length > longestPlan) throw invalid({ payments: 'wrong' })
+  return done(context, 'created', await planFor(context, entries))
+}
+
+/** One sum of money for several documents. */
+const spread = async (context: Context) => {
+  const { body } = context
+  if (body.status === 'pending') throw invalid({ status: 'wrong' })
+  const documents = []
+  for (const id of asIds(body.payable_id)) documents.push(await namedDocument(context, body.payable_type, id))
+  const rows = await collect(context, documents, await readValues(context, { ...body, status: 'completed' }))
+  return done(context, 'created', await installmentRecord.complete(context, rows))
+}
+
+const update = async (context: Context) => {
+  const { row, document } = await stored(context)
+  const values = await readValues(context, context.body, row)
+  checkChange(context, row, values)
+  const { id } = await saveInstallment(context, document, { ...values, id: row.id })
+  return done(context, 'updated', await installmentRecord.find(context, id))
+}
+
+const remove = async (context: Context) => {
+  const { row, document } = await stored(context)
+  if (isLockedInstallment(row, now(context))) {
+    const last = (await installmentsOf(context, document)).at(-1)
+    if (!context.member!.is_owner || context.api_client || last?.id !== row.id)
+      throw new Refusal(403, texts.installment_kept)
+  }
+  await cancelInstallment(context, row.id)
+  return done(context, 'deleted')
+}
+
+export default [
+  get(path, list),
+  post(path, create),
+  post(`${path}/bulk`, createMany),
+  post(`${path}/multi`, spread),
+  put(`${path}/{id}`, update),
+  del(`${path}/{id}`, remove),
+]

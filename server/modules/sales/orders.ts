@@ -1,0 +1,193 @@
+import { modelClass } from '@contract/models'
+import { orderSourceGroup } from '@contract/sales-orders'
+import { plainPhoneNumber, sumOf, valueCasts } from '@contract/values'
+import { and, eq, inArray, isNotNull, not, or } from 'drizzle-orm'
+import { done } from '../../core/answers'
+import { workingBranch } from '../../core/branch-numbers'
+import type { Context } from '../../core/context'
+import { put, type Endpoint } from '../../core/endpoint'
+import { asId, asIds } from '../../core/query'
+import { forbidden, invalid, notFound, Refusal, type FieldErrors } from '../../core/refusal'
+import { during, equals, matches, resource } from '../../core/resource'
+import { visibleRecord } from '../../core/visible-record'
+import { approve } from '../approvals'
+import { saveApproval } from '../approvals/record'
+import { approvalApprovers, approvals } from '../approvals/tables'
+import { holdBooks } from '../books'
+import { baseCurrency, isCurrency, rateOn } from '../common/exchange-rates'
+import { namedRecords } from '../common/tables'
+import { customerContacts } from '../customers/tables'
+import { attachFiles } from '../files/record'
+import { syncPayable } from '../payments'
+import { movedFor } from '../stock'
+import { recordAccess } from '../team/access'
+import { followPaymentType } from './cash'
+import { nextOrderNumber, orderReference } from './documents'
+import { linesOf, readLines, storeLines, type Line } from './lines'
+import { orderRecord } from './record'
+import { salesOrders, type OrderRow } from './tables'
+import { texts } from './texts'
+
+export const ordersPath = 'modules/common/resources/sales-orders'
+
+const ofOrders = eq(approvals.approvable_type, modelClass.salesOrder)
+
+/** An order is seen by those who see its member's records, and by those who are asked to approve it. */
+export const visibleOrders = (context: Context) => {
+  const asked = context.db
+    .select({ id: approvals.approvable_id })
+    .from(approvals)
+    .innerJoin(approvalApprovers, eq(approvalApprovers.approval_id, approvals.id))
+    .where(and(ofOrders, eq(approvalApprovers.member_id, context.member!.id)))
+  const allowed = recordAccess({ ...context, query: {} }, salesOrders.member_id)
+  const wanted = recordAccess({ ...context, can: () => true }, salesOrders.member_id)
+  return and(allowed && or(allowed, inArray(salesOrders.id, asked)), wanted)
+}
+
+export const visibleOrder = async (context: Context, id: unknown, options?: { hold: boolean }) =>
+  (await visibleRecord(context, modelClass.salesOrder, id, options)) as OrderRow
+
+const byApproval = (status: unknown, { db }: Context) => {
+  const approved = inArray(
+    salesOrders.id,
+    db
+      .select({ id: approvals.approvable_id })
+      .from(approvals)
+      .where(and(ofOrders, isNotNull(approvals.approved_at))),
+  )
+  return status === 'approved' ? approved : status === 'unapproved' ? not(approved) : undefined
+}
+
+const byPhone = (phone: unknown, { db }: Context) => {
+  // However the number begins at home, abroad it does not begin with a zero.
+  const found = matches([customerContacts.number], plainPhoneNumber(phone)?.replace(/\D/g, '').replace(/^0+/, ''))
+  const owners = db.select({ id: customerContacts.customer_id }).from(customerContacts).where(found)
+  return found && inArray(salesOrders.customer_id, owners)
+}
+
+/** The record for which a new order is made, and whose sale it therefore is. */
+const originOf = async (context: Context): Promise<Partial<OrderRow>> => {
+  const { body, member } = context
+  const { saleable_type } = body
+  if (!saleable_type || !body.saleable_id) return { member_id: member!.id }
+  const saleable = await visibleRecord(context, saleable_type, body.saleable_id)
+  const origin = { saleable_type, saleable_id: saleable.id, member_id: member!.id }
+  if (saleable_type !== modelClass.crmCall) return origin
+  if (saleable.representative_id !== member!.id && !context.can('common_sales_orders_create_all'))
+    throw new Refusal(403, texts.call_of_another)
+  return { ...origin, call_id: saleable.id, member_id: saleable.representative_id ?? member!.id }
+}
+
+const completeCurrency = async (context: Context, values: Partial<OrderRow>, before?: OrderRow) => {
+  const currency = values.currency ?? before!.currency
+  const given = values.currency_rate ?? (currency === before?.currency ? before.currency_rate : undefined)
+  const own = currency === (await baseCurrency(context))
+  values.currency_rate = own ? 1 : valueCasts.number(given ?? (await rateOn(context, currency)) ?? 0, 8)
+  if (!(await isCurrency(context, currency))) throw invalid({ currency: 'wrong' })
+  if (!(values.currency_rate > 0)) throw invalid({ currency_rate: 'above_zero' })
+}
+
+const check = async (context: Context, values: Partial<OrderRow>, before?: OrderRow) => {
+  await holdBooks(context)
+  await completeCurrency(context, values, before)
+  if (!before) {
+    const { number, code } = await nextOrderNumber(context)
+    const branch_id = await workingBranch(context)
+    Object.assign(values, await originOf(context), { number, code: values.code ?? code, branch_id })
+  }
+  const order = { ...before, ...values } as OrderRow
+  const errors: FieldErrors = {}
+  for (const field of ['discount_value', 'tax_value'] as const) if (order[field] < 0) errors[field] = texts.negative
+  if (order.pay_starts_at && order.pay_ends_at && order.pay_ends_at < order.pay_starts_at)
+    errors.pay_ends_at = texts.before_start
+  if (before?.invoice_id)
+    for (const field of ['customer_id', 'currency', 'payment_type'] as const)
+      if (order[field] !== before[field]) errors[field] = texts.invoiced
+  return errors
+}
+
+const checkDelivered = async (context: Context, order: OrderRow, before: OrderRow, lines: Line[]) => {
+  for (const [item_id, moved] of await movedFor(context, [orderReference(order.id)])) {
+    const sold = sumOf(
+      lines.filter(line => line.item_id === item_id),
+      'quantity',
+    )
+    if (sold < moved || order.customer_id !== before.customer_id) throw new Refusal(409, texts.delivered)
+  }
+}
+
+const saved = async (context: Context, order: OrderRow, body: Context['body'], before?: OrderRow) => {
+  const { id, source } = order
+  const stored = before ? await linesOf(context, id) : []
+  // Stored lines are read again too, as another kind of discount may make them wrong.
+  const lines = await readLines(context, order, body.items ?? stored, stored)
+  if (before) await checkDelivered(context, order, before, lines)
+  Object.assign(order, await storeLines(context, order, lines))
+  await followPaymentType(context, order, body, before)
+
+  if (body.approvers) await saveApproval(context, modelClass.salesOrder, id, { approvers_ids: asIds(body.approvers) })
+  await attachFiles(context, { type: salesOrders, id }, body.signature_file_ids, 'signature')
+  await attachFiles(context, { type: salesOrders, id }, body.files_ids)
+  if (source && source !== before?.source)
+    await context.db.insert(namedRecords).values({ group: orderSourceGroup, name: source }).onConflictDoNothing()
+}
+
+const approvalOfOrder = (id: number) => and(ofOrders, eq(approvals.approvable_id, id))
+
+const remove = async (context: Context, { id, invoice_id }: OrderRow) => {
+  if (invoice_id) throw new Refusal(409, texts.invoiced)
+  await holdBooks(context)
+  await context.db.delete(salesOrders).where(eq(salesOrders.id, id))
+  await context.db.delete(approvals).where(approvalOfOrder(id))
+  await syncPayable(context, orderReference(id))
+}
+
+const approveOrder = async (context: Context) => {
+  const id = asId(context.params.id)
+  if (!id) throw notFound()
+  const [approval] = await context.db.select().from(approvals).where(approvalOfOrder(id))
+  if (!approval) throw forbidden()
+  await approve(context, approval.id)
+  return done(context, 'updated', await orderRecord.find(context, id))
+}
+
+/** A new order may leave its currency and rate to the server, and lists do not stop at the working branch. */
+const withDefaults = (endpoint: Endpoint): Endpoint => ({
+  ...endpoint,
+  answer: async context => {
+    const currency = endpoint.method === 'POST' && (context.body.currency || (await baseCurrency(context)))
+    const rate = currency && (context.body.currency_rate ?? (await rateOn(context, currency)))
+    const body = { ...context.body, ...(currency && { currency, currency_rate: rate }) }
+    return endpoint.answer({ ...context, body, query: { branch_id: 'all', ...context.query } })
+  },
+})
+
+export default [
+  put(`${ordersPath}/{id}/approve`, approveOrder, { for: 'person' }),
+  ...resource(ordersPath, orderRecord, {
+    fields: [
+      ...['code', 'customer_id', 'warehouse_id', 'source', 'notes', 'currency', 'currency_rate'],
+      ...['discount_type', 'discount_value', 'tax_type', 'tax_value', 'extra_tax'],
+      ...['payment_type', 'pay_starts_at', 'pay_ends_at'],
+    ],
+    search: ['id', 'code'],
+    filters: ['customer_id', 'payment_type', 'saleable_type', 'saleable_id', 'subscription_id', 'source'],
+    where: {
+      order_id: id => equals(salesOrders.id, id),
+      code: code => matches([salesOrders.code], code),
+      date_range: (range, context) => during(salesOrders.created_at, range, context),
+      phone_number: byPhone,
+      approve_status: byApproval,
+    },
+    scope: visibleOrders,
+    rights: {
+      view: 'common_sales_orders_view',
+      create: 'common_sales_orders_create',
+      update: 'common_sales_orders_update',
+      delete: 'common_sales_orders_delete',
+    },
+    check: (context, values, before) => check(context, values, before as OrderRow),
+    saved: (context, order, body, before) => saved(context, order as OrderRow, body, before as OrderRow),
+    remove: (context, order) => remove(context, order as OrderRow),
+  }).map(withDefaults),
+]

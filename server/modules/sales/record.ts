@@ -1,0 +1,96 @@
+import { modelClass } from '@contract/models'
+import { roundMoney, sumMoney } from '@contract/money'
+import { asc, inArray } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { many, one, record, type Field, type RecordFrom } from '../../core/record'
+import { approvalOf, type Approval } from '../approvals/record'
+import { baseCurrency } from '../common/exchange-rates'
+import { shortCustomer } from '../customers/record'
+import { attachedFiles } from '../files/record'
+import { shortItem } from '../items/record'
+import { installmentRecord } from '../payments'
+import { warehouses } from '../stock/tables'
+import { memberRecord } from '../team/members'
+import {
+  salesCosts,
+  salesOrderCosts,
+  salesOrderItems,
+  salesOrders,
+  salesSubscriptions,
+  type OrderLineRow,
+  type OrderRow,
+} from './tables'
+
+export const orderLineRecord = record(salesOrderItems, {
+  itemizable: one('item_id', () => shortItem),
+  original_quantity: (_, rows: OrderLineRow[]) => rows.map(line => line.quantity),
+  currency_unit_amount: (_, rows: OrderLineRow[]) => rows.map(line => line.unit_amount),
+})
+
+export const subscriptionRecord = record(salesSubscriptions)
+export const salesCostRecord = record(salesCosts)
+
+export const orderCostRecord = record(salesOrderCosts, {
+  cost: one('cost_id', () => salesCostRecord),
+  deal_id: (_, rows: { order_id: number }[]) => rows.map(row => row.order_id),
+})
+
+type Paid = Pick<OrderRow, 'currency'> & { scheduled_payments: { status: string; amount: number }[] }
+
+const paidIn = ({ scheduled_payments, currency }: Paid) =>
+  sumMoney(
+    scheduled_payments.filter(({ status }) => status === 'completed').map(({ amount }) => amount),
+    currency,
+  )
+
+const collection = async (context: Context, _: unknown, orders: (Paid & OrderRow)[]) => {
+  const base = await baseCurrency(context)
+  return orders.map(order => roundMoney(paidIn(order) * order.currency_rate, base))
+}
+
+type Approved = { approval: Approval | null }
+
+const approvers = async (context: Context, _: unknown, orders: Approved[]) => {
+  const named = orders.map(({ approval }) => approval?.approvers ?? [])
+  const ids = named.flat().map(({ id }) => id)
+  const people = ids.length ? await memberRecord.select(context, inArray(memberRecord.table.id, ids)) : []
+  return named.map(list => list.map(({ id, approved }) => ({ ...people.find(one => one.id === id)!, approved })))
+}
+
+const approvedAt: Field<Date | null> = (_context, _rows, orders: Approved[]) =>
+  orders.map(({ approval }) => approval?.approved_at ?? null)
+
+/** An order as other records carry it: its figures and payments, without its lines. */
+export const shortOrder = record(salesOrders, {
+  scheduled_payments: many(
+    () => installmentRecord,
+    'order_id',
+    ({ pay_at, id }) => [asc(pay_at), asc(id)],
+  ),
+  currency_collection: (_context, _rows, orders: Paid[]) => orders.map(paidIn),
+  collection,
+})
+
+export const orderRecord = record(salesOrders, {
+  ...shortOrder.fields,
+  member: one('member_id', () => memberRecord),
+  customer: one('customer_id', () => shortCustomer),
+  warehouse: one('warehouse_id', () => record(warehouses)),
+  subscription: one('subscription_id', () => subscriptionRecord),
+  items: many(
+    () => orderLineRecord,
+    'order_id',
+    ({ position }) => [asc(position)],
+  ),
+  approval: approvalOf(modelClass.salesOrder),
+  approvers,
+  approved_at: approvedAt,
+  files: attachedFiles(salesOrders),
+})
+
+export type SalesOrder = RecordFrom<typeof orderRecord>
+export type ShortOrder = RecordFrom<typeof shortOrder>
+export type SalesOrderItem = RecordFrom<typeof orderLineRecord>
+export type SalesSubscription = RecordFrom<typeof subscriptionRecord>
+export type SalesCost = RecordFrom<typeof salesCostRecord>
+export type SalesOrderCost = RecordFrom<typeof orderCostRecord>

@@ -1,0 +1,176 @@
+import type { PermissionKey } from '@contract/apps'
+import { modelClass } from '@contract/models'
+import { expect, onTestFinished, test } from 'vitest'
+import { asOwner } from '../../core/callers'
+import { expectSoundBooks, trialBalance } from '../../testing/books'
+import { company } from '../../testing/suite'
+import { customers } from '../customers/tables'
+import { renewSubscriptions } from './subscriptions'
+
+const orders = 'modules/common/resources/sales-orders'
+const [installments, subscriptions, offers] = ['scheduled-payments', 'subscriptions', 'offers'].map(
+  name => `modules/common/sales/${name}`,
+)
+const selling: PermissionKey[] = ['common_sales_orders_view', 'common_sales_orders_create', 'common_sales_orders_update']
+const [past, future] = ['2020-01-10T10:00:00.000Z', '2090-01-10T10:00:00.000Z']
+
+const shop = async () => {
+  const here = await company()
+  onTestFinished(() => expectSoundBooks(here))
+  const { owner } = here
+  const [customer] = await asOwner(here, ({ db }) =>
+    db.insert(customers).values({ company_name: 'Lotus', country_code: 'EG', referral: 'Google' }).returning(),
+  )
+  const chair = { name: 'Chair', price: 100, cost: 60, commission_rate: 2 }
+  const item = (await owner.post('modules/common/resources/items', chair)).body.data
+  const line = (values = {}) => ({
+    ...{ itemizable_type: modelClass.item, itemizable_id: item.id, quantity: 2, currency_price: 100 },
+    ...values,
+  })
+  const sell = (values = {}, seller = owner) => seller.post(orders, { customer_id: customer.id, items: [line()], ...values })
+  const planned = async (payments: object[], seller = owner) => {
+    const order = (await sell({ payment_type: 'installment' }, seller)).body.data
+    const payable = { payable_type: modelClass.salesOrder, payable_id: order.id }
+    return { order, payable, plan: (await seller.post(`${installments}/bulk`, { ...payable, payments })).body.data }
+  }
+  const seller = (...more: PermissionKey[]) => here.member({ keys: [...selling, ...more] })
+  return { ...here, customer, item, line, sell, planned, seller }
+}
+
+test('the server works out an order itself, and a cash order is paid as long as it is one', async () => {
+  const here = await shop()
+  const { owner, line, sell } = here
+  const terms = { discount_type: 'percentage', tax_type: 'percentage', extra_tax: 'supplies', sales: 1 }
+  const items = [line({ discount_value: 10, tax_value: 14, total_amount: 1 }), { name: 'Fitting', quantity: 1, currency_price: 50 }]
+  const order = (await sell({ ...terms, items })).body.data
+  expect(order).toMatchObject({ code: 'SO-00001', discount_total: 20, tax_total: 25.2, extra_tax_amount: 2.3 })
+  expect(order).toMatchObject({ sales: 252.9, collection: 252.9, total_cost: 120 })
+  expect(order.items).toMatchObject([{ total_amount: 180, commission: 3.6 }, { item_id: null }])
+
+  const foreign = (await sell()).body.data.items[0].id
+  const path = `${orders}/${order.id}`
+  const changed = (await owner.put(path, { items: [line({ id: foreign, quantity: 1 })] })).body.data
+  expect(changed).toMatchObject({ sales: 99, collection: 99 })
+  expect(changed.items[0].id).not.toBe(foreign)
+  expect((await owner.put(path, { payment_type: 'installment' })).body.data.scheduled_payments).toEqual([])
+  expect((await owner.put(path, { payment_type: 'cash', cash_payment_confirmation: past })).body.data.collection).toBe(99)
+  expect((await owner.delete(path)).status).toBe(409)
+  await owner.put(path, { cash_payment_confirmation: null })
+  expect((await owner.delete(path)).status).toBe(200)
+  expect(Object.values(await trialBalance(here)).sort()).toEqual([-200, 200])
+})
+
+test('what is wrong with an order is told at its field', async () => {
+  const { sell, line } = await shop()
+  const cases: [object, string][] = [
+    [{ currency: 'USD', currency_rate: 0 }, 'currency_rate'],
+    [{ currency: 'USD' }, 'currency_rate'],
+    [{ items: [line(), line({ quantity: 0 })] }, 'items.1.quantity'],
+    [{ items: [line({ currency_price: -1 })] }, 'items.0.currency_price'],
+    [{ discount_type: 'flat_rate', items: [line({ discount_value: 201 })] }, 'items.0.discount_value'],
+    [{ items: [line({ itemizable_id: 999_999 })] }, 'items.0.itemizable'],
+  ]
+  for (const [values, field] of cases) expect(Object.keys((await sell(values)).body.errors)).toContain(field)
+})
+
+test('rights that the form only hides are kept: creating, costs, the price floor, confirming and approving', async () => {
+  const { owner, member, seller, sell, line } = await shop()
+  expect((await sell({}, await member({ keys: ['common_sales_orders_view'] }))).status).toBe(403)
+  const [karim, sara] = [await seller('common_strict_item_pricing'), await seller()]
+  await owner.post('modules/common/settings', { group: 'shared', key: 'item_final_price_limit', value: 90 })
+  expect((await sell({ items: [line({ quantity: 1, currency_price: 89 })] }, karim)).status).toBe(422)
+  expect((await sell({ items: [line({ quantity: 1, currency_price: 89 })] }, sara)).status).toBe(200)
+  expect((await sell({ cash_payment_confirmation: past }, karim)).status).toBe(403)
+
+  const order = (await sell({ items: [line({ currency_cost: 1 })] }, karim)).body.data
+  const path = `${orders}/${order.id}`
+  expect(order.total_cost).toBe(120)
+  expect((await sara.get(path)).status).toBe(404)
+  expect((await sara.get(`${installments}?payable_type=${modelClass.salesOrder}&payable_id=${order.id}`)).status).toBe(404)
+  await karim.put(path, { approvers: [{ id: sara.id }] })
+  expect((await owner.put(`${path}/approve`)).status).toBe(403)
+  expect((await sara.put(`${path}/approve`)).body.data.approved_at).toBeTruthy()
+  expect((await sara.get(`${orders}?approve_status=approved`)).body.data).toMatchObject([{ id: order.id }])
+  const [chain] = (await karim.get('modules/common/core/transaction-chains')).body.data
+  expect(chain.links).toMatchObject([{ reference_id: order.id, reference: { approved_at: expect.any(String) } }])
+})
+
+test('an installment that is paid and past is locked, but for confirming, discounting and lowering', async () => {
+  const { owner, seller, planned } = await shop()
+  const karim = await seller()
+  const paid = { status: 'completed', amount: 80 }
+  const { plan, payable } = await planned([{ ...paid, pay_at: past }, { ...paid, pay_at: '2020-02-10' }], karim)
+  const [first, last] = plan.map(({ id }: { id: number }) => `${installments}/${id}`)
+  const cases: [object, number][] = [
+    [plan[0], 200],
+    [{ status: 'pending' }, 409],
+    [{ pay_at: future }, 409],
+    [{ notes: 'Later' }, 409],
+    [{ amount: 81 }, 422],
+    [{ confirmed_at: past }, 403],
+    [{ amount: 70, discount: 5 }, 200],
+  ]
+  for (const [values, status] of cases) expect([values, (await karim.put(first, values)).status]).toEqual([values, status])
+  expect((await owner.put(first, { confirmed_at: past })).body.data).toMatchObject({ amount: 70, confirmed_at: past })
+  expect((await karim.post(installments, { ...payable, ...paid })).status).toBe(422)
+  expect([(await karim.delete(last)).status, (await owner.delete(first)).status]).toEqual([403, 403])
+  expect((await owner.delete(last)).status).toBe(200)
+})
+
+test('one sum pays several orders, the oldest first', async () => {
+  const { owner, planned } = await shop()
+  const [one, two] = [await planned([{ amount: 200, pay_at: future }]), await planned([{ amount: 200, pay_at: past }])]
+  await owner.post(`${installments}/multi`, { ...one.payable, payable_id: [two.order.id, one.order.id], amount: 250 })
+  expect((await owner.get(orders)).body.data).toMatchObject([{ collection: 50 }, { collection: 200 }])
+})
+
+test("extra costs add to their own order's cost", async () => {
+  const { owner, sell } = await shop()
+  const [order, other] = [(await sell()).body.data, (await sell()).body.data]
+  const cost = (await owner.post('modules/common/resources/sales-costs', { id: 'x', name: 'Van', default_cost: 9 })).body.data
+  const row = (await owner.post(`${orders}/${order.id}/extra-costs`, { cost_id: cost.id, cost_amount: 30 })).body.data
+  const costNow = async () => (await owner.get(`${orders}/${order.id}`)).body.data.total_cost
+  expect(await costNow()).toBe(150)
+  expect((await owner.delete(`${orders}/${other.id}/extra-costs/${row.id}`)).status).toBe(404)
+  await owner.delete(`${orders}/${order.id}/extra-costs/${row.id}`)
+  expect(await costNow()).toBe(120)
+})
+
+test('a subscription makes one pending copy for each later period, also of those that were missed', async () => {
+  const here = await shop()
+  const { owner, sell } = here
+  const order = (await sell()).body.data
+  const period = { order_id: order.id, starts_at: '2025-01-31', ends_at: '2025-04-30', invoice_period: 'monthly' }
+  const subscription = (await owner.post(subscriptions, period)).body.data
+  expect((await owner.post(subscriptions, period)).status).toBe(422)
+  const renewed = async () => {
+    await asOwner(here, context => renewSubscriptions({ ...context, timezoneOffset: 0 }))
+    return (await owner.get(`${orders}?subscription_id=${subscription.id}`)).body.data
+  }
+  const [march, february, ...others] = await renewed()
+  expect([february.created_at, march.created_at]).toEqual(['2025-02-28T00:00:00.000Z', '2025-03-31T00:00:00.000Z'])
+  expect(march).toMatchObject({ sales: 200, collection: 0, scheduled_payments: [{ status: 'pending', amount: 200 }] })
+  expect(others).toMatchObject([{ id: order.id }])
+  await owner.delete(`${orders}/${march.id}`)
+  expect(await renewed()).toHaveLength(2)
+})
+
+test('an offer gives the highest condition that is reached, over the whole period with what was bought before', async () => {
+  const { owner, item, customer, sell } = await shop()
+  const slices = [
+    { target_value: 5, discount_value: 10 },
+    { target_value: 3, discount_value: 4 },
+  ]
+  const offer = (await owner.post(offers, { name: 'Sale', starts_at: past, ends_at: future, groups: [{ name: 'G', slices }] }))
+    .body.data
+  await owner.post(`${offers}/groups/${offer.groups[0].id}/items`, { item_ids: [item.id, item.id] })
+  await sell()
+  const offered = async (quantity: number) =>
+    (await owner.get(`${offers}/item-offers/${item.id}?quantity=${quantity}&customer_id=${customer.id}`)).body.data[0]
+      ?.discount_value
+  expect([await offered(2), await offered(3), await offered(5)]).toEqual([undefined, 4, 10])
+  await owner.put(`${offers}/${offer.id}`, { ...offer, type: 'full_period' })
+  expect([await offered(1), await offered(3)]).toEqual([4, 10])
+  await owner.put(`${offers}/${offer.id}`, { ends_at: '2021-01-01' })
+  expect(await offered(9)).toBeUndefined()
+})

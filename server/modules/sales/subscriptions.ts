@@ -1,0 +1,121 @@
+import type { PermissionKey } from '@contract/apps'
+import { splitMoney } from '@contract/money'
+import { invoicePeriodMonths } from '@contract/sales-orders'
+import { sumOf } from '@contract/values'
+import { eq, inArray, ne } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { asBorder, today } from '../../core/dates'
+import type { FieldErrors } from "../../core/refusal"
+import { resource } from '../../core/resource'
+import { rateOn } from '../common/exchange-rates'
+import { saveInstallment } from '../payments'
+import { scheduledPayments } from '../payments/tables'
+import { findOrder, nextOrderNumber, orderReference, tellOfOrder, tieOrder } from './documents'
+import { linesOf, storeLines } from './lines'
+import { visibleOrder, visibleOrders } from './orders'
+import { subscriptionRecord } from './record'
+import { salesOrderCosts, salesOrders, salesSubscriptions, type OrderRow, type SubscriptionRow } from './tables'
+import { texts } from './texts'
+
+/** The same day of a later month, or the last day of a shorter one. */
+const monthsAfter = (moment: Date, months: number) => {
+  const later = new Date(moment)
+  later.setUTCMonth(later.getUTCMonth() + months)
+  if (later.getUTCDate() !== moment.getUTCDate()) later.setUTCDate(0)
+  return later
+}
+
+/** The periods after the first that have begun and have no order yet. None begins on the last day. */
+export const openPeriods = (subscription: Omit<SubscriptionRow, 'tenant_id'>, today: string) => {
+  const { starts_at, ends_at, invoice_period, renewed_on } = subscription
+  const step = invoicePeriodMonths[invoice_period]
+  const periods = []
+  for (let months = step; step; months += step) {
+    const day = monthsAfter(new Date(starts_at), months).toISOString().slice(0, 10)
+    if (day > today || day >= ends_at) break
+    if (!renewed_on || day > renewed_on) periods.push({ day, months })
+  }
+  return periods
+}
+
+const anew = { id: undefined, created_at: undefined, updated_at: undefined }
+
+/** The first order's plan, so many months later and all of it pending. Without a plan, all is due at once. */
+const copyPlan = async (context: Context, first: OrderRow, copy: OrderRow, months: number) => {
+  const { order_id, pay_at, id } = scheduledPayments
+  const plan = await context.db.select().from(scheduledPayments).where(eq(order_id, first.id)).orderBy(pay_at, id)
+  const planned = first.payment_type === 'cash' ? 0 : sumOf(plan, 'amount')
+  const dues = planned
+    ? plan.map(row => ({ percent: (row.amount * 100) / planned, at: monthsAfter(row.pay_at, months) }))
+    : [{ percent: 100, at: copy.created_at }]
+  const percentages = dues.map(({ percent }) => percent)
+  for (const [index, amount] of splitMoney(copy.currency_sales, percentages, copy.currency).entries()) {
+    const due = new Date(Math.max(dues[index].at.getTime(), copy.created_at.getTime()))
+    if (amount > 0) await saveInstallment(context, orderReference(copy.id), { amount, pay_at: due })
+  }
+}
+
+const copyOrder = async (context: Context, first: OrderRow, { day, months }: { day: string; months: number }) => {
+  const { db } = context
+  const later = (moment: Date | null) => moment && monthsAfter(moment, months)
+  const [head] = await db
+    .insert(salesOrders)
+    .values({
+      ...first,
+      ...anew,
+      ...(await nextOrderNumber(context)),
+      ...{ call_id: null, invoice_id: null, saleable_type: null, saleable_id: null },
+      created_at: asBorder(day, context, false),
+      currency_rate: (await rateOn(context, first.currency, day)) ?? first.currency_rate,
+      pay_starts_at: later(first.pay_starts_at),
+      pay_ends_at: later(first.pay_ends_at),
+    })
+    .returning()
+  const costs = await db.select().from(salesOrderCosts).where(eq(salesOrderCosts.order_id, first.id))
+  if (costs.length) await db.insert(salesOrderCosts).values(costs.map(row => ({ ...row, ...anew, order_id: head.id })))
+  const lines = (await linesOf(context, first.id)).map(line => ({ ...line, ...anew }))
+  const copy = await storeLines(context, head, lines)
+  await copyPlan(context, first, copy, months)
+  await tellOfOrder(context, 'created', copy)
+}
+
+/** So that a long pause of the server is made up for in several short transactions. */
+const copiesAtOnce = 100
+
+export const renewSubscriptions = async (context: Context) => {
+  const { db } = context
+  const all = await db
+    .select()
+    .from(salesSubscriptions)
+    .where(ne(salesSubscriptions.invoice_period, 'full'))
+    .for('update')
+  const open = all.flatMap(subscription =>
+    openPeriods(subscription, today(context)).map(period => ({ ...subscription, period })),
+  )
+  for (const { id, order_id, period } of open.slice(0, copiesAtOnce)) {
+    await copyOrder(context, (await findOrder(context, order_id))!, period)
+    await db.update(salesSubscriptions).set({ renewed_on: period.day }).where(eq(salesSubscriptions.id, id))
+  }
+}
+
+const change: PermissionKey[] = ['common_sales_orders_create', 'common_sales_orders_update']
+
+export default resource('modules/common/sales/subscriptions', subscriptionRecord, {
+  fields: ['starts_at', 'ends_at', 'invoice_period'],
+  filters: ['order_id', 'invoice_period'],
+  scope: context =>
+    inArray(
+      salesSubscriptions.order_id,
+      context.db.select({ id: salesOrders.id }).from(salesOrders).where(visibleOrders(context)),
+    ),
+  rights: { view: 'common_sales_orders_view', create: change, update: change, delete: change },
+  check: async (context, values, before): Promise<FieldErrors | void> => {
+    const { starts_at, ends_at } = { ...before, ...values }
+    if (ends_at < starts_at) return { ends_at: texts.before_start }
+    if (before) return
+    const order = await visibleOrder(context, context.body.order_id, { hold: true })
+    if (order.subscription_id) return { order_id: texts.has_subscription }
+    values.order_id = order.id
+  },
+  saved: (context, { id, order_id }) => tieOrder(context, order_id, { subscription_id: id }),
+})

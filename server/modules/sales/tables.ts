@@ -1,0 +1,204 @@
+import { extraTaxes } from '@contract/extra-tax'
+import { modelClass } from '@contract/models'
+import {
+  invoicePeriodMonths,
+  orderDiscountTypes,
+  orderTaxTypes,
+  paymentTypes,
+  type InvoicePeriod,
+} from '@contract/sales-orders'
+import { integer, numeric, text, type PgTable } from 'drizzle-orm/pg-core'
+import {
+  completeRef,
+  day,
+  flag,
+  json,
+  list,
+  moment,
+  money,
+  numericRate,
+  quantity,
+  ref,
+  refAbove,
+  table,
+} from '../../core/columns'
+import { branches } from '../common/tables'
+import { customers } from '../customers/tables'
+import { items } from '../items/tables'
+import { stockTransactions, warehouses } from '../stock/tables'
+import { members } from '../team/tables'
+
+const amount = () => money().notNull().default(0)
+/** Free units make prices such as a third, which four decimals would not give back. */
+const unitPrice = () => numeric({ precision: 24, scale: 10, mode: 'number' }).notNull().default(0)
+
+/** Amounts that begin with `currency_` are in the order's currency, the others in the company's. */
+export const salesOrders = table(
+  'sales_orders',
+  {
+    number: integer().notNull(),
+    code: text(),
+    branch_id: ref(() => branches).notNull(),
+    /** The representative of its call, else whoever entered it. */
+    member_id: ref(() => members, 'set null'),
+    customer_id: ref(() => customers).notNull(),
+    /** The record for which it was made. */
+    saleable_type: text(),
+    saleable_id: integer(),
+    /** The first call that was tied to it. */
+    call_id: refAbove('set null'),
+    /** Its invoice, while that is published and not canceled. */
+    invoice_id: refAbove('set null'),
+    /** Of the order that owns the subscription, and of its copies. */
+    subscription_id: ref((): PgTable => salesSubscriptions, 'set null'),
+    warehouse_id: ref(() => warehouses, 'set null'),
+    source: text(),
+    notes: text(),
+
+    currency: text().notNull(),
+    currency_rate: numericRate().notNull(),
+    discount_type: text({ enum: orderDiscountTypes }).notNull().default('no'),
+    /** What a new line begins with, as `tax_value` is. */
+    discount_value: amount(),
+    tax_type: text({ enum: orderTaxTypes }).notNull().default('no'),
+    tax_value: amount(),
+    extra_tax: text({ enum: extraTaxes }),
+    extra_tax_value: amount(),
+    payment_type: text({ enum: paymentTypes }).notNull().default('cash'),
+    pay_starts_at: moment(),
+    pay_ends_at: moment(),
+
+    discount_total: amount(),
+    tax_total: amount(),
+    extra_tax_amount: amount(),
+    currency_sales: amount(),
+    sales: amount(),
+    extra_cost: amount(),
+    /** Of its lines and its extra costs. */
+    total_cost: amount(),
+  },
+  { model: modelClass.salesOrder, indexes: [['created_at']], unique: [['number']] },
+)
+
+completeRef(stockTransactions.sales_order_id, salesOrders)
+completeRef(customers.first_order_id, salesOrders)
+
+export const salesOrderItems = table(
+  'sales_order_items',
+  {
+    order_id: ref(() => salesOrders, 'cascade').notNull(),
+    position: integer().notNull(),
+    itemizable_type: text(),
+    itemizable_id: integer(),
+    /** `itemizable_id` where the line is an item of the catalog. */
+    item_id: ref(() => items),
+    name: text().notNull(),
+    description: text(),
+    quantity: quantity().notNull(),
+    /** A line can be entered as so many packs of `unit_capacity` units. */
+    unit_capacity: quantity().notNull().default(0),
+    unit_amount: quantity().notNull().default(0),
+
+    currency_rate: numericRate().notNull(),
+    currency_price: unitPrice(),
+    price: unitPrice(),
+    currency_cost: unitPrice(),
+    cost: amount(),
+    tax_included: flag(),
+    tax_value: amount(),
+    currency_tax_total: amount(),
+    tax_total: amount(),
+    discount_value: amount(),
+    currency_discount_total: amount(),
+    discount_total: amount(),
+    /** After the discount and before tax. */
+    currency_total_amount: amount(),
+    total_amount: amount(),
+    /** Its part of the order, by its amount with tax. */
+    share: numeric({ precision: 13, scale: 12, mode: 'number' }).notNull(),
+    commission: amount(),
+  },
+  { model: modelClass.salesOrderItem },
+)
+
+/** The catalog of what a sale can cost beside its goods. */
+export const salesCosts = table('sales_costs', { name: text().notNull(), default_cost: money().notNull() })
+
+export const salesOrderCosts = table('sales_order_costs', {
+  order_id: ref(() => salesOrders, 'cascade').notNull(),
+  cost_id: ref(() => salesCosts).notNull(),
+  cost_amount: money().notNull(),
+})
+
+export const salesSubscriptions = table(
+  'sales_subscriptions',
+  {
+    order_id: ref((): PgTable => salesOrders, 'cascade').notNull(),
+    starts_at: day().notNull(),
+    ends_at: day().notNull(),
+    invoice_period: text({ enum: Object.keys(invoicePeriodMonths) as [InvoicePeriod, ...InvoicePeriod[]] }).notNull(),
+    /** The first day of the last period for which the order was copied. */
+    renewed_on: day(),
+  },
+  { unique: [['order_id']] },
+)
+
+export const salesOffers = table('sales_offers', {
+  name: text().notNull(),
+  /** Whether a line must reach a condition by itself, or together with what the customer has bought in the period. */
+  type: text({ enum: ['on_time', 'full_period'] })
+    .notNull()
+    .default('on_time'),
+  starts_at: moment().notNull(),
+  ends_at: moment().notNull(),
+})
+
+/** From this quantity or amount on, so many percent off. */
+export interface OfferSlice {
+  target_value: number
+  discount_value: number
+}
+
+export const offerGroups = table('sales_offer_groups', {
+  offer_id: ref(() => salesOffers, 'cascade').notNull(),
+  name: text().notNull(),
+  target: text({ enum: ['qty', 'amount'] })
+    .notNull()
+    .default('qty'),
+  slices: list<OfferSlice>(),
+})
+
+export const offerItems = table(
+  'sales_offer_items',
+  { group_id: ref(() => offerGroups, 'cascade').notNull(), item_id: ref(() => items, 'cascade').notNull() },
+  { unique: [['group_id', 'item_id']] },
+)
+
+/** The documents that followed one another. Customer and member are those of the first. */
+export const transactionChains = table(
+  'transaction_chains',
+  { customer_id: ref(() => customers, 'set null'), member_id: ref(() => members, 'set null') },
+  { indexes: [['created_at']] },
+)
+
+/** What a chain shows of a document; a field that is left out shows no badge. */
+export interface LinkState {
+  status?: string
+  approved_at?: Date | null
+}
+
+export const chainLinks = table(
+  'transaction_chain_links',
+  {
+    chain_id: ref(() => transactionChains, 'cascade').notNull(),
+    reference_type: text().notNull(),
+    reference_id: integer().notNull(),
+    reference: json<LinkState>().notNull().default({}),
+    customer_id: ref(() => customers, 'set null'),
+  },
+  { unique: [['reference_type', 'reference_id']] },
+)
+
+export type OrderRow = typeof salesOrders.$inferSelect
+export type OrderLineRow = typeof salesOrderItems.$inferSelect
+export type SubscriptionRow = typeof salesSubscriptions.$inferSelect
