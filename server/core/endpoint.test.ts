@@ -85,6 +85,7 @@ test('whoever has no app and no right reaches only what is meant for everybody o
   ])
   expect(beyond(newcomer, customer)).toEqual([
     'modules/common/activities/tracks POST',
+    'modules/common/core/transaction-chains GET',
     'modules/common/customers GET',
     'modules/common/customers/categories GET',
     'modules/common/fm/entries DELETE GET POST',
@@ -109,6 +110,7 @@ test('whoever has no app and no right reaches only what is meant for everybody o
     'modules/common/resources/items/export GET',
     'modules/common/resources/items/import POST',
     'modules/common/resources/named-records DELETE GET POST',
+    'modules/common/resources/sales-orders PUT',
     'modules/common/resources/shipping-companies GET',
     'modules/common/resources/statements/customer-account GET',
     'modules/common/resources/statements/customer-kind-details GET',
@@ -119,6 +121,12 @@ test('whoever has no app and no right reaches only what is meant for everybody o
     'modules/common/resources/timers GET',
     'modules/common/resources/timers/start POST',
     'modules/common/resources/timers/stop POST',
+    'modules/common/sales/offers GET',
+    'modules/common/sales/offers/groups GET',
+    'modules/common/sales/offers/item-offers GET',
+    'modules/common/sales/scheduled-payments DELETE GET POST PUT',
+    'modules/common/sales/scheduled-payments/bulk POST',
+    'modules/common/sales/scheduled-payments/multi POST',
     'modules/crm/member-location-records POST',
     'modules/settings GET POST',
     'modules/settings/third-party/tokens GET',

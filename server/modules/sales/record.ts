@@ -10,7 +10,7 @@ import { attachedFiles } from '../files/record'
 import { shortItem } from '../items/record'
 import { installmentRecord } from '../payments'
 import { warehouses } from '../stock/tables'
-import { memberRecord } from '../team/members'
+import { shortMember } from '../team/members'
 import {
   salesCosts,
   salesOrderCosts,
@@ -53,7 +53,7 @@ type Approved = { approval: Approval | null }
 const approvers = async (context: Context, _: unknown, orders: Approved[]) => {
   const named = orders.map(({ approval }) => approval?.approvers ?? [])
   const ids = named.flat().map(({ id }) => id)
-  const people = ids.length ? await memberRecord.select(context, inArray(memberRecord.table.id, ids)) : []
+  const people = ids.length ? await shortMember.select(context, inArray(shortMember.table.id, ids)) : []
   return named.map(list => list.map(({ id, approved }) => ({ ...people.find(one => one.id === id)!, approved })))
 }
 
@@ -73,7 +73,7 @@ export const shortOrder = record(salesOrders, {
 
 export const orderRecord = record(salesOrders, {
   ...shortOrder.fields,
-  member: one('member_id', () => memberRecord),
+  member: one('member_id', () => shortMember),
   customer: one('customer_id', () => shortCustomer),
   warehouse: one('warehouse_id', () => record(warehouses)),
   subscription: one('subscription_id', () => subscriptionRecord),

@@ -11,7 +11,11 @@ const orders = 'modules/common/resources/sales-orders'
 const [installments, subscriptions, offers] = ['scheduled-payments', 'subscriptions', 'offers'].map(
   name => `modules/common/sales/${name}`,
 )
-const selling: PermissionKey[] = ['common_sales_orders_view', 'common_sales_orders_create', 'common_sales_orders_update']
+const selling: PermissionKey[] = [
+  'common_sales_orders_view',
+  'common_sales_orders_create',
+  'common_sales_orders_update',
+]
 const [past, future] = ['2020-01-10T10:00:00.000Z', '2090-01-10T10:00:00.000Z']
 
 const shop = async () => {
@@ -27,7 +31,8 @@ const shop = async () => {
     ...{ itemizable_type: modelClass.item, itemizable_id: item.id, quantity: 2, currency_price: 100 },
     ...values,
   })
-  const sell = (values = {}, seller = owner) => seller.post(orders, { customer_id: customer.id, items: [line()], ...values })
+  const sell = (values = {}, seller = owner) =>
+    seller.post(orders, { customer_id: customer.id, items: [line()], ...values })
   const planned = async (payments: object[], seller = owner) => {
     const order = (await sell({ payment_type: 'installment' }, seller)).body.data
     const payable = { payable_type: modelClass.salesOrder, payable_id: order.id }
@@ -41,7 +46,10 @@ test('the server works out an order itself, and a cash order is paid as long as 
   const here = await shop()
   const { owner, line, sell } = here
   const terms = { discount_type: 'percentage', tax_type: 'percentage', extra_tax: 'supplies', sales: 1 }
-  const items = [line({ discount_value: 10, tax_value: 14, total_amount: 1 }), { name: 'Fitting', quantity: 1, currency_price: 50 }]
+  const items = [
+    line({ discount_value: 10, tax_value: 14, total_amount: 1 }),
+    { name: 'Fitting', quantity: 1, currency_price: 50 },
+  ]
   const order = (await sell({ ...terms, items })).body.data
   expect(order).toMatchObject({ code: 'SO-00001', discount_total: 20, tax_total: 25.2, extra_tax_amount: 2.3 })
   expect(order).toMatchObject({ sales: 252.9, collection: 252.9, total_cost: 120 })
@@ -53,7 +61,9 @@ test('the server works out an order itself, and a cash order is paid as long as 
   expect(changed).toMatchObject({ sales: 99, collection: 99 })
   expect(changed.items[0].id).not.toBe(foreign)
   expect((await owner.put(path, { payment_type: 'installment' })).body.data.scheduled_payments).toEqual([])
-  expect((await owner.put(path, { payment_type: 'cash', cash_payment_confirmation: past })).body.data.collection).toBe(99)
+  expect((await owner.put(path, { payment_type: 'cash', cash_payment_confirmation: past })).body.data.collection).toBe(
+    99,
+  )
   expect((await owner.delete(path)).status).toBe(409)
   await owner.put(path, { cash_payment_confirmation: null })
   expect((await owner.delete(path)).status).toBe(200)
@@ -77,7 +87,7 @@ test('rights that the form only hides are kept: creating, costs, the price floor
   const { owner, member, seller, sell, line } = await shop()
   expect((await sell({}, await member({ keys: ['common_sales_orders_view'] }))).status).toBe(403)
   const [karim, sara] = [await seller('common_strict_item_pricing'), await seller()]
-  await owner.post('modules/common/settings', { group: 'shared', key: 'item_final_price_limit', value: 90 })
+  await owner.post('modules/settings', { group: 'shared', key: 'item_final_price_limit', value: 90 })
   expect((await sell({ items: [line({ quantity: 1, currency_price: 89 })] }, karim)).status).toBe(422)
   expect((await sell({ items: [line({ quantity: 1, currency_price: 89 })] }, sara)).status).toBe(200)
   expect((await sell({ cash_payment_confirmation: past }, karim)).status).toBe(403)
@@ -86,7 +96,9 @@ test('rights that the form only hides are kept: creating, costs, the price floor
   const path = `${orders}/${order.id}`
   expect(order.total_cost).toBe(120)
   expect((await sara.get(path)).status).toBe(404)
-  expect((await sara.get(`${installments}?payable_type=${modelClass.salesOrder}&payable_id=${order.id}`)).status).toBe(404)
+  expect((await sara.get(`${installments}?payable_type=${modelClass.salesOrder}&payable_id=${order.id}`)).status).toBe(
+    404,
+  )
   await karim.put(path, { approvers: [{ id: sara.id }] })
   expect((await owner.put(`${path}/approve`)).status).toBe(403)
   expect((await sara.put(`${path}/approve`)).body.data.approved_at).toBeTruthy()
@@ -99,7 +111,13 @@ test('an installment that is paid and past is locked, but for confirming, discou
   const { owner, seller, planned } = await shop()
   const karim = await seller()
   const paid = { status: 'completed', amount: 80 }
-  const { plan, payable } = await planned([{ ...paid, pay_at: past }, { ...paid, pay_at: '2020-02-10' }], karim)
+  const { plan, payable } = await planned(
+    [
+      { ...paid, pay_at: past },
+      { ...paid, pay_at: '2020-02-10' },
+    ],
+    karim,
+  )
   const [first, last] = plan.map(({ id }: { id: number }) => `${installments}/${id}`)
   const cases: [object, number][] = [
     [plan[0], 200],
@@ -110,7 +128,8 @@ test('an installment that is paid and past is locked, but for confirming, discou
     [{ confirmed_at: past }, 403],
     [{ amount: 70, discount: 5 }, 200],
   ]
-  for (const [values, status] of cases) expect([values, (await karim.put(first, values)).status]).toEqual([values, status])
+  for (const [values, status] of cases)
+    expect([values, (await karim.put(first, values)).status]).toEqual([values, status])
   expect((await owner.put(first, { confirmed_at: past })).body.data).toMatchObject({ amount: 70, confirmed_at: past })
   expect((await karim.post(installments, { ...payable, ...paid })).status).toBe(422)
   expect([(await karim.delete(last)).status, (await owner.delete(first)).status]).toEqual([403, 403])
@@ -127,7 +146,8 @@ test('one sum pays several orders, the oldest first', async () => {
 test("extra costs add to their own order's cost", async () => {
   const { owner, sell } = await shop()
   const [order, other] = [(await sell()).body.data, (await sell()).body.data]
-  const cost = (await owner.post('modules/common/resources/sales-costs', { id: 'x', name: 'Van', default_cost: 9 })).body.data
+  const cost = (await owner.post('modules/common/resources/sales-costs', { id: 'x', name: 'Van', default_cost: 9 }))
+    .body.data
   const row = (await owner.post(`${orders}/${order.id}/extra-costs`, { cost_id: cost.id, cost_amount: 30 })).body.data
   const costNow = async () => (await owner.get(`${orders}/${order.id}`)).body.data.total_cost
   expect(await costNow()).toBe(150)
@@ -161,8 +181,9 @@ test('an offer gives the highest condition that is reached, over the whole perio
     { target_value: 5, discount_value: 10 },
     { target_value: 3, discount_value: 4 },
   ]
-  const offer = (await owner.post(offers, { name: 'Sale', starts_at: past, ends_at: future, groups: [{ name: 'G', slices }] }))
-    .body.data
+  const offer = (
+    await owner.post(offers, { name: 'Sale', starts_at: past, ends_at: future, groups: [{ name: 'G', slices }] })
+  ).body.data
   await owner.post(`${offers}/groups/${offer.groups[0].id}/items`, { item_ids: [item.id, item.id] })
   await sell()
   const offered = async (quantity: number) =>

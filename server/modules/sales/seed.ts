@@ -24,7 +24,11 @@ const baskets: Record<string, number>[] = [
   { 'TNR-85': 8, 'PAP-A4': 8 },
 ]
 
-const selling: PermissionKey[] = ['common_sales_orders_view', 'common_sales_orders_create', 'common_sales_orders_update']
+const selling: PermissionKey[] = [
+  'common_sales_orders_view',
+  'common_sales_orders_create',
+  'common_sales_orders_update',
+]
 const leading: PermissionKey[] = [
   ...(['common_sales_orders_delete', 'common_sales_offers_create'] as const),
   ...(['common_sales_costs_view', 'common_sales_costs_create'] as const),
@@ -33,7 +37,9 @@ const leading: PermissionKey[] = [
 export const sample = async ({ context, db, as, grant, memberId, daysAgo, random, pick, branches }: Seeding) => {
   await grant('karim', { common: [...selling, 'common_strict_item_pricing'] })
   await grant('mona', { common: [...selling, ...leading] })
-  await grant('youssef', { common: ['common_sales_orders_view', 'common_sales_orders_create_all', 'common_sop_confirmation'] })
+  await grant('youssef', {
+    common: ['common_sales_orders_view', 'common_sales_orders_create_all', 'common_sop_confirmation'],
+  })
 
   const catalog = new Map((await itemRecord.select(context, undefined)).map(item => [item.code, item]))
   const buyers = await db.select().from(customers).orderBy(customers.id).limit(9)
@@ -89,7 +95,11 @@ export const sample = async ({ context, db, as, grant, memberId, daysAgo, random
   }
 
   const omar = as('omar')
-  for (const [index, [name, default_cost]] of Object.entries({ Delivery: 250, Packing: 80, Insurance: 400 }).entries()) {
+  for (const [index, [name, default_cost]] of Object.entries({
+    Delivery: 250,
+    Packing: 80,
+    Insurance: 400,
+  }).entries()) {
     const cost = await omar.post('modules/common/resources/sales-costs', { name, default_cost })
     const { id } = orders.at(-1 - index * 4)!
     await omar.post(`${ordersPath}/${id}/extra-costs`, { cost_id: cost.id, cost_amount: default_cost })

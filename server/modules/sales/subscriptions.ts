@@ -5,7 +5,7 @@ import { sumOf } from '@contract/values'
 import { eq, inArray, ne } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { asBorder, today } from '../../core/dates'
-import type { FieldErrors } from "../../core/refusal"
+import type { FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { rateOn } from '../common/exchange-rates'
 import { saveInstallment } from '../payments'
