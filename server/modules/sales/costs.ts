@@ -1,15 +1,15 @@
 import type { PermissionKey } from '@contract/apps'
 import { roundMoney } from '@contract/money'
+import { exactSum, sumOf } from '@contract/values'
 import { asc, eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { forbidden } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { baseCurrency } from '../common/exchange-rates'
 import { tellOfOrder } from './documents'
-import { linesOf, storeTotals } from './lines'
 import { ordersPath, visibleOrder } from './orders'
 import { orderCostRecord, salesCostRecord } from './record'
-import { salesCosts, salesOrderCosts } from './tables'
+import { salesCosts, salesOrderCosts, salesOrders } from './tables'
 import { texts } from './texts'
 
 const checkAmount = (field: string) => async (context: Context, values: Record<string, any>) => {
@@ -19,7 +19,16 @@ const checkAmount = (field: string) => async (context: Context, values: Record<s
 
 const renewCost = async (context: Context) => {
   const before = await visibleOrder(context, context.params.order, { hold: true })
-  await tellOfOrder(context, 'updated', await storeTotals(context, before, await linesOf(context, before.id)), before)
+  const { db } = context
+  const costs = await db.select().from(salesOrderCosts).where(eq(salesOrderCosts.order_id, before.id))
+  const extra_cost = sumOf(costs, 'cost_amount')
+  const total_cost = exactSum([before.total_cost, -before.extra_cost, extra_cost])
+  const [order] = await db
+    .update(salesOrders)
+    .set({ extra_cost, total_cost })
+    .where(eq(salesOrders.id, before.id))
+    .returning()
+  await tellOfOrder(context, 'updated', order, before)
 }
 
 const checkMayChange = ({ can }: Context) => {

@@ -9,7 +9,7 @@ import { customers } from '../customers/tables'
 import { definePayable } from '../payments'
 import { defineStockSource } from '../stock'
 import { defineChainedDocument } from './chains'
-import { linesOf } from './lines'
+import { orderLines } from './lines'
 import { orderRecord } from './record'
 import { salesOrders, type OrderRow } from './tables'
 import { texts } from './texts'
@@ -99,7 +99,7 @@ defineStockSource(modelClass.salesOrder, async (context, id) => {
   const order = await findOrder(context, id)
   if (!order) return
   const invoice = invoiceOf(order)
-  const lines = await linesOf(context, id)
+  const lines = await orderLines.stored(context, id)
   return { moves: 'delivery_note', party_id: order.customer_id, lines, along: invoice ? [invoice] : [] }
 })
 

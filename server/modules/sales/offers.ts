@@ -131,7 +131,7 @@ export default [
     rights: { create: can, update: can, delete: can },
     check: (_, values, before) => {
       const { starts_at, ends_at } = { ...before, ...values }
-      if (ends_at < starts_at) return { ends_at: texts.before_start }
+      if (ends_at! < starts_at!) return { ends_at: texts.before_start }
     },
     saved: async (context, { id }, { groups }) => {
       if (groups !== undefined) await storeGroups(context, id, groups)

@@ -2,13 +2,14 @@ import { modelClass } from '@contract/models'
 import { orderSourceGroup } from '@contract/sales-orders'
 import { plainPhoneNumber, sumOf, valueCasts } from '@contract/values'
 import { and, eq, inArray, isNotNull, not, or } from 'drizzle-orm'
+import { keysToSeeAll } from '../../core/access'
 import { done } from '../../core/answers'
 import { workingBranch } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
 import { put, type Endpoint } from '../../core/endpoint'
 import { asId, asIds } from '../../core/query'
-import { forbidden, invalid, notFound, Refusal, type FieldErrors } from '../../core/refusal'
-import { during, equals, matches, resource } from '../../core/resource'
+import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
+import { during, equals, matches, resource, type ResourceOptions } from '../../core/resource'
 import { visibleRecord } from '../../core/visible-record'
 import { approve } from '../approvals'
 import { saveApproval } from '../approvals/record'
@@ -23,12 +24,16 @@ import { movedFor } from '../stock'
 import { recordAccess } from '../team/access'
 import { followPaymentType } from './cash'
 import { nextOrderNumber, orderReference } from './documents'
-import { linesOf, readLines, storeLines, type Line } from './lines'
+import { faultsOfLines, orderLines, priceOrder, type OrderLine } from './lines'
 import { orderRecord } from './record'
 import { salesOrders, type OrderRow } from './tables'
 import { texts } from './texts'
 
 export const ordersPath = 'modules/common/resources/sales-orders'
+
+type Options = ResourceOptions<typeof salesOrders, { items: typeof orderLines }>
+
+const seesAll = [...keysToSeeAll(), 'common_sales_orders_create_all']
 
 const ofOrders = eq(approvals.approvable_type, modelClass.salesOrder)
 
@@ -39,7 +44,7 @@ export const visibleOrders = (context: Context) => {
     .from(approvals)
     .innerJoin(approvalApprovers, eq(approvalApprovers.approval_id, approvals.id))
     .where(and(ofOrders, eq(approvalApprovers.member_id, context.member!.id)))
-  const allowed = recordAccess({ ...context, query: {} }, salesOrders.member_id)
+  const allowed = recordAccess({ ...context, query: {} }, salesOrders.member_id, seesAll)
   const wanted = recordAccess({ ...context, can: () => true }, salesOrders.member_id)
   return and(allowed && or(allowed, inArray(salesOrders.id, asked)), wanted)
 }
@@ -87,26 +92,7 @@ const completeCurrency = async (context: Context, values: Partial<OrderRow>, bef
   if (!(values.currency_rate > 0)) throw invalid({ currency_rate: 'above_zero' })
 }
 
-const check = async (context: Context, values: Partial<OrderRow>, before?: OrderRow) => {
-  await holdBooks(context)
-  await completeCurrency(context, values, before)
-  if (!before) {
-    const { number, code } = await nextOrderNumber(context)
-    const branch_id = await workingBranch(context)
-    Object.assign(values, await originOf(context), { number, code: values.code ?? code, branch_id })
-  }
-  const order = { ...before, ...values } as OrderRow
-  const errors: FieldErrors = {}
-  for (const field of ['discount_value', 'tax_value'] as const) if (order[field] < 0) errors[field] = texts.negative
-  if (order.pay_starts_at && order.pay_ends_at && order.pay_ends_at < order.pay_starts_at)
-    errors.pay_ends_at = texts.before_start
-  if (before?.invoice_id)
-    for (const field of ['customer_id', 'currency', 'payment_type'] as const)
-      if (order[field] !== before[field]) errors[field] = texts.invoiced
-  return errors
-}
-
-const checkDelivered = async (context: Context, order: OrderRow, before: OrderRow, lines: Line[]) => {
+const checkDelivered = async (context: Context, order: OrderRow, before: OrderRow, lines: OrderLine[]) => {
   for (const [item_id, moved] of await movedFor(context, [orderReference(order.id)])) {
     const sold = sumOf(
       lines.filter(line => line.item_id === item_id),
@@ -116,13 +102,29 @@ const checkDelivered = async (context: Context, order: OrderRow, before: OrderRo
   }
 }
 
-const saved = async (context: Context, order: OrderRow, body: Context['body'], before?: OrderRow) => {
+const check: Options['check'] = async (context, values, before, { items }) => {
+  await holdBooks(context)
+  await completeCurrency(context, values, before)
+  if (!before) {
+    const { number, code } = await nextOrderNumber(context)
+    const branch_id = await workingBranch(context)
+    Object.assign(values, await originOf(context), { number, code: values.code ?? code, branch_id })
+  }
+  const order = { ...before, ...values } as OrderRow
+  const errors = await faultsOfLines(context, order, items)
+  for (const field of ['discount_value', 'tax_value'] as const) if (order[field] < 0) errors[field] = texts.negative
+  if (order.pay_starts_at && order.pay_ends_at && order.pay_ends_at < order.pay_starts_at)
+    errors.pay_ends_at = texts.before_start
+  if (before?.invoice_id)
+    for (const field of ['customer_id', 'currency', 'payment_type'] as const)
+      if (order[field] !== before[field]) errors[field] = texts.invoiced
+  if (Object.keys(errors).length) return errors
+  if (before) await checkDelivered(context, order, before, items)
+  Object.assign(values, await priceOrder(context, order, items))
+}
+
+const saved: Options['saved'] = async (context, order, body, before) => {
   const { id, source } = order
-  const stored = before ? await linesOf(context, id) : []
-  // Stored lines are read again too, as another kind of discount may make them wrong.
-  const lines = await readLines(context, order, body.items ?? stored, stored)
-  if (before) await checkDelivered(context, order, before, lines)
-  Object.assign(order, await storeLines(context, order, lines))
   await followPaymentType(context, order, body, before)
 
   if (body.approvers) await saveApproval(context, modelClass.salesOrder, id, { approvers_ids: asIds(body.approvers) })
@@ -166,10 +168,23 @@ export default [
   put(`${ordersPath}/{id}/approve`, approveOrder, { for: 'person' }),
   ...resource(ordersPath, orderRecord, {
     fields: [
-      ...['code', 'customer_id', 'warehouse_id', 'source', 'notes', 'currency', 'currency_rate'],
-      ...['discount_type', 'discount_value', 'tax_type', 'tax_value', 'extra_tax'],
-      ...['payment_type', 'pay_starts_at', 'pay_ends_at'],
+      'code',
+      'customer_id',
+      'warehouse_id',
+      'source',
+      'notes',
+      'currency',
+      'currency_rate',
+      'discount_type',
+      'discount_value',
+      'tax_type',
+      'tax_value',
+      'extra_tax',
+      'payment_type',
+      'pay_starts_at',
+      'pay_ends_at',
     ],
+    lines: { items: orderLines },
     search: ['id', 'code'],
     filters: ['customer_id', 'payment_type', 'saleable_type', 'saleable_id', 'subscription_id', 'source'],
     where: {
@@ -186,8 +201,8 @@ export default [
       update: 'common_sales_orders_update',
       delete: 'common_sales_orders_delete',
     },
-    check: (context, values, before) => check(context, values, before as OrderRow),
-    saved: (context, order, body, before) => saved(context, order as OrderRow, body, before as OrderRow),
-    remove: (context, order) => remove(context, order as OrderRow),
+    check,
+    saved,
+    remove,
   }).map(withDefaults),
 ]

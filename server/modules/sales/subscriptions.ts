@@ -11,7 +11,7 @@ import { rateOn } from '../common/exchange-rates'
 import { saveInstallment } from '../payments'
 import { scheduledPayments } from '../payments/tables'
 import { findOrder, nextOrderNumber, orderReference, tellOfOrder, tieOrder } from './documents'
-import { linesOf, storeLines } from './lines'
+import { orderLines, priceOrder } from './lines'
 import { visibleOrder, visibleOrders } from './orders'
 import { subscriptionRecord } from './record'
 import { salesOrderCosts, salesOrders, salesSubscriptions, type OrderRow, type SubscriptionRow } from './tables'
@@ -58,23 +58,29 @@ const copyPlan = async (context: Context, first: OrderRow, copy: OrderRow, month
 const copyOrder = async (context: Context, first: OrderRow, { day, months }: { day: string; months: number }) => {
   const { db } = context
   const later = (moment: Date | null) => moment && monthsAfter(moment, months)
-  const [head] = await db
+  const head = {
+    ...first,
+    ...(await nextOrderNumber(context)),
+    ...{ call_id: null, invoice_id: null, saleable_type: null, saleable_id: null },
+    currency_rate: (await rateOn(context, first.currency, day)) ?? first.currency_rate,
+    pay_starts_at: later(first.pay_starts_at),
+    pay_ends_at: later(first.pay_ends_at),
+  }
+  const lines = await orderLines.stored(context, first.id)
+  const figures = await priceOrder(context, head, lines)
+  const [copy] = await db
     .insert(salesOrders)
-    .values({
-      ...first,
-      ...anew,
-      ...(await nextOrderNumber(context)),
-      ...{ call_id: null, invoice_id: null, saleable_type: null, saleable_id: null },
-      created_at: asBorder(day, context, false),
-      currency_rate: (await rateOn(context, first.currency, day)) ?? first.currency_rate,
-      pay_starts_at: later(first.pay_starts_at),
-      pay_ends_at: later(first.pay_ends_at),
-    })
+    .values({ ...head, ...figures, ...anew, created_at: asBorder(day, context, false) })
     .returning()
+  await orderLines.store(
+    context,
+    'items',
+    copy.id,
+    lines.map(line => ({ ...line, ...anew })),
+    [],
+  )
   const costs = await db.select().from(salesOrderCosts).where(eq(salesOrderCosts.order_id, first.id))
-  if (costs.length) await db.insert(salesOrderCosts).values(costs.map(row => ({ ...row, ...anew, order_id: head.id })))
-  const lines = (await linesOf(context, first.id)).map(line => ({ ...line, ...anew }))
-  const copy = await storeLines(context, head, lines)
+  if (costs.length) await db.insert(salesOrderCosts).values(costs.map(row => ({ ...row, ...anew, order_id: copy.id })))
   await copyPlan(context, first, copy, months)
   await tellOfOrder(context, 'created', copy)
 }
@@ -111,7 +117,7 @@ export default resource('modules/common/sales/subscriptions', subscriptionRecord
   rights: { view: 'common_sales_orders_view', create: change, update: change, delete: change },
   check: async (context, values, before): Promise<FieldErrors | void> => {
     const { starts_at, ends_at } = { ...before, ...values }
-    if (ends_at < starts_at) return { ends_at: texts.before_start }
+    if (ends_at! < starts_at!) return { ends_at: texts.before_start }
     if (before) return
     const order = await visibleOrder(context, context.body.order_id, { hold: true })
     if (order.subscription_id) return { order_id: texts.has_subscription }

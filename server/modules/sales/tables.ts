@@ -92,7 +92,7 @@ export const salesOrderItems = table(
     itemizable_id: integer(),
     /** `itemizable_id` where the line is an item of the catalog. */
     item_id: ref(() => items),
-    name: text().notNull(),
+    name: text().notNull().default(''),
     description: text(),
     quantity: quantity().notNull(),
     /** A line can be entered as so many packs of `unit_capacity` units. */
