@@ -3,9 +3,12 @@ import type { Component } from 'vue'
 import type { SmartFilterDefinition } from '@/components/filter/definition'
 import type { DialogSize } from '@/components/form/FormDialog.vue'
 import type { Column } from '@/components/list/columns'
-import type { templateMembers } from '@/core/mixin'
 
-type Asking = typeof templateMembers
+interface Asking {
+  $can(...keys: string[]): boolean
+  $hasApps(...apps: string[]): boolean
+  $hasAnyApp(...apps: string[]): boolean
+}
 
 /** A button or menu entry of the customer list, and the dialog that it opens. */
 export interface CustomerAction {
