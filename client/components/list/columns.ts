@@ -57,6 +57,8 @@ export interface Column<Row = AnyRecord> {
   badges?: (cell: Cell<Row>) => Badge[]
   /** The figure of the list's `extra` that stands under this column. */
   total?: string
+  /** Of the first column: what the row of totals is called, in place of "Total". A message key. */
+  totalsTitle?: string
   /** Other money than the tenant's: the field that holds its code. */
   currency?: string
   /** What stands for nothing or 0, as "--". */
