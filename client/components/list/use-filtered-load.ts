@@ -1,5 +1,6 @@
 import { reactive, ref, shallowRef } from 'vue'
 import type { AnyRecord } from '@/core/crud'
+import { useBranchStore } from '@/core/stores/branch'
 
 /**
  * Pages of something that a filter panel narrows, one request at a time. What is asked for while a request runs is
@@ -35,6 +36,14 @@ export const useFilteredLoad = (fetchPage: (page: number, filters: AnyRecord) =>
     for (const name of Object.keys(payout)) if (!(name in values)) delete payout[name]
     Object.assign(payout, values)
   }
+
+  // The working branch goes with every request, so what was shown is that of the former one.
+  useBranchStore().onBranchChange(() => {
+    if (!applied.value) return
+    delete payout.branch_id
+    applied.value = Object.fromEntries(Object.entries(applied.value).filter(([name]) => name !== 'branch_id'))
+    load()
+  })
 
   return {
     payout,
