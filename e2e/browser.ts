@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Browser, Page } from 'playwright-core'
+import type { Browser, Locator, Page } from 'playwright-core'
 import { afterAll, afterEach, expect, inject } from 'vitest'
 import { launchChromium } from './program'
 import { keptBy, request, type Account, type Place } from './session'
@@ -79,6 +79,25 @@ export const load = async (page: Page, address: string) => {
   await page.goto(address)
   await page.locator('body.preloading #app > *').first().waitFor({ state: 'attached' })
   while (!(await page.evaluate(() => document.body.classList.contains('preloaded')))) await page.clock.fastForward(7000)
+}
+
+/** Picks an option of a select, after typing its text where the select searches. */
+export const choose = async (page: Page, field: Locator, text: string, { typed = true } = {}) => {
+  await field.click()
+  if (typed) await page.keyboard.type(text)
+  await page.locator('.n-base-select-option:visible', { hasText: text }).first().click()
+}
+
+/** The document that a click opens in a window of its own. */
+export const openedBy = async (page: Page, click: () => Promise<void>) => {
+  const [view] = await Promise.all([page.context().waitForEvent('page'), click()])
+  await expect.poll(() => view.url()).toMatch(/^blob:/)
+  const bytes = await page.evaluate(
+    async address => [...new Uint8Array(await (await fetch(address)).arrayBuffer())],
+    view.url(),
+  )
+  await view.close()
+  return Buffer.from(bytes)
 }
 
 /** Calls the API as the owner, to prepare what a journey needs: with a body it posts, without one it reads. */

@@ -1,20 +1,14 @@
-import type { Locator, Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { readSheet } from 'read-excel-file/node'
 import { expect, test } from 'vitest'
 import writeExcelFile from 'write-excel-file/node'
-import { load, openPage, owner, prepare } from './browser'
+import { choose, load, openPage, owner, prepare } from './browser'
 
 const spreadsheet = async (rows: string[][]) => ({
   name: 'customers.xlsx',
   mimeType: 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
   buffer: await writeExcelFile(rows).toBuffer(),
 })
-
-const choose = async (page: Page, field: Locator, text: string) => {
-  await field.click()
-  await page.keyboard.type(text)
-  await page.locator('.n-base-select-option:visible', { hasText: text }).first().click()
-}
 
 const search = (page: Page, text: string) => page.getByRole('textbox', { name: 'Search' }).fill(text)
 const names = (page: Page) => expect.poll(() => page.locator('tbody tr td:nth-child(3) bdi').allInnerTexts())

@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core'
 import { readSheet } from 'read-excel-file/node'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { company, suite } from '../server/testing/suite'
-import { load, openPage, owner } from './browser'
+import { load, openedBy, openPage, owner } from './browser'
 import { serveWorkbench } from './workbench/serve'
 
 let bench: Awaited<ReturnType<typeof serveWorkbench>>
@@ -34,18 +34,6 @@ const openBench = async (kept: object, locale: 'en' | 'ar' = 'en', width?: numbe
   )
   await page.goto(`${bench.address}/#printing`)
   return page
-}
-
-/** The document that a click opens in a window of its own. */
-const openedBy = async (page: Page, click: () => Promise<void>) => {
-  const [view] = await Promise.all([page.context().waitForEvent('page'), click()])
-  await expect.poll(() => view.url()).toMatch(/^blob:/)
-  const bytes = await page.evaluate(
-    async address => [...new Uint8Array(await (await fetch(address)).arrayBuffer())],
-    view.url(),
-  )
-  await view.close()
-  return Buffer.from(bytes)
 }
 
 /** These files come late from now on, and the browser may not keep them. */

@@ -1,0 +1,62 @@
+import { expect, test, vi } from 'vitest'
+import { h, nextTick, shallowRef } from 'vue'
+import { useDialogsStore } from '@/core/stores/dialogs'
+import { fakeServer } from '@/core/testing/fake-server'
+import { mount } from '@/core/testing/mount'
+import GfPaymentForm from './components/GfPaymentForm.vue'
+import { useGfStore } from './store'
+import { walletChoice, walletIds } from './wallet'
+
+const at = 'modules/general-finances'
+
+test('only the wallet of the chosen kind is sent', () => {
+  const choice = { ...walletChoice({ bank_account: { id: 2 } }), treasury: { id: 1, name: 'Box', currency: 'EGP' } }
+  expect([walletIds(choice), walletIds({ ...choice, isBank: false })]).toEqual([
+    { bank_account_id: 2 },
+    { treasury_id: 1 },
+  ])
+})
+
+test('a canceled revenue stays in its list, and a declined question sends nothing', async () => {
+  const server = fakeServer({ [`GET ${at}/revenues`]: { data: [{ id: 9, canceled_at: null }] } })
+  const store = useGfStore()
+  await store.fetchRevenues()
+  const ask = vi.spyOn(useDialogsStore(), 'add')
+
+  ask.mockImplementationOnce(({ decline }: any) => decline())
+  await expect(store.cancelRevenue(9)).rejects.toBeUndefined()
+  expect([server.requests.length, store.revenues.data[0].canceled_at]).toEqual([1, null])
+
+  ask.mockImplementationOnce(({ accept }: any) => accept())
+  await store.cancelRevenue(9)
+  expect(server.requests.at(-1)).toBe(`POST ${at}/revenues/cancel/9`)
+  expect(store.revenues.data[0].canceled_at).toBeTruthy()
+})
+
+test('the payment form pays a document up to its due, several in full, and only shows a stored payment', async () => {
+  const server = fakeServer({
+    [`POST ${at}/payments`]: { data: { id: 1 } },
+    [`GET ${at}/payments/15`]: { data: { id: 15, amount: 7, method: 'check', details: [] } },
+  })
+  const form = shallowRef<InstanceType<typeof GfPaymentForm>>()
+  const { root } = mount({ render: () => h(GfPaymentForm, { ref: form }) })
+  const pay = async () => {
+    const before = server.sent.length
+    root.querySelector('form')!.dispatchEvent(new Event('submit'))
+    await vi.waitFor(() => expect(server.sent).toHaveLength(before + 1))
+    return server.sent.at(-1)!.data
+  }
+
+  form.value!.setPaymentOptions('pms_invoices', 4, {}, 250)
+  await nextTick()
+  Object.assign(root.querySelector('[name=amount]')!, { value: '900' }).dispatchEvent(new Event('input'))
+  expect(await pay()).toMatchObject({ type: 'pms_invoices', payable_id: 4, amount: 250, multi_payment: false })
+
+  form.value!.setPaymentOptions('lms_sessions', [1, 2, 3])
+  expect(await pay()).toMatchObject({ payable_id: [1, 2, 3], amount: 0, multi_payment: true })
+
+  await form.value!.setPayment('15')
+  await nextTick()
+  expect(root.querySelector<HTMLInputElement>('[name=amount]')!.value).toBe('7')
+  expect(root.querySelector('[type=submit]')).toBeNull()
+})
