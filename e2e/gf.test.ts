@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { choose, load, openedBy, openPage, owner } from './browser'
+import { choose, load, openedBy, openPage, owner, prepare } from './browser'
 
 const fromMenu = async (page: Page, row: RegExp, entry: string) => {
-  await page.getByRole('row', { name: row }).locator('button.opener').click()
+  await page.getByRole('row', { name: row }).first().locator('button.opener').click()
   await page.locator('.n-dropdown-option', { hasText: entry }).click({ force: true })
 }
 
@@ -112,9 +112,10 @@ test.each([
   ['en', 'Preview PDF', 'Print'],
   ['ar', 'PDF', 'طباعة'],
 ] as const)('the voucher of a revenue prints (%s)', async (locale, entry, print) => {
-  const page = await openPage({ as: { ...owner(), email: 'youssef@demo.example' }, locale })
+  await prepare('modules/general-finances/revenues', { amount: 7654, name: 'El Amal Recycling' })
+  const page = await openPage({ as: { ...owner(), email: 'youssef@demo.example' }, locale, pdfViewer: true })
   await load(page, '/general-finances/revenues')
-  await fromMenu(page, /2,300/, entry)
+  await fromMenu(page, /7,654/, entry)
   const dialog = page.getByRole('dialog')
   await dialog.getByText('El Amal Recycling').waitFor()
   const pdf = await openedBy(page, () => dialog.getByRole('button', { name: print }).click())

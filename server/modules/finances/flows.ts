@@ -1,7 +1,7 @@
 import type { PermissionKey } from '@contract/apps'
 import { modelClass } from '@contract/models'
 import { decimalsOf } from '@contract/money'
-import { and, eq, isNotNull, isNull, sql } from 'drizzle-orm'
+import { and, desc, eq, isNotNull, isNull, sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
@@ -111,6 +111,7 @@ const flowEndpoints = (flow: Flow) => {
       methods: ['list', 'get'],
       fields: [],
       rights: { view: rights },
+      order: [desc(table.paid_at), desc(table.id)],
       filters: ['id', 'method', 'member_id', 'treasury_id', 'bank_account_id'],
       where: {
         date_range: (range, context) => during(table.paid_at, range, context),

@@ -1,5 +1,6 @@
 import type { AppKey } from '@contract/apps'
 import { isTruthy } from '@contract/values'
+import { desc } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
 import { del, get, post, put, refusalOf, type Access } from '../../core/endpoint'
@@ -84,6 +85,7 @@ export default [
     methods: ['list'],
     fields: [],
     rights: { view: viewing.can },
+    order: [desc(payments.paid_at), desc(payments.id)],
     filters: ['method'],
     where: { date_range: (range, context) => during(payments.paid_at, range, context) },
   }),

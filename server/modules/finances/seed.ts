@@ -1,8 +1,9 @@
-import { inArray } from 'drizzle-orm'
+import { eq, inArray } from 'drizzle-orm'
 import type { Seeding } from '../../core/seeding'
 import { standardAccounts } from '../books'
 import { costCenters } from '../books/tables'
 import { customers } from '../customers/tables'
+import { members } from '../team/tables'
 
 const resources = 'modules/common/resources'
 const finances = 'modules/general-finances'
@@ -16,6 +17,10 @@ export const sample = async ({ context, db, as, grant, daysAgo, random, branches
     ],
   })
   const [cairo, alexandria] = branches
+  await db
+    .update(members)
+    .set({ branch_id: cairo })
+    .where(eq(members.id, await memberId('youssef')))
   const accountant = (days: number, branch = cairo) => as('youssef', { on: daysAgo(days), branch })
 
   const treasury = (name: string, opening_balance: number, branch = cairo, more = {}) =>
