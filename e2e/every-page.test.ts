@@ -1,44 +1,40 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import type { Page, Request } from 'playwright-core'
 import { test } from 'vitest'
-import { routes } from '@/boot/routes'
-import type { AppModule, AppRoute } from '@/core/router/app-module'
-import { apps } from '@/modules'
+import type { Router } from 'vue-router'
 import { load, openPage, owner } from './browser'
 
 /** Values for pages that need one in their address; without one a page is left to its own journey. */
 const parameters: Record<string, string> = { page_slug: 'terms', groupName: 'general' }
 
-/** The addresses of all pages that the owner can open. */
-const addresses = (route: AppRoute, above = '', meta: Partial<AppRoute> = {}): string[] => {
-  const path = route.path.startsWith('/')
-    ? route.path
-    : `${above}/${route.path}`.replace(/\/+/g, '/').replace(/\/$/, '')
-  const { requiresGuest, requiresAuth } = { ...meta, ...route }
-  const filled = path.replace(/:(\w+)/g, (all, name: string) => parameters[name] ?? all)
-  const own =
-    route.page &&
-    !route.children &&
-    !requiresGuest &&
-    !/[:(]|^\/(tenancy|test|unauthorized|auth|my\/settings)/.test(filled)
-      ? [filled || '/']
-      : []
-  return [...own, ...(route.children ?? []).flatMap(child => addresses(child, path, { requiresGuest, requiresAuth }))]
+const declaredIn = (folder: string) => {
+  const path = `client/modules/${folder}/index.ts`
+  const declaration = existsSync(path) ? readFileSync(path, 'utf8') : ''
+  return [...declaration.matchAll(/defineApp\(\{\s*key: '([^']+)'/g)].map(([, key]) => key)
 }
 
-const declarations = import.meta.glob<Record<string, AppModule>>('../client/modules/*/index.ts', { eager: true })
-
-const routesByFolder = Object.entries(declarations).map(([path, exported]) => {
-  const declared = Object.values(exported).filter(app => apps.includes(app))
-  return [path.split('/').at(-2)!, declared.flatMap(app => app.routes)] as const
-})
+const folders = new Map(readdirSync('client/modules').flatMap(folder => declaredIn(folder).map(key => [key, folder])))
+const noApp = 'the frame'
 
 /** `WALK=crm,items` keeps to these apps. */
-const chosen = process.env.WALK?.split(',')
+const walks = [noApp, ...new Set(folders.values())].filter(name => process.env.WALK?.split(',').includes(name) ?? true)
 
-const walks = [['boot', routes] as const, ...routesByFolder]
-  .filter(([name]) => chosen?.includes(name) ?? true)
-  .map(([name, own]) => ({ name, pages: [...new Set(own.flatMap(route => addresses(route)))] }))
-  .filter(({ pages }) => pages.length)
+/** The addresses of an app's pages that the owner can open, as the running client knows them. */
+const addresses = async (page: Page, walk: string) => {
+  const routes = await page.evaluate(() => {
+    const router: Router = (document.querySelector('#app') as any).__vue_app__.config.globalProperties.$router
+    return router
+      .getRoutes()
+      .filter(({ components, children, meta }) => components && !children.length && !meta.requiresGuest)
+      .map(({ path }) => ({ path, module: router.resolve(path.replaceAll('?', '')).meta.module }))
+  })
+  return routes
+    .filter(({ module }) => (folders.get(module ?? '') ?? noApp) === walk)
+    .map(({ path }) =>
+      path.replace(/:(\w+)\??/g, (all, name: string) => parameters[name] ?? (all.endsWith('?') ? '' : all)),
+    )
+    .filter(path => !/[:(]|^\/(tenancy|test|unauthorized|auth|my\/settings)/.test(path))
+}
 
 /** Gives a function that waits until the page has had all its answers and has asked for nothing more. */
 const watchRequests = (page: Page) => {
@@ -54,7 +50,7 @@ const watchRequests = (page: Page) => {
   page.on('requestfailed', request => open.delete(request))
   return async () => {
     const end = Date.now() + 30_000
-    for (let before = -1; open.size || before !== asked; ) {
+    for (let before = -1; open.size || before !== asked;) {
       if (Date.now() > end) throw new Error(`${page.url()} keeps asking: ${[...open].map(request => request.url())}`)
       before = open.size ? -1 : asked
       await page.waitForTimeout(50)
@@ -64,13 +60,16 @@ const watchRequests = (page: Page) => {
 }
 
 test.concurrent.for(walks)(
-  'every page of $name opens for the owner without an error',
+  'every page of %s opens for the owner without an error',
   { timeout: 400_000 },
-  async ({ pages }, { expect }) => {
+  async (walk, { expect }) => {
     const complaints: string[] = []
     const page = await openPage({ as: owner(), complaints })
     const settled = watchRequests(page)
     await load(page, '/home')
+    await settled()
+    const pages = await addresses(page, walk)
+    if (walk === noApp) expect(pages).toContain('/my/profile')
     for (const address of pages) {
       // The client's own router follows, as it does for a click on a link.
       await page.evaluate(next => {

@@ -3,7 +3,7 @@ import { asNumber } from './query'
 import { say, type ServerText } from './texts'
 
 export const paging = ({ query }: Context, standard = 15) => {
-  const page = Math.max(1, Math.floor(asNumber(query.page) ?? 1))
+  const page = Math.min(1_000_000, Math.max(1, Math.floor(asNumber(query.page) ?? 1)))
   const per_page = Math.min(500, Math.max(1, Math.floor(asNumber(query.per_page) ?? standard)))
   return { page, per_page, offset: (page - 1) * per_page }
 }

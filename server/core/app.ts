@@ -1,9 +1,9 @@
 import { Hono, type Context as HttpContext } from 'hono'
-import { bodyLimit } from 'hono/body-limit'
 import { cors } from 'hono/cors'
 import { serverSettings } from '../settings'
+import { mayBeLarge, readBody } from './body'
 import { callers } from './callers'
-import { inTransaction, type Context } from './context'
+import { inTransaction, transaction, type Context } from './context'
 import type { Database } from './database'
 import { byPrecedence, refusalOf, type Endpoint } from './endpoint'
 import { asId, readQuery } from './query'
@@ -12,21 +12,8 @@ import { columnOfConstraint } from './schema'
 import { findTenantByKey } from './tenants'
 import { say, type Locale } from './texts'
 
-const readBody = async (http: HttpContext) => {
-  const type = http.req.header('content-type') ?? ''
-  try {
-    if (/^multipart\/form-data|^application\/x-www-form-urlencoded/.test(type))
-      return readQuery((await http.req.formData()).entries() as Iterable<[string, unknown]>)
-    const text = await http.req.text()
-    const body = text.trim() ? JSON.parse(text) : {}
-    return body && typeof body === 'object' ? body : { value: body }
-  } catch {
-    throw new Refusal(400, 'not_json')
-  }
-}
-
 /** Values beyond their column, characters that no text can hold, and texts too long for an index. */
-const unstorable = ['22001', '22003', '22008', '22021', '22P02', '22P05', '54000']
+const unstorable = ['22001', '22003', '22007', '22008', '22009', '22021', '22P02', '22P05', '54000']
 
 /** Turns what the database refuses into what the user can mend. */
 const fromDatabase = (error: any): unknown => {
@@ -77,26 +64,39 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
     header: name => http.req.header(name),
     params: Object.fromEntries(Object.entries(http.req.param() as Record<string, string>)),
     query: unmarked(readQuery(new URL(http.req.url).searchParams.entries())),
-    body: http.req.method === 'GET' ? {} : unmarked(await readBody(http)),
+    body: {},
     can: () => false,
   } as Partial<Context> as Context
-  if (endpoint.central) return endpoint.answer(context)
+  const takeBody = async () => {
+    if (http.req.method !== 'GET') context.body = unmarked(await readBody(http.req.raw, endpoint))
+  }
+  if (endpoint.central) return takeBody().then(() => endpoint.answer(context))
 
   context.tenant = await findTenantByKey(database, http.req.header('tenant-key'))
-  const result = await inTransaction(context, async given => {
-    Object.assign(context, given)
-    await callers().identify(context)
-    const refusal = refusalOf(context, endpoint)
+  const admit = async (asking: Context) => {
+    await callers().identify(asking)
+    const refusal = refusalOf(asking, endpoint)
     if (refusal) throw refusal
-    return endpoint.ownTransactions ? undefined : endpoint.answer(context)
-  })
-  if (!endpoint.ownTransactions) return typeof result === 'function' ? result() : result
+  }
+
+  // No transaction waits for a body, and a large one is read only of somebody who has been let in.
+  if (!endpoint.ownTransactions) {
+    if (mayBeLarge(http.req.raw, endpoint)) await transaction(context, admit)
+    await takeBody()
+    const result = await inTransaction(context, async given => {
+      await admit(Object.assign(context, given))
+      return endpoint.answer(context)
+    })
+    return typeof result === 'function' ? result() : result
+  }
+  await inTransaction(context, given => admit(Object.assign(context, given)))
+  await takeBody()
   // The connection serves others by now, perhaps of another tenant.
   const { db: _, afterCommit: __, ...own } = context
   return endpoint.answer(own as Context)
 }
 
-export const createApp = (database: Database, endpoints: Endpoint[], { largestBody = 64 * 2 ** 20 } = {}) => {
+export const createApp = (database: Database, endpoints: Endpoint[]) => {
   const app = new Hono().basePath('/tenancy')
   app.use(cors({ origin: '*', exposeHeaders: ['content-disposition'], maxAge: 600 }))
   app.use(async (http, next) => {
@@ -106,11 +106,7 @@ export const createApp = (database: Database, endpoints: Endpoint[], { largestBo
 
   for (const endpoint of [...endpoints].sort(byPrecedence)) {
     const path = `/${endpoint.central ? 'central/' : ''}${endpoint.path}`.replaceAll('{', ':').replaceAll('}', '')
-    const limit = bodyLimit({
-      maxSize: endpoint.largestBody ?? largestBody,
-      onError: http => http.json(refusalBody(new Refusal(413, 'too_large'), localeOf(http)), 413),
-    })
-    app.on(endpoint.method, path, limit, async http => {
+    app.on(endpoint.method, path, async http => {
       const locale = localeOf(http)
       try {
         const result = await answer(http, database, endpoint, locale)

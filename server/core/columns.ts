@@ -21,7 +21,7 @@ export interface LocalText {
 
 /** What a column means beyond its database type; checks of input and the making of tables read it. */
 export interface ColumnMark {
-  kind?: 'localText' | 'email' | 'html' | 'list'
+  kind?: 'localText' | 'email' | 'html' | 'longText' | 'list'
   refersTo?: () => PgTable
   onDelete?: 'cascade' | 'set null' | 'restrict'
   /** Never leaves the server. */
@@ -42,6 +42,8 @@ export const localText = () => mark(jsonb().$type<LocalText>(), { kind: 'localTe
 export const email = () => mark(text(), { kind: 'email' })
 /** Rich text: kept to the allowed markup when it is stored. */
 export const html = () => mark(text(), { kind: 'html' })
+/** A text that may be as long as a whole document; others end at 65,535 characters. */
+export const longText = () => mark(text(), { kind: 'longText' })
 export const list = <T = string>() => mark(jsonb().$type<T[]>(), { kind: 'list' }).notNull().default([])
 export const json = <T>() => jsonb().$type<T>()
 /** Any JSON value. The column for objects would read the bare text "0012" as a number. */

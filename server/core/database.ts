@@ -1,10 +1,10 @@
-import { PGlite } from '@electric-sql/pglite'
+import type { PGlite } from '@electric-sql/pglite'
 import { sql, type ExtractTablesWithRelations } from 'drizzle-orm'
 import { drizzle as drizzlePg } from 'drizzle-orm/node-postgres'
 import type { PgDatabase, PgQueryResultHKT } from 'drizzle-orm/pg-core'
 import { drizzle as drizzlePglite } from 'drizzle-orm/pglite'
-import { mkdirSync } from 'node:fs'
 import pg from 'pg'
+import { openEmbedded } from './embedded'
 import { bringInLine } from './migration'
 import { role } from './schema'
 
@@ -19,24 +19,44 @@ export interface Database {
 }
 
 // Counts, sums and amounts travel as numbers, whichever database answers.
-const numeric = { [pg.types.builtins.INT8]: Number, [pg.types.builtins.NUMERIC]: Number }
+const numeric = [pg.types.builtins.INT8, pg.types.builtins.NUMERIC]
 
-const connect = async (address: string) => {
-  if (/^postgres(ql)?:/.test(address)) {
-    for (const [type, read] of Object.entries(numeric)) pg.types.setTypeParser(Number(type), read)
-    const pool = new pg.Pool({ connectionString: address })
-    // A connection that breaks while nobody uses it is replaced; unheard, its error would end the server.
-    pool.on('error', error => console.error('database', error.message))
-    return { db: drizzlePg(pool) as unknown as Db, close: () => pool.end() }
+interface Connection extends Pick<Db, 'transaction'> {
+  close(): Promise<void>
+}
+
+const connectServer = (address: string): Connection => {
+  for (const type of numeric) pg.types.setTypeParser(type, Number)
+  const pool = new pg.Pool({
+    connectionString: address,
+    connectionTimeoutMillis: 30_000,
+    statement_timeout: 60_000,
+    lock_timeout: 30_000,
+    idle_in_transaction_session_timeout: 120_000,
+    keepAlive: true,
+  })
+  // Unheard, the error of a connection that breaks would end the server. Whoever uses it learns of it by his query.
+  pool.on('error', error => console.error('database', error.message))
+  pool.on('connect', client => client.on('error', () => {}))
+  return {
+    // Given the pool, the query builder would keep a connection for good on which "begin" fails.
+    transaction: async work => {
+      const client = await pool.connect()
+      return (drizzlePg(client) as unknown as Db).transaction(work).finally(() => client.release())
+    },
+    close: () => pool.end(),
   }
-  mkdirSync(address, { recursive: true })
-  const client = await PGlite.create({ dataDir: address, parsers: numeric })
+}
+
+const connectEmbedded = async (folder: string, durable: boolean): Promise<Connection> => {
+  const client = await openEmbedded(folder, { durable, numeric })
+  const db = drizzlePglite({ client: client as unknown as PGlite }) as unknown as Db
   // Nothing else tells the embedded database how its tables have grown, and it plans its queries by that.
-  const takeStock = () => void client.exec('vacuum analyze').catch(() => {})
+  const takeStock = () => void client.query('vacuum analyze').catch(() => {})
   const rounds = [setTimeout(takeStock, 30_000), setInterval(takeStock, 3_600_000)]
   rounds.forEach(round => round.unref())
   return {
-    db: drizzlePglite(client) as unknown as Db,
+    transaction: work => db.transaction(work),
     close: async () => {
       rounds.forEach(clearTimeout)
       await client.close()
@@ -44,9 +64,10 @@ const connect = async (address: string) => {
   }
 }
 
-/** Opens a PostgreSQL server by its address, or the embedded database in a folder. */
-export const openDatabase = async (address: string): Promise<Database> => {
-  const { db, close } = await connect(address)
+/** Opens a PostgreSQL server by its address, or the embedded database in a folder; only tests do without `durable`. */
+export const openDatabase = async (address: string, { durable = true } = {}): Promise<Database> => {
+  const db = /^postgres(ql)?:/.test(address) ? connectServer(address) : await connectEmbedded(address, durable)
+  const { close } = db
   await bringInLine(db).catch(async error => {
     await close()
     throw error

@@ -33,7 +33,7 @@ export interface Endpoint extends Access {
   ownTransactions?: boolean
   /** Works without a tenant, under `/tenancy/central`. */
   central?: boolean
-  /** Bytes that a request may bring, where that is not what others may. */
+  /** Bytes that a request may bring, where that is more than the usual megabyte: one of `bodySizes`. */
   largestBody?: number
 }
 

@@ -1,6 +1,5 @@
 import { getTableColumns, type InferInsertModel, type InferSelectModel } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
-import { readSheet } from 'read-excel-file/node'
 import { done } from './answers'
 import type { LocalText } from './columns'
 import { transaction, type Context } from './context'
@@ -8,6 +7,7 @@ import { post, type Access } from './endpoint'
 import { raise } from './events'
 import type { Fields, RecordType } from './record'
 import { invalid, Refusal, type FieldErrors } from './refusal'
+import { readSpreadsheet } from './spreadsheet'
 import { fieldLabel, say, type Locale } from './texts'
 
 /** One row of a spreadsheet by column, as texts: a day as "2026-03-05", an empty or missing cell as "". */
@@ -46,13 +46,6 @@ const plain = (value: unknown) =>
 
 const cellText = (cell: unknown) =>
   cell instanceof Date ? cell.toISOString().replace('T00:00:00.000Z', '') : String(cell ?? '').trim()
-
-const readUpload = async ({ body: { file } }: Context) => {
-  if (!(file instanceof File)) throw invalid({ file: 'required' })
-  const sheet = await readSheet(Buffer.from(await file.arrayBuffer())).catch(() => undefined)
-  if (!sheet) throw invalid({ file: 'not_spreadsheet' })
-  return sheet as unknown[][]
-}
 
 const labelled = (key: string): OwnColumn => ({ key, name: { en: fieldLabel('en', key), ar: fieldLabel('ar', key) } })
 
@@ -116,7 +109,7 @@ export const spreadsheetImport = <const Column extends string, Read>(
   post(
     path,
     async outer => {
-      const sheet = await readUpload(outer)
+      const sheet = await readSpreadsheet(outer.body.file)
       return transaction(outer, async context => {
         const further = [...optional.map(labelled), ...((await ownColumns?.(context)) ?? [])]
         const rows = rowsOf<Column>(context.locale, sheet, required.map(labelled), further)

@@ -18,13 +18,21 @@ const allowedMarkup: sanitizeHtml.IOptions = {
 export const cleanHtml = (text: string) => sanitizeHtml(text, allowedMarkup)
 
 const wrong = Symbol('wrong')
+const tooLong = Symbol('too long')
+
+const longestText = 65_535
+const longestEmail = 254
+/** Cleaning takes the longer the more of them lie within each other. */
+const mostTags = 50_000
 
 const readText = (column: PgColumn, value: unknown) => {
   if (typeof value === 'object') return wrong
   const text = String(value).replaceAll('\0', '').trim()
   const { kind } = markOf(column)
+  if (kind === 'email' && text.length > longestEmail) return wrong
   if (kind === 'email') return /^[^\s@<>"]+@[^\s@<>"]+\.[^\s@<>"]+$/.test(text) ? text.toLowerCase() : wrong
-  if (kind === 'html') return cleanHtml(text)
+  if (kind === 'html') return text.split('<', mostTags).length < mostTags ? cleanHtml(text) : tooLong
+  if (kind !== 'longText' && text.length > longestText) return tooLong
   return column.enumValues?.length && !column.enumValues.includes(text) ? wrong : text
 }
 
@@ -34,6 +42,7 @@ const readJson = (column: PgColumn, value: unknown) => {
   if (kind !== 'localText') return typeof value === 'string' && /^\s*[[{]/.test(value) ? asObject(value) : value
   const { ar, en } = typeof value === 'string' && !/^\s*{/.test(value) ? { ar: value, en: value } : asObject(value)
   const texts = [ar, en].map(text => (typeof text === 'string' ? text.trim() : ''))
+  if (texts.some(text => text.length > longestText)) return tooLong
   return texts[0] || texts[1] ? { ar: texts[0] || texts[1], en: texts[1] || texts[0] } : null
 }
 
@@ -88,6 +97,7 @@ export const readValues = (
     const empty = given === undefined || given === null || given === ''
     const value = empty ? null : readers[column.dataType](column, given, context)
     if (value === wrong) errors[field] = 'wrong'
+    else if (value === tooLong) errors[field] = 'too_long'
     else if (value === null || value === '') {
       if (!column.notNull) values[field] = null
       else if (!column.hasDefault) errors[field] = 'required'

@@ -151,7 +151,7 @@ export const migrate = async (db: Db, shapes: TableShape[]) => {
 }
 
 /** Brings a database of any earlier version up to the code, whole or not at all. */
-export const bringInLine = (database: Db) =>
+export const bringInLine = (database: Pick<Db, 'transaction'>) =>
   database.transaction(async transaction => {
     const db = transaction as unknown as Db
     const { shapes, version } = schema()

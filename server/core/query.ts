@@ -1,30 +1,65 @@
+import { Refusal } from './refusal'
+
 export type Query = Record<string, any>
+
+export const mostFields = 20_000
+const longestName = 500
+const deepestName = 10
+/** Places of lists that are skipped take memory too. */
+const mostGaps = 200_000
+const deepestJson = 64
+
+/** An object with such a field could no longer be read as a text or a number, or would change all others. */
+const isReserved = (name: string) => name in Object.prototype || name === 'prototype'
 
 const isPlace = (part: string) => /^\d{1,4}$/.test(part)
 
-/** Reads `a[]=1&a[]=2` as a list and `a[b][c]=d` as nested objects; names that would reach an object's prototype are dropped. */
+/** Reads `a[]=1&a[]=2` as a list and `a[b][c]=d` as nested objects; reserved names are dropped. */
 export const readQuery = (parameters: Iterable<[string, any]>): Query => {
   const query: Query = {}
+  let fields = 0
+  let gaps = 0
   for (const [name, value] of parameters) {
-    const path = [name.split('[', 1)[0], ...[...name.matchAll(/\[([^\]]*)\]/g)].map(match => match[1])]
-    if (path.some(part => ['__proto__', 'constructor', 'prototype'].includes(part))) continue
+    if (++fields > mostFields || name.length > longestName) throw new Refusal(413, 'too_much')
+    const path = [name.split('[', 1)[0], ...[...name.matchAll(/\[([^[\]]*)\]/g)].map(match => match[1])]
+    if (path.length > deepestName) throw new Refusal(413, 'too_much')
+    if (path.some(isReserved)) continue
     let place: any = query
     path.forEach((part, depth) => {
       const last = depth === path.length - 1
       // A list takes no `length` and no far place: it would seem to hold billions of entries.
       const key = Array.isArray(place) && !isPlace(part) ? place.length : part
+      if (Array.isArray(place)) gaps += Math.max(0, Number(key) - place.length)
+      if (gaps > mostGaps) throw new Refusal(413, 'too_much')
       if (last) place[key] = value
       else place = place[key] ??= path[depth + 1] === '' || isPlace(path[depth + 1]) ? [] : {}
-      if (typeof place !== 'object' || place === null) place = {}
+      if (typeof place !== 'object' || place === null || place instanceof File) place = {}
     })
   }
   return query
 }
 
+const dropReserved = (value: unknown, depth = 0) => {
+  if (!value || typeof value !== 'object') return
+  if (depth > deepestJson) throw new Refusal(413, 'too_much')
+  if (Array.isArray(value)) for (const entry of value) dropReserved(entry, depth + 1)
+  else
+    for (const [name, entry] of Object.entries(value))
+      if (isReserved(name)) delete (value as Query)[name]
+      else dropReserved(entry, depth + 1)
+}
+
+/** JSON from outside, without reserved names. */
+export const parseJson = (text: string) => {
+  const value = JSON.parse(text)
+  dropReserved(value)
+  return value
+}
+
 const json = (value: unknown) => {
   if (typeof value !== 'string' || !/^\s*[[{]/.test(value)) return value
   try {
-    return JSON.parse(value)
+    return parseJson(value)
   } catch {
     return value
   }
@@ -35,7 +70,7 @@ export const asList = (value: unknown): any[] => {
   const read = json(value)
   if (read === undefined || read === null || read === '') return []
   if (Array.isArray(read)) return read.filter(entry => entry !== '' && entry !== null).map(json)
-  if (typeof read === 'object') return Object.values(read)
+  if (typeof read === 'object') return Object.values(read).filter(entry => entry !== '' && entry !== null)
   return typeof read === 'string' && read.includes(',') ? read.split(',') : [read]
 }
 
@@ -43,6 +78,13 @@ export const asIds = (value: unknown) =>
   asList(value)
     .map(entry => Number(typeof entry === 'object' ? entry.id : entry))
     .filter(Number.isInteger)
+
+/** The words of a search. Each becomes a condition, so only the first few count. */
+export const asWords = (value: unknown) =>
+  String(value ?? '')
+    .trim()
+    .split(/\s+/, 8)
+    .filter(Boolean)
 
 /** A record's id; nothing for what can be none. */
 export const asId = (value: unknown) => {
@@ -58,9 +100,10 @@ export const asObject = (value: unknown): Record<string, any> => {
 export const asNumber = (value: unknown) =>
   value === '' || value === null || value === undefined || !Number.isFinite(Number(value)) ? undefined : Number(value)
 
-/** ISO text or the browser's long English date text. */
+/** ISO text or the browser's long English date text, in a year of at most four digits. */
 export const asDate = (value: unknown) => {
   if (value === '' || value === null || value === undefined) return undefined
+  if (typeof value === 'string' && value.length > 200) return undefined
   const moment = new Date(typeof value === 'string' ? value.replace(/ \(.*\)$/, '') : (value as number))
-  return Number.isNaN(moment.getTime()) ? undefined : moment
+  return moment.getUTCFullYear() > 1 && moment.getUTCFullYear() <= 9999 ? moment : undefined
 }

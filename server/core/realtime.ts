@@ -29,8 +29,17 @@ interface Connection {
 
 const connections = new Map<string, Connection>()
 
-const send = ({ socket }: Connection, event: string, data: unknown, channel?: string) =>
+const mostUnread = 2 ** 20
+
+/** What the other side does not read would pile up here. */
+const dropIfBehind = (socket: WebSocket) => {
+  if (socket.bufferedAmount > mostUnread) socket.terminate()
+}
+
+const send = ({ socket }: Connection, event: string, data: unknown, channel?: string) => {
   socket.send(JSON.stringify({ event, channel, data: JSON.stringify(data) }))
+  dropIfBehind(socket)
+}
 
 /** Lets a connection join a channel; false when there is no such connection. */
 export const openChannel = (connectionId: unknown, channel: string, goesOn: GoesOn, part: ChannelPart = {}) => {
@@ -104,6 +113,7 @@ const accept = (socket: WebSocket) => {
   connections.set(id, connection)
   socket.on('close', () => connections.delete(id))
   socket.on('error', () => socket.terminate())
+  socket.on('ping', () => dropIfBehind(socket))
   socket.on('pong', () => (connection.answered = true))
   socket.on('message', content => {
     try {

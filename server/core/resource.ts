@@ -4,6 +4,7 @@ import { and, desc, eq, getTableColumns, gte, inArray, lte, or, sql, type SQL } 
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { keysToSeeAll, visibility } from './access'
 import { done, paged, paging } from './answers'
+import { bodySizes } from './body'
 import { among, markOf } from './columns'
 import { nextNumber, workingBranch } from './branch-numbers'
 import type { Context } from './context'
@@ -373,7 +374,8 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
   }
 
   const { rangedExport: method } = options
-  const largestBody = kinds.length ? 8 * 2 ** 20 : undefined
+  const holdsDocument = Object.values(columns).some(column => ['html', 'longText'].includes(markOf(column).kind!))
+  const largestBody = kinds.length || holdsDocument ? bodySizes.document : undefined
   const endpoints = {
     list: [
       get(path, list, access(rights.view)),
@@ -394,7 +396,7 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
     ],
     update: [
       put(`${path}/{id}`, update, { ...access(rights.update), largestBody }),
-      put(`${path}/{id}/{field}`, updateField, access(rights.update)),
+      put(`${path}/{id}/{field}`, updateField, { ...access(rights.update), largestBody }),
     ],
     delete: [del(`${path}/{id}`, remove, access(rights.delete)), del(path, remove, access(rights.delete))],
   }

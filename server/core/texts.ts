@@ -54,6 +54,11 @@ const texts = {
   maintenance: ['The system is under maintenance', 'النظام تحت الصيانة'],
   in_use: ['This record is in use and cannot be deleted', 'هذا السجل مستخدم ولا يمكن حذفه'],
   too_large: ['This file is too large', 'حجم الملف كبير جدًا'],
+  too_much: ['This is more than can be sent at once', 'حجم البيانات أكبر مما يمكن إرساله دفعة واحدة'],
+  too_many_rows: [
+    'This spreadsheet is too large. Please split it into files of up to 20,000 rows',
+    'جدول البيانات كبير جدًا. يرجى تقسيمه إلى ملفات لا تزيد على 20,000 صف',
+  ],
   not_spreadsheet: ['This file is not an .xlsx spreadsheet', 'هذا الملف ليس جدول بيانات بصيغة ‎.xlsx'],
   sheet_columns: ['The first row must hold these column names', 'يجب أن يحتوي الصف الأول على أسماء هذه الأعمدة'],
   too_many_to_export: [
@@ -67,6 +72,7 @@ const texts = {
   required: ['{field} is required', 'حقل {field} مطلوب'],
   wrong: ['{field} is not valid', 'قيمة حقل {field} غير صحيحة'],
   missing_record: ['{field}: the selected record does not exist', '{field}: السجل المختار غير موجود'],
+  too_long: ['{field} is too long', 'قيمة حقل {field} طويلة جدًا'],
   too_short: ['{field} needs at least 8 characters', 'يجب ألا يقل حقل {field} عن 8 أحرف'],
   above_zero: ['{field} must be above 0', 'يجب أن تكون قيمة حقل {field} أكبر من 0'],
   only_once: ['{field} can be selected only once', 'يمكن اختيار {field} مرة واحدة فقط'],

@@ -21,7 +21,7 @@ const shelf = resolve('node_modules/.cache/prepared-data')
 const keptFor = 3_600_000
 
 export const prepare = async (address: string) => {
-  const database = await openDatabase(address)
+  const database = await openDatabase(address, { durable: false })
   await database.system(seedCentral)
   await database.close()
 }

@@ -12,7 +12,7 @@ const open = async () => {
   serverSettings.DATA_DIR = temporaryFolder()
   const prepared = inject('databaseUrl')
   const address = prepared ? await newDatabase(process.env.DATABASE_URL!, prepared) : copyData(inject('preparedData'))
-  const database = await openDatabase(address)
+  const database = await openDatabase(address, { durable: false })
   return { database, app: createApp(database, [...endpoints, ...paperEndpoints]) }
 }
 

@@ -4,6 +4,7 @@ import { transaction, type Context } from '../../core/context'
 import type { Endpoint } from '../../core/endpoint'
 import { hiddenChange } from '../../core/events'
 import { hashPassword } from '../../core/passwords'
+import { asWords } from '../../core/query'
 import { forbidden } from '../../core/refusal'
 import { matches, resource, type ResourceOptions } from '../../core/resource'
 import { checkNewPassword } from '../auth/password'
@@ -19,11 +20,7 @@ const path = 'modules/common/resources/users'
 
 /** Each word may stand in another column: "Mona Adel" finds first and last name. */
 const search = (text: unknown) =>
-  and(
-    ...String(text)
-      .split(/\s+/)
-      .map(word => matches([users.first_name, users.last_name, users.email, users.phone_number], word)),
-  )
+  and(...asWords(text).map(word => matches([users.first_name, users.last_name, users.email, users.phone_number], word)))
 
 /** Accounts that can still become a member's: those of customers are for the portal. */
 const withoutMember = ({ db }: Context) =>

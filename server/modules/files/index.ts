@@ -1,4 +1,5 @@
 import { and, count, desc, eq, gt, inArray, isNull, like, or, sql, type SQL } from 'drizzle-orm'
+import { bodySizes } from '../../core/body'
 import { defineApp } from '../../core/app-module'
 import { takeTurns, transaction, type Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
@@ -130,7 +131,7 @@ const endpoints = [
     perPage: 25,
   }),
   ...resource(entries, fileRecord, { methods: ['get', 'delete'], fields: [], scope: seenFiles, remove }),
-  post(entries, upload, { ownTransactions: true }),
+  post(entries, upload, { ownTransactions: true, largestBody: bodySizes.upload }),
   post(`${entries}/public`, uploadPublic, {
     for: 'anyone',
     ownTransactions: true,

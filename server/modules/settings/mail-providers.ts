@@ -18,7 +18,7 @@ const sesPassword = (secret: string, region: string) => {
   return Buffer.concat([Buffer.from([4]), key]).toString('base64')
 }
 
-const isAddress = (text = '') => /^[^\s@]+@[^\s@]+$/.test(text)
+const isAddress = (text = '') => text.length <= 254 && /^[^\s@]+@[^\s@]+$/.test(text)
 
 /** Most providers only take mails from an address of the account itself. */
 const from = (mail: Mail, address: string): Mail =>

@@ -3,7 +3,7 @@ import type { PgColumn } from 'drizzle-orm/pg-core'
 import { isTruthy } from '@contract/values'
 import type { Context } from '../../core/context'
 import type { Endpoint } from '../../core/endpoint'
-import { asId, asIds, asList } from '../../core/query'
+import { asId, asIds, asList, asWords } from '../../core/query'
 import { tie } from '../../core/record'
 import { forbidden } from '../../core/refusal'
 import { equals, matches, resource, type ResourceOptions } from '../../core/resource'
@@ -24,12 +24,9 @@ const ofAccount = ({ db }: Context, columns: PgColumn[], text: string) =>
 /** Each word may stand in another column: "Mona Sales" finds the saleswoman. */
 const search = (text: unknown, context: Context) =>
   and(
-    ...String(text)
-      .split(/\s+/)
-      .filter(Boolean)
-      .map(word =>
-        or(matches([members.title], word), ofAccount(context, [users.first_name, users.last_name, users.email], word)),
-      ),
+    ...asWords(text).map(word =>
+      or(matches([members.title], word), ofAccount(context, [users.first_name, users.last_name, users.email], word)),
+    ),
   )
 
 /** Apps or rights as they count: those of the permission set, if the member has one. The owner has all. */
@@ -61,7 +58,10 @@ export const memberRelations: Record<string, SQL | undefined> = {
   teams: sql`${members.id} in (select member_id from ${teamMembers})`,
   filters: sql`${members.id} in (select member_id from ${memberFilters})`,
 }
-const related = (names: unknown) => asList(names).map(name => memberRelations[String(name)] ?? sql`false`)
+const related = (names: unknown) =>
+  [...new Set(asList(names).map(String))].map(name =>
+    Object.hasOwn(memberRelations, name) ? memberRelations[name] : sql`false`,
+  )
 
 const where: ResourceOptions<typeof members>['where'] = {
   search,

@@ -50,7 +50,7 @@ const install = async ({ database, params }: Context) => {
 const endpoints = [
   get('tenants/{subdomain}', lookUp, central),
   get('tenants/{subdomain}/install', install, central),
-  post('client-logs', storeClientLog, { for: 'anyone', largestBody: 2 ** 20 }),
+  post('client-logs', storeClientLog, { for: 'anyone' }),
 ]
 
 export default defineApp({ endpoints })

@@ -1,0 +1,56 @@
+import type { Endpoint } from './endpoint'
+import { mostFields, parseJson, readQuery, type Query } from './query'
+import { Refusal } from './refusal'
+
+const megabyte = 2 ** 20
+
+/** Bytes that a request may bring; an endpoint asks for more by `largestBody`. Only files may go beyond a document. */
+export const bodySizes = { usual: megabyte, document: 8 * megabyte, upload: 64 * megabyte }
+
+const readBytes = async (request: Request, most: number, refusal: Refusal) => {
+  if (Number(request.headers.get('content-length')) > most) throw refusal
+  const parts: Uint8Array[] = []
+  let size = 0
+  const reader = request.body?.getReader()
+  for (let part; (part = (await reader?.read())?.value);) {
+    if ((size += part.length) > most) throw refusal
+    parts.push(part)
+  }
+  return Buffer.concat(parts)
+}
+
+const tooMuch = () => new Refusal(413, 'too_much')
+
+/** Counted before they are taken apart, which for a million of them would take long. */
+const countParts = (bytes: Buffer, type: string) => {
+  const mark = Buffer.from(`--${/boundary="?([^";]{1,70})/i.exec(type)?.[1] ?? ''}`)
+  let parts = 0
+  for (let at = bytes.indexOf(mark); at >= 0; at = bytes.indexOf(mark, at + mark.length))
+    if (++parts > mostFields) throw tooMuch()
+}
+
+const readForm = async (bytes: Buffer<ArrayBuffer>, type: string) => {
+  countParts(bytes, type)
+  const fields = [...(await new Response(bytes, { headers: { 'content-type': type } }).formData())]
+  const written = fields.reduce((sum, [, value]) => sum + (typeof value === 'string' ? value.length : 0), 0)
+  if (written > bodySizes.document) throw tooMuch()
+  return readQuery(fields)
+}
+
+export const readBody = async (request: Request, { largestBody = bodySizes.usual }: Endpoint): Promise<Query> => {
+  const type = request.headers.get('content-type') ?? ''
+  try {
+    if (type.startsWith('multipart/form-data'))
+      return await readForm(await readBytes(request, largestBody, new Refusal(413, 'too_large')), type)
+    const text = String(await readBytes(request, Math.min(largestBody, bodySizes.document), tooMuch()))
+    if (type.startsWith('application/x-www-form-urlencoded')) return readQuery(new URLSearchParams(text))
+    const body = text.trim() ? parseJson(text) : {}
+    return body && typeof body === 'object' ? body : { value: body }
+  } catch (error) {
+    throw error instanceof Refusal ? error : new Refusal(400, 'not_json')
+  }
+}
+
+/** Whether a request may be, or is known to be, more than a stranger should make the server read. */
+export const mayBeLarge = ({ headers }: Request, { largestBody = 0 }: Endpoint) =>
+  largestBody > bodySizes.usual && !(Number(headers.get('content-length') ?? Infinity) <= bodySizes.usual)

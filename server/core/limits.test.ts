@@ -1,0 +1,77 @@
+import { serve } from '@hono/node-server'
+import { sql } from 'drizzle-orm'
+import { once } from 'node:events'
+import type { Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { expect, inject, test } from 'vitest'
+import { WebSocket } from 'ws'
+import { realtimePath } from '@contract/realtime'
+import { upload } from '../testing/spreadsheets'
+import { company, suite } from '../testing/suite'
+import { asWords } from './query'
+import { serveRealtime } from './realtime'
+
+const { app, database } = await suite()
+const { tenant, owner } = await company()
+const resources = 'modules/common/resources'
+const form = 'application/x-www-form-urlencoded'
+
+test.each([
+  ['a name of brackets', form, `${'['.repeat(200_000)}=1`],
+  ['a deep name', form, `a${'[99]'.repeat(100)}=1`],
+  ['lists that are all gaps', form, Array.from({ length: 9000 }, (_, at) => `a${at}[9999][9999]=1`).join('&')],
+  ['countless fields', form, 'a[]=1&'.repeat(100_000)],
+  ['countless parts', 'multipart/form-data; boundary=b', '--b\r\n'.repeat(100_000)],
+  ['megabytes of JSON', 'application/json', `[${'[],'.repeat(1_000_000)}1]`],
+  ['deep JSON', 'application/json', '['.repeat(100_000) + ']'.repeat(100_000)],
+])('a visitor is refused %s', async (_, type, body) => {
+  const headers = { 'tenant-key': tenant.public_key, 'content-type': type }
+  expect((await app.request('/tenancy/auth/login', { method: 'POST', headers, body })).status).toBe(413)
+})
+
+test.each(['modules/common/fm/entries', 'modules/common/printable-templates'])(
+  'the large body of a stranger is not read: %s',
+  async path => {
+    let read = false
+    const body = new ReadableStream({ pull: source => ((read = true), source.close()) }, { highWaterMark: 0 })
+    const request = { method: 'POST', headers: { 'tenant-key': tenant.public_key }, body, duplex: 'half' }
+    expect([(await app.request(`/tenancy/${path}`, request)).status, read]).toEqual([401, false])
+  },
+)
+
+test('texts have a length, which is looked at before any pattern', { timeout: 5000 }, async () => {
+  const { body } = await owner.post(`${resources}/branches`, { name: 'x'.repeat(70_000) })
+  expect(body.errors.name[0]).toMatch(/too long/)
+  const email = `a@${'.'.repeat(200_000)}@`
+  expect((await owner.post(`${resources}/users`, { first_name: 'A', last_name: 'B', email })).status).toBe(422)
+  expect(asWords('word '.repeat(3000))).toHaveLength(8)
+})
+
+test('a spreadsheet of too many rows is refused', async () => {
+  const rows = Array.from({ length: 20_002 }, () => [1])
+  expect((await owner.post(`${resources}/areas/import`, await upload(rows))).body.errors.file[0]).toMatch(/too large/)
+})
+
+test('a websocket that never reads is dropped', async () => {
+  const server = serve({ fetch: app.fetch, port: 0 }) as Server
+  await once(server, 'listening')
+  serveRealtime(server)
+  const socket = new WebSocket(`ws://localhost:${(server.address() as AddressInfo).port}${realtimePath}/app/any`)
+  await once(socket, 'open')
+  socket.pause()
+  // The refusal repeats the channel's name.
+  const message = JSON.stringify({ event: 'pusher:subscribe', data: { channel: 'x'.repeat(60_000) } })
+  let failure: unknown
+  for (let sent = 0; sent < 2000 && !failure; sent++) failure = await new Promise(done => socket.send(message, done))
+  expect(failure).toBeTruthy()
+  socket.terminate()
+  server.close()
+})
+
+test.runIf(inject('databaseUrl'))('connections that PostgreSQL cuts fail their own requests only', async () => {
+  for (let cut = 0; cut < 12; cut++)
+    await expect(
+      database.system(db => db.execute(sql`select pg_terminate_backend(pg_backend_pid())`)),
+    ).rejects.toThrow()
+  expect((await owner.get(`${resources}/branches`)).status).toBe(200)
+})

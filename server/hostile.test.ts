@@ -1,0 +1,107 @@
+import { getTableColumns } from 'drizzle-orm'
+import { expect, test, vi } from 'vitest'
+import { seedFirstCompany } from './companies/sample'
+import { createApp } from './core/app'
+import { asOwner } from './core/callers'
+import { tables } from './core/columns'
+import type { Context } from './core/context'
+import type { Endpoint } from './core/endpoint'
+import { Refusal } from './core/refusal'
+import { tenants } from './core/tenants'
+import { endpoints } from './modules'
+import { startSession } from './modules/auth/sessions'
+import { serverSettings } from './settings'
+import { suite } from './testing/suite'
+
+/** Each is given to all fields that an endpoint reads, at once. */
+const values: unknown[] = [
+  { toString: 1, valueOf: 1, a: null },
+  '{"a":null,"id":{"toString":1}}',
+  ['+275760-09-13', [null], { id: [] }],
+  '+275760-09-13T00:00:00.000Z',
+  'constructor',
+  -1e300,
+  "\0'\\%\ud800",
+]
+const inPaths = ['constructor', '99999999999999999999']
+
+const { database } = await suite()
+await seedFirstCompany(database, serverSettings)
+const [tenant] = await database.system(db => db.select().from(tenants))
+const logIn = () => asOwner({ database, tenant }, context => startSession(context, context.user!.id))
+
+const columnNames = new Set([...tables.keys()].flatMap(table => Object.keys(getTableColumns(table))))
+const read = { query: new Set<string>(), body: new Set<string>() }
+
+/** Notes the names that are asked for. What takes a body whole may read any column out of it. */
+const watched = (fields: object, names: Set<string>, whole: Iterable<string> = []) => {
+  const note = (name: string | symbol) => typeof name === 'string' && names.add(name)
+  return new Proxy(fields, {
+    get: (target, name) => (note(name), Reflect.get(target, name)),
+    has: (target, name) => (note(name), Reflect.has(target, name)),
+    ownKeys: target => ([...whole].forEach(note), Reflect.ownKeys(target)),
+  })
+}
+
+/** Takes back what the endpoint has done, so that the next one finds the sample company whole. */
+const onTrial = (endpoint: Endpoint): Endpoint => ({
+  ...endpoint,
+  answer: async (context: Context) => {
+    context.query = watched(context.query, read.query)
+    context.body = watched(context.body, read.body, columnNames)
+    const result = await endpoint.answer(context)
+    JSON.stringify(typeof result === 'function' ? await result() : result)
+    throw new Refusal(409, 'invalid')
+  },
+})
+const app = createApp(database, endpoints.map(onTrial))
+
+const asFields = (name: string, value: unknown): [string, string][] =>
+  value && typeof value === 'object'
+    ? Object.entries(value).flatMap(([key, inner]) => asFields(`${name}[${key}]`, inner))
+    : [[name, String(value)]]
+
+/** These turn a list into a spreadsheet, past the reading of its page. */
+const exporting = ['exportable', 'should_export']
+
+const attack = async (endpoint: Endpoint, token: string) => {
+  const failures = new Set<string>()
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const send = async (inPath: string, value?: unknown) => {
+    const given = (names: Set<string>) => (value === undefined ? [] : [...names])
+    const query = given(read.query).flatMap(name => (exporting.includes(name) ? [] : asFields(name, value)))
+    const path = `${endpoint.central ? 'central/' : ''}${endpoint.path.replace(/\{\w+\}/g, inPath)}`
+    const body = Object.fromEntries(given(read.body).map(name => [name, value]))
+    const { status } = await app.request(`/tenancy/${path}?${new URLSearchParams(query)}`, {
+      method: endpoint.method,
+      headers: { 'tenant-key': tenant.public_key, authorization: `Bearer ${token}` },
+      body: endpoint.method === 'GET' ? undefined : JSON.stringify(body),
+    })
+    // 502 and 503 are refusals too: a service outside is not set up.
+    if (status !== 500) return status
+    const error = logged.mock.lastCall?.[1]
+    const where = /server\/[\w/.-]+:\d+/.exec(error?.stack)?.[0]
+    failures.add(`${endpoint.method} ${path} ${JSON.stringify(value) ?? ''}: ${error?.cause ?? error} (${where})`)
+  }
+
+  read.query.clear()
+  read.body.clear()
+  if ((await send('1')) === 401 && endpoint.for !== 'anyone') failures.add(`${endpoint.path} was not reached`)
+  if (read.query.size || read.body.size) for (const value of values) await send('1', value)
+  if (endpoint.path.includes('{')) for (const inPath of inPaths) await send(inPath)
+  logged.mockRestore()
+  return [...failures]
+}
+
+const areaOf = ({ path }: Endpoint) => /^modules\/[^/]+/.exec(path)?.[0] ?? 'the other endpoints'
+
+test.each([...new Set(endpoints.map(areaOf))])('no value makes %s fail', { timeout: 300_000 }, async area => {
+  const failures: string[] = []
+  let token = await logIn()
+  for (const endpoint of endpoints.filter(endpoint => areaOf(endpoint) === area)) {
+    failures.push(...(await attack(endpoint, token)))
+    // What such a one does is not taken back, and may have ended the session.
+    if (endpoint.ownTransactions) token = await logIn()
+  }
+  expect(failures.join('\n')).toBe('')
+})

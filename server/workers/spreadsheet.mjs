@@ -1,0 +1,19 @@
+// Reads one spreadsheet in a process of its own, which a hostile file can only end.
+import { Worker } from 'node:worker_threads'
+import { readSheet } from 'read-excel-file/node'
+
+const mostRows = 20_000
+const mostColumns = 500
+const mostMemory = 768 * 2 ** 20
+
+// Unpacked bytes lie outside of the heap and its limit, and this thread may be too busy to look.
+new Worker(`setInterval(() => process.memoryUsage.rss() > ${mostMemory} && process.kill(process.pid, 'SIGKILL'), 20)`, {
+  eval: true,
+}).unref()
+
+process.once('message', async bytes => {
+  const sheet = await readSheet(Buffer.from(bytes)).catch(() => undefined)
+  // The first row holds the headings.
+  const tooLarge = sheet && (sheet.length > mostRows + 1 || sheet.some(row => row.length > mostColumns))
+  process.send(tooLarge ? { tooLarge } : { sheet }, () => process.exit())
+})
