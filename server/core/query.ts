@@ -8,6 +8,8 @@ const deepestName = 10
 /** Places of lists that are skipped take memory too. */
 const mostGaps = 200_000
 const deepestJson = 64
+/** Millions of empty lists fit into a document, and would take seconds to make. */
+const mostContainers = 200_000
 
 /** An object with such a field could no longer be read as a text or a number, or would change all others. */
 const isReserved = (name: string) => name in Object.prototype || name === 'prototype'
@@ -51,6 +53,7 @@ const dropReserved = (value: unknown, depth = 0) => {
 
 /** JSON from outside, without reserved names. */
 export const parseJson = (text: string) => {
+  if (text.split(/[[{]/, mostContainers).length === mostContainers) throw new Refusal(413, 'too_much')
   const value = JSON.parse(text)
   dropReserved(value)
   return value
