@@ -38,6 +38,7 @@ export const modelClass = {
   wsmRequestItem: tenancy('Wsm\\WsmRequestItem'),
   wsmTransaction: tenancy('Wsm\\WsmTransaction'),
   wsmTransactionItem: tenancy('Wsm\\WsmTransactionItem'),
+  wsmWarehouse: tenancy('Wsm\\WsmWarehouse'),
   wsmWarehouseItem: tenancy('Wsm\\WsmWarehouseItem'),
 } as const
 
@@ -53,6 +54,7 @@ export const models = {
     [modelClass.gfExpense]: 'gf_expenses',
     [modelClass.invoice]: 'invoices_invoices',
     [modelClass.pmsInvoice]: 'pms_invoices',
+    [modelClass.wsmTransaction]: 'wsm_transactions',
   } as Record<string, string | undefined>,
 }
 
@@ -94,6 +96,7 @@ export const models_translations: Record<string, string | undefined> = {
   [modelClass.wsmRequestItem]: 'shared.item',
   [modelClass.wsmTransaction]: 'wsm.transaction',
   [modelClass.wsmTransactionItem]: 'shared.item',
+  [modelClass.wsmWarehouse]: 'wsm.warehouse',
   [modelClass.wsmWarehouseItem]: 'shared.item',
   // Kinds of records without a class name go by the name of their table.
   accounts: 'ga.accounts',

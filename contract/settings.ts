@@ -141,7 +141,7 @@ export const settingDefinitions: SettingDefinition[] = [
   }),
 
   ...settingsOf('wsm', staffOnly, {
-    transaction_system: text,
+    transaction_system: { value: 'perpetual' },
     invoicing_method: { value: 'manual' },
   }),
 

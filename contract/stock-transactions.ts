@@ -1,3 +1,5 @@
+import { numberOrZero, valueCasts } from './values'
+
 export const wsmTransactionTypes = [
   'opening_stock',
   'transfer_note',
@@ -15,6 +17,14 @@ export const wsmIncomingTransactionTypes: readonly WsmTransactionType[] = [
   'refund_note',
   'receiving_note',
 ]
+
+/** The right to make, change and delete notes of a type. */
+export const transactionRight = (type: WsmTransactionType) => `wsm_modify_${type}_transactions` as const
+
+/** What a member can be allowed in one warehouse. */
+export const warehousePermissions = ['request_items'] as const
+
+export type WarehousePermission = (typeof warehousePermissions)[number]
 
 export interface StockTransaction {
   id?: number
@@ -49,3 +59,26 @@ export const transactionTargetName = ({ target }: StockTransaction) => target?.c
 
 export const hasBouncedQuantities = ({ items }: StockTransaction) =>
   Boolean(items?.some(({ transaction }) => Number(transaction.bounced_quantity) > 0))
+
+type Figure = number | string | null
+
+interface CostedItem {
+  id: number
+  name: string
+  cost?: Figure
+  transaction: { quantity: Figure; oct_avg_cost: Figure }
+}
+
+/** The items of a note as the lines of a purchase document, at the cost at which they were received. */
+export const transactionItemsToInvoiceLines = (items: CostedItem[]) =>
+  items.map(({ id, name, cost, transaction }) => {
+    const [price, quantity] = [numberOrZero(transaction.oct_avg_cost), numberOrZero(transaction.quantity)]
+    const total = valueCasts.number(price * quantity, 7)
+    return {
+      ...{ item_id: id, name, quantity, cost: numberOrZero(cost), currency_cost: numberOrZero(cost) },
+      ...{ price, currency_price: price, total_amount: total, currency_total_amount: total },
+      ...{ discount_amount: 0, discount_value: 0, currency_discount: 0, percentage_discount: false },
+      ...{ tax_amount: 0, tax_value: 0, currency_tax: 0, percentage_tax: false },
+      ...{ taxed_price: 0, currency_taxed_price: 0, currency_rate: 0 },
+    }
+  })

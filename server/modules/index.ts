@@ -30,6 +30,7 @@ import suppliers from './suppliers'
 import team from './team'
 import tenancy from './tenancy'
 import timers from './timers'
+import warehouses from './warehouses'
 
 /** What all apps share. These may use each other. */
 const shared = [
@@ -73,6 +74,7 @@ export const apps = inOrder([
   assets,
 
   // The trade
+  warehouses,
   sales,
 
   // Winning and keeping customers

@@ -135,6 +135,20 @@ const originsOf = async ({ db }: Context, note: Note, source?: StockSource) => {
     .orderBy(desc(stockTransactions.id), stockMovements.id)
 }
 
+/** What is wrong with a line, whatever is in stock. */
+export const lineFaults = (
+  { quantity, cost, serial_numbers: serials = [] }: StockLine,
+  item?: { is_service: boolean },
+) => {
+  const faults: FieldErrors = {}
+  if (!item || item.is_service) faults.item_id = item ? texts.service : 'missing_record'
+  if (!(thousandths(quantity) > 0 && quantity < 1e9)) faults.quantity = 'wrong'
+  if ((cost ?? 0) < 0 || (cost ?? 0) * quantity >= 1e12 || Number.isNaN(cost)) faults.custom_cost = 'wrong'
+  if (serials.length && (serials.length !== quantity || new Set(serials).size < quantity))
+    faults.serial_numbers = texts.serials_count
+  return faults
+}
+
 /** The lines that were asked for, checked and completed. */
 const completeLines = async (
   context: Context,
@@ -160,16 +174,10 @@ const completeLines = async (
     : await db.select().from(warehouseSections).where(eq(warehouseSections.warehouse_id, note.warehouse_id))
 
   const errors: FieldErrors = {}
-  given.forEach(({ item_id, quantity, cost, serial_numbers: serials = [], section_id }, index) => {
-    const item = catalogue.get(item_id)
-    const field = (name: string) => `items.${index}.${name}`
-    if (!item || item.is_service) errors[field('item_id')] = item ? texts.service : 'missing_record'
-    if (!(thousandths(quantity) > 0 && quantity < 1e9)) errors[field('quantity')] = 'wrong'
-    if (!((cost ?? 0) >= 0 && (cost ?? 0) * quantity < 1e12)) errors[field('custom_cost')] = 'wrong'
-    if (serials.length && (serials.length !== quantity || new Set(serials).size < quantity))
-      errors[field('serial_numbers')] = texts.serials_count
-    if (section_id && !sections.some(section => section.id === section_id))
-      errors[field('section_id')] = 'missing_record'
+  given.forEach((line, index) => {
+    const faults = lineFaults(line, catalogue.get(line.item_id))
+    if (line.section_id && !sections.some(({ id }) => id === line.section_id)) faults.section_id = 'missing_record'
+    for (const [field, text] of Object.entries(faults)) errors[`items.${index}.${field}`] = text
   })
   if (Object.keys(errors).length) throw invalid(errors)
 

@@ -1,0 +1,119 @@
+import type { WsmTransaction, WsmWarehouse, WsmWarehouseSection } from '@server/modules/warehouses/record'
+import type { WsmRequest } from '@server/modules/warehouses/requests'
+import type { WsmWarehouseItem } from '@server/modules/warehouses/shelves'
+import type { WsmWarehouseMember } from '@server/modules/warehouses/warehouses'
+import { ref } from 'vue'
+import type { AnyRecord, Id } from '@/core/crud'
+import { buildFormData, pathSegment } from '@/core/http'
+import { appStore, collection, type FetchOptions } from '@/core/store'
+import { useCacheStore } from '@/core/stores/cache'
+
+export type { WsmRequest, WsmTransaction, WsmWarehouse, WsmWarehouseItem, WsmWarehouseMember, WsmWarehouseSection }
+
+export interface PrefilledLine {
+  item: AnyRecord
+  quantity: number
+  /** The most that the line may take. */
+  quantity_limit?: number
+  custom_price?: number
+  custom_cost?: number
+  expires_at?: string | null
+}
+
+/** What another app hands to the form of a new note. */
+export interface WsmTransactionPrefill {
+  sales_order_id?: number
+  reference_id?: number
+  reference_type?: string
+  customer?: AnyRecord | null
+  supplier?: AnyRecord | null
+  items?: PrefilledLine[]
+}
+
+/** Where the pickers keep their first lists. */
+export const warehouseCache = 'selectable.warehouse-select'
+export const warehouseFilterCache = 'selectable.warehouses-filter'
+export const sectionCache = (warehouseId: Id) => `selectable.warehouse-section-select-${warehouseId}`
+
+const part = (id?: Id | null) => (id ? `/${pathSegment(id)}` : '')
+
+export const useWsmStore = appStore(
+  'wsm',
+  'modules/wsm',
+  {
+    warehouses: collection<WsmWarehouse>(),
+    warehouse_items: collection<WsmWarehouseItem>({ path: '/warehouses' }),
+    warehouse_members: collection<WsmWarehouseMember>({ path: '/warehouses/{warehouse_id}/members' }),
+    warehouse_sections: collection<WsmWarehouseSection>({ path: '/warehouses/{warehouse_id}/sections' }),
+    transactions: collection<WsmTransaction>(),
+    requests: collection<WsmRequest>(),
+  },
+  ({ warehouses, warehouse_items, warehouse_members, warehouse_sections, transactions, requests }) => {
+    /** After a change the pickers load their first lists anew. */
+    const forgetting = async <T>(change: Promise<T>, ...paths: string[]) => {
+      const result = await change
+      for (const path of paths) useCacheStore().forget(path)
+      return result
+    }
+    const ofWarehouses = [warehouseCache, warehouseFilterCache]
+    const getWarehouseItemStock = <T = { warehouse: string | null; stock: number }>(itemId: Id, params?: AnyRecord) =>
+      warehouses.read<T>(`/item-stock${part(itemId)}`, params)
+
+    return {
+      /** Filled just before the create page opens; its form takes it, once. */
+      transaction_form_data: ref<WsmTransactionPrefill | null>(null),
+
+      storeWarehouse: (payload: AnyRecord) => forgetting(warehouses.store(payload), ...ofWarehouses),
+      updateWarehouse: (payload: AnyRecord) => forgetting(warehouses.update(payload), ...ofWarehouses),
+      exportWarehouseItems: (params: AnyRecord) =>
+        warehouses.exportFile(params, `${part(params.warehouse_id)}/items/export`),
+
+      fetchWarehouseItems: (warehouseId?: Id | null, params?: AnyRecord, { dontStore }: FetchOptions = {}) =>
+        warehouse_items.at(`${part(warehouseId)}/items`).fetch(params, dontStore),
+      fetchWarehouseItemSerials: (warehouseId?: Id | null, params?: AnyRecord) =>
+        warehouses.read<string[]>(`${part(warehouseId)}/items/serials`, params),
+      updateWarehouseItemData: (warehouseId: Id, itemId: Id, data: AnyRecord) =>
+        warehouses.at(`${part(warehouseId)}/items${part(itemId)}`).update(data, { crudUpdate: false }),
+      getWarehouseItemStock,
+      getWarehouseItemAltStocks: (itemId: Id) =>
+        getWarehouseItemStock<{
+          warehouse: string | null
+          item_stocks: { id: number; item: AnyRecord; stock: number }[]
+        }>(itemId, { item_alts: true }),
+      getItemStocks: (itemId: Id) =>
+        warehouses.read<{ warehouse: string; item_stock: number }[]>(`/item-stocks${part(itemId)}`),
+
+      fetchWarehouseMemberPermissions: async (warehouseId: Id, id: Id) =>
+        (await warehouse_members.under(warehouseId).read<{ permission: string }[] | null>(`${part(id)}/permissions`)) ??
+        [],
+      updateWarehouseMemberPermissions: (warehouseId: Id, id: Id, permissions: string[]) =>
+        warehouse_members.under(warehouseId).send(`${part(id)}/permissions`, { permissions }),
+      deleteWarehouseMember: (warehouseId: Id, id: Id) => warehouse_members.under(warehouseId).destroy(id, true),
+
+      storeWarehouseSection: (payload: AnyRecord) =>
+        forgetting(warehouse_sections.under(payload).store(payload), sectionCache(payload.warehouse_id)),
+      deleteWarehouseSection: (warehouseId: Id, id: Id) =>
+        forgetting(warehouse_sections.under(warehouseId).destroy(id, true), sectionCache(warehouseId)),
+
+      getTransaction: (id?: Id | null, warehouse_id?: Id, params?: AnyRecord) =>
+        transactions.get(id, { ...params, warehouse_id }),
+      /** Always asks the server: each branch has a note of this number, and a loaded one may have been billed since. */
+      getTransactionBranched: (displayId: Id, warehouse_id?: Id, params?: AnyRecord) =>
+        transactions.get(displayId, { ...params, warehouse_id, branched_id: true }, { forceFetch: true }),
+      updateTransactionItemQty: ({ id, warehouse_id }: WsmTransaction, itemId: Id, qty: number) =>
+        transactions.at(`${part(id)}/items${part(itemId)}/qty`).update({ qty, warehouse_id }),
+      updateTransactionParam: (change: { item: WsmTransaction; param: string; value?: unknown; data?: AnyRecord }) =>
+        transactions.updateParam(change.item, change.param, change.value, change.data),
+      async importOpeningBalance(file: Blob, params: { warehouse_id?: Id; transaction_date?: string } = {}) {
+        try {
+          return await transactions.send('/import', buildFormData({ file, ...params }))
+        } finally {
+          const page = transactions.list.pagination.current_page ?? 1
+          await transactions.refetch({ page, type: 'opening_stock', warehouse_id: params.warehouse_id }).catch(() => {})
+        }
+      },
+
+      completeRequest: (id: Id) => requests.at(`${part(id)}/complete`).update(),
+    }
+  },
+)

@@ -1,0 +1,79 @@
+import type { AppKey } from '@contract/apps'
+import type { WarehousePermission } from '@contract/stock-transactions'
+import { and, desc, eq, sql, type SQL } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
+import { workingBranch } from '../../core/branch-numbers'
+import type { Context } from '../../core/context'
+import type { Endpoint } from '../../core/endpoint'
+import { asId, type Query } from '../../core/query'
+import { notFound, Refusal } from '../../core/refusal'
+import { warehouses } from '../stock/tables'
+import { recordAccess } from '../team/access'
+import { warehouseMembers } from './tables'
+import { texts } from './texts'
+
+export const base = 'modules/wsm'
+
+/** Their screens choose a warehouse, or look at the stock of an item. */
+export const appsWithStock: AppKey[] = ['wsm', 'pms', 'invoices', 'crm', 'afs', 'pos', 'prod']
+
+export const hasApp = ({ member, tenant }: Context, ...apps: AppKey[]) =>
+  member!.is_owner || apps.some(app => member!.apps.includes(app) && tenant.apps.includes(app))
+
+const memberships = ({ member }: Context, where: SQL = sql`true`) =>
+  sql`(select warehouse_id from ${warehouseMembers} where member_id = ${member!.id} and ${where})`
+
+/** The warehouses of which the caller is a member, and those that have none. */
+export const worksIn = (context: Context, warehouse: PgColumn) =>
+  context.member!.is_owner
+    ? sql`true`
+    : sql`(${warehouse} in ${memberships(context)} or ${warehouse} in (
+        select id from ${warehouses} where id not in (select warehouse_id from ${warehouseMembers})))`
+
+export const permittedIn = (context: Context, warehouse: PgColumn, permission: WarehousePermission) =>
+  context.member!.is_owner
+    ? sql`true`
+    : sql`${warehouse} in ${memberships(context, sql`permissions @> to_jsonb(${permission}::text)`)}`
+
+export const isWarehouse = async ({ db }: Context, id: number, where: SQL) =>
+  (await db.$count(warehouses, and(eq(warehouses.id, id), where))) > 0
+
+export const mustWorkIn = async (context: Context, id: number) => {
+  if (!context.member!.is_owner && !(await isWarehouse(context, id, worksIn(context, warehouses.id))))
+    throw new Refusal(403, texts.not_a_member)
+}
+
+/** The warehouse that the path names. */
+export const namedWarehouse = async ({ db, params }: Context) => {
+  const [found] = await db
+    .select()
+    .from(warehouses)
+    .where(eq(warehouses.id, asId(params.warehouse_id) ?? 0))
+  if (!found) throw notFound()
+  return found
+}
+
+/** Where the caller's goods are when he names no warehouse: in one of his own, else in the primary one of his branch. */
+export const usualWarehouse = async (context: Context) => {
+  const { id, branch_id, is_primary, active } = warehouses
+  const inBranch = eq(branch_id, await workingBranch(context))
+  const found = await context.db
+    .select()
+    .from(warehouses)
+    .where(eq(active, true))
+    .orderBy(desc(sql`${id} in ${memberships(context)}`), desc(inBranch), desc(is_primary), id)
+    .limit(1)
+  return found.at(0)
+}
+
+/** Stock belongs to its warehouse, not to a team: the filters of record access narrow only as far as they are asked to. */
+export const byChosenMembers = (context: Context, member: PgColumn) =>
+  recordAccess({ ...context, can: () => true }, member, ['any']) ?? sql`true`
+
+/** Endpoints whose lists leave the working branch where `branchOf` names another one, or "all". */
+export const inBranch = (endpoints: Endpoint[], branchOf: (query: Query) => unknown): Endpoint[] =>
+  endpoints.map(endpoint => ({
+    ...endpoint,
+    answer: ({ query, ...context }) =>
+      endpoint.answer({ ...context, query: { ...query, branch_id: query.branch_id || branchOf(query) } }),
+  }))

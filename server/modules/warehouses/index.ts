@@ -1,0 +1,27 @@
+import { defineApp } from '../../core/app-module'
+import importOpeningStock from './import'
+import requests from './requests'
+import { sample } from './seed'
+import shelves from './shelves'
+import transactions from './transactions'
+import warehouses from './warehouses'
+
+export { usualWarehouse } from './access'
+export { defineBilledNotes, shortWarehouse, transactionRecord } from './record'
+export { transactionsPath } from './transactions'
+
+export default defineApp({
+  endpoints: [...warehouses, ...shelves, ...transactions, importOpeningStock, ...requests],
+  sample,
+  fieldNames: {
+    warehouse_id: ['Warehouse', 'المخزن'],
+    from_warehouse_id: ['From Warehouse', 'من المخزن'],
+    to_warehouse_id: ['To Warehouse', 'إلى المخزن'],
+    target_id: ['Party', 'الجهة'],
+    related_id: ['Related Note', 'الإذن المرتبط'],
+    serial_numbers: ['Serial Numbers', 'الأرقام التسلسلية'],
+    section: ['Section', 'القسم'],
+    custom_cost: ['Cost', 'التكلفة'],
+    transaction_date: ['Date', 'التاريخ'],
+  },
+})

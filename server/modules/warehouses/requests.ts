@@ -1,0 +1,106 @@
+import { isTruthy } from '@contract/values'
+import { eq, or } from 'drizzle-orm'
+import { done } from '../../core/answers'
+import type { Context } from '../../core/context'
+import { put } from '../../core/endpoint'
+import { raise } from '../../core/events'
+import { linesOf } from '../../core/lines'
+import { one, record, type RecordFrom } from '../../core/record'
+import { Refusal } from '../../core/refusal'
+import { during, resource } from '../../core/resource'
+import { holdBooks } from '../books'
+import { shortItem } from '../items/record'
+import { warehouses } from '../stock/tables'
+import { texts as stockTexts } from '../stock/texts'
+import { shortMember } from '../team/members'
+import { base, isWarehouse, mustWorkIn, permittedIn, worksIn } from './access'
+import { tellMembers } from './notices'
+import { shortWarehouse } from './record'
+import { stockRequestItems, stockRequests } from './tables'
+import { texts } from './texts'
+import { makeNote } from './transactions'
+
+const path = `${base}/requests`
+const { from_warehouse_id: source, to_warehouse_id: destination } = stockRequests
+
+const items = linesOf(stockRequestItems, 'request_id', {
+  fields: ['item_id', 'quantity'],
+  required: true,
+  check: (_, { quantity }) => (quantity >= 0.001 && quantity < 1e9 ? undefined : { quantity: 'wrong' }),
+})
+
+const requestRecord = record(stockRequests, {
+  from_warehouse: one('from_warehouse_id', () => shortWarehouse),
+  to_warehouse: one('to_warehouse_id', () => shortWarehouse),
+  member: one('member_id', () => shortMember),
+  items: items.field({ item: one('item_id', () => shortItem) }),
+})
+export type WsmRequest = RecordFrom<typeof requestRecord>
+
+const mayRequestFrom = (context: Context, id: number) =>
+  isWarehouse(context, id, permittedIn(context, warehouses.id, 'request_items'))
+
+/** A request is changed by who made it, or by the warehouse that is asked. */
+const mustBeConcerned = async (
+  context: Context,
+  { member_id, from_warehouse_id }: typeof stockRequests.$inferSelect,
+) => {
+  if (member_id !== context.member!.id) await mustWorkIn(context, from_warehouse_id)
+}
+
+const requests = resource(path, requestRecord, {
+  fields: ['from_warehouse_id', 'to_warehouse_id'],
+  lines: { items },
+  scope: context =>
+    or(eq(stockRequests.member_id, context.member!.id), worksIn(context, source), worksIn(context, destination)),
+  filters: ['id', 'status'],
+  where: {
+    date_range: (range, context) => during(stockRequests.created_at, range, context),
+    warehouse_restrict: (wanted, context) => (isTruthy(wanted) ? worksIn(context, source) : undefined),
+  },
+  async check(context, values, before) {
+    if (before?.status === 'completed') throw new Refusal(409, texts.request_completed)
+    if (before) await mustBeConcerned(context, before)
+    else values.member_id = context.member!.id
+    const { from_warehouse_id: from, to_warehouse_id: to } = { ...before, ...values }
+    if (from !== before?.from_warehouse_id && !(await mayRequestFrom(context, from!)))
+      throw new Refusal(403, texts.may_not_request)
+    if (from === to) return { to_warehouse_id: stockTexts.same_warehouse }
+  },
+  async saved(context, { id, from_warehouse_id: from, to_warehouse_id: to }, _body, before) {
+    if (from === before?.from_warehouse_id) return
+    await tellMembers(
+      context,
+      from,
+      { text: texts.requested, from, to },
+      { modal: 'WsmRequestNotification', context: { id } },
+    )
+  },
+  async remove(context, request) {
+    await mustBeConcerned(context, request)
+    await context.db.delete(stockRequests).where(eq(stockRequests.id, request.id))
+  },
+})
+
+/** Sends the goods, by a transfer in the caller's name. */
+const complete = async (context: Context) => {
+  await holdBooks(context)
+  const before = await requests.row(context, context.params.id, 'update')
+  if (before.status === 'completed') throw new Refusal(409, texts.request_completed)
+  const transfer = await makeNote(context, {
+    type: 'transfer_note',
+    warehouse_id: before.from_warehouse_id,
+    target_id: before.to_warehouse_id,
+    lines: await items.stored(context, before.id),
+  })
+  const [after] = await context.db
+    .update(stockRequests)
+    .set({ status: 'completed', transaction_id: transfer.id })
+    .where(eq(stockRequests.id, before.id))
+    .returning()
+  const [saved] = await requestRecord.complete(context, [after])
+  await raise(context, { name: 'updated', table: stockRequests, record: saved, before, after })
+  return done(context, 'updated', saved)
+}
+
+export default [...requests, put(`${path}/{id}/complete`, complete)]

@@ -1,0 +1,21 @@
+import { defineTexts } from '../../core/texts'
+
+export const texts = defineTexts({
+  not_a_member: ['Only its members can work in this warehouse', 'العمل في هذا المخزن مقصور على أعضائه'],
+  may_not_request: [
+    'You are not allowed to request items from this warehouse',
+    'ليست لديك صلاحية طلب أصناف من هذا المخزن',
+  ],
+  automatic: [
+    'This note was made by its document, and changes only with it',
+    'أُنشئ هذا الإذن من مستنده ولا يتغير إلا بتغييره',
+  ],
+  billed: [
+    'A purchase invoice was made from this note, so it cannot be changed',
+    'أُنشئت فاتورة مشتريات من هذا الإذن فلا يمكن تغييره',
+  ],
+  several_lines: ['The note has this item on several lines', 'هذا الصنف موجود في أكثر من سطر في الإذن'],
+  request_completed: ['This request has been completed', 'اكتمل هذا الطلب بالفعل'],
+  requested: ['{to} requests items from {from}', 'يطلب {to} أصنافًا من {from}'],
+  transferred: ['{from} has transferred items to {to}', 'حوّل {from} أصنافًا إلى {to}'],
+})

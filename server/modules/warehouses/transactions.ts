@@ -1,0 +1,201 @@
+import { modelClass } from '@contract/models'
+import { transactionRight } from '@contract/stock-transactions'
+import { isTruthy } from '@contract/values'
+import { and, desc, eq, inArray, not, or, sql } from 'drizzle-orm'
+import { done } from '../../core/answers'
+import type { Context } from '../../core/context'
+import { del, get, post, put } from '../../core/endpoint'
+import { raise } from '../../core/events'
+import { readInput } from '../../core/input'
+import { linesOf } from '../../core/lines'
+import { asId, asNumber } from '../../core/query'
+import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
+import { during, equals, resource } from '../../core/resource'
+import { holdBooks } from '../books'
+import { cancelStock, moveStock, type StockLine, type StockMove } from '../stock'
+import { stockLines, stockTransactions, warehouses, type Note } from '../stock/tables'
+import { recordAccess } from '../team/access'
+import { base, byChosenMembers, hasApp, inBranch, mustWorkIn, worksIn } from './access'
+import { tellMembers } from './notices'
+import { isBilled, targetColumns, transactionRecord } from './record'
+import { texts } from './texts'
+
+export const transactionsPath = `${base}/transactions`
+const notes = stockTransactions
+const readers = { app: ['wsm' as const, 'pms' as const, 'afs' as const] }
+
+/** Those of the caller's team and of his warehouses, and the kinds that his other work refers to. */
+const visibleNotes = (context: Context) => {
+  const ofTeam = recordAccess({ ...context, query: {} }, notes.operator_id, [])
+  const inWarehouses = or(worksIn(context, notes.warehouse_id), worksIn(context, notes.target_warehouse_id))
+  const open = or(
+    ofTeam,
+    hasApp(context, 'wsm') ? inWarehouses : undefined,
+    context.can('pms_invoices_create') ? eq(notes.type, 'receiving_note') : undefined,
+    hasApp(context, 'afs') ? eq(notes.type, 'delivery_note') : undefined,
+  )
+  return and(ofTeam && open, byChosenMembers(context, notes.operator_id))
+}
+
+const ofWarehouse = (id: unknown, { query }: Context) =>
+  isTruthy(query.all_warehouses) ? undefined : or(equals(notes.warehouse_id, id), equals(notes.target_warehouse_id, id))
+
+const ofTarget = (id: unknown, { query }: Context) => {
+  const names = Object.entries(targetColumns).filter(([type]) => type === (query.target_type || type))
+  return names.length ? or(...names.map(([, name]) => equals(notes[name], id))) : sql`false`
+}
+
+const withItem = (id: unknown, { db }: Context) => {
+  const ofItem = equals(stockLines.item_id, id)
+  return ofItem && inArray(notes.id, db.select({ id: stockLines.transaction_id }).from(stockLines).where(ofItem))
+}
+
+const list = resource(transactionsPath, transactionRecord, {
+  ...readers,
+  methods: ['list', 'get'],
+  fields: [],
+  scope: visibleNotes,
+  filters: ['type', 'state', 'sales_order_id', 'reference_type', 'reference_id'],
+  where: {
+    search: text => equals(notes.display_id, String(text).replace('#', '').trim()),
+    warehouse_id: ofWarehouse,
+    target_id: ofTarget,
+    item_id: withItem,
+    date_range: (range, context) => during(notes.day, range, context),
+  },
+  order: [desc(notes.day), desc(notes.id)].map(order => sql`${order}`),
+})
+
+const answered = async (context: Context, note: Note) => (await transactionRecord.complete(context, [note]))[0]
+
+/** A branch counts its notes, so a number finds one in the branch of the warehouse that is named. */
+const idOfNumber = async ({ db, params, query }: Context) => {
+  const unbilled = and(not(isBilled()), sql`${notes.reference_type} is distinct from ${modelClass.pmsInvoice}`)
+  const [found] = await db
+    .select({ id: notes.id })
+    .from(notes)
+    .innerJoin(warehouses, eq(warehouses.branch_id, notes.branch_id))
+    .where(
+      and(
+        eq(warehouses.id, asId(query.warehouse_id) ?? 0),
+        eq(notes.display_id, asId(params.id) ?? 0),
+        isTruthy(query.no_pms_reference) ? unbilled : undefined,
+      ),
+    )
+  return found?.id
+}
+
+const show = async (context: Context) => {
+  const id = isTruthy(context.query.branched_id) ? await idOfNumber(context) : context.params.id
+  return { data: await answered(context, await list.row(context, id)) }
+}
+
+const mayMake = async (context: Context, { type, warehouse_id }: Pick<Note, 'type' | 'warehouse_id'>) => {
+  if (!context.can(transactionRight(type))) throw forbidden()
+  await mustWorkIn(context, warehouse_id)
+}
+
+/** Makes a note by hand: the caller needs the right of its type, and must work in its warehouse. */
+export const makeNote = async (context: Context, move: StockMove, before?: Note) => {
+  await mayMake(context, move)
+  const costs = context.can('wsm_view_transactions_costs')
+  const lines = move.lines?.map(line => (costs ? line : { ...line, cost: null }))
+  const note = await moveStock(context, { ...move, id: before?.id, lines })
+  if (note.target_warehouse_id && note.state === 'completed' && before?.state !== 'completed') {
+    const notice = { text: texts.transferred, from: note.warehouse_id, to: note.target_warehouse_id }
+    await tellMembers(context, notice.to, notice, { modal: 'WsmTransactionNotification', context: note.id })
+  }
+  return note
+}
+
+/** The note that the path names, if the caller may change it by hand. */
+const changeable = async (context: Context) => {
+  await holdBooks(context)
+  const note = await list.row(context, context.params.id)
+  await mayMake(context, note)
+  if (note.automatic) throw new Refusal(409, texts.automatic)
+  if (await context.db.$count(notes, and(eq(notes.id, note.id), isBilled()))) throw new Refusal(409, texts.billed)
+  return note
+}
+
+const sentLines = linesOf(stockLines, 'transaction_id', {
+  fields: ['item_id', 'quantity', 'serial_numbers', 'expires_at', 'section_id', 'level'],
+  required: true,
+  check(_, line, { custom_cost }) {
+    line.serial_numbers = line.serial_numbers.map(serial => String(serial).trim()).filter(Boolean)
+    if (custom_cost === undefined || custom_cost === null || custom_cost === '') return
+    const cost = asNumber(custom_cost)
+    if (cost === undefined) return { custom_cost: 'wrong' }
+    line.cost = cost
+  },
+})
+
+/** A line is named by the id of its item. */
+const readLines = (context: Context, sent: unknown): Promise<StockLine[]> =>
+  sentLines.read(context, 'items', Array.isArray(sent) ? sent.map(line => ({ item_id: line?.id, ...line })) : sent)
+
+const head = ['type', 'warehouse_id', 'date', 'notes', 'related_id', 'reference_type', 'reference_id'] as const
+
+const readMove = async (context: Context, before?: Note): Promise<StockMove> => {
+  const { body } = context
+  const sent = [...head, 'sales_order_id'].filter(name => name !== 'date' || body.date)
+  const values = (await readInput(context, notes, sent, body, { partial: !!before })) as Partial<Note>
+  const { type, warehouse_id } = { ...before, ...values } as Note
+  const { reference_type, reference_id, sales_order_id, related_id, date } = values
+  if (body.target_id && !asId(body.target_id)) throw invalid({ target_id: 'wrong' })
+
+  const document = reference_type && reference_id ? { type: reference_type, id: reference_id } : undefined
+  const order = sales_order_id ? { type: modelClass.salesOrder, id: sales_order_id } : undefined
+  return {
+    ...{ type, warehouse_id, date, related_id, notes: values.notes },
+    // A stored note keeps its document; otherwise that would be open for the same goods again.
+    reference: before && (before.reference_id || before.sales_order_id) ? undefined : (document ?? order),
+    target_id: body.target_id === undefined ? undefined : (asId(body.target_id) ?? null),
+    lines: before && body.items === undefined ? undefined : await readLines(context, body.items),
+  }
+}
+
+const create = async (context: Context) =>
+  done(context, 'created', await answered(context, await makeNote(context, await readMove(context))))
+
+const changing =
+  (change: (context: Context, note: Note) => Promise<Partial<StockMove>>) => async (context: Context) => {
+    const before = await changeable(context)
+    const move = { type: before.type, warehouse_id: before.warehouse_id, ...(await change(context, before)) }
+    return done(context, 'updated', await answered(context, await makeNote(context, move, before)))
+  }
+
+const changeState = changing(async ({ body: { value } }) => {
+  if (value !== 'pending' && value !== 'completed') throw invalid({ state: 'wrong' })
+  return { state: value }
+})
+
+const changeQuantity = changing(async (context, { id }) => {
+  const lines = await sentLines.stored(context, id)
+  const [line, twin] = lines.filter(({ item_id }) => item_id === asId(context.params.item_id))
+  if (!line) throw notFound()
+  if (twin) throw new Refusal(409, texts.several_lines)
+  line.quantity = asNumber(context.body.qty) ?? 0
+  line.serial_numbers = line.serial_numbers.slice(0, line.quantity)
+  return { lines }
+})
+
+const remove = async (context: Context) => {
+  const note = await cancelStock(context, (await changeable(context)).id)
+  await context.db.delete(notes).where(eq(notes.id, note.id))
+  await raise(context, { name: 'deleted', table: notes, record: note })
+  return done(context, 'deleted')
+}
+
+const one = `${transactionsPath}/{id}`
+const largestBody = 8 * 2 ** 20
+
+export default [
+  ...inBranch(list.slice(0, 1), query => (query.warehouse_id || isTruthy(query.all_warehouses)) && 'all'),
+  get(one, show, readers),
+  post(transactionsPath, create, { largestBody }),
+  put(one, changing(readMove), { largestBody }),
+  put(`${one}/state`, changeState),
+  put(`${one}/items/{item_id}/qty`, changeQuantity),
+  del(one, remove),
+]
