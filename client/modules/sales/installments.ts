@@ -1,0 +1,117 @@
+import { roundMoney } from '@contract/money'
+import { exactSum, sumOf, valueCasts } from '@contract/values'
+import dayjs, { type Dayjs } from 'dayjs'
+import type { AnyRecord, Id } from '@/core/crud'
+import { randomId } from '@/core/helpers/random'
+
+/** An installment that is stored, or one that is only planned and has a text for its id. */
+export interface ScheduledPayment extends AnyRecord {
+  id: Id
+  pay_at: string
+  amount: number
+  discount: number
+  status: 'pending' | 'completed'
+  completed_at?: string | null
+  confirmed_at?: string | null
+}
+
+/** The record from which installments are completed, such as a call. */
+export interface CompletingRecord {
+  completable_type: string
+  completable_id: Id
+}
+
+/** What a document says about the plan that is made for it. */
+export interface PlanTerms {
+  startsAt?: string | null
+  endsAt?: string | null
+  monthsNumber?: number
+  totalAmount?: number | null
+  isPrePaid?: boolean
+  currency?: string
+}
+
+export const byDueDate = <Payment extends ScheduledPayment>(payments: Payment[]) =>
+  payments.toSorted((a, b) => dayjs(a.pay_at).diff(b.pay_at))
+
+/** The list with these in place of their namesakes, or added. */
+export const withPayments = (payments: ScheduledPayment[], saved: ScheduledPayment[]) => [
+  ...payments.map(payment => saved.find(({ id }) => id === payment.id) ?? payment),
+  ...saved.filter(({ id }) => !payments.some(payment => payment.id === id)),
+]
+
+/** By their message keys. */
+export const planFigures = (payments: ScheduledPayment[]) => {
+  const completed = payments.filter(({ status }) => status === 'completed')
+  const amountOf = (test: (payment: ScheduledPayment) => unknown) => sumOf(payments.filter(test), 'amount')
+  return {
+    'shared.total': sumOf(payments, 'amount'),
+    'shared.sop_completed': exactSum([sumOf(completed, 'amount'), -sumOf(completed, 'discount')]),
+    'shared.sop_discount': sumOf(completed, 'discount'),
+    'shared.sop_pending': amountOf(({ status }) => status === 'pending'),
+    'shared.sop_confirmed': amountOf(({ confirmed_at }) => confirmed_at),
+  }
+}
+
+/** What is left to plan, and from when. */
+export const restOfPlan = (payments: ScheduledPayment[], { totalAmount, startsAt }: PlanTerms) => {
+  const last = byDueDate(payments).at(-1)
+  return {
+    originTotalAmount: totalAmount,
+    totalAmount: Math.max(0, exactSum([totalAmount, -sumOf(payments, 'amount')])),
+    startsAt: last ? dayjs(last.pay_at).add(1, 'month').toISOString() : startsAt,
+  }
+}
+
+export const periodMonths = { monthly: 1, quarterly: 3, yearly: 12, half_yearly: 6, manual: 1 }
+export type Period = keyof typeof periodMonths
+
+/** What is asked of a generator. */
+export interface PlanRequest {
+  amount: number | null
+  period: Period
+  count: number | null
+  first: string
+  /** What every installment gets, as its status and its wallet. */
+  each: AnyRecord
+}
+
+const countOf = ({ period, count }: PlanRequest, { startsAt, endsAt, monthsNumber = 12 }: PlanTerms) => {
+  const whole = (unit: 'quarter' | 'year') => dayjs(endsAt ?? undefined).diff(startsAt ?? undefined, unit)
+  const counts = { monthly: monthsNumber, quarterly: whole('quarter'), yearly: whole('year'), manual: count ?? 0 }
+  return Math.max(0, period === 'half_yearly' ? counts.yearly * 2 : counts[period])
+}
+
+const rowsFrom = (first: Dayjs, amounts: number[], { period, each }: PlanRequest) =>
+  amounts.map((amount, index): ScheduledPayment => {
+    const due = first.add(index * periodMonths[period], 'month')
+    const notes = `Scheduled Payment #${index + 1} for month ${due.format('YYYY/MM/DD')}`
+    return { status: 'pending', ...each, id: randomId(), amount, pay_at: due.toISOString(), discount: 0, notes }
+  })
+
+const cutToCents = (amount: number, count: number) => Math.floor(valueCasts.number(amount * 100, 4) / count) / 100
+
+/** So many equal parts, and what they leave for one more. */
+const partsAndRest = (amount: number, part: number, count: number, currency?: string) =>
+  [Array<number>(count).fill(part), roundMoney(amount - part * count, currency)] as const
+
+/** The plan of a stored document: it begins after a month unless it is pre-paid, and its first part takes the rest. */
+export const documentPlan = (request: PlanRequest, terms: PlanTerms) => {
+  const { amount, period } = request
+  const count = countOf(request, terms)
+  if (!amount || !count) return []
+  const [parts, rest] = partsAndRest(amount, cutToCents(amount, count), count - 1, terms.currency)
+  const wait = (terms.isPrePaid ? 0 : 1) + (periodMonths[period] > 1 ? periodMonths[period] : 0)
+  return rowsFrom(dayjs(request.first).add(wait, 'month'), [rest, ...parts], request)
+}
+
+/** The plan that a form keeps: it begins after a month if it is pre-paid, and its last part takes the rest. */
+export const localPlan = (request: PlanRequest, terms: PlanTerms) => {
+  const { amount } = request
+  const count = countOf(request, terms)
+  if (!amount || !count) return []
+  const rounded = Number((amount / count).toFixed(2))
+  const part = rounded * (count - 1) < amount ? rounded : cutToCents(amount, count)
+  const [parts, rest] = partsAndRest(amount, part, count - 1, terms.currency)
+  return rowsFrom(dayjs(request.first).add(terms.isPrePaid ? 1 : 0, 'month'), [...parts, rest], request)
+}

@@ -1,0 +1,81 @@
+import { appRegistry } from '@contract/apps'
+import { priceFor } from '@contract/item-pricing'
+import { modelClass } from '@contract/models'
+import type { LineEntry, OrderTerms } from '@contract/sales-orders'
+import { numberOrZero } from '@contract/values'
+import type { AnyRecord, Id } from '@/core/crud'
+import { randomId } from '@/core/helpers/random'
+import type { Item } from '@/core/stores/shared-resources'
+import { useTenantStore } from '@/core/stores/tenant'
+
+/** A line while it is edited; a new one has a text for its id. */
+export interface OrderLine extends LineEntry, AnyRecord {
+  id: Id
+  name?: string | null
+  description?: string | null
+  itemizable_type?: string | null
+  itemizable_id?: number | null
+  itemizable?: (AnyRecord & { id: number; price: number }) | null
+  unit_capacity?: number | null
+  currency_unit_amount?: number | null
+}
+
+/** The terms, and what a new line begins with. */
+export type LineDefaults = OrderTerms & Pick<LineEntry, 'discount_value' | 'tax_value'>
+
+const noPacks = { unit_capacity: 0, unit_amount: 0, currency_unit_amount: 0 }
+
+export const newLine = ({ discount_value, tax_value }: Partial<LineDefaults> = {}): OrderLine => ({
+  id: randomId(),
+  itemizable_type: modelClass.item,
+  discount_value: discount_value ?? 0,
+  tax_value: tax_value ?? 0,
+  ...noPacks,
+})
+
+export const isOfCatalog = (line: OrderLine) => line.itemizable_type === modelClass.item
+
+export const applyItemToSalesOrderLine = (line: OrderLine, item: Item, category_id?: number | null) => {
+  const isStocked = useTenantStore().$hasAnyApp(appRegistry.WSM.key, appRegistry.Pms.key)
+  return Object.assign(line, noPacks, {
+    ...{ itemizable: item, itemizable_id: item.id, itemizable_type: modelClass.item },
+    ...{ name: item.name, description: item.description, quantity: line.quantity || 1, tax_included: false },
+    currency_price: priceFor(item, category_id),
+    currency_cost: (isStocked ? item.avg_cost : item.cost) ?? 0,
+  })
+}
+
+export const followPacks = (line: OrderLine) => {
+  const [packs, capacity] = [line.currency_unit_amount, line.unit_capacity].map(numberOrZero)
+  line.unit_amount = packs
+  if (packs > 0 && capacity > 0) line.quantity = packs * capacity
+}
+
+/** What is entered of a line; the server works out the rest. */
+export const sentLine = (line: OrderLine) => ({
+  id: line.id,
+  ...{ itemizable_type: line.itemizable_type, itemizable_id: line.itemizable_id },
+  ...{ name: line.name, description: line.description, quantity: line.quantity, tax_included: line.tax_included },
+  ...{ currency_price: line.currency_price, currency_cost: line.currency_cost },
+  ...{ discount_value: line.discount_value, tax_value: line.tax_value },
+  ...{ unit_capacity: line.unit_capacity, unit_amount: line.currency_unit_amount },
+})
+
+export interface ImportedRow {
+  code: string
+  price: number
+  quantity: number
+}
+
+/** The rows of a sheet whose first row names "code", "price" and "quantity". */
+export const importedRows = ([heads = [], ...rows]: unknown[][]): ImportedRow[] => {
+  const names = heads.map(head => String(head ?? '').trim().toLowerCase())
+  return rows
+    .map(cells => ['code', 'price', 'quantity'].map(name => cells[names.indexOf(name)]))
+    .map(([code, price, quantity]) => ({
+      code: String(code ?? '').trim(),
+      price: numberOrZero(price),
+      quantity: numberOrZero(quantity) || 1,
+    }))
+    .filter(({ code }) => code)
+}

@@ -1,0 +1,47 @@
+import type { Installment } from '@server/modules/payments/record'
+import type { ActiveOffer, SalesOffer } from '@server/modules/sales/offers'
+import type { SalesSubscription } from '@server/modules/sales/record'
+import type { AnyRecord, Id } from '@/core/crud'
+import { appStore, collection } from '@/core/store'
+
+export type { ActiveOffer, SalesOffer, SalesSubscription }
+
+/** While it is edited; one that is not stored yet has a text for its id. */
+export type OfferGroup = Pick<SalesOffer['groups'][number], 'name' | 'target' | 'slices'> & {
+  id: Id
+  items: { id: number; name: string }[]
+}
+
+export const useCommonSalesStore = appStore(
+  'common-sales',
+  'modules/common/sales',
+  { offers: collection<SalesOffer>().named('SalesOffer', 'SalesOffers'),
+    subscriptions: collection<SalesSubscription>().named('SalesSubscription', 'SalesSubscriptions') },
+  ({ offers }, store) => {
+    // Installments belong to the panel that shows them; nothing of them is kept here.
+    const installments = (suffix = '') => store.at(`/scheduled-payments${suffix}`)
+    const groupItems = (group: Id) => offers.at(`/groups/${group}/items`)
+    const unkept = { crudUpdate: false }
+
+    return {
+      fetchScheduledPayments: (params: AnyRecord) =>
+        installments().fetch(params) as Promise<{ data: Installment[]; extra?: any }>,
+      storeScheduledPayment: (body: AnyRecord) => installments().store(body) as Promise<Installment>,
+      storeScheduledPaymentMulti: (body: AnyRecord) => installments('/multi').store(body) as Promise<Installment[]>,
+      storeScheduledPaymentBulk: (body: AnyRecord) => installments('/bulk').store(body) as Promise<Installment[]>,
+      updateScheduledPayment: (body: AnyRecord) => installments().update(body) as Promise<Installment>,
+      deleteScheduledPayment: (id: Id, { confirm = true } = {}) => installments().destroy(id, confirm),
+
+      fetchSalesOfferGroupItems: (group: Id, params?: AnyRecord) => groupItems(group).fetch(params, true),
+      storeSalesOfferGroupItem: (group: Id, body: { item_ids: number[] }) => groupItems(group).store(body, unkept),
+      deleteSalesOfferGroupItem: (group: Id, item: Id) => groupItems(group).destroy(item, true, unkept),
+      /** Offers over a whole period also count what the `sale`'s customer has bought on other orders. */
+      getItemActiveSalesOffers: (
+        item: Id,
+        quantity: number,
+        amount: number,
+        sale?: { customer_id?: number; order_id?: number },
+      ) => offers.read<ActiveOffer[]>(`/item-offers/${item}`, { quantity, amount, ...sale }),
+    }
+  },
+)
