@@ -52,6 +52,7 @@ export const models = {
   routes: {
     [modelClass.gfRevenue]: 'gf_revenues',
     [modelClass.gfExpense]: 'gf_expenses',
+    [modelClass.salesOrder]: 'resources_sales_orders',
     [modelClass.invoice]: 'invoices_invoices',
     [modelClass.pmsInvoice]: 'pms_invoices',
     [modelClass.wsmTransaction]: 'wsm_transactions',

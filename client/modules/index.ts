@@ -9,6 +9,7 @@ import { ga } from './ga'
 import { gf } from './gf'
 import { items } from './items'
 import { printing } from './printing'
+import { sales } from './sales'
 import { settings } from './settings'
 import { suppliers } from './suppliers'
 import { team } from './team'
@@ -23,6 +24,7 @@ export const apps: AppModule[] = [
   customers,
   items,
   suppliers,
+  sales,
   printing,
   team,
   settings,

@@ -2,6 +2,7 @@ import type { BankAccount, Treasury } from '@server/modules/books/record'
 import type { ExchangeRate } from '@server/modules/common/exchange-rates'
 import type { Customer, CustomerField } from '@server/modules/customers/record'
 import type { Item, ItemCategory, ItemIngredient } from '@server/modules/items/record'
+import type { SalesCost, SalesOrder, SalesOrderCost } from '@server/modules/sales/record'
 import type { Supplier } from '@server/modules/suppliers/record'
 import type { AnyRecord, Id } from '../crud'
 import { appStore, collection, type FetchOptions } from '../store'
@@ -61,9 +62,9 @@ export const useSharedResourcesStore = appStore(
     customer_kinds: collection<CustomerClass>({ path: '/customers/kinds', refetch: true }),
     customer_statuses: collection<CustomerClass>({ path: '/customers/statuses', refetch: true }),
     customers: collection<Customer>(),
-    sales_orders: collection(),
-    sales_order_costs: collection({ path: '/sales-orders/{deal_id}/extra-costs' }),
-    sales_costs: collection(),
+    sales_orders: collection<SalesOrder>(),
+    sales_order_costs: collection<SalesOrderCost>({ path: '/sales-orders/{deal_id}/extra-costs' }),
+    sales_costs: collection<SalesCost>(),
     areas: collection<Area>(),
     bank_accounts: collection<BankAccount>(),
     items: collection<Item>(),
@@ -109,6 +110,8 @@ export const useSharedResourcesStore = appStore(
       },
 
       getCustomerSalesOrder: (id: Id) => orders.read(`/customer/${id}`),
+      /** Brings a listed order up to date after something else has changed it; nothing if that fails. */
+      refreshSalesOrder: (id: Id) => orders.get(id, {}, { forceFetch: true, crudUpdate: true }).catch(() => undefined),
       approveSalesOrder: (id: Id) => orders.at(`/${id}/approve`).update(),
       storeSalesOrderCost: async (payload: AnyRecord) =>
         lists.sales_order_costs.under(payload).store(payload, { crudUpdate: false }),

@@ -1,5 +1,6 @@
 import type { Audit } from '@server/modules/audits'
 import type { ExportOrder } from '@server/modules/export-orders'
+import type { TransactionChain } from '@server/modules/sales/chains'
 import { appStore, collection } from '@/core/store'
 
 export type { Audit }
@@ -9,6 +10,6 @@ export const useCommonCoreStore = appStore('common-core', 'modules/common/core',
   events: collection(),
   audits: collection<Audit>(),
   export_orders: collection<ExportOrder>(),
-  transaction_chains: collection(),
+  transaction_chains: collection<TransactionChain>(),
   approval_cycles: collection({ path: '/approval/cycles' }),
 })

@@ -29,6 +29,16 @@ export const common = defineApp({
         { key: 'resources_items_pricing', label: 'shared.items_pricing' },
       ],
     },
+    {
+      key: 'resources_sales',
+      label: 'shared.sales',
+      icon: 'receipt',
+      children: [
+        { key: 'resources_sales_orders', label: 'shared.sales_orders' },
+        { key: 'resources_sales_offers', label: 'shared.sales_offers' },
+        { key: 'core_transaction_chains', label: 'shared.transaction_chains' },
+      ],
+    },
     { key: 'resources_currency_exchange_rates', label: 'shared.currency_exchange_rates', icon: 'exchange-alt' },
     { key: 'resources_treasuries', label: 'shared.treasuries', icon: 'cash-register' },
     { key: 'resources_bank_accounts', label: 'shared.bank_accounts', icon: 'university' },

@@ -56,13 +56,22 @@ export const cashConfirmationOf = ({ payment_type, scheduled_payments }: SalesOr
 export const valuesOfOrder = (order: SalesOrder) =>
   knownValues({
     ...order,
-    source: order.source && { name: order.source } || null,
+    source: (order.source && { name: order.source }) || null,
     signature: signatureOf(order),
     files: order.files.filter(file => file !== signatureOf(order)),
     cash_payment_confirmation: cashConfirmationOf(order),
   })
 
-export const sentOrder = ({ customer, warehouse, source, approvers, signature, files, items, ...header }: OrderValues) => ({
+export const sentOrder = ({
+  customer,
+  warehouse,
+  source,
+  approvers,
+  signature,
+  files,
+  items,
+  ...header
+}: OrderValues) => ({
   ...header,
   customer_id: customer?.id,
   warehouse_id: warehouse?.id ?? null,
@@ -73,7 +82,13 @@ export const sentOrder = ({ customer, warehouse, source, approvers, signature, f
   items: items.map(sentLine),
 })
 
-const labels = { no: 'shared.none', flat_rate: 'shared.flat', percentage: 'shared.percentage', cash: 'shared.cash', installment: 'shared.installment' }
+const labels = {
+  no: 'shared.none',
+  flat_rate: 'shared.flat',
+  percentage: 'shared.percentage',
+  cash: 'shared.cash',
+  installment: 'shared.installment',
+}
 const choices = (values: readonly (keyof typeof labels)[]) => values.map(value => ({ value, label: t(labels[value]) }))
 
 export const orderChoices = () => ({

@@ -69,7 +69,11 @@ export interface ImportedRow {
 
 /** The rows of a sheet whose first row names "code", "price" and "quantity". */
 export const importedRows = ([heads = [], ...rows]: unknown[][]): ImportedRow[] => {
-  const names = heads.map(head => String(head ?? '').trim().toLowerCase())
+  const names = heads.map(head =>
+    String(head ?? '')
+      .trim()
+      .toLowerCase(),
+  )
   return rows
     .map(cells => ['code', 'price', 'quantity'].map(name => cells[names.indexOf(name)]))
     .map(([code, price, quantity]) => ({

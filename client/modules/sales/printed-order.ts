@@ -22,7 +22,9 @@ export const usePrintedOrder = (given?: SalesOrder) => {
     if (loading.value) return
     loading.value = true
     const related = { with: ['customer', 'customer.area', 'saleable'] }
-    order.value = await useSharedResourcesStore().getSalesOrder(id, related).catch(() => order.value)
+    order.value = await useSharedResourcesStore()
+      .getSalesOrder(id, related)
+      .catch(() => order.value)
     loading.value = false
   }
   return { order, loading, load }

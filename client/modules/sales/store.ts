@@ -1,7 +1,7 @@
 import type { Installment } from '@server/modules/payments/record'
 import type { ActiveOffer, SalesOffer } from '@server/modules/sales/offers'
 import type { SalesSubscription } from '@server/modules/sales/record'
-import type { AnyRecord, Id } from '@/core/crud'
+import type { AnyRecord, Fetched, Id } from '@/core/crud'
 import { appStore, collection } from '@/core/store'
 
 export type { ActiveOffer, SalesOffer, SalesSubscription }
@@ -15,8 +15,10 @@ export type OfferGroup = Pick<SalesOffer['groups'][number], 'name' | 'target' | 
 export const useCommonSalesStore = appStore(
   'common-sales',
   'modules/common/sales',
-  { offers: collection<SalesOffer>().named('SalesOffer', 'SalesOffers'),
-    subscriptions: collection<SalesSubscription>().named('SalesSubscription', 'SalesSubscriptions') },
+  {
+    offers: collection<SalesOffer>().named('SalesOffer', 'SalesOffers'),
+    subscriptions: collection<SalesSubscription>().named('SalesSubscription', 'SalesSubscriptions'),
+  },
   ({ offers }, store) => {
     // Installments belong to the panel that shows them; nothing of them is kept here.
     const installments = (suffix = '') => store.at(`/scheduled-payments${suffix}`)
@@ -25,7 +27,7 @@ export const useCommonSalesStore = appStore(
 
     return {
       fetchScheduledPayments: (params: AnyRecord) =>
-        installments().fetch(params) as Promise<{ data: Installment[]; extra?: any }>,
+        installments().fetch(params) as Promise<Fetched<Installment[]>>,
       storeScheduledPayment: (body: AnyRecord) => installments().store(body) as Promise<Installment>,
       storeScheduledPaymentMulti: (body: AnyRecord) => installments('/multi').store(body) as Promise<Installment[]>,
       storeScheduledPaymentBulk: (body: AnyRecord) => installments('/bulk').store(body) as Promise<Installment[]>,
