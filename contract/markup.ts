@@ -11,3 +11,5 @@ export const allowedAttributes = words(
   'class style dir align title data-* readonly contenteditable href target rel src alt width height',
   'color size face start colspan rowspan border cellpadding cellspacing',
 )
+
+export const escapeHtml = (text: string) => text.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`)

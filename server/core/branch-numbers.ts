@@ -34,11 +34,11 @@ export const workingBranch = async ({ db, branch, member }: Context) => {
  * The number of a new document in its branch. There are no gaps: who wants the next number waits until it is certain
  * that this one is used.
  */
-export const nextNumber = async ({ db }: Context, documents: PgTable, branch_id: number) => {
+export const nextNumber = async ({ db }: Context, documents: PgTable, branch_id: number, series?: string) => {
   const { tenant_id, kind, last } = branchNumbers
   const [number] = await db
     .insert(branchNumbers)
-    .values({ kind: getTableName(documents), branch_id, last: 1 })
+    .values({ kind: [getTableName(documents), series].filter(Boolean).join(' '), branch_id, last: 1 })
     .onConflictDoUpdate({ target: [tenant_id, kind, branchNumbers.branch_id], set: { last: sql`${last} + 1` } })
     .returning()
   return number.last

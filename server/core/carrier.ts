@@ -2,12 +2,20 @@ import type { Db } from './database'
 import { callHost, type Call } from './outbound'
 import type { Tenant } from './tenants'
 
+export interface MailedFile {
+  filename: string
+  contentType: string
+  /** Base64. */
+  content: string
+}
+
 export interface Message {
   id: number
   to: string
   subject: string | null
   /** HTML for mails, plain text for the others. */
   body: string
+  attachment?: MailedFile | null
 }
 
 /** Hands a message to the outside, or throws. */
@@ -34,3 +42,21 @@ export const hand = (url: string, body: Record<string, string>, headers: Call['h
     headers: { 'content-type': 'application/x-www-form-urlencoded', ...headers },
     body: new URLSearchParams(body).toString(),
   })
+
+/** The same with a file in the field "attachment". */
+export const handWithFile = async (
+  url: string,
+  body: Record<string, string>,
+  { filename, contentType, content }: MailedFile,
+  headers: Call['headers'] = {},
+) => {
+  const form = new FormData()
+  for (const [name, value] of Object.entries(body)) form.append(name, value)
+  form.append('attachment', new Blob([Buffer.from(content, 'base64')], { type: contentType }), filename)
+  const encoded = new Response(form)
+  return handTo(url, {
+    method: 'POST',
+    headers: { 'content-type': encoded.headers.get('content-type')!, ...headers },
+    body: Buffer.from(await encoded.arrayBuffer()),
+  })
+}

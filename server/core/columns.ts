@@ -99,6 +99,8 @@ interface TableOptions<Name = string> {
   model?: string
   indexes?: Name[][]
   unique?: Name[][]
+  /** Of documents that their branch counts: each value of this column has numbers of its own. */
+  series?: Name
   /** Statements for what the database itself is to refuse, such as triggers. They must bear being run again. */
   rules?: string[]
 }
@@ -120,7 +122,8 @@ export const table = <N extends string, C extends Record<string, PgColumnBuilder
     .default(sql`current_setting('app.tenant')::int`)
   const made = pgTable(name, { ...own(), tenant_id, ...columns })
   // Each branch counts its own documents.
-  const unique = [...(options.unique ?? []), ...('display_id' in columns ? [['branch_id', 'display_id']] : [])]
+  const counted = [...(options.series ? [options.series] : []), 'branch_id', 'display_id']
+  const unique = [...(options.unique ?? []), ...('display_id' in columns ? [counted] : [])]
   tables.set(made, { ...options, unique, central: false })
   return made
 }

@@ -51,7 +51,7 @@ export const reach = async (host: string): Promise<Reached> => {
 export interface Call {
   method?: string
   headers?: Record<string, string>
-  body?: string
+  body?: string | Buffer
   /** Seconds until the call is given up. */
   timeout?: number
 }

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { text } from 'drizzle-orm/pg-core'
-import type { Carrier, FindCarrier, Message } from './carrier'
-import { flag, table } from './columns'
+import type { Carrier, FindCarrier, MailedFile, Message } from './carrier'
+import { flag, json, table } from './columns'
 import type { Context } from './context'
 import { sending, sendingQueue } from './queue'
 import type { Tenant } from './tenants'
@@ -19,6 +19,8 @@ export const outbox = table(
     body: text().notNull(),
     /** It holds a link or code that lets somebody in: its body is not kept once it has left. */
     confidential: flag(),
+    /** Of a mail, until it has left. */
+    attachment: json<MailedFile>(),
     ...sending(),
   },
   { indexes: [['due_at']] },
@@ -36,7 +38,7 @@ const findCarrier = async (scope: Parameters<FindCarrier>[0], channel: Channel):
 }
 
 const { deliver, deliverLater } = sendingQueue(outbox, {
-  finished: { body: sql`case when ${outbox.confidential} then '' else ${outbox.body} end` },
+  finished: { body: sql`case when ${outbox.confidential} then '' else ${outbox.body} end`, attachment: null },
   async prepare(scope, message) {
     const carry = await findCarrier(scope, message.channel)
     return carry && (() => carry(message))
@@ -50,6 +52,7 @@ const send = async (context: Context, message: Omit<Message, 'id'> & { channel: 
     .values({ ...message, due_at: carrier ? new Date() : null })
     .returning({ id: outbox.id })
   if (carrier) deliverLater(context, id)
+  return Boolean(carrier)
 }
 
 interface MailText {
@@ -57,11 +60,12 @@ interface MailText {
   subject: string
   html: string
   confidential?: boolean
+  attachment?: MailedFile
 }
 
-/** Stands or falls with the transaction; leaves the house after it. */
-export const sendMail = (context: Context, { to, subject, html, confidential }: MailText) =>
-  send(context, { channel: 'mail', to, subject, body: html, confidential })
+/** Stands or falls with the transaction; leaves the house after it. Answers whether there is anybody to carry it. */
+export const sendMail = (context: Context, { to, subject, html, confidential, attachment }: MailText) =>
+  send(context, { channel: 'mail', to, subject, body: html, confidential, attachment })
 
 export const sendText = (context: Context, channel: 'sms' | 'whatsapp', to: string, body: string) =>
   send(context, { channel, to, subject: null, body })

@@ -5,7 +5,7 @@ import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { keysToSeeAll, visibility } from './access'
 import { done, paged, paging } from './answers'
 import { bodySizes } from './body'
-import { among, markOf } from './columns'
+import { among, markOf, tables } from './columns'
 import { nextNumber, workingBranch } from './branch-numbers'
 import type { Context } from './context'
 import { asBorder, asDay } from './dates'
@@ -309,7 +309,8 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
       branch ? [...fields, 'branch_id'] : fields,
       Object.assign(body, branch),
     )
-    if (branch) values.display_id = await nextNumber(context, table, values.branch_id as number)
+    const series = values[tables.get(table)?.series ?? ''] as string | undefined
+    if (branch) values.display_id = await nextNumber(context, table, values.branch_id as number, series)
     const [row] = (await context.db
       .insert(table)
       .values(values as any)

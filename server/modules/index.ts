@@ -17,6 +17,7 @@ import customers from './customers'
 import exportOrders from './export-orders'
 import files from './files'
 import finances from './finances'
+import invoices from './invoices'
 import items from './items'
 import locations from './locations'
 import overview from './overview'
@@ -76,6 +77,7 @@ export const apps = inOrder([
   // The trade
   warehouses,
   sales,
+  invoices,
 
   // Winning and keeping customers
   locations,

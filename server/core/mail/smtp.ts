@@ -1,5 +1,5 @@
 import { createTransport } from 'nodemailer'
-import { Refused } from '../carrier'
+import { Refused, type MailedFile } from '../carrier'
 import { reach } from '../outbound'
 
 export interface SmtpServer {
@@ -17,6 +17,7 @@ export interface Mail {
   to: string
   subject: string
   html: string
+  attachment?: MailedFile | null
 }
 
 export const sendBySmtp = async ({ host, port, secure = false, user, password }: SmtpServer, mail: Mail) => {
@@ -34,7 +35,8 @@ export const sendBySmtp = async ({ host, port, secure = false, user, password }:
     socketTimeout: 30_000,
   })
   try {
-    await transport.sendMail(mail)
+    const { attachment, ...text } = mail
+    await transport.sendMail({ ...text, attachments: attachment ? [{ ...attachment, encoding: 'base64' }] : [] })
   } catch (error: any) {
     throw error.responseCode >= 500 ? new Refused(error.message) : error
   } finally {

@@ -1,3 +1,4 @@
+import { escapeHtml } from '@contract/markup'
 import type { Context } from '../../core/context'
 import { sendMail } from '../../core/outbox'
 
@@ -20,8 +21,6 @@ const texts = {
   },
 }
 
-const escaped = (text: string) => text.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`)
-
 /** A link or a code, in the language in which the receiver has just used the suite. */
 export const sendSecret = (
   context: Context,
@@ -32,7 +31,7 @@ export const sendSecret = (
   const { locale, tenant } = context
   const [subject, explanation] = texts[kind][locale]
   const shown = kind === 'second_factor' ? `<strong>${content}</strong>` : `<a href="${content}">${content}</a>`
-  const paragraphs = [escaped(first_name), explanation, `<span dir="ltr">${shown}</span>`, texts.ignore[locale]]
+  const paragraphs = [escapeHtml(first_name), explanation, `<span dir="ltr">${shown}</span>`, texts.ignore[locale]]
   return sendMail(context, {
     to: email,
     confidential: true,

@@ -63,6 +63,22 @@ export const rateOn = async (context: Asker, currency: string, when: Date | stri
   return currency === base ? 1 : ((await rateInForce(context, currency, base, when))?.rate ?? null)
 }
 
+/** The rate at which a document is stored: the one that is given, else the one that it has, else that of its date. */
+export const documentRate = async (
+  context: Context,
+  currency: string,
+  given: number | null | undefined,
+  before?: { currency: string; currency_rate: number },
+  date?: Date,
+) => {
+  if (!(await isCurrency(context, currency))) throw invalid({ currency: 'wrong' })
+  if (currency === (await baseCurrency(context))) return 1
+  const known = given ?? (currency === before?.currency ? before.currency_rate : await rateOn(context, currency, date))
+  const rate = valueCasts.number(known ?? 0, 8)
+  if (!(rate > 0)) throw invalid({ currency_rate: 'above_zero' })
+  return rate
+}
+
 /** A stored rate by its id, or by a currency's code the one in force: now, or on the `date` asked for. */
 const show = async (context: Context) => {
   const { id } = context.params

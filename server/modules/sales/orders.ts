@@ -1,6 +1,6 @@
 import { modelClass } from '@contract/models'
 import { orderSourceGroup } from '@contract/sales-orders'
-import { plainPhoneNumber, sumOf, valueCasts } from '@contract/values'
+import { plainPhoneNumber, sumOf } from '@contract/values'
 import { and, eq, inArray, isNotNull, not, or } from 'drizzle-orm'
 import { keysToSeeAll } from '../../core/access'
 import { done } from '../../core/answers'
@@ -8,14 +8,14 @@ import { workingBranch } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
 import { put, type Endpoint } from '../../core/endpoint'
 import { asId, asIds } from '../../core/query'
-import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
+import { forbidden, notFound, Refusal } from '../../core/refusal'
 import { during, equals, matches, resource, type ResourceOptions } from '../../core/resource'
 import { visibleRecord } from '../../core/visible-record'
 import { approve } from '../approvals'
 import { saveApproval } from '../approvals/record'
 import { approvalApprovers, approvals } from '../approvals/tables'
 import { holdBooks } from '../books'
-import { baseCurrency, isCurrency, rateOn } from '../common/exchange-rates'
+import { baseCurrency, documentRate, rateOn } from '../common/exchange-rates'
 import { namedRecords } from '../common/tables'
 import { customerContacts } from '../customers/tables'
 import { attachFiles } from '../files/record'
@@ -83,15 +83,6 @@ const originOf = async (context: Context): Promise<Partial<OrderRow>> => {
   return { ...origin, call_id: saleable.id, member_id: saleable.representative_id ?? member!.id }
 }
 
-const completeCurrency = async (context: Context, values: Partial<OrderRow>, before?: OrderRow) => {
-  const currency = values.currency ?? before!.currency
-  const given = values.currency_rate ?? (currency === before?.currency ? before.currency_rate : undefined)
-  const own = currency === (await baseCurrency(context))
-  values.currency_rate = own ? 1 : valueCasts.number(given ?? (await rateOn(context, currency)) ?? 0, 8)
-  if (!(await isCurrency(context, currency))) throw invalid({ currency: 'wrong' })
-  if (!(values.currency_rate > 0)) throw invalid({ currency_rate: 'above_zero' })
-}
-
 const checkDelivered = async (context: Context, order: OrderRow, before: OrderRow, lines: OrderLine[]) => {
   for (const [item_id, moved] of await movedFor(context, [orderReference(order.id)])) {
     const sold = sumOf(
@@ -104,7 +95,7 @@ const checkDelivered = async (context: Context, order: OrderRow, before: OrderRo
 
 const check: Options['check'] = async (context, values, before, { items }) => {
   await holdBooks(context)
-  await completeCurrency(context, values, before)
+  values.currency_rate = await documentRate(context, values.currency ?? before!.currency, values.currency_rate, before)
   if (!before) {
     const { number, code } = await nextOrderNumber(context)
     const branch_id = await workingBranch(context)

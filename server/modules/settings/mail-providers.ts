@@ -1,6 +1,6 @@
 import { createHmac } from 'node:crypto'
 import { eq } from 'drizzle-orm'
-import { hand, type FindCarrier } from '../../core/carrier'
+import { hand, handWithFile, type FindCarrier } from '../../core/carrier'
 import { sendBySmtp, type Mail } from '../../core/mail/smtp'
 import { asObject } from '../../core/query'
 import { users } from '../auth/tables'
@@ -54,17 +54,16 @@ export const mailProviders: Record<string, Provider> = {
     send: ({ domain = '', secret, endpoint }, mail) => {
       const { from: sender, replyTo, to, subject, html } = from(mail, `no-reply@${domain}`)
       const host = endpoint?.replace(/\/+$/, '') || 'api.mailgun.net'
-      return hand(
-        `${/^https?:/.test(host) ? host : `https://${host}`}/v3/${encodeURIComponent(domain)}/messages`,
-        {
-          from: `"${sender.name.replace(/["\\\r\n]/g, '')}" <${sender.address}>`,
-          to,
-          subject,
-          html,
-          ...(replyTo && { 'h:Reply-To': replyTo }),
-        },
-        { authorization: `Basic ${Buffer.from(`api:${secret}`).toString('base64')}` },
-      )
+      const url = `${/^https?:/.test(host) ? host : `https://${host}`}/v3/${encodeURIComponent(domain)}/messages`
+      const form = {
+        from: `"${sender.name.replace(/["\\\r\n]/g, '')}" <${sender.address}>`,
+        to,
+        subject,
+        html,
+        ...(replyTo && { 'h:Reply-To': replyTo }),
+      }
+      const headers = { authorization: `Basic ${Buffer.from(`api:${secret}`).toString('base64')}` }
+      return mail.attachment ? handWithFile(url, form, mail.attachment, headers) : hand(url, form, headers)
     },
   },
   postmark: {
@@ -93,6 +92,6 @@ export const mailCarrier: FindCarrier = async scope => {
     .innerJoin(users, eq(users.id, members.user_id))
     .where(eq(members.is_owner, true))
   const address = isAddress(issuer) ? issuer : (owner?.email ?? '')
-  return ({ to, subject, body }) =>
-    provider.send(given, { from: { name, address }, to, subject: subject ?? '', html: body })
+  return ({ to, subject, body, attachment }) =>
+    provider.send(given, { from: { name, address }, to, subject: subject ?? '', html: body, attachment })
 }

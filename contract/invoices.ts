@@ -1,0 +1,127 @@
+import { extraTaxRates, type ExtraTax } from './extra-tax'
+import { decimalsOf } from './money'
+import { numberOrZero } from './values'
+
+/** The four series of sales documents. */
+export const invoiceTypes = ['invoices', 'bounce_invoice', 'credit_note_invoice', 'quotations'] as const
+export type InvoiceType = (typeof invoiceTypes)[number]
+
+/** What takes back a part of a sale. */
+export const returnTypes = ['bounce_invoice', 'credit_note_invoice'] as const
+
+export const isReturn = (type: string) => returnTypes.some(known => known === type)
+
+/** The warehouse note that follows a published document. A quotation moves nothing. */
+export const noteTypeOf = (type: string) =>
+  type === 'invoices' ? 'delivery_note' : isReturn(type) ? 'refund_note' : undefined
+
+export const invoiceTaxTypes = ['percentage', 'no', 'flat_rate_total', 'percentage_total'] as const
+export const invoiceDiscountTypes = ['no', 'flat_rate', 'percentage', 'flat_rate_total', 'percentage_total'] as const
+
+/** Whether each line has a tax, or a discount, of its own to be entered. */
+export const isPerLine = (type: string) => !['no', 'flat_rate_total', 'percentage_total'].includes(type)
+
+export const invoiceState = (invoice: { is_canceled?: boolean; is_draft?: boolean }) =>
+  invoice.is_canceled ? 'canceled' : invoice.is_draft ? 'draft' : 'published'
+
+export const jointPaymentLimit = 50
+
+type Entered = number | string | null
+
+/** What a document says about all of its lines. */
+export interface InvoiceTerms {
+  currency?: string | null
+  currency_rate: number
+  tax_type: string
+  discount_type: string
+  /** "none", "flat_rate", or anything else for a percentage of the subtotal. */
+  total_discount_type?: string | null
+  total_discount_value?: Entered
+  extra_tax?: string | null
+  currency_shipping_cost?: Entered
+}
+
+/** What is entered of a line, in the document's currency. */
+export interface InvoiceLineEntry {
+  quantity?: Entered
+  currency_price?: Entered
+  currency_cost?: Entered
+  discount_value?: Entered
+  tax_value?: Entered
+  tax_included?: boolean
+}
+
+const grossOf = (line: InvoiceLineEntry) => numberOrZero(line.currency_price) * numberOrZero(line.quantity)
+
+const discountOf = (line: InvoiceLineEntry, { discount_type }: InvoiceTerms) => {
+  const value = discount_type === 'no' ? 0 : numberOrZero(line.discount_value)
+  if (discount_type === 'flat_rate') return value
+  return Math.abs(discount_type === 'percentage' ? (grossOf(line) * value) / 100 : value)
+}
+
+/** What follows from a line's entries, unrounded. Figures without `currency_` are in the company's currency. */
+export const invoiceLineFigures = (line: InvoiceLineEntry, terms: InvoiceTerms) => {
+  const rate = terms.currency_rate
+  const ratio = numberOrZero(line.tax_value)
+  const discount = discountOf(line, terms)
+  const amount = (grossOf(line) - discount) / (line.tax_included ? 1 + ratio / 100 : 1)
+  const tax = terms.tax_type === 'no' ? 0 : (amount * ratio) / 100
+  return {
+    currency_rate: rate,
+    price: numberOrZero(line.currency_price) * rate,
+    cost: numberOrZero(line.currency_cost) * rate,
+    currency_amount: amount,
+    amount: amount * rate,
+    currency_discount_amount: discount,
+    discount_amount: discount * rate,
+    currency_tax_amount: tax,
+    tax_amount: tax * rate,
+  }
+}
+
+/**
+ * A document's figures in its own currency. The subtotal is after the lines' discounts and before tax;
+ * total = subtotal − document discount + taxes − withheld tax + shipping.
+ */
+export const invoiceTotals = (lines: InvoiceLineEntry[], terms: InvoiceTerms) => {
+  const rounded = (amount: number) => Number(amount.toFixed(decimalsOf(terms.currency))) || 0
+  const sum = <Line>(rows: Line[], of: (line: Line) => number) => rows.reduce((total, line) => total + of(line), 0)
+  const figures = lines.map(line => invoiceLineFigures(line, terms))
+  const net = sum(figures, line => line.currency_amount)
+
+  const kind = terms.total_discount_type || 'none'
+  const value = kind === 'none' ? 0 : numberOrZero(terms.total_discount_value)
+  const subtotal = rounded(net)
+  const total_discount_amount = rounded(kind === 'flat_rate' ? value : (net * value) / 100)
+  const taxes = rounded(sum(figures, line => line.currency_tax_amount))
+  const extra_tax_value = extraTaxRates[terms.extra_tax as ExtraTax] ?? 0
+  const extra_tax_amount = rounded((subtotal - total_discount_amount) * extra_tax_value)
+  const shipping_cost = rounded(numberOrZero(terms.currency_shipping_cost))
+  return {
+    items_count: Number(sum(lines, line => numberOrZero(line.quantity)).toFixed(3)),
+    items_total: rounded(sum(lines, grossOf)),
+    extra_tax_value,
+    amounts: {
+      subtotal,
+      discount: rounded(sum(figures, line => line.currency_discount_amount)),
+      total_discount_amount,
+      taxes,
+      extra_tax_amount,
+      shipping_cost,
+      total: rounded(subtotal - total_discount_amount + taxes - extra_tax_amount + shipping_cost),
+      total_cost: rounded(sum(lines, line => numberOrZero(line.currency_cost) * numberOrZero(line.quantity))),
+    },
+  }
+}
+
+type Amounts = ReturnType<typeof invoiceTotals>['amounts']
+
+/** The totals as a document holds them: each amount as `currency_…`, and its twin in the company's currency. */
+export const totalFields = (lines: InvoiceLineEntry[], terms: InvoiceTerms, inBase = (amount: number) => amount) => {
+  const { amounts, extra_tax_value } = invoiceTotals(lines, terms)
+  const pairs = Object.entries(amounts).flatMap(([name, amount]) => [
+    [`currency_${name}`, amount],
+    [name, inBase(amount * terms.currency_rate)],
+  ])
+  return { ...(Object.fromEntries(pairs) as Amounts & Record<`currency_${keyof Amounts}`, number>), extra_tax_value }
+}

@@ -1,0 +1,142 @@
+import { isReturn } from '@contract/invoices'
+import { modelClass } from '@contract/models'
+import { valueCasts } from '@contract/values'
+import { and, eq } from 'drizzle-orm'
+import { keysToSeeAll } from '../../core/access'
+import type { Context } from '../../core/context'
+import { asNumber } from '../../core/query'
+import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
+import { visibleRecord } from '../../core/visible-record'
+import { holdBooks } from '../books'
+import { invoiceTemplates } from '../central/tables'
+import { documentRate } from '../common/exchange-rates'
+import { pickableCustomers } from '../customers/access'
+import { customerBranches, customers } from '../customers/tables'
+import { findOrder, visibleOrder } from '../sales'
+import { recordAccess } from '../team/access'
+import { members } from '../team/tables'
+import { findInvoice, isPublished } from './documents'
+import { priceInvoice, type InvoiceLine } from './lines'
+import type { InvoiceRow } from './tables'
+import { texts } from './texts'
+
+type Step = (context: Context, invoice: InvoiceRow, before?: InvoiceRow) => Promise<Partial<InvoiceRow>>
+
+/** A record that the caller cannot open is as good as missing. */
+const named = <Row>(field: string, found: Promise<Row>) =>
+  found.catch(refusal => {
+    throw refusal instanceof Refusal ? invalid({ [field]: 'missing_record' }) : refusal
+  })
+
+/** An invoice that is made from an order, or from the call that has one, takes over that order. */
+const origin: Step = async (context, invoice, before) => {
+  const { type, targetable_type, targetable_id } = invoice
+  const moved = targetable_id !== before?.targetable_id || targetable_type !== before?.targetable_type
+  // A return is a copy of its invoice, but was not made from that one's call or order.
+  if (isReturn(type) && invoice.reference_id)
+    return { targetable_type: null, targetable_id: null, sales_order_id: null }
+  const target =
+    moved && targetable_id
+      ? await named('targetable_id', visibleRecord(context, targetable_type, targetable_id))
+      : undefined
+  if (type !== 'invoices') return { sales_order_id: null }
+
+  const orders = { [modelClass.salesOrder]: target?.id, [modelClass.crmCall]: target?.sales_order_id }
+  const inherited: number | null = before?.sales_order_id ?? orders[targetable_type ?? ''] ?? null
+  const sales_order_id = invoice.sales_order_id ?? inherited
+  if (sales_order_id !== inherited) await named('sales_order_id', visibleOrder(context, sales_order_id))
+  return { sales_order_id }
+}
+
+const recipient: Step = async (context, invoice, before) => {
+  const { db } = context
+  const { client_type, customer_id, customer_branch_id, to_name } = invoice
+  if (client_type === 'anonymous') return { customer_id: null, customer_branch_id: null }
+  if (!customer_id) throw invalid({ customer_id: 'required' })
+  const allowed = customer_id === before?.customer_id ? undefined : pickableCustomers(context)
+  const [customer] = await db
+    .select({ name: customers.company_name })
+    .from(customers)
+    .where(and(eq(customers.id, customer_id), allowed))
+  if (!customer) throw invalid({ customer_id: 'missing_record' })
+  const ofCustomer = and(eq(customerBranches.id, customer_branch_id!), eq(customerBranches.customer_id, customer_id))
+  if (customer_branch_id && !(await db.$count(customerBranches, ofCustomer)))
+    throw invalid({ customer_branch_id: 'missing_record' })
+  return { to_name: to_name ?? customer.name }
+}
+
+const rate: Step = async (context, invoice, before) => {
+  const { currency, reference_id, invoice_date } = invoice
+  if (!isReturn(invoice.type) || !reference_id) {
+    const given = asNumber(context.body.currency_rate)
+    return { reference_id: null, currency_rate: await documentRate(context, currency, given, before, invoice_date) }
+  }
+  if (reference_id !== before?.reference_id)
+    await named('reference_id', visibleRecord(context, modelClass.invoice, reference_id))
+  const sale = (await findInvoice(context, reference_id))!
+  if (sale.type !== 'invoices' || !isPublished(sale))
+    throw invalid({ reference_id: texts.unfit_reference }, texts.unfit_reference)
+  for (const field of ['customer_id', 'currency'] as const)
+    if (sale[field] !== invoice[field]) throw invalid({ [field]: texts.as_invoice }, texts.as_invoice)
+  return { currency_rate: sale.currency_rate }
+}
+
+/** Nobody writes a document that he could not open afterwards. */
+const seller: Step = async (context, { member_id, sales_order_id }, before) => {
+  if (before && (member_id ?? before.member_id) === before.member_id) return { member_id: before.member_id }
+  const seen = recordAccess({ ...context, query: {} }, members.id, keysToSeeAll('invoices'))
+  const sees = (id: number) => context.db.$count(members, and(eq(members.id, id), seen))
+  if (member_id) {
+    if (!(await sees(member_id))) throw invalid({ member_id: 'missing_record' })
+    return {}
+  }
+  const ofOrder = sales_order_id && (await findOrder(context, sales_order_id))?.member_id
+  return { member_id: ofOrder && (await sees(ofOrder)) ? ofOrder : context.member!.id }
+}
+
+const entered = [
+  ...(['tax_value', 'discount_value', 'total_discount_value', 'currency_shipping_cost', 'down_payment'] as const),
+]
+
+const drawnSignature = /^data:image\/(png|jpeg);base64,[\w+/=]{1,400000}$/
+
+const faultsOf = async ({ db }: Context, invoice: InvoiceRow, lines: InvoiceLine[], before?: InvoiceRow) => {
+  const { pay_starts_at, pay_ends_at, signature_image, to_phone, template_id } = invoice
+  const errors: FieldErrors = {}
+  for (const field of entered) if (invoice[field] < 0) errors[field] = texts.negative
+  lines.forEach(({ currency_amount }, index) => {
+    if (currency_amount < 0) errors[`items.${index}.discount_value`] = texts.discount_too_high
+  })
+  if (invoice.currency_total_discount_amount > Math.max(0, invoice.currency_subtotal))
+    errors.total_discount_value = texts.discount_too_high
+  const day = 86_400_000
+  if (pay_starts_at && pay_ends_at && pay_starts_at.getTime() - pay_ends_at.getTime() >= day)
+    errors.pay_ends_at = texts.before_start
+  if (signature_image && !drawnSignature.test(signature_image)) errors.signature_image = 'wrong'
+  if (to_phone && typeof to_phone.value !== 'string') errors.to_phone = 'wrong'
+  const isChosen = template_id && template_id !== before?.template_id
+  if (isChosen && !(await db.$count(invoiceTemplates, eq(invoiceTemplates.id, template_id))))
+    errors.template_id = 'missing_record'
+  return errors
+}
+
+/** Completes what is sent of a document, and prices it. */
+export const checkInvoice = async (
+  context: Context,
+  values: Partial<InvoiceRow>,
+  before: InvoiceRow | undefined,
+  { items }: { items: InvoiceLine[] },
+) => {
+  if (before?.is_canceled) throw new Refusal(409, texts.frozen)
+  if (before && (values.type ?? before.type) !== before.type) throw invalid({ type: 'wrong' })
+  await holdBooks(context)
+  const invoice = () => ({ ...before, ...values }) as InvoiceRow
+  for (const step of [origin, recipient, rate, seller]) Object.assign(values, await step(context, invoice(), before))
+  for (const field of entered) values[field] = valueCasts.number(invoice()[field], 4)
+  if (invoice().type !== 'invoices') values.payment_type = 'cash'
+  Object.assign(values, await priceInvoice(context, invoice(), items))
+  const errors = await faultsOf(context, invoice(), items, before)
+  // It is collected as the invoice is published, and from then on one installment among others.
+  if (!invoice().is_draft || (before && !before.is_draft) || invoice().payment_type === 'cash') values.down_payment = 0
+  return errors
+}

@@ -1,0 +1,117 @@
+import { isReturn } from '@contract/invoices'
+import { modelClass } from '@contract/models'
+import { minorUnits } from '@contract/money'
+import { exactSum, sumOf } from '@contract/values'
+import { eq } from 'drizzle-orm'
+import { among } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { idsOf } from '../../core/record'
+import { invalid, Refusal } from '../../core/refusal'
+import { filled } from '../../core/texts'
+import { cancelInstallment, collect, collectInCash, installmentsOf, syncPayable } from '../payments'
+import { syncInvoicedOrder } from '../sales'
+import { automaticNoteOf, movedFor, moveWhatIsOpen } from '../stock'
+import { stockTransactions } from '../stock/tables'
+import { findInvoice, isPublished, postInvoice, returnsOf } from './documents'
+import { invoiceLines, invoiceReference, type InvoiceLine } from './lines'
+import { invoiceItems, type InvoiceRow } from './tables'
+import { texts } from './texts'
+
+const quantityOf = (lines: Pick<InvoiceLine, 'item_id' | 'quantity'>[], item: number | null) =>
+  exactSum(lines.filter(line => line.item_id === item).map(line => line.quantity))
+
+/** No more comes back than was sold, and all of it on the invoice's terms. */
+const checkReturns = async (context: Context, sale: InvoiceRow) => {
+  const returns = await returnsOf(context, sale.id)
+  if (!returns.length) return
+  const terms = ['customer_id', 'currency', 'currency_rate'] as const
+  if (!isPublished(sale) || returns.some(back => terms.some(term => back[term] !== sale[term])))
+    throw new Refusal(409, texts.has_returns)
+
+  // Each further return is rounded by itself, which may cost a cent.
+  const over = minorUnits(sumOf(returns, 'currency_total') - sale.currency_total, sale.currency)
+  if (over >= returns.length) throw new Refusal(409, texts.returned_too_much)
+
+  // A credit note may lower the price of goods that stay with the customer.
+  const goods = idsOf(returns.filter(({ type }) => type === 'bounce_invoice'))
+  const back = await context.db.select().from(invoiceItems).where(among(invoiceItems.invoice_id, goods))
+  const lines = await invoiceLines.stored(context, sale.id)
+  for (const { item_id, name } of back) {
+    const sold = quantityOf(lines, item_id)
+    if (item_id && quantityOf(back, item_id) > sold)
+      throw new Refusal(409, filled(texts.returned_too_many, { item: name, sold }))
+  }
+}
+
+/** What the storekeepers have moved by hand stays covered by the document. */
+const checkNotes = async (context: Context, invoice: InvoiceRow, before: InvoiceRow) => {
+  const moved = await movedFor(context, [invoiceReference(invoice.id)], eq(stockTransactions.automatic, false))
+  if (!moved.size) return
+  const lines = await invoiceLines.stored(context, invoice.id)
+  const kept =
+    isPublished(invoice) && invoice.customer_id === before.customer_id && invoice.currency === before.currency
+  if (!kept || [...moved].some(([item, quantity]) => quantity > quantityOf(lines, item)))
+    throw new Refusal(409, texts.has_notes)
+}
+
+const followStock = async (context: Context, invoice: InvoiceRow, { moveGoods }: Wishes) => {
+  const document = invoiceReference(invoice.id)
+  const note = await automaticNoteOf(context, document)
+  if (moveGoods && !invoice.warehouse_id) throw invalid({ warehouse_id: 'required' })
+  const warehouse_id = moveGoods ? invoice.warehouse_id : note?.warehouse_id
+  if (warehouse_id) await moveWhatIsOpen(context, document, { warehouse_id, date: invoice.invoice_date })
+}
+
+const followPaymentType = async (context: Context, invoice: InvoiceRow, wishes: Wishes, before?: InvoiceRow) => {
+  const document = invoiceReference(invoice.id)
+  const isNew = !before || !isPublished(before)
+  const changed = isNew || before.payment_type !== invoice.payment_type
+  const payment = {
+    method: invoice.payment_method ?? undefined,
+    bank_account_id: invoice.bank_account_id ?? undefined,
+    notes: invoice.payment_notes ?? undefined,
+    completed_at: invoice.paid_at ?? invoice.invoice_date,
+  }
+  if (invoice.payment_type === 'cash') {
+    if (changed) await collectInCash(context, document, payment)
+  } else if (isNew) {
+    if (wishes.downPayment) await collect(context, [document], { ...payment, amount: wishes.downPayment })
+  } else if (changed)
+    for (const { id, is_automatic, confirmed_at, entered_on } of await installmentsOf(context, document))
+      if (is_automatic && !confirmed_at && entered_on === modelClass.invoice) await cancelInstallment(context, id)
+}
+
+/** What a member asks for along with saving a document. */
+interface Wishes {
+  moveGoods?: boolean
+  downPayment?: number
+}
+
+/** After a document has been stored or canceled: journal, order, payments and stock follow, or refuse the change. */
+export const followInvoice = async (
+  context: Context,
+  invoice: InvoiceRow,
+  before?: InvoiceRow,
+  wishes: Wishes = {},
+) => {
+  const published = isPublished(invoice)
+  await postInvoice(context, invoice)
+  if (before) await checkNotes(context, invoice, before)
+
+  if (invoice.type === 'invoices') {
+    if (before) await checkReturns(context, invoice)
+    if (invoice.sales_order_id || before?.sales_order_id)
+      await syncInvoicedOrder(context, invoice, published ? invoice.sales_order_id : null)
+  }
+  if (before || invoice.sales_order_id) await syncPayable(context, invoiceReference(invoice.id))
+  if (invoice.type === 'invoices' && published) await followPaymentType(context, invoice, wishes, before)
+
+  if (isReturn(invoice.type))
+    for (const id of new Set([before?.reference_id, invoice.reference_id])) {
+      const sale = await findInvoice(context, id ?? null)
+      if (!sale) continue
+      await checkReturns(context, sale)
+      await syncPayable(context, invoiceReference(sale.id))
+    }
+  if (before || wishes.moveGoods) await followStock(context, invoice, wishes)
+}

@@ -1,0 +1,12 @@
+import { defineApp } from '../../core/app-module'
+import './accounting'
+import formData from './form-data'
+import invoices from './invoices'
+import sending from './sending'
+import { fieldNames } from './texts'
+
+// What the apps above use of the invoices.
+export { invoiceResource } from './invoices'
+export * from './record'
+
+export default defineApp({ endpoints: [...invoices, ...sending, formData], fieldNames })

@@ -1,0 +1,219 @@
+import { invoiceState, invoiceTypes, noteTypeOf } from '@contract/invoices'
+import { roundMoney } from '@contract/money'
+import { isTruthy, plainPhoneNumber } from '@contract/values'
+import { and, asc, desc, eq, gt, inArray, lt, or, sql, type SQL } from 'drizzle-orm'
+import { done } from '../../core/answers'
+import type { Context } from '../../core/context'
+import { now } from '../../core/dates'
+import { del, get, post, put, type Endpoint } from '../../core/endpoint'
+import { raise } from '../../core/events'
+import { asId, asNumber, asObject } from '../../core/query'
+import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
+import { during, equals, matches, resource } from '../../core/resource'
+import { holdBooks } from '../books'
+import { baseCurrency } from '../common/exchange-rates'
+import { customerContacts, customers } from '../customers/tables'
+import { attachFiles } from '../files/record'
+import { settingValue } from '../settings/values'
+import { moveWhatIsOpen } from '../stock'
+import { checkInvoice } from './check'
+import { isPublished } from './documents'
+import { followInvoice } from './follow'
+import { invoiceLines, invoiceReference } from './lines'
+import { invoiceRecord } from './record'
+import { invoiceSheet } from './sheet'
+import { forgetOutdatedSignature } from './signatures'
+import { isLive, isOverdueIn, isSale, paymentStatus } from './sums'
+import { invoices, type InvoiceRow } from './tables'
+import { texts } from './texts'
+
+export const invoicesPath = 'modules/invoices/invoices'
+
+const states: Record<string, SQL | undefined> = {
+  published: isLive,
+  draft: and(eq(invoices.is_draft, true), eq(invoices.is_canceled, false)),
+  canceled: eq(invoices.is_canceled, true),
+}
+
+const byNumber = (number: unknown) => equals(invoices.display_id, number)
+
+const byCustomerName = (name: unknown, { db }: Context) => {
+  const named = matches([customers.company_name], name)
+  const ids = db.select({ id: customers.id }).from(customers).where(named)
+  return named && or(matches([invoices.to_name], name), inArray(invoices.customer_id, ids))
+}
+
+const byPhone = (phone: unknown, { db }: Context) => {
+  const digits = plainPhoneNumber(phone)?.replace(/\D/g, '').replace(/^0+/, '')
+  const found = matches([customerContacts.number], digits)
+  const owners = db.select({ id: customerContacts.customer_id }).from(customerContacts).where(found)
+  return found && or(sql`${invoices.to_phone}->>'value' like ${`%${digits}%`}`, inArray(invoices.customer_id, owners))
+}
+
+/** With automatic invoicing whoever sells moves the goods; otherwise that is the storekeepers' work. */
+const checkMayMove = async (context: Context, note: NonNullable<ReturnType<typeof noteTypeOf>>) => {
+  const automatic = (await settingValue(context, 'wsm', 'invoicing_method')) === 'auto'
+  if (!context.tenant.apps.includes('wsm') || !(automatic || context.can(`wsm_modify_${note}_transactions`)))
+    throw forbidden()
+}
+
+export const invoiceResource = resource(invoicesPath, invoiceRecord, {
+  methods: ['list', 'get', 'create'],
+  fields: [
+    ...(['type', 'is_draft', 'invoice_date', 'due_date', 'po', 'member_id'] as const),
+    ...(['from_name', 'from_email', 'from_phone', 'from_address', 'client_type', 'customer_id'] as const),
+    ...(['customer_branch_id', 'to_name', 'to_email', 'to_phone', 'to_address'] as const),
+    ...(['targetable_type', 'targetable_id', 'target_type', 'sales_order_id', 'reference_id', 'warehouse_id'] as const),
+    ...(['currency', 'custom_currency_rate', 'tax_type', 'tax_value', 'price_includes_tax'] as const),
+    ...(['discount_type', 'discount_value', 'total_discount_type', 'total_discount_value', 'extra_tax'] as const),
+    ...(['currency_shipping_cost', 'payment_type', 'pay_starts_at', 'pay_ends_at'] as const),
+    ...(['down_payment', 'paid_at', 'payment_method', 'bank_account_id', 'payment_notes'] as const),
+    ...(['terms', 'notes', 'signature_text', 'signature_image', 'template_id', 'receiver_type'] as const),
+  ],
+  lines: { items: invoiceLines },
+  member: 'member_id',
+  search: ['display_id', 'to_name', 'po'],
+  filters: [
+    'type',
+    'customer_id',
+    'payment_type',
+    'sales_order_id',
+    'reference_id',
+    'targetable_type',
+    'targetable_id',
+  ],
+  where: {
+    display_id: byNumber,
+    invoice_number: byNumber,
+    date_range: (range, context) => during(invoices.invoice_date, range, context),
+    customer: byCustomerName,
+    phone_number: byPhone,
+    state: state => (Object.hasOwn(states, state) ? states[state] : undefined),
+    status: status => (status ? sql`${isSale} and ${paymentStatus} = ${String(status)}` : undefined),
+    payment_due_days: (band, context) => (asId(band) ? isOverdueIn(context, asId(band)!) : undefined),
+  },
+  sheet: invoiceSheet,
+  rangedExport: 'GET',
+  check: checkInvoice,
+  async saved(context, invoice, body, before) {
+    const owner = { type: invoices, id: invoice.id }
+    await attachFiles(context, owner, body.logo_file_ids, 'company_logo')
+    await attachFiles(context, owner, body.signature_file_ids, 'signature')
+
+    const note = isTruthy(body.validate_wsm_stock) && isPublished(invoice) ? noteTypeOf(invoice.type) : undefined
+    if (note) await checkMayMove(context, note)
+    const downPayment = roundMoney(asNumber(body.down_payment) ?? before?.down_payment ?? 0, invoice.currency)
+    await followInvoice(context, invoice, before, { moveGoods: Boolean(note), downPayment })
+    await forgetOutdatedSignature(context, invoice)
+  },
+})
+
+/** The document that a request names; one of another series than the named one is not there. */
+export const namedInvoice = async (context: Context, id: unknown, type?: unknown, action?: 'update') => {
+  const invoice = await invoiceResource.row(context, id, action)
+  if (type && type !== invoice.type) throw notFound()
+  return invoice
+}
+
+export const defaultCurrency = async (context: Context) =>
+  (await settingValue<string>(context, 'invoices', 'currency')) || baseCurrency(context)
+
+/** A form's fields under the names of their columns. It sends 0 for no bank account, and a phone without a number. */
+const asColumns = ({ invoiceable_id, paid_amount, ...body }: Context['body']) => ({
+  ...body,
+  ...(invoiceable_id !== undefined && { customer_id: invoiceable_id }),
+  ...(paid_amount !== undefined && { down_payment: paid_amount }),
+  ...('bank_account_id' in body && {
+    bank_account_id: Number(body.bank_account_id) === 0 ? null : body.bank_account_id,
+  }),
+  ...(body.to_phone !== undefined && !asObject(body.to_phone).value && { to_phone: null }),
+})
+
+const seriesOf = ({ query }: Context) => invoiceTypes.find(type => type === query.type) ?? 'invoices'
+
+const neighboursOf = async (context: Context, { type, branch_id, display_id }: InvoiceRow) => {
+  const series = await invoiceResource.listed({ ...context, query: { type, branch_id } })
+  const nearest = async (side: SQL, order: SQL) =>
+    (await context.db.select({ id: invoices.id }).from(invoices).where(and(series, side)).orderBy(order).limit(1)).at(0)
+  return {
+    previous: (await nearest(lt(invoices.display_id, display_id), desc(invoices.display_id)))?.id ?? null,
+    next: (await nearest(gt(invoices.display_id, display_id), asc(invoices.display_id)))?.id ?? null,
+  }
+}
+
+const show = async (context: Context) => {
+  const invoice = await namedInvoice(context, context.params.id, context.query.type)
+  const [record] = await invoiceRecord.complete(context, [invoice])
+  return { data: { ...record, ...(await neighboursOf(context, invoice)) } }
+}
+
+const create = async (context: Context) => {
+  const defaults = { currency: await defaultCurrency(context), invoice_date: now(context).toISOString() }
+  return done(context, 'created', await invoiceResource.create(context, { ...defaults, ...asColumns(context.body) }))
+}
+
+const update = async (context: Context) => {
+  const { id } = await namedInvoice(context, context.params.id, context.body.type)
+  return done(context, 'updated', await invoiceResource.update(context, id, asColumns(context.body)))
+}
+
+const updateField = async (context: Context) => {
+  const { params, body } = context
+  if (!['member_id', 'template_id'].includes(params.field)) throw notFound()
+  const { id } = await namedInvoice(context, params.id, body.type)
+  return done(context, 'updated', await invoiceResource.update(context, id, { [params.field]: body.value }))
+}
+
+const cancel = async (context: Context) => {
+  await holdBooks(context)
+  const before = await namedInvoice(context, context.params.id, context.query.type, 'update')
+  if (invoiceState(before) === 'canceled') throw new Refusal(409, texts.frozen)
+  const [after] = await context.db
+    .update(invoices)
+    .set({ is_canceled: true, canceled_at: now(context), down_payment: 0 })
+    .where(eq(invoices.id, before.id))
+    .returning()
+  await followInvoice(context, after, before)
+  const [record] = await invoiceRecord.complete(context, [after])
+  await raise(context, { name: 'updated', table: invoices, record, before, after })
+  return done(context, texts.canceled, record)
+}
+
+/** Asking again rewrites the one note to the present lines. */
+const makeNote = (note: 'delivery_note' | 'refund_note') => async (context: Context) => {
+  await checkMayMove(context, note)
+  await holdBooks(context)
+  const invoice = await namedInvoice(context, context.params.id)
+  const warehouse_id = asId(context.params.warehouse)
+  if (!warehouse_id) throw invalid({ warehouse_id: 'required' })
+  if (noteTypeOf(invoice.type) !== note || !isPublished(invoice)) throw new Refusal(409, texts.takes_no_note)
+  const made = await moveWhatIsOpen(context, invoiceReference(invoice.id), { warehouse_id, date: invoice.invoice_date })
+  if (made) await context.db.update(invoices).set({ warehouse_id }).where(eq(invoices.id, invoice.id))
+  return done(context, texts.note_made, made ? { id: made.id, type: made.type } : null)
+}
+
+/** A list and its export are those of one series. */
+const ofSeries = (endpoint: Endpoint): Endpoint => ({
+  ...endpoint,
+  answer: context => {
+    const type = seriesOf(context)
+    const filters = { ...asObject(context.query.filters), type }
+    return endpoint.answer({ ...context, query: { ...context.query, type, filters } })
+  },
+})
+
+const one = `${invoicesPath}/{id}`
+const withLines = { largestBody: 8 * 2 ** 20 }
+
+export default [
+  ...invoiceResource.filter(({ method, path }) => method === 'GET' && path !== one).map(ofSeries),
+  get(one, show),
+  post(invoicesPath, create, withLines),
+  post(one, update, withLines),
+  put(`${one}/{field}`, updateField),
+  del(one, cancel),
+  // Documents are drawn by the client; this is what it draws them from.
+  post(`${invoicesPath}/pdf/{id}`, context => show({ ...context, query: { type: context.body.type } })),
+  post(`${one}/delivery-note/{warehouse}`, makeNote('delivery_note')),
+  post(`${one}/refund-note/{warehouse}`, makeNote('refund_note')),
+]

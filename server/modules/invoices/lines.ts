@@ -1,0 +1,85 @@
+import { invoiceLineFigures, totalFields } from '@contract/invoices'
+import { modelClass } from '@contract/models'
+import { roundMoney, splitMoney } from '@contract/money'
+import { valueCasts } from '@contract/values'
+import { among } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { linesOf, type Line } from '../../core/lines'
+import type { FieldErrors } from '../../core/refusal'
+import { baseCurrency } from '../common/exchange-rates'
+import { items } from '../items/tables'
+import { invoiceItems, type InvoiceRow } from './tables'
+import { texts } from './texts'
+
+export type InvoiceLine = Line<typeof invoiceItems>
+
+export const invoiceReference = (id: number) => ({ type: modelClass.invoice, id })
+
+/** As many decimals as the columns keep, so that the stored entries give the stored totals again. */
+const entries = { quantity: 3, currency_price: 10, currency_cost: 10, tax_value: 4, discount_value: 4 } as const
+
+/** Lines that leave their cost to the catalog. */
+const uncosted = new WeakSet<object>()
+
+export const invoiceLines = linesOf(invoiceItems, 'invoice_id', {
+  fields: ['item_id', 'name', 'description', 'tax_included', ...(Object.keys(entries) as (keyof typeof entries)[])],
+  required: true,
+  check(_context, line, sent) {
+    const errors: FieldErrors = {}
+    for (const [field, decimals] of Object.entries(entries) as [keyof typeof entries, number][]) {
+      line[field] = valueCasts.number(line[field], decimals)
+      if (line[field] < 0) errors[field] = texts.negative
+    }
+    if (!(line.quantity > 0)) errors.quantity = 'above_zero'
+    if (!line.name && !line.item_id) errors.item_id = 'required'
+    if (sent.currency_cost === undefined || sent.currency_cost === null) uncosted.add(line)
+    return errors
+  },
+})
+
+const completeFromCatalog = async ({ db }: Context, lines: InvoiceLine[], rate: number) => {
+  const open = lines.filter(line => line.item_id && (!line.name || uncosted.has(line)))
+  const ids = open.map(line => line.item_id)
+  const catalog = new Map(
+    (open.length ? await db.select().from(items).where(among(items.id, ids)) : []).map(item => [item.id, item]),
+  )
+  for (const line of open) {
+    const { name, avg_cost, cost } = catalog.get(line.item_id!)!
+    line.name ||= name
+    if (uncosted.has(line)) line.currency_cost = valueCasts.number((avg_cost ?? cost) / rate, entries.currency_cost)
+  }
+}
+
+const spread = (amount: number, weights: number[], currency: string) => {
+  const sum = weights.reduce((total, weight) => total + weight, 0)
+  return splitMoney(
+    amount,
+    weights.map(weight => (sum && weight / sum) * 100),
+    currency,
+  )
+}
+
+/** Works out the lines and answers the document's totals, whatever the form has made of them. */
+export const priceInvoice = async (context: Context, invoice: InvoiceRow, lines: InvoiceLine[]) => {
+  const base = await baseCurrency(context)
+  await completeFromCatalog(context, lines, invoice.currency_rate)
+  const totals = totalFields(lines, invoice, amount => roundMoney(amount, base))
+  const figures = lines.map(line => invoiceLineFigures(line, invoice))
+  const share = (total: number, by: 'amount' | 'tax_amount') =>
+    spread(
+      total,
+      figures.map(line => line[by]),
+      base,
+    )
+  const nets = share(totals.subtotal - totals.total_discount_amount, 'amount')
+  const taxes = share(totals.taxes, 'tax_amount')
+  lines.forEach((line, index) => {
+    const stored = Object.entries(figures[index]).map(([name, figure]) => [name, valueCasts.number(figure, 4) || 0])
+    Object.assign(line, Object.fromEntries(stored), {
+      currency_rate: invoice.currency_rate,
+      net_amount: nets[index],
+      net_tax: taxes[index],
+    })
+  })
+  return totals
+}

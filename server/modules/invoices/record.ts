@@ -1,0 +1,70 @@
+import { modelClass } from '@contract/models'
+import { and, asc, sql } from 'drizzle-orm'
+import { among } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { idsOf, many, one, only, record, type Field, type RecordFrom } from '../../core/record'
+import { branchRecord, shortCustomer } from '../customers/record'
+import { attachedFiles } from '../files/record'
+import { shortItem } from '../items/record'
+import { installmentRecord } from '../payments'
+import { shortMember } from '../team/members'
+import { invoiceLines } from './lines'
+import { due, isSale, overdue, paid, paymentStatus, returned } from './sums'
+import { invoices, type InvoiceRow } from './tables'
+
+/** Where a published sales invoice stands with its customer, in its own currency. Other documents owe nothing. */
+export interface Balance {
+  status: 'paid' | 'partially_paid' | 'unpaid'
+  paid: number
+  returned: number
+  due: number
+  overdue: number
+}
+
+const balance: Field<Balance | null> = async (context, rows: InvoiceRow[]) => {
+  const found = await context.db
+    .select({
+      id: invoices.id,
+      balance: { status: sql<Balance['status']>`${paymentStatus}`, paid, returned, due, overdue: overdue(context) },
+    })
+    .from(invoices)
+    .where(and(among(invoices.id, idsOf(rows)), isSale))
+  const byId = new Map(found.map(({ id, balance }) => [id, balance]))
+  return rows.map(({ id }) => byId.get(id) ?? null)
+}
+
+type Balanced = InvoiceRow & { balance: Balance | null }
+type Planned = { scheduled_payments: { revenue_id: number | null }[] }
+
+/** A document as other records carry it: enough to name it and to open it. */
+export const shortInvoice = only(record(invoices), [
+  ...(['id', 'model_name', 'type', 'branch_id', 'display_id', 'invoice_date', 'is_draft', 'is_canceled'] as const),
+  ...(['to_name', 'currency', 'currency_total', 'total'] as const),
+])
+
+export const invoiceRecord = record(invoices, {
+  member: one('member_id', () => shortMember),
+  invoiceable: one('customer_id', () => shortCustomer),
+  invoiceable_id: (_: Context, rows: InvoiceRow[]) => rows.map(row => row.customer_id),
+  invoiceable_type: (_: Context, rows: InvoiceRow[]) => rows.map(row => (row.customer_id ? modelClass.customer : null)),
+  customer_branch: one('customer_branch_id', () => branchRecord),
+  reference: one('reference_id', () => shortInvoice),
+  items: invoiceLines.field({ item: one('item_id', () => shortItem) }),
+  files: attachedFiles(invoices),
+  scheduled_payments: many(
+    () => installmentRecord,
+    'invoice_id',
+    ({ pay_at, id }) => [asc(pay_at), asc(id)],
+  ),
+  gf_collected_revenues_count: (_context, _rows, records: Planned[]) =>
+    records.map(({ scheduled_payments }) => new Set(scheduled_payments.flatMap(row => row.revenue_id ?? [])).size),
+  balance,
+  status: (_context, _rows, records: Balanced[]) => records.map(({ balance }) => balance?.status ?? null),
+  paid_amount: (_context, _rows, records: Balanced[]) =>
+    records.map(({ balance, down_payment }) => balance?.paid ?? down_payment),
+})
+
+/** A single document also names its neighbours in its series. */
+export type Invoice = RecordFrom<typeof invoiceRecord> & { next?: number | null; previous?: number | null }
+export type InvoiceItem = Invoice['items'][number]
+export type ShortInvoice = RecordFrom<typeof shortInvoice>

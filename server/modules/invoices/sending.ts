@@ -1,0 +1,99 @@
+import { escapeHtml } from '@contract/markup'
+import { eq } from 'drizzle-orm'
+import { done } from '../../core/answers'
+import type { Context } from '../../core/context'
+import { now } from '../../core/dates'
+import { post } from '../../core/endpoint'
+import { raise } from '../../core/events'
+import { sendMail } from '../../core/outbox'
+import { asList, asObject } from '../../core/query'
+import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
+import { isPublished } from './documents'
+import { invoicesPath, namedInvoice } from './invoices'
+import { invoiceRecord } from './record'
+import { serializeInvoice } from './signatures'
+import { invoices, invoiceSignatures } from './tables'
+import { texts } from './texts'
+
+// How a document leaves the house: signed as an electronic invoice, or by mail.
+
+const mostAtOnce = 50
+
+const documentsToSign = async (context: Context, ids: unknown[], field: string) => {
+  if (!ids.length || ids.length > mostAtOnce) throw invalid({ [field]: 'wrong' })
+  const documents = []
+  for (const id of ids) {
+    const invoice = await namedInvoice(context, id, context.body.invoice_type, 'update')
+    if (invoice.type === 'quotations' || !isPublished(invoice)) throw new Refusal(409, texts.not_to_sign)
+    if (invoice.eta_submitted_at) throw new Refusal(409, texts.signed_already)
+    documents.push(invoice)
+  }
+  return documents
+}
+
+const serialize = async (context: Context) => {
+  const data: Record<number, string> = {}
+  for (const invoice of await documentsToSign(context, asList(context.body.invoices_ids), 'invoices_ids'))
+    data[invoice.id] = encodeURIComponent(await serializeInvoice(context, invoice))
+  return { data }
+}
+
+/** The signatures are recorded with what they have signed. No tax authority is reached from here. */
+const submit = async (context: Context) => {
+  const { db, member } = context
+  const signatures = asObject(context.body.signatures)
+  for (const before of await documentsToSign(context, Object.keys(signatures), 'signatures')) {
+    const signature = signatures[before.id]
+    if (typeof signature !== 'string' || !/^[A-Za-z\d+/]{16,}={0,2}$/.test(signature))
+      throw invalid({ signatures: 'wrong' })
+    const document = await serializeInvoice(context, before)
+    await db.insert(invoiceSignatures).values({ invoice_id: before.id, member_id: member!.id, document, signature })
+    const [after] = await db
+      .update(invoices)
+      .set({ eta_submitted_at: now(context) })
+      .where(eq(invoices.id, before.id))
+      .returning()
+    const [record] = await invoiceRecord.complete(context, [after])
+    await raise(context, { name: 'updated', table: invoices, record, before, after })
+  }
+  return done(context, texts.signed)
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
+const isAddress = (text: string) => /^[^\s@<>";:]+@[^\s@<>";:]+\.[^\s@<>";:]+$/.test(text)
+const mostRecipients = 20
+
+const mail = async (context: Context) => {
+  const { body } = context
+  const { id, type } = await namedInvoice(context, body.invoice_id, body.type)
+  const recipients = [...new Set(textOf(body.send_emails).toLowerCase().split(',').map(textOf).filter(Boolean))]
+  const [subject, message] = [textOf(body.subject).replace(/\s+/g, ' '), textOf(body.message)]
+  const pdf = Buffer.from(textOf(body.attachment), 'base64')
+
+  const errors: FieldErrors = {}
+  if (!recipients.length) errors.send_emails = 'required'
+  else if (recipients.length > mostRecipients || !recipients.every(isAddress)) errors.send_emails = 'wrong'
+  if (!subject) errors.subject = 'required'
+  if (!message) errors.message = 'required'
+  if (pdf.subarray(0, 5).toString() !== '%PDF-') errors.attachment = 'wrong'
+  if (Object.keys(errors).length) throw invalid(errors)
+
+  const html = message
+    .split(/\r?\n/)
+    .map(line => `<div dir="auto">${escapeHtml(line) || '<br>'}</div>`)
+    .join('')
+  const attachment = {
+    filename: `invoice-${type}-${id}.pdf`,
+    contentType: 'application/pdf',
+    content: pdf.toString('base64'),
+  }
+  for (const to of recipients)
+    if (!(await sendMail(context, { to, subject, html, attachment }))) throw new Refusal(409, texts.no_mail_provider)
+  return done(context, texts.mailed)
+}
+
+export default [
+  post(`${invoicesPath}/eta/serialize`, serialize),
+  post(`${invoicesPath}/eta/submit`, submit),
+  post(`${invoicesPath}/email/send`, mail, { largestBody: 12 * 2 ** 20 }),
+]

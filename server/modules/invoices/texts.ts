@@ -1,0 +1,52 @@
+import { defineTexts } from '../../core/texts'
+
+export const texts = defineTexts({
+  canceled: ['The document has been canceled', 'تم إلغاء المستند'],
+  frozen: ['A canceled document cannot be changed', 'لا يمكن تعديل مستند ملغى'],
+  negative: ['{field} cannot be below 0', 'لا يمكن أن تقل قيمة حقل {field} عن 0'],
+  discount_too_high: ['The discount is more than the amount', 'الخصم أكبر من المبلغ'],
+  before_start: ['The period ends before it begins', 'تنتهي الفترة قبل أن تبدأ'],
+  unfit_reference: ['Only a published sales invoice can be returned', 'لا يمكن عمل مرتجع إلا لفاتورة مبيعات منشورة'],
+  as_invoice: [
+    'A return keeps the customer and the currency of its invoice',
+    'يجب أن يكون للمرتجع عميل فاتورته وعملتها',
+  ],
+  has_returns: [
+    'This invoice has returns or credit notes. Please cancel them first',
+    'لهذه الفاتورة مرتجعات أو إشعارات خصم. يرجى إلغاؤها أولًا',
+  ],
+  returned_too_much: [
+    'Returns and credit notes would be more than the total of their invoice',
+    'ستتجاوز المرتجعات وإشعارات الخصم إجمالي فاتورتها',
+  ],
+  returned_too_many: [
+    'More of "{item}" would be returned than the invoice has sold ({sold})',
+    'ستتجاوز الكمية المرتجعة من "{item}" الكمية المباعة في الفاتورة ({sold})',
+  ],
+  has_notes: [
+    'Warehouse notes have been made for this document. Please cancel them first',
+    'تم إنشاء أذون مخزنية لهذا المستند. يرجى إلغاؤها أولًا',
+  ],
+  takes_no_note: ['This document takes no such warehouse note', 'لا يمكن إنشاء هذا الإذن المخزني لهذا المستند'],
+  note_made: ['The warehouse note is up to date', 'تم تحديث الإذن المخزني'],
+  not_to_sign: [
+    'Only published invoices, returns and credit notes can be signed',
+    'لا يمكن توقيع سوى الفواتير والمرتجعات وإشعارات الخصم المنشورة',
+  ],
+  signed_already: ['This document has been signed already', 'تم توقيع هذا المستند من قبل'],
+  signed: ['The signature has been recorded', 'تم تسجيل التوقيع'],
+  mailed: ['The email is on its way', 'جارٍ إرسال البريد الإلكتروني'],
+  no_mail_provider: [
+    'The email was not sent: no email provider has been set up in the settings',
+    'لم يتم إرسال البريد الإلكتروني: لم يتم إعداد مزود بريد في الإعدادات',
+  ],
+})
+
+export const fieldNames = defineTexts({
+  invoice_date: ['Issue Date', 'تاريخ الإصدار'],
+  from_email: ['Email', 'البريد الإلكتروني'],
+  to_email: ['Email', 'البريد الإلكتروني'],
+  send_emails: ['Recipients', 'المستلمون'],
+  currency_shipping_cost: ['Shipping Cost', 'تكلفة الشحن'],
+  total_discount_value: ['Discount', 'الخصم'],
+})
