@@ -5,6 +5,9 @@ import { asOwner } from '../core/callers'
 import type { Context } from '../core/context'
 import { postAsset } from '../modules/assets/post'
 import type { Reference } from '../modules/books'
+import { postInvoice } from '../modules/invoices/documents'
+import { due, isReturned, isSale } from '../modules/invoices/sums'
+import { invoices } from '../modules/invoices/tables'
 import { syncPayable } from '../modules/payments'
 import { incoming, outgoing, postFlow } from '../modules/payments/flows'
 
@@ -85,6 +88,37 @@ const invariants: Record<string, Invariant> = {
     having -coalesce(sum(amount), 0) <> ${automaticBalance('depreciated')}`),
   'posting all assets again changes nothing': repostsAlike(async context => {
     for (const { id } of await rowsOf(context, sql`select id from assets`)) await postAsset(context, id)
+  }),
+  'the account of VAT on sales holds the tax of published documents less returns': none(sql`
+    select from (select) books where (
+      select coalesce(sum(currency_credit - currency_debit), 0) from journal_lines
+      join journals on journals.id = journal_id and source_type = ${modelClass.invoice}
+      where account_id = (select id from accounts where role = 'vatOut')
+    ) <> (select coalesce(sum(case when type = 'invoices' then taxes else -taxes end), 0) from invoices
+      where ${isSale} or ${isReturned})`),
+  'the account of a customer is, in each currency, what he owes': none(sql`
+    with parties as (
+      select id as account, targetable_id as customer from accounts where targetable_type = ${modelClass.customer}
+    ), parts (customer, currency, amount) as (
+      select customer, line.currency, credit - debit from journal_lines line join parties on account = account_id
+      join journals on journals.id = journal_id where kind <> 'opening_balance'
+      union all select customer_id, currency, ${due} from invoices where ${isSale}
+      union all select customer_id, currency, -currency_total from invoices where ${isReturned} and reference_id is null
+      union all select customer_id, part.currency, -amount from scheduled_payments part
+      join sales_orders on sales_orders.id = order_id where status = 'completed' and part.invoice_id is null
+      union all select customer, currency,
+        (select coalesce(sum(amount - discount), 0) from scheduled_payments where revenue_id = revenues.id) - amount
+      from revenues join parties on account = ga_account_id where canceled_at is null
+      union all select customer, currency, amount from expenses join parties on account = ga_account_id
+      where canceled_at is null
+    )
+    select customer, currency, sum(amount) from parts where customer in (select customer_id from invoices)
+    group by 1, 2 having sum(amount) <> 0`),
+  'only published sales documents have a journal': none(sql`
+    select id from journals where source_type = ${modelClass.invoice}
+      and source_id not in (select id from invoices where ${isSale} or ${isReturned})`),
+  'posting all sales documents again changes nothing': repostsAlike(async context => {
+    for (const invoice of await context.db.select().from(invoices)) await postInvoice(context, invoice)
   }),
   'posting all money again changes nothing': repostsAlike(async context => {
     for (const flow of [incoming, outgoing])

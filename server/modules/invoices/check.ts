@@ -41,7 +41,10 @@ const origin: Step = async (context, invoice, before) => {
       : undefined
   if (type !== 'invoices') return { sales_order_id: null }
 
-  const orders = { [modelClass.salesOrder]: target?.id, [modelClass.crmCall]: target?.sales_order_id }
+  const orders: Record<string, number | undefined> = {
+    [modelClass.salesOrder]: target?.id,
+    [modelClass.crmCall]: target?.sales_order_id,
+  }
   const inherited: number | null = before?.sales_order_id ?? orders[targetable_type ?? ''] ?? null
   const sales_order_id = invoice.sales_order_id ?? inherited
   if (sales_order_id !== inherited) await named('sales_order_id', visibleOrder(context, sales_order_id))

@@ -5,7 +5,7 @@ import { and, asc, desc, eq, gt, inArray, lt, or, sql, type SQL } from 'drizzle-
 import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
-import { del, get, post, put, type Endpoint } from '../../core/endpoint'
+import { bodySizes, del, get, post, put, type Endpoint } from '../../core/endpoint'
 import { raise } from '../../core/events'
 import { asId, asNumber, asObject } from '../../core/query'
 import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
@@ -203,7 +203,7 @@ const ofSeries = (endpoint: Endpoint): Endpoint => ({
 })
 
 const one = `${invoicesPath}/{id}`
-const withLines = { largestBody: 8 * 2 ** 20 }
+const withLines = { largestBody: bodySizes.document }
 
 export default [
   ...invoiceResource.filter(({ method, path }) => method === 'GET' && path !== one).map(ofSeries),

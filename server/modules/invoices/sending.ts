@@ -3,7 +3,7 @@ import { eq } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
-import { post } from '../../core/endpoint'
+import { bodySizes, post } from '../../core/endpoint'
 import { raise } from '../../core/events'
 import { sendMail } from '../../core/outbox'
 import { asList, asObject } from '../../core/query'
@@ -95,5 +95,5 @@ const mail = async (context: Context) => {
 export default [
   post(`${invoicesPath}/eta/serialize`, serialize),
   post(`${invoicesPath}/eta/submit`, submit),
-  post(`${invoicesPath}/email/send`, mail, { largestBody: 12 * 2 ** 20 }),
+  post(`${invoicesPath}/email/send`, mail, { largestBody: bodySizes.document }),
 ]

@@ -12,6 +12,7 @@ import {
   flag,
   json,
   localText,
+  longText,
   moment,
   money,
   numericRate,
@@ -120,7 +121,7 @@ export const invoices = table(
     notes: localText(),
     signature_text: text(),
     /** A drawn one, as a data address. */
-    signature_image: text(),
+    signature_image: longText(),
     template_id: integer(),
     receiver_type: text().notNull().default('B'),
     /** When it was signed as it stands now. */

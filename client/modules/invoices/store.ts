@@ -1,0 +1,57 @@
+import type { InvoiceType } from '@contract/invoices'
+import type { Invoice } from '@server/modules/invoices/record'
+import { ref } from 'vue'
+import { payloadOf, type AnyRecord, type Id } from '@/core/crud'
+import { buildFormData } from '@/core/http'
+import { appStore, collection } from '@/core/store'
+import type { InvoiceFormPrefill } from './prefill'
+
+export type { Invoice, InvoiceItem } from '@server/modules/invoices/record'
+
+export interface InvoiceFormData {
+  default_settings: { key: string; value: any; files?: AnyRecord[] }[]
+  totalInvoices: number
+}
+
+export const useInvoicesStore = appStore(
+  'invoices',
+  'modules/invoices',
+  { invoices: collection<Invoice>({ forcePost: true }) },
+  ({ invoices }, app) => {
+    /** What the next new document begins with. Other apps put it here whole, and then open the editor. */
+    const formParams = ref<InvoiceFormPrefill>({})
+
+    const note = (kind: string) => (id: Id, warehouse: Id) => invoices.send(`/${Number(id)}/${kind}/${Number(warehouse)}`)
+
+    return {
+      formParams,
+      /** A prefill serves one document only. */
+      takePrefill() {
+        const prefill = formParams.value
+        formParams.value = {}
+        return prefill
+      },
+      getFormData: (type: InvoiceType) => app.read<InvoiceFormData>('/form-data', { type }),
+
+      getInvoice: (id?: Id | null, type?: string) => invoices.get(id, { type }, { forceFetch: true }),
+      updateInvoiceParam: ({ item, param, value }: { item: Invoice; param: keyof Invoice; value?: unknown }) =>
+        invoices.updateParam(item, param, value, { type: item.type }),
+      /** Cancels: the document stays, also in the list. */
+      async deleteInvoice(id: Id, type?: string) {
+        await invoices.destroy(id, true, { crudUpdate: false, alertMessage: 'invoices.invoice_cancel_question' }, { type })
+        const row = invoices.list.data.find(row => row.id === Number(id))
+        if (row) Object.assign(row, { is_canceled: true, canceled_at: new Date().toISOString() })
+      },
+
+      sendEmailInvoice: (message: AnyRecord) => invoices.send('/email/send', buildFormData(message)),
+      serializeEtaInvoices: async (asked: { invoices_ids: number[]; invoice_type: string }) =>
+        payloadOf(await invoices.send('/eta/serialize', asked)) as Record<number, string>,
+      submitEtaInvoices: (signed: { signatures: Record<number, string>; invoice_type: string }) =>
+        invoices.send('/eta/submit', signed),
+      exportPdfInvoice: (type: string, id: Id) => invoices.send(`/pdf/${Number(id)}`, { type }),
+      exportInvoices: (params: AnyRecord) => invoices.exportFile(params),
+      createInvoiceDeliveryNote: note('delivery-note'),
+      createInvoiceRefundNote: note('refund-note'),
+    }
+  },
+)

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { invoiceTotals, totalFields, type InvoiceLineEntry, type InvoiceTerms } from './invoices'
+
+const plain: InvoiceTerms = { currency: 'EGP', currency_rate: 1, tax_type: 'percentage', discount_type: 'no' }
+const percent = { discount_type: 'percentage' }
+const included = { tax_included: true, tax_value: 14, currency_price: 114 }
+
+test.each<[string, InvoiceLineEntry, Partial<InvoiceTerms>, object]>([
+  ['tax included', included, {}, { subtotal: 100, taxes: 14, total: 114 }],
+  ['a broken ratio', { ...included, tax_value: 14.5, currency_price: 114.5 }, {}, { subtotal: 100, taxes: 14.5 }],
+  ['all of it off', { ...included, discount_value: 100 }, percent, { subtotal: 0, discount: 114, total: 0 }],
+  ['a flat discount', { discount_value: 30, tax_value: 10 }, { discount_type: 'flat_rate' }, { total: 1067 }],
+  ['a leftover line discount', { discount_value: 30 }, {}, { discount: 0, total: 1000 }],
+  ['a leftover document discount', {}, { total_discount_type: 'none', total_discount_value: 5 }, { total: 1000 }],
+  ['no tax', { tax_value: 14 }, { tax_type: 'no' }, { taxes: 0, total: 1000 }],
+  ['withheld tax', {}, { extra_tax: 'services' }, { extra_tax_amount: 30, total: 970 }],
+  [
+    'everything at once',
+    { discount_value: 10, tax_value: 14 },
+    {
+      ...{ ...percent, total_discount_type: 'percentage', total_discount_value: 5 },
+      ...{ extra_tax: 'supplies', currency_shipping_cost: '20' },
+    },
+    { subtotal: 900, total_discount_amount: 45, taxes: 126, extra_tax_amount: 8.55, total: 992.45 },
+  ],
+  ['just under a half', { currency_price: 1.005 }, {}, { total: 1 }],
+  ['fils', { currency_price: 1.125 }, { currency: 'JOD' }, { total: 1.125 }],
+])('%s', (_, line, terms, amounts) =>
+  expect(invoiceTotals([{ quantity: 1, currency_price: 1000, ...line }], { ...plain, ...terms }).amounts).toMatchObject(
+    amounts,
+  ),
+)
+
+test('every amount has its twin at the rate', () =>
+  expect(
+    totalFields([{ quantity: 5, currency_price: 6, currency_cost: 2 }], { ...plain, currency_rate: 50 }),
+  ).toMatchObject({ currency_total: 30, total: 1500, currency_total_cost: 10, total_cost: 500 }))

@@ -1,0 +1,257 @@
+import { modelClass } from '@contract/models'
+import { expect, onTestFinished, test } from 'vitest'
+import { workingBranch } from '../../core/branch-numbers'
+import { asOwner } from '../../core/callers'
+import type { Message } from '../../core/carrier'
+import { drivers } from '../../core/outbox'
+import { expectSoundBooks, trialBalance } from '../../testing/books'
+import type { Caller } from '../../testing/company'
+import { download } from '../../testing/spreadsheets'
+import { company } from '../../testing/suite'
+import { customers } from '../customers/tables'
+import { settings } from '../settings/tables'
+import { moveStock } from '../stock'
+import { stockTransactions, warehouses } from '../stock/tables'
+
+const path = 'modules/invoices/invoices'
+const resources = 'modules/common/resources'
+const installments = 'modules/common/sales/scheduled-payments'
+const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000)
+
+/** Two customers, and ten chairs in stock at 60. */
+const shop = async () => {
+  const here = await company()
+  onTestFinished(() => expectSoundBooks(here))
+  const { owner } = here
+  const item = (await owner.post(`${resources}/items`, { name: 'Chair', price: 100, cost: 60 })).body.data
+  const { lotus, palm, warehouse } = await asOwner(here, async context => {
+    const named = ['Lotus', 'Palm'].map(company_name => ({ company_name, country_code: 'EG', referral: 'other' }))
+    const [lotus, palm] = await context.db.insert(customers).values(named).returning()
+    const place = { name: 'Store', branch_id: await workingBranch(context), display_id: 99 }
+    const [warehouse] = await context.db.insert(warehouses).values(place).returning()
+    const lines = [{ item_id: item.id, quantity: 10, cost: 60 }]
+    await moveStock(context, { type: 'opening_stock', warehouse_id: warehouse.id, date: daysAgo(200), lines })
+    return { lotus, palm, warehouse }
+  })
+  const chairs = (quantity: number, more = {}) => [{ item_id: item.id, quantity, currency_price: 100, ...more }]
+  const write = (values = {}, writer: Caller = owner) =>
+    writer.post(path, { invoiceable_id: lotus.id, is_draft: false, items: chairs(4), ...values })
+  const sell = async (values = {}, writer?: Caller) => {
+    const { body } = await write(values, writer)
+    expect(body).toMatchObject({ status: 'success' })
+    return body.data
+  }
+  return {
+    ...{ ...here, here, item, lotus, palm, warehouse, chairs, write, sell },
+    read: async (id: number) => (await owner.get(`${path}/${id}`)).body.data,
+    change: (id: number, values: object) => owner.post(`${path}/${id}`, values),
+    cancel: (id: number) => owner.delete(`${path}/${id}`),
+    pay: (payable_id: number, amount: number) =>
+      owner.post(installments, { payable_type: modelClass.invoice, payable_id, amount, status: 'completed' }),
+    listed: async (query: string, reader: Caller = owner) =>
+      (await reader.get(`${path}?${query}`)).body.data.map(({ id }: { id: number }) => id),
+  }
+}
+
+test('the server prices a document itself, and books it while it is published', async () => {
+  const { here, owner, sell, change, cancel, chairs } = await shop()
+  const invoice = await sell({
+    ...{ is_draft: true, discount_type: 'percentage', total_discount_type: 'flat_rate', total_discount_value: 50 },
+    ...{ extra_tax: 'supplies', currency_shipping_cost: 20, total: 1, bank_account_id: 0 },
+    items: JSON.stringify([...chairs(10, { discount_value: 10, tax_value: 14, id: 'new' }), ...chairs(1)]),
+  })
+  expect(invoice).toMatchObject({ subtotal: 1000, taxes: 126, extra_tax_amount: 9.5, total: 1086.5, total_cost: 660 })
+  expect(invoice.items).toMatchObject([{ name: 'Chair', net_amount: 855 }, { net_amount: 95 }])
+  const stock = await trialBalance(here)
+
+  expect((await change(invoice.id, { is_draft: false })).body.data.status).toBe('unpaid')
+  expect(await trialBalance(here)).toEqual({
+    ...{ ...stock, Lotus: 1086.5, taxPrepaid: 9.5, discountGiven: 50 },
+    ...{ sales: -1000, vatOut: -126, shipping: -20 },
+  })
+  expect((await owner.get('modules/ga/reports/tax-details')).body.data.salesRecords).toEqual([
+    { tax_value: 0, total_price: 95, total_tax: 0 },
+    { tax_value: 14, total_price: 855, total_tax: 126 },
+  ])
+
+  await cancel(invoice.id)
+  expect(await trialBalance(here)).toEqual(stock)
+  expect((await change(invoice.id, { po: '7' })).status).toBe(409)
+  expect((await owner.put(`${path}/${invoice.id}/template_id`, { value: 1 })).status).toBe(409)
+})
+
+test('what cannot be right is refused at its field, and each series counts on without a gap', async () => {
+  const { write, sell, chairs, read, owner } = await shop()
+  for (const [values, field] of [
+    [{ currency: 'USD', currency_rate: 0 }, 'currency_rate'],
+    [{ currency: '' }, 'currency'],
+    [{ invoiceable_id: null }, 'customer_id'],
+    [{ items: [] }, 'items'],
+    [{ items: chairs(0) }, 'items.0.quantity'],
+    [{ discount_type: 'flat_rate', items: chairs(1, { discount_value: 101 }) }, 'items.0.discount_value'],
+    [{ total_discount_type: 'flat_rate', total_discount_value: 401 }, 'total_discount_value'],
+    [{ signature_image: 'javascript:alert(1)' }, 'signature_image'],
+    [{ paid_amount: 401 }, 'amount'],
+  ] as const)
+    expect(Object.keys((await write(values)).body.errors ?? {}), field).toEqual([field])
+
+  const types = ['invoices', 'quotations', 'invoices', 'credit_note_invoice', 'invoices']
+  const written = await Promise.all(types.map(type => sell({ type })))
+  const [first, second, third] = written.filter(({ type }) => type === 'invoices').sort((a, b) => a.id - b.id)
+  expect([first, second, third, written[1], written[3]].map(one => one.display_id)).toEqual([1, 2, 3, 1, 1])
+  expect(await read(second.id)).toMatchObject({ previous: first.id, next: third.id })
+  expect((await owner.get(`${path}/${first.id}?type=quotations`)).status).toBe(404)
+})
+
+test('cash follows the total, a down payment is collected once, and real money holds the invoice', async () => {
+  const { sell, change, cancel, chairs, palm, pay, listed } = await shop()
+  const cash = await sell({ payment_type: 'cash' })
+  expect((await change(cash.id, { items: chairs(2) })).body.data).toMatchObject({ status: 'paid', paid_amount: 200 })
+  expect((await change(cash.id, { payment_type: 'installment' })).body.data.status).toBe('unpaid')
+
+  const { id } = await sell({ is_draft: true, paid_amount: 150 })
+  const published = (await change(id, { is_draft: false })).body.data
+  expect((await change(id, published)).body.data.balance).toMatchObject({ paid: 150, due: 250 })
+  expect(await listed('status=partially_paid')).toEqual([id])
+  for (const refused of [{ is_draft: true }, { invoiceable_id: palm.id }, { items: chairs(1) }])
+    expect((await change(id, refused)).status).toBeGreaterThan(400)
+  expect((await cancel(id)).status).toBe(409)
+  await pay(id, 250)
+  expect(await listed('status=paid')).toEqual([id])
+})
+
+test('an invoice takes over its order once, and hands it back when it is canceled', async () => {
+  const { owner, lotus, item, sell, write, cancel } = await shop()
+  const line = { itemizable_type: modelClass.item, itemizable_id: item.id, quantity: 4, currency_price: 100 }
+  const order = (await owner.post(`${resources}/sales-orders`, { customer_id: lotus.id, items: [line] })).body.data
+  const fromOrder = { targetable_type: modelClass.salesOrder, targetable_id: order.id, payment_type: 'cash' }
+  const invoice = await sell(fromOrder)
+  expect(invoice).toMatchObject({ sales_order_id: order.id, status: 'paid', scheduled_payments: [{ amount: 400 }] })
+  expect((await write(fromOrder)).body.errors).toHaveProperty('sales_order_id')
+
+  await cancel(invoice.id)
+  const freed = (await owner.get(`${resources}/sales-orders/${order.id}`)).body.data
+  expect(freed).toMatchObject({ invoice_id: null, collection: 400 })
+})
+
+test("returns lower the due at their invoice's rate, and never take back more than was sold", async () => {
+  const { sell, write, read, change, cancel, chairs, palm } = await shop()
+  const invoice = await sell({ currency: 'USD', currency_rate: 50 })
+  expect(invoice.total_cost).toBe(240)
+  const back = { type: 'bounce_invoice', reference_id: invoice.id, currency: 'USD', currency_rate: 60 }
+  const returned = await sell({ ...back, items: [{ ...invoice.items[0], quantity: 3 }] })
+  expect(returned).toMatchObject({ total: 15_000, status: null, scheduled_payments: [] })
+  expect(await read(invoice.id)).toMatchObject({ balance: { returned: 300, due: 100 }, items: [{ quantity: 4 }] })
+
+  expect((await write({ ...back, items: chairs(2, { currency_price: 1 }) })).status).toBe(409)
+  expect((await write({ ...back, type: 'credit_note_invoice', items: chairs(2) })).status).toBe(409)
+  expect((await write({ ...back, invoiceable_id: palm.id, items: chairs(1) })).status).toBe(422)
+  for (const refused of [change(invoice.id, { currency_rate: 49 }), cancel(invoice.id)])
+    expect((await refused).status).toBe(409)
+  await cancel(returned.id)
+  expect((await read(invoice.id)).balance.due).toBe(400)
+})
+
+test('a document has one automatic note, which follows it; notes made by hand hold it', async () => {
+  const { here, owner, member, warehouse, item, sell, write, change, cancel, chairs } = await shop()
+  const inventory = async () => (await trialBalance(here)).inventory
+  const delivered = { warehouse_id: warehouse.id, validate_wsm_stock: true }
+  expect((await write({ ...delivered, items: chairs(11) })).status).toBeGreaterThan(400)
+  await sell({ ...delivered, is_draft: true })
+  const quotation = await sell({ ...delivered, type: 'quotations' })
+  expect((await owner.post(`${path}/${quotation.id}/refund-note/${warehouse.id}`)).status).toBe(409)
+  expect(await inventory()).toBe(600)
+
+  const { id } = await sell(delivered)
+  await owner.post(`${path}/${id}/delivery-note/${warehouse.id}`)
+  await change(id, { items: chairs(5) })
+  expect(await inventory()).toBe(300)
+  expect(await asOwner(here, ({ db }) => db.$count(stockTransactions))).toBe(2)
+  await cancel(id)
+  expect(await inventory()).toBe(600)
+
+  const byHand = await sell()
+  const note = { warehouse_id: warehouse.id, reference: { type: modelClass.invoice, id: byHand.id } }
+  await asOwner(here, context =>
+    moveStock(context, { ...note, type: 'delivery_note', lines: [{ item_id: item.id, quantity: 3 }] }),
+  )
+  expect((await change(byHand.id, { items: chairs(2) })).status).toBe(409)
+  expect((await cancel(byHand.id)).status).toBe(409)
+
+  const seller = await member({ apps: ['invoices'] })
+  expect((await write(delivered, seller)).status).toBe(403)
+  await asOwner(here, ({ db }) => db.insert(settings).values({ group: 'wsm', key: 'invoicing_method', value: 'auto' }))
+  await sell(delivered, seller)
+})
+
+test("members reach their own documents only, unless they may see everybody's", async () => {
+  const { member, owner, sell, write, listed } = await shop()
+  const [seller, outsider] = [await member({ apps: ['invoices'] }), await member({ apps: ['crm'] })]
+  const accountant = await member({ apps: ['invoices'], keys: ['invoices_view_others_reports'] })
+  const [foreign, own] = [await sell(), await sell({}, seller)]
+  expect(await listed('', seller)).toEqual([own.id])
+  expect(await listed('', accountant)).toEqual([own.id, foreign.id])
+  expect((await outsider.get(path)).status).toBe(403)
+  expect((await seller.get(`${path}/${own.id}`)).body.data.previous).toBeNull()
+  for (const refused of [
+    seller.post(`${path}/${foreign.id}`, { po: '1' }),
+    seller.delete(`${path}/${foreign.id}`),
+    seller.post(`${path}/eta/serialize`, { invoices_ids: [foreign.id] }),
+    seller.post(`${path}/email/send`, { invoice_id: foreign.id }),
+  ])
+    expect((await refused).status).toBe(404)
+  expect((await write({ type: 'bounce_invoice', reference_id: foreign.id }, seller)).status).toBe(422)
+  expect((await write({ member_id: owner.id }, seller)).status).toBe(422)
+})
+
+test('the list and its export are narrowed by series, state, customer and the age of the debt', async () => {
+  const { owner, sell, listed, palm } = await shop()
+  const late = await sell({ invoice_date: daysAgo(80), due_date: daysAgo(40), to_phone: { value: '+201001234567' } })
+  const planned = await sell({ invoice_date: daysAgo(150), invoiceable_id: palm.id })
+  const payments = [daysAgo(100), daysAgo(-5)].map(pay_at => ({ pay_at, amount: 200 }))
+  await owner.post(`${installments}/bulk`, { payable_type: modelClass.invoice, payable_id: planned.id, payments })
+  const [draft, quotation] = [await sell({ is_draft: true }), await sell({ type: 'quotations' })]
+  for (const [query, found] of Object.entries({
+    'type=quotations': [quotation],
+    'state=draft': [draft],
+    'customer=pal': [planned],
+    'phone_number=01001234567': [late],
+    'payment_due_days=45': [late],
+    'payment_due_days=120': [planned],
+    'payment_due_days=30': [],
+  }))
+    expect(await listed(query), query).toEqual(found.map(({ id }) => id))
+
+  const asked = 'type=invoices&filters[invoice_number]=2&columns[]=client&columns[]=amount&columns[]=status'
+  expect((await download(owner, `${path}/export?${asked}`)).slice(1)).toEqual([[400, 'Unpaid', 'Palm']])
+})
+
+test('a signature is recorded once, and lapses when the document changes', async () => {
+  const { owner, sell, change, chairs } = await shop()
+  const { id } = await sell({ items: chairs(1, { name: "O'Hara 5%" }) })
+  const { body } = await owner.post(`${path}/eta/serialize`, { invoices_ids: [id], invoice_type: 'invoices' })
+  expect(decodeURIComponent(body.data[id])).toContain(`"DESCRIPTION""O'Hara 5%"`)
+  const submit = async (signature = 'c2lnbmVkIGJ5IHRoZSB0b2tlbg==') =>
+    (await owner.post(`${path}/eta/submit`, { signatures: { [id]: signature } })).status
+  expect([await submit('NO_DEVICE_DETECTED'), await submit(), await submit()]).toEqual([422, 200, 409])
+  expect((await change(id, { template_id: 18 })).body.data.eta_submitted_at).not.toBeNull()
+  expect((await change(id, { items: chairs(2) })).body.data.eta_submitted_at).toBeNull()
+})
+
+test('a mail carries the PDF to each recipient, and says so when nobody can carry it', async () => {
+  const { owner, sell } = await shop()
+  const { id } = await sell()
+  const content = btoa('%PDF-1.4 an invoice')
+  const letter = { invoice_id: id, send_emails: 'a@example.com,b@example.com', subject: 'Due', message: '<b>Hi' }
+  const send = async (attachment = content) =>
+    (await owner.post(`${path}/email/send`, { ...letter, attachment })).status
+  expect(await send()).toBe(409)
+
+  const sent: Message[] = []
+  drivers.mail = async message => sent.push(message)
+  onTestFinished(() => void delete drivers.mail)
+  expect([await send(btoa('MZ')), await send()]).toEqual([422, 200])
+  await expect.poll(() => sent.map(({ to }) => to).sort()).toEqual(['a@example.com', 'b@example.com'])
+  expect(sent[0]).toMatchObject({ attachment: { filename: `invoice-invoices-${id}.pdf`, content } })
+  expect(sent[0].body).not.toContain('<b>')
+})
