@@ -100,7 +100,7 @@ const invariants: Record<string, Invariant> = {
     with parties as (
       select id as account, targetable_id as customer from accounts where targetable_type = ${modelClass.customer}
     ), parts (customer, currency, amount) as (
-      select customer, line.currency, credit - debit from journal_lines line join parties on account = account_id
+      select customer, line.currency_code, credit - debit from journal_lines line join parties on account = account_id
       join journals on journals.id = journal_id where kind <> 'opening_balance'
       union all select customer_id, currency, ${due} from invoices where ${isSale}
       union all select customer_id, currency, -currency_total from invoices where ${isReturned} and reference_id is null

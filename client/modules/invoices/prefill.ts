@@ -17,8 +17,7 @@ export interface InvoiceFormPrefill extends AnyRecord {
 const picked = <Source extends AnyRecord>(source: Source, names: (keyof Source & string)[]) =>
   Object.fromEntries(names.map(name => [name, source[name]]))
 
-const paymentOf = (document: SalesOrder | Invoice) =>
-  picked(document, ['payment_type', 'pay_starts_at', 'pay_ends_at'])
+const paymentOf = (document: SalesOrder | Invoice) => picked(document, ['payment_type', 'pay_starts_at', 'pay_ends_at'])
 
 /** What lines are worth depends on these, so they travel with them. */
 const termsOf = (document: SalesOrder | Invoice) =>

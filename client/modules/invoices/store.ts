@@ -21,7 +21,8 @@ export const useInvoicesStore = appStore(
     /** What the next new document begins with. Other apps put it here whole, and then open the editor. */
     const formParams = ref<InvoiceFormPrefill>({})
 
-    const note = (kind: string) => (id: Id, warehouse: Id) => invoices.send(`/${Number(id)}/${kind}/${Number(warehouse)}`)
+    const note = (kind: string) => (id: Id, warehouse: Id) =>
+      invoices.send(`/${Number(id)}/${kind}/${Number(warehouse)}`)
 
     return {
       formParams,
@@ -38,7 +39,12 @@ export const useInvoicesStore = appStore(
         invoices.updateParam(item, param, value, { type: item.type }),
       /** Cancels: the document stays, also in the list. */
       async deleteInvoice(id: Id, type?: string) {
-        await invoices.destroy(id, true, { crudUpdate: false, alertMessage: 'invoices.invoice_cancel_question' }, { type })
+        await invoices.destroy(
+          id,
+          true,
+          { crudUpdate: false, alertMessage: 'invoices.invoice_cancel_question' },
+          { type },
+        )
         const row = invoices.list.data.find(row => row.id === Number(id))
         if (row) Object.assign(row, { is_canceled: true, canceled_at: new Date().toISOString() })
       },
