@@ -88,6 +88,35 @@ export const cancellationReasons = [
   'high_price',
 ] as const
 
+export const actionTypes = ['call', 'visit', 'meeting'] as const
+
+export type ActionType = (typeof actionTypes)[number]
+
+export interface GeoPoint {
+  lat: number
+  lng: number
+}
+
+export interface ResultData {
+  text?: string
+  date?: string
+  reason?: string
+}
+
+/** What is noted beside a result: a text under this label, a date, one of these reasons. */
+export const resultDetails: Partial<Record<CallResult, { text?: string; date?: true; reason?: readonly string[] }>> = {
+  interested_and_book: { text: 'crm.invoice_no' },
+  not_interested: { text: 'crm.details', reason: noInterestReasons },
+  request_more_info: { text: 'crm.details' },
+  recommend_we_call_someone_else: { text: 'crm.details' },
+  scheduled_follow_up: { text: 'crm.details', date: true },
+  call_back: { date: true },
+  canceled: { reason: cancellationReasons },
+}
+
+/** These lead to a quotation, all others to an invoice. */
+export const quotationResults: CallResult[] = ['request_quotation', 'quotation_follow']
+
 /** Where customers and leads come from: names that are stored and shown as they are. */
 export const marketingSources = [
   'Google',
@@ -131,6 +160,25 @@ export const progressSteps = {
   request_invoice: 5,
   interested_and_book: 6,
 } as const
+
+type Progress = keyof typeof progressSteps
+
+const stepOf = (result: CallResult): Progress =>
+  result in progressSteps
+    ? (result as Progress)
+    : closingResults.some(one => one === result)
+      ? 'contacting'
+      : 'negotiating'
+
+/** The highest step that these results, the oldest first, have reached, and on which way. */
+export const progressOf = (results: CallResult[]) => {
+  const steps = results.map(stepOf)
+  if (!steps.length) return { crm_progress: null, crm_progress_type: null }
+  const crm_progress = steps.reduce((best, step) => (progressSteps[step] >= progressSteps[best] ? step : best))
+  const byContract =
+    steps.some(step => step === 'rfc' || step === 'contract_fulfilled') && !crm_progress.startsWith('request_')
+  return { crm_progress, crm_progress_type: byContract ? ('contract' as const) : ('invoice' as const) }
+}
 
 /** Labels are message keys. */
 export const pendingClosedOptions = () =>

@@ -338,6 +338,37 @@ export function appStore<Id extends string, C extends Collections, Own extends o
   })
 }
 
+interface StorePart<C extends Collections = any, Own extends object = any> {
+  collections: C
+  own?: (collections: Tools<C>, store: StoreTools) => Own
+}
+
+/** Some collections of a large app's store with their own actions, as `appStore` takes them. */
+export const storePart = <C extends Collections, Own extends object = Record<never, never>>(
+  collections: C,
+  own?: (collections: Tools<C>, store: StoreTools) => Own,
+): StorePart<C, Own> => ({ collections, own })
+
+type Joined<Parts, Key extends 'collections' | 'own'> = Parts extends [StorePart<infer C, infer Own>, ...infer Rest]
+  ? (Key extends 'own' ? Own : C) & Joined<Rest, Key>
+  : Record<never, never>
+
+/** The store of an app whose parts are described apart. */
+export const joinedStore = <
+  Id extends string,
+  Parts extends { collections: Collections; own?: (...tools: any[]) => object }[],
+>(
+  id: Id,
+  apiBaseUri: string,
+  parts: [...Parts],
+) =>
+  appStore<Id, Joined<Parts, 'collections'> & Record<never, never>, Joined<Parts, 'own'>>(
+    id,
+    apiBaseUri,
+    Object.assign({}, ...parts.map(({ collections }) => collections)),
+    (...tools) => Object.assign({}, ...parts.map(({ own }) => own?.(...tools))),
+  )
+
 /** What belongs to no session: the tenant itself and the notices on screen. */
 const lastingStores = ['tenant', 'alert', 'dialogs', 'message']
 

@@ -11,6 +11,7 @@ import assets from './assets'
 import audits from './audits'
 import auth from './auth'
 import books from './books'
+import calls from './calls'
 import central from './central'
 import common from './common'
 import customers from './customers'
@@ -81,6 +82,7 @@ export const apps = inOrder([
 
   // Winning and keeping customers
   locations,
+  calls,
 
   // Reports over all of it
   exportOrders,

@@ -67,6 +67,12 @@ export interface MenuEntry {
   children?: MenuEntry[]
 }
 
+/** A part of a large app: its pages under the app's address, and its entries of the app's menu. */
+export interface AppSection {
+  routes: AppRoute[]
+  menu: MenuEntry[]
+}
+
 /** A tab of the settings page. That of an app shows where the company has the app. */
 export interface SettingsTab {
   /** Stands in the address. */

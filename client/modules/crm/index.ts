@@ -1,5 +1,16 @@
 import { appRegistry } from '@contract/apps'
-import { defineApp } from '@/core/router/app-module'
+import { defineApp, type AppSection } from '@/core/router/app-module'
+import { calls } from './calls'
+import { locations } from './locations'
+import { reports } from './reports'
+
+/** In the order of the menu. */
+// prettier-ignore
+const sections: AppSection[] = [
+  calls,
+  locations,
+  reports,
+]
 
 export const crm = defineApp({
   key: 'crm_app',
@@ -7,22 +18,6 @@ export const crm = defineApp({
   icon: 'users-cog',
   group: 'crm',
   display_apps: [appRegistry.CRM.key],
-  menu: [{ key: 'crm_location_tracking', label: 'crm.agent_location_tracking', icon: 'map-marker-alt' }],
-  routes: [
-    {
-      path: '/crm',
-      children: [
-        {
-          path: 'location-tracking',
-          name: 'crm_location_tracking',
-          page: () => import('./pages/LocationTrackingPage.vue'),
-        },
-        {
-          path: 'customer-map/:customer_id',
-          name: 'crm_customer_map',
-          page: () => import('./pages/CustomerLocationMapPage.vue'),
-        },
-      ],
-    },
-  ],
+  routes: [{ path: '/crm', module_extension: 'crm', children: sections.flatMap(({ routes }) => routes) }],
+  menu: sections.flatMap(({ menu }) => menu),
 })

@@ -1,8 +1,14 @@
 import type { MemberLocationRecord } from '@server/modules/locations'
-import { appStore, collection } from '@/core/store'
+import { collection, joinedStore, storePart } from '@/core/store'
+import { callsPart } from './calls/store'
 
 export type { MemberLocationRecord }
 
-export const useCrmStore = appStore('crm', 'modules/crm', {
-  member_location_records: collection<MemberLocationRecord>({ listUpdate: false }),
-})
+const locationsPart = storePart({ member_location_records: collection<MemberLocationRecord>({ listUpdate: false }) })
+
+/** Each part of the CRM describes its collections in its own folder. */
+// prettier-ignore
+export const useCrmStore = joinedStore('crm', 'modules/crm', [
+  locationsPart,
+  callsPart,
+])

@@ -6,6 +6,7 @@ import { day, email, flag, json, localText, money, ref, refAbove, secret, table 
 import { searchText } from '../../core/search'
 import { users } from '../auth/tables'
 import { industries, states } from '../central/tables'
+import { ownFieldColumns } from '../common/own-fields'
 import { areas, tags } from '../common/tables'
 import { members } from '../team/tables'
 
@@ -143,25 +144,14 @@ export const customerTags = table(
   { unique: [['customer_id', 'tag_id']] },
 )
 
-export interface CustomerFieldOptions {
-  selectable?: { key: string; value: string }[]
-}
-
 /** Fields that a company has given its customers. */
 export const customerFields = table('customer_fields', {
-  name: localText().notNull(),
-  type: text({ enum: ['text', 'email', 'number', 'select', 'date'] })
-    .notNull()
-    .default('text'),
-  is_searchable: flag(),
-  is_required: flag(),
+  ...ownFieldColumns(['text', 'email', 'number', 'select', 'date']),
   /** The customer himself may change the value in the portal. */
   user_editable: flag(),
   /** The value is printed on the customer's sheet. */
   is_public: flag(),
   customer_root_type: text({ enum: customerRoots }).notNull().default('customer'),
-  options: json<CustomerFieldOptions>().notNull().default({}),
-  order: integer().notNull().default(0),
 })
 
 type CustomerRow = typeof customers.$inferSelect

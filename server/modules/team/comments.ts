@@ -39,22 +39,59 @@ const plainText = (html: string) =>
     .replace(/\s+/g, ' ')
     .trim()
 
-/** Tells members that they are spoken to, but nobody twice and nobody of himself. */
-const tag = async (context: Context, comment_id: number, wanted: number[], body: string) => {
-  const { db, member } = context
-  const ofComment = eq(commentTags.comment_id, comment_id)
-  const before = await db.select({ id: commentTags.member_id }).from(commentTags).where(ofComment)
+export const ofThread = (model: string, id: number) =>
+  and(eq(memberComments.commentable_type, model), eq(memberComments.commentable_id, id))
+
+interface Thread {
+  /** The notification view that opens the thread; its `context` is the record's id. */
+  component: string
+  /** The members whose record it is. */
+  concerned(context: Context, id: number): Promise<(number | null)[]>
+}
+
+const threads = new Map<string, Thread>()
+
+/** Says whom the comments on a kind of record concern, beside those who are tagged and those who have written. */
+export const defineThread = (model: string, thread: Thread) => void threads.set(model, thread)
+
+type CommentRow = typeof memberComments.$inferSelect
+
+const concernedBy = async (context: Context, { commentable_type: model, commentable_id: id }: CommentRow) => {
+  const writers = await context.db
+    .selectDistinct({ id: memberComments.member_id })
+    .from(memberComments)
+    .where(ofThread(model, id))
+  const thread = threads.get(model)
+  return thread ? [...(await thread.concerned(context, id)), ...writers.map(writer => writer.id)] : []
+}
+
+/** Answers those who were not tagged before. */
+const tag = async (context: Context, comment_id: number, wanted: number[]) => {
+  const before = await context.db.select().from(commentTags).where(eq(commentTags.comment_id, comment_id))
   await tie(context, commentTags, { comment_id }, 'member_id', wanted)
-  const added = wanted.filter(id => id !== member!.id && !before.some(tagged => tagged.id === id))
-  if (!added.length) return
+  return wanted.filter(id => !before.some(({ member_id }) => member_id === id))
+}
+
+/** Nobody is told twice, and nobody of himself. */
+const tell = async (
+  context: Context,
+  { commentable_type, commentable_id, body }: CommentRow,
+  ids: (number | null)[],
+) => {
+  const { db, member } = context
+  const others = ids.filter((id): id is number => !!id && id !== member!.id)
   const told = await db
     .select({ user_id: members.user_id })
     .from(members)
-    .where(and(inArray(members.id, added), isNull(members.deleted_at)))
+    .where(and(inArray(members.id, others), isNull(members.deleted_at)))
+  const component = threads.get(commentable_type)?.component
   await notify(
     context,
     told.map(({ user_id }) => user_id),
-    { body: `${member!.name}: ${plainText(body).slice(0, 200)}` },
+    {
+      body: `${member!.name}: ${plainText(body).slice(0, 200)}`,
+      ...(component && { action: { component, context: commentable_id } }),
+    },
   )
 }
 
@@ -67,17 +104,19 @@ const endpoints = resource('modules/team/comments/{signature}', commentRecord, {
   fields: ['body'],
   scope: async context => {
     const { commentable_type, commentable_id } = await threadOf(context)
-    return and(eq(memberComments.commentable_type, commentable_type), eq(memberComments.commentable_id, commentable_id))
+    return ofThread(commentable_type, commentable_id)
   },
   check: async (context, values, before) => {
     if (before) onlyOwn(context, before)
     else Object.assign(values, await threadOf(context), { member_id: context.member!.id })
   },
-  saved: async (context, { id, body }, { files_ids, tagged_member_ids }, before) => {
+  saved: async (context, comment, { files_ids, tagged_member_ids }, before) => {
+    const { id } = comment
     const [files, tagged] = [asIds(files_ids), asIds(tagged_member_ids)]
     // The form for changes begins with empty lists, whatever the comment has.
     if (!before || files.length) await attachFiles(context, { type: memberComments, id }, files)
-    if (!before || tagged.length) await tag(context, id, tagged, body)
+    const added = tagged.length ? await tag(context, id, tagged) : []
+    await tell(context, comment, before ? added : [...added, ...(await concernedBy(context, comment))])
   },
   remove: async (context, comment) => {
     onlyOwn(context, comment)

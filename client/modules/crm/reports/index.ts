@@ -1,0 +1,10 @@
+import type { AppSection } from '@/core/router/app-module'
+import type { reportPages } from '@/core/router/report-pages'
+
+/** Each group is a file that exports `reportPages('crm', { can, key, label, icon }, { … })`. */
+const groups: ReturnType<typeof reportPages>[] = []
+
+export const reports: AppSection = {
+  routes: groups.flatMap(({ routes }) => routes),
+  menu: [{ key: 'crm_reports', label: 'shared.reports', icon: 'chart-bar', children: groups.map(({ menu }) => menu) }],
+}

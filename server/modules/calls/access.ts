@@ -1,0 +1,44 @@
+import { modelClass } from '@contract/models'
+import { and, eq, or, sql } from 'drizzle-orm'
+import { keysToSeeAll } from '../../core/access'
+import type { Context } from '../../core/context'
+import { recordAccess } from '../team/access'
+import { commentTags, memberComments } from '../team/tables'
+import { callParticipants, calls, type CallRow } from './tables'
+
+const leading = keysToSeeAll('crm')
+export const seeingAllCalls = [...leading, 'crm_calls_view_all']
+
+const joinedBy = (context: Context, keys: string[]) =>
+  sql`${calls.id} in (select call_id from ${callParticipants} where ${recordAccess(context, callParticipants.member_id, keys)})`
+
+/** A call is its representative's and its assigned member's; who took part in it finds it among his own too. */
+const callsOf = (context: Context, keys: string[]) => {
+  const made = recordAccess(context, calls.representative_id, keys)
+  return made && or(made, recordAccess(context, calls.assigned_member_id, keys), joinedBy(context, keys))
+}
+
+/** Those of the members whom the caller leads, narrowed as his query says. */
+export const visibleCalls = (context: Context) => callsOf(context, seeingAllCalls)
+
+export const changeableCalls = (context: Context) => callsOf({ ...context, query: {} }, leading)
+
+/** Who is named in a comment can read what it is about, and answer. */
+export const discussedCalls = (context: Context) => {
+  const visible = visibleCalls(context)
+  const tagged = recordAccess(context, commentTags.member_id, seeingAllCalls)
+  const threads = context.db
+    .select({ id: memberComments.commentable_id })
+    .from(memberComments)
+    .innerJoin(commentTags, eq(commentTags.comment_id, memberComments.id))
+    .where(and(eq(memberComments.commentable_type, modelClass.crmCall), tagged))
+  return visible && or(visible, sql`${calls.id} in ${threads}`)
+}
+
+export const seesAllSales = ({ can }: Context) => can('crm_calls_view_all', 'crm_view_call_sales_all')
+
+export const seesSalesOf = (context: Context, call: Pick<CallRow, 'representative_id'>) =>
+  call.representative_id === context.member?.id || seesAllSales(context)
+
+/** Whose task a follow-up is. */
+export const followUpMember = sql`coalesce(${calls.assigned_member_id}, ${calls.representative_id})`

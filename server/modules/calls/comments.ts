@@ -1,0 +1,34 @@
+import { modelClass } from '@contract/models'
+import { eq, sql } from 'drizzle-orm'
+import { onRecordEvent } from '../../core/events'
+import { defineThread, ofThread } from '../team/comments'
+import { commentTags, memberComments } from '../team/tables'
+import { callParticipants, calls } from './tables'
+
+defineThread(modelClass.crmCall, {
+  component: 'CrmCallMemberCommentNotification',
+  async concerned({ db }, id) {
+    const [call] = await db.select().from(calls).where(eq(calls.id, id))
+    const joined = await db.select().from(callParticipants).where(eq(callParticipants.call_id, id))
+    return [call.representative_id, call.assigned_member_id, ...joined.map(({ member_id }) => member_id)]
+  },
+})
+
+/**
+ * The last word is that of somebody whose call it is not; or the call's own member has asked somebody by name, and
+ * nobody else has written yet.
+ */
+export const awaitsAnswer = sql`${calls.id} in (
+  select asked.id from (
+    select commentable_id, max(id) as last, count(distinct member_id) as writers from ${memberComments}
+    where commentable_type = ${modelClass.crmCall} group by 1
+  ) thread
+  join ${memberComments} comment on comment.id = thread.last
+  join ${calls} asked on asked.id = thread.commentable_id
+  where comment.member_id not in (asked.representative_id, coalesce(asked.assigned_member_id, 0))
+    or thread.writers = 1 and exists (select 1 from ${commentTags} where comment_id = comment.id))`
+
+onRecordEvent(async ({ db }, { name, table, record }) => {
+  if (table === calls && name === 'deleted')
+    await db.delete(memberComments).where(ofThread(modelClass.crmCall, record.id))
+})

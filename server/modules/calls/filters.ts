@@ -1,0 +1,120 @@
+import { isTruthy } from '@contract/values'
+import { and, eq, gte, inArray, isNotNull, isNull, not, sql, type SQL } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { asBorder, now } from '../../core/dates'
+import { asList, asNumber, asObject } from '../../core/query'
+import { during, equals, matches } from '../../core/resource'
+import { anywhere } from '../../core/search'
+import { keyOf, ownFieldsOf } from '../common/own-fields'
+import { tags } from '../common/tables'
+import { customerFilters, extendCustomers } from '../customers/list'
+import { customers } from '../customers/tables'
+import { tagNames } from '../customers/tags'
+import { salesOrders } from '../sales/tables'
+import { settingValue } from '../settings/values'
+import { seesAllSales } from './access'
+import { awaitsAnswer } from './comments'
+import { callFields, callItems, calls, callTags } from './tables'
+
+type Filter = (value: any, context: Context) => SQL | undefined | Promise<SQL | undefined>
+
+export const withCustomers = (found: SQL | undefined) =>
+  found && sql`${calls.customer_id} in (select ${customers.id} from ${customers} where ${found})`
+
+const asCustomers =
+  (name: string): Filter =>
+  async (value, context) =>
+    value ? withCustomers(await customerFilters[name](value, context)) : undefined
+
+export const byCompanyName: Filter = name => withCustomers(matches([customers.company_name], name))
+
+/** The customer's first action with 1, a later one with 0, or his last. */
+export const byPlaceInOrder = (given: unknown) => {
+  if (given === undefined || given === null || given === '') return undefined
+  const column = given === 'last_action' ? customers.last_call_id : customers.first_call_id
+  const named = sql`exists (select 1 from ${customers} where ${column} = ${calls.id})`
+  return given === 'last_action' || isTruthy(given) ? named : not(named)
+}
+
+export const withItems = (found: SQL | undefined) =>
+  found && sql`${calls.id} in (select ${callItems.call_id} from ${callItems} where ${found})`
+
+export const withTags = (found: SQL | undefined) =>
+  found &&
+  sql`${calls.id} in (select ${callTags.call_id} from ${callTags} join ${tags} on ${tags.id} = ${callTags.tag_id} where ${found})`
+
+const byOwnValues: Filter = async (given, context) => {
+  const wanted = asObject(given)
+  const searchable = (await ownFieldsOf(context, callFields)).filter(
+    field => field.is_searchable && wanted[keyOf(field)],
+  )
+  return and(
+    ...searchable.flatMap(field => {
+      const [stored, value] = [sql`(${calls.custom} ->> ${keyOf(field)})`, wanted[keyOf(field)]]
+      if (field.type !== 'date') return sql`${stored} ilike ${anywhere(String(value).trim())}`
+      const [from, to] = asList(value).map((border, index) => asBorder(border, context, index > 0))
+      const local = (at: Date) => new Date(at.getTime() - context.timezoneOffset * 60_000).toISOString().slice(0, 10)
+      return [from && sql`left(${stored}, 10) >= ${local(from)}`, to && sql`left(${stored}, 10) <= ${local(to)}`]
+    }),
+  )
+}
+
+const byMinimumSales: Filter = (given, context) => {
+  const least = asNumber(given)
+  if (!least) return undefined
+  const large = context.db.select({ id: salesOrders.id }).from(salesOrders).where(gte(salesOrders.sales, least))
+  // Asking again and again would tell the sales that are not shown.
+  const seen = seesAllSales(context) ? undefined : eq(calls.representative_id, context.member!.id)
+  return and(inArray(calls.sales_order_id, large), seen)
+}
+
+/** What narrows a list of calls, by the name of the query field. An app above may add to it. */
+export const callFilters: Record<string, Filter> = {
+  call_id: id => equals(calls.id, id),
+  customer: id => equals(calls.customer_id, id),
+  customer_name: byCompanyName,
+  result: result => equals(calls.result, result),
+  is_visit: visit => equals(calls.is_visit, visit),
+  action_type: type => equals(calls.action_type, type),
+  lead_id: id => equals(calls.lead_id, id),
+  date_range: (range, context) => during(calls.created_at, range, context),
+  country_code: code =>
+    withCustomers(code === 'none' ? eq(customers.country_code, '') : equals(customers.country_code, code)),
+  phone_number: asCustomers('phone_number'),
+  customer_status_id: asCustomers('status_id'),
+  customer_sub_status_id: asCustomers('sub_status_id'),
+  tags: given => withTags(tagNames(given).length ? inArray(tags.name, tagNames(given)) : undefined),
+  item_id: id => withItems(equals(callItems.item_id, id)),
+  minimum_sales: byMinimumSales,
+  possibility: least => (asNumber(least) ? sql`${calls.possibility} >= ${asNumber(least)}::float` : undefined),
+  master_call_only: byPlaceInOrder,
+  with_unanswered_comment: wanted => (isTruthy(wanted) ? awaitsAnswer : undefined),
+  wait_listed: wanted => (isTruthy(wanted) ? eq(calls.wait_listed, true) : undefined),
+  custom: byOwnValues,
+}
+
+const day = 24 * 3600_000
+
+/** A customer counts as buying for as many days after an order as the company has set; with none, for good. */
+const bySales: Filter = async (status, context) => {
+  const days = Math.min(Number(await settingValue(context, 'crm', 'no_sales_customers_days')), 36_500)
+  const lately = days > 0 ? gte(salesOrders.created_at, new Date(now(context).getTime() - days * day)) : undefined
+  const buys = inArray(customers.id, context.db.select({ id: salesOrders.customer_id }).from(salesOrders).where(lately))
+  return status === 'sales' ? buys : status === 'no_sales' ? not(buys) : undefined
+}
+
+extendCustomers({
+  where: {
+    result: (result, { db }) => {
+      const ended = equals(calls.result, result)
+      return ended && inArray(customers.id, db.select({ id: calls.customer_id }).from(calls).where(ended))
+    },
+    calls_count: state =>
+      state === 'calleds'
+        ? isNotNull(customers.last_call_id)
+        : state === 'not_called'
+          ? isNull(customers.last_call_id)
+          : undefined,
+    sales_status: bySales,
+  },
+})

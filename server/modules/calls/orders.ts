@@ -1,0 +1,43 @@
+import { and, asc, eq, ne } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { onRecordEvent } from '../../core/events'
+import { invalid, Refusal } from '../../core/refusal'
+import { findOrder, tieOrder, visibleOrder } from '../sales'
+import { salesOrders } from '../sales/tables'
+import { calls, type CallRow } from './tables'
+import { texts } from './texts'
+
+// Many calls may name one order. It is the sale of the first of them, and of that one's representative.
+
+export const checkOrder = async (context: Context, call: CallRow, before?: CallRow) => {
+  const { sales_order_id: id, customer_id } = call
+  if (!id || (id === before?.sales_order_id && customer_id === before.customer_id)) return
+  const order = await visibleOrder(context, id).catch(refusal => {
+    throw refusal instanceof Refusal ? invalid({ sales_order_id: 'missing_record' }) : refusal
+  })
+  if (order.customer_id !== customer_id) throw invalid({ sales_order_id: texts.order_of_another })
+}
+
+/** Hands the order that a call lets go of to the next call that names it. */
+export const releaseOrder = async (context: Context, { id, sales_order_id }: CallRow) => {
+  if (!sales_order_id || (await findOrder(context, sales_order_id))?.call_id !== id) return
+  const [next] = await context.db
+    .select({ call_id: calls.id })
+    .from(calls)
+    .where(and(eq(calls.sales_order_id, sales_order_id), ne(calls.id, id)))
+    .orderBy(asc(calls.id))
+    .limit(1)
+  await tieOrder(context, sales_order_id, next ?? { call_id: null })
+}
+
+export const followOrder = async (context: Context, call: CallRow, before?: CallRow) => {
+  if (call.sales_order_id === (before?.sales_order_id ?? null)) return
+  if (before) await releaseOrder(context, before)
+  if (call.sales_order_id && !(await findOrder(context, call.sales_order_id))?.call_id)
+    await tieOrder(context, call.sales_order_id, { call_id: call.id, member_id: call.representative_id })
+}
+
+onRecordEvent(async ({ db }, { name, table, record }) => {
+  if (table === salesOrders && name === 'created' && record.call_id)
+    await db.update(calls).set({ sales_order_id: record.id }).where(eq(calls.id, record.call_id))
+})

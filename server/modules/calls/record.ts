@@ -1,0 +1,113 @@
+import { modelClass } from '@contract/models'
+import { roundMoney } from '@contract/money'
+import { and, count, eq, or, sql } from 'drizzle-orm'
+import { among } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { linesOf } from '../../core/lines'
+import { dealt, idsOf, linked, many, one, only, record, type Field, type RecordFrom } from '../../core/record'
+import { baseCurrency } from '../common/exchange-rates'
+import { tags } from '../common/tables'
+import { shortCustomer } from '../customers/record'
+import { attachedFiles } from '../files/record'
+import { itemRecord } from '../items/record'
+import { items } from '../items/tables'
+import { scheduledPayments } from '../payments/tables'
+import { salesOrders } from '../sales/tables'
+import { shortMember, type ShortMember } from '../team/members'
+import { memberComments } from '../team/tables'
+import { seesSalesOf } from './access'
+import {
+  callFields,
+  callItems,
+  callParticipants,
+  calls,
+  callSaleItems,
+  callTags,
+  catalogueViews,
+  meetingRooms,
+  type CallRow,
+} from './tables'
+
+export const roomRecord = record(meetingRooms)
+export const callFieldRecord = record(callFields)
+
+const itemNames = ['id', 'name', 'code', 'unit', 'price'] as const
+const namedItem = only(record(items), itemNames)
+const { catalogue_files, catalogue } = itemRecord.fields
+const shownItem = only(record(items, { catalogue_files, catalogue }), [...itemNames, 'catalogue'])
+
+export const saleItems = linesOf(callSaleItems, 'call_id', {
+  fields: ['item_id', 'price', 'quantity'],
+  check: (_context, { price, quantity }) => ({
+    ...(price < 0 && { price: 'wrong' }),
+    ...(quantity <= 0 && { quantity: 'above_zero' }),
+  }),
+})
+
+const namedOrder = only(record(salesOrders), ['id', 'model_name', 'code', 'payment_type', 'sales', 'invoice_id'])
+
+/** Null for whoever may not see the sales of that call. */
+const ofSales =
+  <V>(field: Field<V>): Field<V | null> =>
+  async (context, rows: CallRow[], records) =>
+    (await field(context, rows, records)).map((value, index) => (seesSalesOf(context, rows[index]) ? value : null))
+
+/** All that is paid of a cash order; of installments those that were completed from the call. */
+const collected = async (context: Context, rows: CallRow[]) => {
+  const selling = rows.filter(({ sales_order_id }) => sales_order_id)
+  if (!selling.length) return rows.map(() => 0)
+  const sums = await context.db
+    .select({ id: calls.id, sum: sql<number>`sum(${scheduledPayments.amount} * ${scheduledPayments.currency_rate})` })
+    .from(calls)
+    .innerJoin(salesOrders, eq(salesOrders.id, calls.sales_order_id))
+    .innerJoin(scheduledPayments, eq(scheduledPayments.order_id, salesOrders.id))
+    .where(
+      and(
+        among(calls.id, idsOf(selling)),
+        eq(scheduledPayments.status, 'completed'),
+        or(eq(salesOrders.payment_type, 'cash'), eq(scheduledPayments.call_id, calls.id)),
+      ),
+    )
+    .groupBy(calls.id)
+  const currency = await baseCurrency(context)
+  return rows.map(({ id }) => roundMoney(Number(sums.find(found => found.id === id)?.sum ?? 0), currency))
+}
+
+const commentsCount = async ({ db }: Context, rows: CallRow[]) => {
+  const { commentable_type, commentable_id } = memberComments
+  const counts = await db
+    .select({ id: commentable_id, count: count() })
+    .from(memberComments)
+    .where(and(eq(commentable_type, modelClass.crmCall), among(commentable_id, idsOf(rows))))
+    .groupBy(commentable_id)
+  return dealt(
+    rows,
+    counts.map(({ id, count }) => [id, count]),
+  ).map(([count = 0]) => count)
+}
+
+/** The caller took part in the action of another. */
+const isSupervised: Field<boolean> = ({ member }, _rows, records: (CallRow & { participants: ShortMember[] })[]) =>
+  records.map(call => call.representative_id !== member?.id && call.participants.some(({ id }) => id === member?.id))
+
+export const callRecord = record(calls, {
+  customer: one('customer_id', () => shortCustomer),
+  representative: one('representative_id', () => shortMember),
+  assigned_member: one('assigned_member_id', () => shortMember),
+  participants: linked(callParticipants, 'call_id', 'member_id', () => shortMember),
+  is_supervised: isSupervised,
+  meeting_room: one('meeting_room_id', () => roomRecord),
+  items: linked(callItems, 'call_id', 'item_id', () => shownItem),
+  sale_items: saleItems.field({ item: one('item_id', () => namedItem) }),
+  tags: linked(callTags, 'call_id', 'tag_id', () => record(tags)),
+  files: attachedFiles(calls),
+  call_catalogue_views: many(() => record(catalogueViews, { item: one('item_id', () => namedItem) }), 'call_id'),
+  member_comments_count: commentsCount,
+  sales_amount: ofSales((_context, rows: CallRow[]) => rows.map(({ sales_amount }) => sales_amount)),
+  sales_order: ofSales(one('sales_order_id', () => namedOrder)),
+  completed_scheduled_payments_sum_amount: ofSales(collected),
+})
+
+export type CrmCall = RecordFrom<typeof callRecord>
+export type CrmMeetingRoom = RecordFrom<typeof roomRecord>
+export type CrmCallField = RecordFrom<typeof callFieldRecord>

@@ -1,0 +1,125 @@
+import { resultDetails, type ResultData } from '@contract/crm'
+import { sumMoney } from '@contract/money'
+import { isTruthy } from '@contract/values'
+import { and, eq, inArray, or } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { asBorder } from '../../core/dates'
+import { missingReferences } from '../../core/input'
+import { asId, asList, asNumber, asObject } from '../../core/query'
+import { tie } from '../../core/record'
+import { invalid, type FieldErrors } from '../../core/refusal'
+import type { ResourceOptions } from '../../core/resource'
+import { ownFieldsOf, readOwnValues } from '../common/own-fields'
+import { pickableCustomers } from '../customers/access'
+import { customers } from '../customers/tables'
+import { tagsNamed } from '../customers/tags'
+import { attachFiles } from '../files/record'
+import { changeableCalls } from './access'
+import { checkOrder, followOrder } from './orders'
+import type { saleItems } from './record'
+import { callFields, callItems, callParticipants, calls, callTags, type CallRow } from './tables'
+import { checkVisitPlace, readPoint } from './visits'
+
+type Options = ResourceOptions<typeof calls, { sale_items: typeof saleItems }>
+type Step = (context: Context, call: CallRow, before?: CallRow) => Partial<CallRow> | Promise<Partial<CallRow>>
+
+/** Callers name the kind of action, or say only whether it is a visit. */
+const kind: Step = ({ body }, call, before) => {
+  const otherwise = before?.action_type === 'meeting' ? 'meeting' : 'call'
+  const told = !body.action_type && body.is_visit !== undefined
+  const action_type = told ? (isTruthy(body.is_visit) ? 'visit' : otherwise) : call.action_type
+  return { action_type, is_visit: action_type === 'visit' }
+}
+
+const longestAction = 7 * 24 * 3600
+
+/** Timers give fractions of seconds. */
+const duration: Step = ({ body }) => {
+  if (body.duration === undefined) return {}
+  const seconds = asNumber(body.duration || 0) ?? -1
+  if (seconds < 0 || seconds > longestAction) throw invalid({ duration: 'wrong' })
+  return { duration: Math.round(seconds) }
+}
+
+/** Only the details of its result stay, so that a date of a former result leaves no follow-up. */
+const outcome: Step = (context, { result, result_data, delivery_at }) => {
+  const asked = resultDetails[result] ?? {}
+  const given = asObject(result_data)
+  const details: ResultData = {}
+  for (const name of ['text', 'date', 'reason'] as const) {
+    if (!asked[name] || !given[name]) continue
+    if (typeof given[name] === 'object') throw invalid({ result_data: 'wrong' })
+    details[name] = String(given[name]).trim()
+  }
+  const date = asBorder(details.date, context, false)
+  if ((details.date && !date) || (details.reason && !asked.reason!.includes(details.reason)))
+    throw invalid({ result_data: 'wrong' })
+  return { result_data: details, reason: details.reason ?? null, follow_up_at: delivery_at ?? date ?? null }
+}
+
+/** A position, once taken, is not lost by a form that has none. */
+const place: Step = ({ body }, _call, before) => {
+  const location = body.location ? readPoint(body.location) : (before?.location ?? null)
+  if (location === undefined) throw invalid({ location: 'wrong' })
+  return { location }
+}
+
+const ownValues: Step = async (context, _call, before) => {
+  if (before && context.body.custom === undefined) return {}
+  const definitions = await ownFieldsOf(context, callFields)
+  const { custom, errors } = readOwnValues(context, definitions, asObject(context.body.custom), before?.custom)
+  if (Object.keys(errors).length) throw invalid(errors)
+  return { custom }
+}
+
+/** A member works with the customers whom he may open, and with those whose action was handed to him. */
+const worksWith = async (context: Context, id: number) => {
+  const { db } = context
+  const pickable = pickableCustomers(context)
+  if (!pickable) return true
+  const handed = db
+    .select({ id: calls.customer_id })
+    .from(calls)
+    .where(and(eq(calls.customer_id, id), changeableCalls(context)))
+  return (await db.$count(customers, and(eq(customers.id, id), or(pickable, inArray(customers.id, handed))))) > 0
+}
+
+export const check: Options['check'] = async (context, values, before, { sale_items }): Promise<FieldErrors | void> => {
+  if (!before) values.representative_id = context.member!.id
+  const call = () => ({ ...before, ...values }) as CallRow
+  const { customer_id, possibility, forecasted_sales } = call()
+  if (possibility < 0 || possibility > 100) return { possibility: 'wrong' }
+  if (forecasted_sales < 0) return { forecasted_sales: 'wrong' }
+  if (customer_id !== before?.customer_id && !(await worksWith(context, customer_id)))
+    return { customer_id: 'missing_record' }
+
+  for (const step of [kind, duration, outcome, place, ownValues])
+    Object.assign(values, await step(context, call(), before))
+  values.sales_amount = sumMoney(sale_items.map(({ price, quantity }) => price * quantity))
+  await checkOrder(context, call(), before)
+  await checkVisitPlace(context, call(), before)
+}
+
+const ties = [
+  ['items', callItems, 'item_id'],
+  ['participants_ids', callParticipants, 'member_id'],
+] as const
+
+export const saved: Options['saved'] = async (context, call, body, before) => {
+  const own = { call_id: call.id }
+  const changes = {}
+  for (const [name, pairs, column] of ties) {
+    if (body[name] === undefined) continue
+    const ids = asList(body[name]).map(given => asId(given?.id ?? given) ?? 0)
+    const rows = ids.map(id => ({ [column]: id }))
+    if ((await missingReferences(context, pairs, rows)).length) throw invalid({ [name]: 'missing_record' })
+    Object.assign(changes, await tie(context, pairs, own, column, ids))
+  }
+  if (body.tags !== undefined) {
+    const ids = (await tagsNamed(context, body.tags)).map(({ id }) => id)
+    Object.assign(changes, await tie(context, callTags, own, 'tag_id', ids))
+  }
+  await attachFiles(context, { type: calls, id: call.id }, body.files_ids)
+  await followOrder(context, call, before)
+  return changes
+}

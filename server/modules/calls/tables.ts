@@ -1,0 +1,102 @@
+import { actionTypes, callResults, type GeoPoint, type ResultData } from '@contract/crm'
+import { modelClass } from '@contract/models'
+import { integer, text } from 'drizzle-orm/pg-core'
+import { completeRef, flag, json, moment, money, quantity, ref, refAbove, table } from '../../core/columns'
+import { ownFieldColumns } from '../common/own-fields'
+import { tags } from '../common/tables'
+import { customers } from '../customers/tables'
+import { items } from '../items/tables'
+import { scheduledPayments } from '../payments/tables'
+import { salesOrders } from '../sales/tables'
+import { members } from '../team/tables'
+
+export const meetingRooms = table('meeting_rooms', { name: text().notNull(), enabled: flag(true) })
+
+export const callFields = table(
+  'call_fields',
+  ownFieldColumns(['text', 'email', 'number', 'select', 'date', 'textarea']),
+)
+
+/** Calls, visits and meetings: the actions of a member with a customer. */
+export const calls = table(
+  'calls',
+  {
+    customer_id: ref(() => customers).notNull(),
+    representative_id: ref(() => members).notNull(),
+    /** Who takes over its follow-up. */
+    assigned_member_id: ref(() => members, 'set null'),
+    action_type: text({ enum: actionTypes }).notNull().default('call'),
+    is_visit: flag(),
+    visit_type: text(),
+    location: json<GeoPoint>(),
+    meeting_room_id: ref(() => meetingRooms, 'set null'),
+    /** In seconds. */
+    duration: integer().notNull().default(0),
+
+    result: text({ enum: callResults }).notNull(),
+    result_data: json<ResultData>().notNull().default({}),
+    /** That of `result_data`, by which reports group. */
+    reason: text(),
+    notes: text(),
+    /** The chance of a sale, in percent. */
+    possibility: integer().notNull().default(0),
+    forecasted_sales: money().notNull().default(0),
+    custom: json<Record<string, unknown>>().notNull().default({}),
+
+    delivery_at: moment(),
+    wait_listed: flag(),
+    /** `delivery_at`, else the date of `result_data`. */
+    follow_up_at: moment(),
+    /** `follow_up_at`, until a later action with the customer settles it. */
+    open_follow_up_at: moment(),
+
+    /** What its sale items come to. Only an order is a sale. */
+    sales_amount: money().notNull().default(0),
+    sales_order_id: ref(() => salesOrders, 'set null'),
+    lead_id: refAbove('set null'),
+    link_call_log_id: refAbove('set null'),
+  },
+  { model: modelClass.crmCall, indexes: [['created_at'], ['open_follow_up_at']] },
+)
+
+for (const column of [customers.first_call_id, customers.last_call_id, salesOrders.call_id, scheduledPayments.call_id])
+  completeRef(column, calls)
+
+const ofCall = () => ({ call_id: ref(() => calls, 'cascade').notNull() })
+
+/** What was talked about. */
+export const callItems = table(
+  'call_items',
+  { ...ofCall(), item_id: ref(() => items, 'cascade').notNull() },
+  { unique: [['call_id', 'item_id']] },
+)
+
+export const callSaleItems = table('call_sale_items', {
+  ...ofCall(),
+  position: integer().notNull(),
+  item_id: ref(() => items).notNull(),
+  price: money().notNull().default(0),
+  quantity: quantity().notNull(),
+})
+
+export const callTags = table(
+  'call_tags',
+  { ...ofCall(), tag_id: ref(() => tags, 'cascade').notNull() },
+  { unique: [['call_id', 'tag_id']] },
+)
+
+export const callParticipants = table(
+  'call_participants',
+  { ...ofCall(), member_id: ref(() => members, 'cascade').notNull() },
+  { unique: [['call_id', 'member_id']] },
+)
+
+/** For how long an item's catalog was shown to the customer. */
+export const catalogueViews = table('call_catalogue_views', {
+  ...ofCall(),
+  item_id: ref(() => items, 'cascade').notNull(),
+  seconds: integer().notNull().default(0),
+  date: moment().notNull(),
+})
+
+export type CallRow = typeof calls.$inferSelect

@@ -1,0 +1,21 @@
+import { defineTexts, type Words } from '../../core/texts'
+
+export const texts = defineTexts({
+  no_position: [
+    'A visit needs your location. Allow access to it and save again.',
+    'تحتاج الزيارة إلى موقعك. يرجى السماح بالوصول إليه ثم الحفظ مرة أخرى.',
+  ],
+  too_far: [
+    'You are {meters} m from the customer. A visit is recorded within {most} m.',
+    'تبعد عن العميل {meters} م. تُسجَّل الزيارة في حدود {most} م.',
+  ],
+  order_of_another: ['This sales order belongs to another customer.', 'أمر المبيعات هذا يخص عميلًا آخر.'],
+})
+
+export const fieldNames: Record<string, Words> = {
+  result: ['Result', 'النتيجة'],
+  result_data: ['Details of the Result', 'تفاصيل النتيجة'],
+  forecasted_sales: ['Forecasted Sales', 'المبيعات المتوقعة'],
+  delivery_at: ['Follow-up Date', 'موعد المتابعة'],
+  participants_ids: ['Participants', 'المشاركون'],
+}

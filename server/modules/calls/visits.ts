@@ -1,0 +1,71 @@
+import type { GeoPoint } from '@contract/crm'
+import { isTruthy } from '@contract/values'
+import { eq } from 'drizzle-orm'
+import { isDeepStrictEqual } from 'node:util'
+import type { Context } from '../../core/context'
+import { asObject } from '../../core/query'
+import { invalid, Refusal } from '../../core/refusal'
+import { filled } from '../../core/texts'
+import { customerBranches, customerContacts, customers } from '../customers/tables'
+import { readPosition } from '../locations/position'
+import { settingValue } from '../settings/values'
+import type { CallRow } from './tables'
+import { texts } from './texts'
+
+/** In kilometers: what a phone may be off indoors, and the size of a yard. */
+const nearEnough = 0.2
+const earthRadius = 6371
+
+/** Reads a place from its parts, or from a text as "30.04,31.23". */
+export const readPoint = (given: unknown): GeoPoint | undefined => {
+  const written = typeof given === 'string' && !given.includes('{') ? given.split(',') : undefined
+  const { lat, lng } = written ? { lat: written[0], lng: written[1] } : asObject(given)
+  const position = readPosition({ lat, lon: lng })
+  return position && { lat: position.lat, lng: position.lon }
+}
+
+export const kilometersBetween = (one: GeoPoint, other: GeoPoint) => {
+  const radians = (degrees: number) => (degrees * Math.PI) / 180
+  const haversine = (degrees: number) => Math.sin(radians(degrees) / 2) ** 2
+  const across = Math.cos(radians(one.lat)) * Math.cos(radians(other.lat)) * haversine(other.lng - one.lng)
+  return 2 * earthRadius * Math.asin(Math.min(1, Math.sqrt(haversine(other.lat - one.lat) + across)))
+}
+
+/** A customer is visited at his own place, or at that of a branch or a contact. */
+const placesOf = async ({ db }: Context, id: number) => {
+  const found = await db
+    .select({ location: customers.location })
+    .from(customers)
+    .where(eq(customers.id, id))
+    .unionAll(
+      db
+        .select({ location: customerBranches.location })
+        .from(customerBranches)
+        .where(eq(customerBranches.customer_id, id)),
+    )
+    .unionAll(
+      db
+        .select({ location: customerContacts.location })
+        .from(customerContacts)
+        .where(eq(customerContacts.customer_id, id)),
+    )
+  return found.flatMap(({ location }) => readPoint(location) ?? [])
+}
+
+/** Where the company asks for it, a visit is recorded at the customer's. Its notes can be completed anywhere. */
+export const checkVisitPlace = async (context: Context, call: CallRow, before?: CallRow) => {
+  const { is_visit, customer_id, location } = call
+  const checked = before?.is_visit && before.customer_id === customer_id && isDeepStrictEqual(before.location, location)
+  if (!is_visit || checked || !isTruthy(await settingValue(context, 'crm', 'visit_location_strict'))) return
+  if (!location) throw invalid({ location: texts.no_position }, texts.no_position)
+
+  const places = (await placesOf(context, customer_id)).map(at => ({ at, away: kilometersBetween(at, location) }))
+  const [nearest] = places.sort((one, other) => one.away - other.away)
+  if (!nearest || nearest.away <= nearEnough) return
+  const meters = Math.round(nearest.away * 1000)
+  const data = {
+    ...{ latitude: location.lat, longitude: location.lng, distance: meters / 1000 },
+    ...{ checkin_geo_latitude: nearest.at.lat, checkin_geo_longitude: nearest.at.lng },
+  }
+  throw new Refusal(422, filled(texts.too_far, { meters, most: nearEnough * 1000 }), undefined, { data })
+}

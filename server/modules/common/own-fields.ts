@@ -1,0 +1,122 @@
+import type { PermissionKey } from '@contract/apps'
+import { asc, eq, getTableColumns, max, type SQL } from 'drizzle-orm'
+import { integer, text, type PgColumn, type PgTable } from 'drizzle-orm/pg-core'
+import { done } from '../../core/answers'
+import { flag, json, localText, type LocalText } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { post, type Access } from '../../core/endpoint'
+import { asId, asList, asNumber, asObject } from '../../core/query'
+import { record } from '../../core/record'
+import type { FieldErrors } from '../../core/refusal'
+import { resource, type ResourceOptions } from '../../core/resource'
+import { say } from '../../core/texts'
+
+// Fields that a company gives a kind of record. Their values stand in the record's `custom`, as `field_12`.
+
+type Values = Record<string, unknown>
+
+export interface OwnFieldOptions {
+  selectable?: { key: string; value: string }[]
+}
+
+/** What a table of such fields holds; the first type is the usual one. */
+export const ownFieldColumns = <const Types extends [string, ...string[]]>(types: Types) => ({
+  name: localText().notNull(),
+  type: text({ enum: types }).notNull().default(types[0]),
+  is_searchable: flag(),
+  is_required: flag(),
+  options: json<OwnFieldOptions>().notNull().default({}),
+  order: integer().notNull().default(0),
+})
+
+export const keyOf = ({ id }: { id: number }) => `field_${id}`
+
+const orderOf = (table: PgTable): SQL[] => ['order', 'id'].map(name => asc(getTableColumns(table)[name]))
+
+export const ownFieldsOf = async <T extends PgTable>({ db }: Context, table: T) =>
+  (await db
+    .select()
+    .from(table as PgTable)
+    .orderBy(...orderOf(table))) as T['$inferSelect'][]
+
+const mostOptions = 16
+const isOption = (option: Values) => [option?.key, option?.value].every(text => typeof text === 'string' && text.trim())
+
+interface Described {
+  /** Who may change the fields. */
+  can: PermissionKey
+  /** Who may read them, if not the members of the path's app. */
+  readers?: Access['for']
+  /** Further columns that can be written. */
+  fields?: string[]
+  /** The column that parts the fields into sets, each with an order of its own. */
+  set?: string
+}
+
+export const ownFieldEndpoints = (path: string, table: PgTable, { can, readers, fields = [], set }: Described) => {
+  const columns = getTableColumns(table) as Record<string, PgColumn>
+  const order = orderOf(table)
+  const options: ResourceOptions = {
+    fields: ['name', 'type', 'is_searchable', 'is_required', 'options', ...fields],
+    order,
+    async check({ db }, values, before): Promise<FieldErrors | void> {
+      const field = { ...before, ...values }
+      if (field.type === 'select') {
+        const choices = asList(field.options?.selectable)
+        if (!choices.length) return { options: 'required' }
+        if (choices.length > mostOptions || !choices.every(isOption)) return { options: 'wrong' }
+      }
+      if (before && (!set || before[set] === field[set])) return
+      const [last] = await db
+        .select({ order: max(columns.order) })
+        .from(table)
+        .where(set ? eq(columns[set], field[set]) : undefined)
+      values.order = Number(last.order ?? -1) + 1
+    },
+  }
+  const [create] = resource(path, table, { ...options, methods: ['create'] })
+  const [update] = resource(path, table, { ...options, methods: ['update'] })
+
+  const createOrUpdate = (context: Context) =>
+    context.body.id ? update.answer({ ...context, params: { id: String(context.body.id) } }) : create.answer(context)
+
+  const reorder = async (context: Context) => {
+    for (const { id, order } of asList(context.body.fields).map(asObject))
+      if (asId(id) && asNumber(order) !== undefined)
+        await context.db
+          .update(table)
+          .set({ order: Math.trunc(Number(order)) })
+          .where(eq(columns.id, id))
+    return done(context, 'updated', await record(table).select(context, undefined, order))
+  }
+
+  return [
+    ...resource(path, table, { ...options, methods: ['list', 'get'], for: readers, paged: false }),
+    post(path, createOrUpdate, { can }),
+    post(`${path}/reorder`, reorder, { can }),
+    ...resource(path, table, { ...options, methods: ['delete'], rights: { delete: can } }),
+  ]
+}
+
+const isEmpty = (value: unknown) => value === undefined || value === null || value === ''
+
+/** The values of these fields after a change. Values that are not sent, also those of former fields, stay. */
+export const readOwnValues = (
+  { locale }: Context,
+  definitions: { id: number; name: LocalText; is_required: boolean }[],
+  sent: Values,
+  former: Values = {},
+) => {
+  const custom = { ...former }
+  const errors: FieldErrors = {}
+  for (const definition of definitions) {
+    const key = keyOf(definition)
+    const value = sent[key]
+    if (value !== undefined) custom[key] = typeof value === 'string' ? value.trim() : value
+    if (value && typeof value === 'object') errors[key] = { text: say(locale, 'wrong', definition.name[locale]) }
+    if (!isEmpty(custom[key])) continue
+    delete custom[key]
+    if (definition.is_required) errors[key] = { text: say(locale, 'required', definition.name[locale]) }
+  }
+  return { custom, errors }
+}
