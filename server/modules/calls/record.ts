@@ -1,6 +1,6 @@
 import { modelClass } from '@contract/models'
 import { roundMoney } from '@contract/money'
-import { and, count, eq, or, sql } from 'drizzle-orm'
+import { and, count, eq, not, or, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { linesOf } from '../../core/lines'
@@ -9,6 +9,7 @@ import { baseCurrency } from '../common/exchange-rates'
 import { tags } from '../common/tables'
 import { shortCustomer } from '../customers/record'
 import { attachedFiles } from '../files/record'
+import { invoices } from '../invoices/tables'
 import { itemRecord } from '../items/record'
 import { items } from '../items/tables'
 import { scheduledPayments } from '../payments/tables'
@@ -86,6 +87,29 @@ const commentsCount = async ({ db }: Context, rows: CallRow[]) => {
   ).map(([count = 0]) => count)
 }
 
+/** The latest document of a kind that was made from the call and still stands. */
+const issued =
+  (type: 'invoices' | 'quotations') =>
+  async ({ db }: Context, rows: CallRow[]) => {
+    const { id, display_id, targetable_type, targetable_id, is_canceled } = invoices
+    const found = await db
+      .select({ id, display_id, targetable_id })
+      .from(invoices)
+      .where(
+        and(
+          eq(targetable_type, modelClass.crmCall),
+          among(targetable_id, idsOf(rows)),
+          eq(invoices.type, type),
+          not(is_canceled),
+        ),
+      )
+      .orderBy(id)
+    return dealt(
+      rows,
+      found.map(({ targetable_id, ...document }) => [targetable_id, document]),
+    ).map(all => all.at(-1) ?? null)
+  }
+
 /** The caller took part in the action of another. */
 const isSupervised: Field<boolean> = ({ member }, _rows, records: (CallRow & { participants: ShortMember[] })[]) =>
   records.map(call => call.representative_id !== member?.id && call.participants.some(({ id }) => id === member?.id))
@@ -103,6 +127,8 @@ export const callRecord = record(calls, {
   files: attachedFiles(calls),
   call_catalogue_views: many(() => record(catalogueViews, { item: one('item_id', () => namedItem) }), 'call_id'),
   member_comments_count: commentsCount,
+  invoice: issued('invoices'),
+  quotation: issued('quotations'),
   sales_amount: ofSales((_context, rows: CallRow[]) => rows.map(({ sales_amount }) => sales_amount)),
   sales_order: ofSales(one('sales_order_id', () => namedOrder)),
   completed_scheduled_payments_sum_amount: ofSales(collected),
