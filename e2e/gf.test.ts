@@ -50,7 +50,7 @@ test('money comes, goes and is booked by hand; the balance sheet balances and th
     ['Alexandria Office', '300'],
   ].entries()) {
     await dialog.getByRole('button', { name: 'Add Cost Center' }).click()
-    const row = dialog.locator('tbody tr').nth(index)
+    const row = dialog.locator('tbody tr:has(.n-base-selection)').nth(index)
     await choose(page, row.locator('.n-base-selection'), center)
     await row.getByLabel('Amount').fill(amount)
   }
@@ -64,7 +64,7 @@ test('money comes, goes and is booked by hand; the balance sheet balances and th
     ['Harbour Safe', 'Debit'],
     ['Capital', 'Credit'],
   ].entries()) {
-    const row = dialog.locator('tbody tr').nth(index)
+    const row = dialog.locator('tbody tr:has(.n-base-selection)').nth(index)
     await choose(page, row.locator('.n-base-selection').first(), account)
     await row.getByLabel(side).fill('5000')
   }
@@ -92,7 +92,6 @@ test('money comes, goes and is booked by hand; the balance sheet balances and th
   expect(await total("Total Owner's Equity & Liabilities")).toBe(assets)
 
   await load(page, '/general-accounting/reports/ledger')
-  await page.getByText('Advanced Search').click()
   const filter = (label: RegExp) => page.locator('.smart-filter .cell', { hasText: label }).locator('.n-base-selection')
   await choose(page, filter(/^Account Type/), 'Branch Account', { typed: false })
   await choose(page, filter(/^Account(?! Type)/), 'Harbour Safe')

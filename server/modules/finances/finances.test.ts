@@ -51,7 +51,7 @@ test('a wallet keeps what it began with, and once money has moved its currency a
 
 test('a treasury with members is theirs and the owner’s, and only he says who they are', async () => {
   const { owner, member, box, open } = await withTreasury()
-  const keys = ['gf_modify_expenses', 'common_update_treasuries'] as const
+  const keys = ['gf_modify_expenses', 'gf_modify_revenues', 'common_update_treasuries'] as const
   const [keeper, other] = [await member({ apps, keys: [...keys] }), await member({ apps, keys: [...keys] })]
   const closed = await open({ name: 'Closed', active: false })
   await owner.put(`${treasuries}/${box.id}`, { members_ids: [keeper.id] })
@@ -62,6 +62,12 @@ test('a treasury with members is theirs and the owner’s, and only he says who 
   expect([await spend(keeper), await spend(owner), await spend(other), await spend(owner, closed)]).toEqual([
     200, 200, 422, 422,
   ])
+  const drained = await other.post(revenues, {
+    amount: 1,
+    ga_account_code: box.account.code,
+    method: 'earned_discount',
+  })
+  expect(drained.body.errors).toHaveProperty('treasury_id')
   expect((await keeper.get(`${treasuries}?selectable=1`)).body.data).toMatchObject([{ name: 'Box', account: null }])
   expect((await other.get(`${treasuries}?selectable=1`)).body.data).toEqual([])
 })
