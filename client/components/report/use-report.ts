@@ -7,7 +7,6 @@ import type { AnyRecord, Pagination } from '@/core/crud'
 import { valueAt } from '@/core/helpers/copy'
 import { apiClient, downloadExport } from '@/core/http'
 import { useAuthStore } from '@/core/stores/auth'
-import { useBranchStore } from '@/core/stores/branch'
 
 type AnyReport = Report<string, any, any>
 
@@ -63,7 +62,6 @@ export const useReport = <R extends AnyReport = AnyReport>(path: R['path'], opti
   })
   const again = () => applied.value && loader.load()
   watch(() => JSON.stringify(toValue(options.params)), again)
-  useBranchStore().onBranchChange(again)
 
   const list = computed(() => (options.rows ? valueAt(answer.value, options.rows) : answer.value))
   const pagination = computed<Pagination | undefined>(() => {
