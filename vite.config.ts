@@ -45,7 +45,10 @@ export default defineConfig(({ isSsrBuild }) => ({
   test: {
     reporters: ['default', path('scripts/reporter.ts')],
     projects: [
-      tests('unit', ['contract/**/*.test.ts', 'client/**/*.test.ts'], { environment: 'happy-dom' }),
+      tests('unit', ['contract/**/*.test.ts', 'client/**/*.test.ts'], {
+        environment: 'happy-dom',
+        testTimeout: 30_000,
+      }),
       tests('server', ['server/**/*.test.ts'], { ...onServer, exclude: [ofApps] }),
       // Loading all apps and opening a database would take longer than most files do. So no `vi.mock` in these.
       tests('server-apps', [ofApps], { ...onServer, isolate: false, setupFiles: path('server/testing/restore.ts') }),

@@ -1,9 +1,11 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Browser, Locator, Page } from 'playwright-core'
-import { afterAll, afterEach, expect, inject } from 'vitest'
+import { afterAll, afterEach, expect, inject, onTestFinished } from 'vitest'
+import { copyData } from '../server/testing/data'
 import { launchChromium } from './program'
 import { keptBy, request, type Account, type Place } from './session'
+import { startSuite } from './start'
 
 export type { Account, Place }
 
@@ -16,6 +18,13 @@ afterEach(() => expect(complaints.splice(0)).toEqual([]))
 const shared = (): Place => ({ address: inject('suiteAddress'), mails: inject('mailFolder') })
 
 export const owner = (): Account => ({ email: 'owner@demo.example', password: inject('ownerPassword') })
+
+/** A suite for one test alone, by default on a copy of the sample company. It ends with the test. */
+export const ownSuite = async (DATA_DIR = copyData(inject('sampleData'))) => {
+  const suite = await startSuite({ DATA_DIR })
+  onTestFinished(() => suite.stop())
+  return { ...suite, DATA_DIR }
+}
 
 interface PageOptions {
   locale?: 'en' | 'ar'

@@ -1,14 +1,13 @@
 import { execFileSync } from 'node:child_process'
 import type { Page } from 'playwright-core'
-import { expect, inject, test } from 'vitest'
-import { temporaryFolder } from '../server/testing/data'
-import { lastMailTo, load, openPage, owner, prepare, type Account } from './browser'
-import { startSuite } from './start'
+import { expect, test } from 'vitest'
+import { lastMailTo, load, openPage, owner, prepare, ownSuite, type Account } from './browser'
 
 const logIn = async (page: Page, { email, password }: Account) => {
   await page.getByPlaceholder('Email Address').fill(email)
   await page.getByPlaceholder('Password').fill(password)
   await page.getByRole('checkbox').click()
+  await page.getByRole('checkbox', { checked: true }).waitFor()
   await page.getByRole('button', { name: 'Log In' }).click()
 }
 
@@ -44,7 +43,7 @@ test('a member without the right is refused a page', async () => {
 })
 
 test('with the second factor on, the code from the mail finishes the login', async () => {
-  const suite = await startSuite({ OWNER_PASSWORD: inject('ownerPassword') })
+  const suite = await ownSuite()
   await prepare('modules/settings', { group: 'security', key: 'two_fa_disabled', value: '0' }, suite)
   const page = await openPage({ at: suite })
   await load(page, '/auth/login')
@@ -54,14 +53,12 @@ test('with the second factor on, the code from the mail finishes the login', asy
   await page.keyboard.type(code)
   await page.waitForURL('**/home')
   await page.context().close()
-  await suite.stop()
 })
 
 test('a company that is added beside a running server is installed at its first visit, and its owner logs in', async () => {
-  const DATA_DIR = temporaryFolder()
-  const suite = await startSuite({ DATA_DIR })
+  const suite = await ownSuite()
   const command = ['run', '-s', 'add-company', '--', 'acme', 'dina@acme.example', '--name', 'Acme Ltd']
-  const env = { ...process.env, DATA_DIR, PUBLIC_URL: suite.address }
+  const env = { ...process.env, DATA_DIR: suite.DATA_DIR, PUBLIC_URL: suite.address }
   const printed = execFileSync('npm', command, { env, encoding: 'utf8' })
   const [address, password] = [/Address +(\S+)/, /Password +(\S+)/].map(line => line.exec(printed)![1])
 
@@ -73,5 +70,4 @@ test('a company that is added beside a running server is installed at its first 
   await page.waitForURL('**/home')
   await page.getByText('Main Branch').first().waitFor()
   await page.context().close()
-  await suite.stop()
 })

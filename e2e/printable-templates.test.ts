@@ -60,7 +60,7 @@ test('a member writes a template with variables and a table, and prints it', asy
   await page.keyboard.press('Enter')
   await page.keyboard.press('Enter')
   await page.keyboard.type('@Items')
-  await page.getByRole('listitem').filter({ hasText: 'Items' }).waitFor()
+  await page.locator('li.chosen', { hasText: 'Items' }).waitFor()
   await page.keyboard.press('Enter')
   await page.locator('.ptv[data-datatype=table]').click()
   await page.getByRole('checkbox', { name: 'Item Cost' }).click()

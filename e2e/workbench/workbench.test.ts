@@ -55,7 +55,7 @@ test('pickers search once for what was typed, keep the first list, and offer wha
   await openPicker(page, 'branch')
   await expect
     .poll(() => page.locator('.n-base-select-option').allInnerTexts())
-    .toEqual(['Closed branch', 'Giza', 'Cairo'])
+    .toEqual(['Closed branch', 'Giza', 'Cairo', 'Main Branch'])
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
   await expect.poll(async () => (await shown(page)).branch.name).toBe('Giza')

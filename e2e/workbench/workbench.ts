@@ -1,6 +1,6 @@
 import { createPinia } from 'pinia'
 import { createApp } from 'vue'
-import { tooltip } from '@/components/feedback/tooltip'
+import { installGlobals } from '@/boot/globals'
 import { changeLocale, loadMessages, storedLocale } from '@/core/i18n'
 import { installMixin } from '@/core/mixin'
 import { useTenantStore } from '@/core/stores/tenant'
@@ -11,7 +11,8 @@ import Workbench from './Workbench.vue'
 /** Shows controls that no page of the suite uses yet, each under its name in the address: `/#charts`. */
 await changeLocale(storedLocale())
 await loadMessages(storedLocale(), 'apps')
-const app = createApp(Workbench).use(createPinia()).directive('tooltip', tooltip)
+const app = createApp(Workbench).use(createPinia())
+installGlobals(app)
 installMixin(app)
 await useTenantStore().fetchTenantData()
 app.mount('#app')

@@ -16,6 +16,6 @@ export const temporaryFolder = () => mkdtempSync(join(folderOfRun(), 'data-'))
 /** The first start of an embedded database is slow, so each test file works on a copy of one that is ready. */
 export const copyData = (prepared: string) => {
   const folder = temporaryFolder()
-  cpSync(prepared, folder, { recursive: true })
+  cpSync(prepared, folder, { recursive: true, filter: path => !path.endsWith('.socket') })
   return folder
 }

@@ -72,7 +72,7 @@ test('logging out empties every store, even when the server does not answer', as
   const settings = useSettingsStore()
   const shared = useSharedResourcesStore()
   await auth.login(credentials)
-  shared.suppliers.data = [{ id: 1 }]
+  shared.suppliers.data = [{ id: 1 } as never]
   settings.settings.data = [
     { group: 'general', key: 'app_name', value: 'Acme' },
     { group: 'shared', key: 'collection_base', value: 'private' },

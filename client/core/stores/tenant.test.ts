@@ -71,7 +71,7 @@ test('another tenant sees nothing of the former one', async () => {
   const shared = useSharedResourcesStore()
   await tenancy.setupTenantBySubdomain('acme')
   auth.setLocalToken('of-acme')
-  shared.suppliers.data = [{ id: 1 }]
+  shared.suppliers.data = [{ id: 1 } as never]
   await tenancy.setupTenantBySubdomain('acme')
   expect(shared.suppliers.data).toHaveLength(1)
   await tenancy.setupTenantBySubdomain('other')
