@@ -1,4 +1,4 @@
-import { sql } from 'drizzle-orm'
+import { sql, type SQLWrapper } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import type { Context } from './context'
 import { asDate } from './query'
@@ -40,8 +40,8 @@ export const asBorder = (value: unknown, { timezoneOffset }: Caller, end: boolea
 }
 
 /** A moment by the caller's clock; a day is the same everywhere. */
-export const localTime = ({ timezoneOffset }: Caller, column: PgColumn) =>
-  column.columnType === 'PgDateString'
+export const localTime = ({ timezoneOffset }: Caller, column: SQLWrapper) =>
+  (column as PgColumn).columnType === 'PgDateString'
     ? sql`${column}::timestamp`
     : sql`(${column} at time zone 'UTC' - interval '${sql.raw(String(timezoneOffset))} minutes')`
 

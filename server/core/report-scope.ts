@@ -1,4 +1,4 @@
-import { and, isNull, or, sql, type SQL } from 'drizzle-orm'
+import { and, isNull, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { visibility } from './access'
 import { paged, paging } from './answers'
@@ -123,12 +123,12 @@ export const reportScope = (context: Context, keysToSeeAll: string[]) => {
     containing: (columns: PgColumn[], ...fields: string[]) =>
       allOf((fields.length ? fields : ['search']).map(field => matches(columns, query[field]))),
     /** A moment by the caller's clock, for its hour or weekday. */
-    local: (column: PgColumn) => localTime(context, column),
+    local: (column: SQLWrapper) => localTime(context, column),
     /** The first day of the caller's day, week, month, quarter or year in which a moment lies, to group by it. */
-    period: (unit: 'day' | 'week' | 'month' | 'quarter' | 'year', column: PgColumn) =>
+    period: (unit: 'day' | 'week' | 'month' | 'quarter' | 'year', column: SQLWrapper) =>
       sql`date_trunc('${sql.raw(unit)}', ${localTime(context, column)})::date`,
     /** The number of that day in its month, of that month or quarter in its year, or of that year. */
-    numberOf: (unit: 'hour' | 'day' | 'month' | 'quarter' | 'year', column: PgColumn) =>
+    numberOf: (unit: 'hour' | 'day' | 'month' | 'quarter' | 'year', column: SQLWrapper) =>
       sql`extract(${sql.raw(unit)} from ${localTime(context, column)})::int`,
   }
 }

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { lineFigures, lineShares, orderTotals, withFreeUnits, type LineEntry, type OrderTerms } from './sales-orders'
+
+const terms: OrderTerms = { discount_type: 'percentage', tax_type: 'percentage', currency_rate: 2 }
+const line = { currency_price: 100, quantity: 2, discount_value: 10, tax_value: 14 }
+
+test.each<[string, LineEntry, Partial<OrderTerms>, [discount: number, amount: number, tax: number]]>([
+  ['tax on top', {}, {}, [20, 180, 25.2]],
+  ['tax in the price', { tax_included: true }, {}, [20, 180 / 1.14, 22.11]],
+  ['a flat discount', {}, { discount_type: 'flat_rate' }, [10, 190, 26.6]],
+  ['nothing to pay', { discount_value: 100 }, {}, [200, 0, 0]],
+  ['values that the order has switched off', { tax_included: true }, { discount_type: 'no', tax_type: 'no' }, [0, 200, 0]],
+])('a line with %s', (_, entry, other, [discount, amount, tax]) =>
+  expect(lineFigures({ ...line, ...entry }, { ...terms, ...other })).toMatchObject({
+    currency_discount_total: discount,
+    currency_total_amount: expect.closeTo(amount, 8),
+    currency_tax_total: tax,
+    tax_total: tax * 2,
+  }),
+)
+
+test('prices that hold their tax are paid as they stand, and shares leave nothing over', () => {
+  const lines = Array(3).fill({ ...line, tax_included: true })
+  expect(orderTotals(lines, terms)).toEqual({ discount: 60, subtotal: 473.67, tax: 66.33, withheld: 0, total: 540 })
+  expect(lineShares(lines, terms)).toEqual([0.333333333333, 0.333333333334, 0.333333333333])
+})
+
+test('free units cost nothing', () =>
+  expect(withFreeUnits({ quantity: 2, currency_price: 90 }, 1)).toEqual({ quantity: 3, currency_price: 60 }))

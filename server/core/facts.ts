@@ -1,0 +1,41 @@
+import { and, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import type { ReportScope } from './report-scope'
+
+/** A subquery that stands after `from` or `join` as it is, with its columns as its fields. */
+export type Fact<Columns> = SQL & { readonly [Name in keyof Columns]: SQL }
+
+/**
+ * What reports group: one row for each record that the caller sees and asks for. `source` is all that follows `from`.
+ * The database works out only the columns and left joins that a report uses.
+ */
+export const fact = <Columns extends Record<string, SQLWrapper>>(name: string, columns: Columns, source: SQL) => {
+  const alias = sql.identifier(name)
+  const named = Object.entries(columns).map(([field, value]) => sql`${value} as ${sql.identifier(field)}`)
+  const fields = Object.keys(columns).map(field => [field, sql`${alias}.${sql.identifier(field)}`])
+  const subquery = sql`(select ${sql.join(named, sql`, `)} from ${source}) ${alias}`
+  return Object.assign(subquery, Object.fromEntries(fields)) as Fact<Columns>
+}
+
+/** Answers nothing where the report's query does not ask for it. */
+type Filter<Subject> = (scope: ReportScope, subject: Subject) => SQL | undefined
+
+const filtersJoinedBy =
+  (join: typeof and) =>
+  <Subject = void>(...filters: Filter<Subject>[]) =>
+    Object.assign(
+      (scope: ReportScope, subject: Subject) => join(...filters.map(filter => filter(scope, subject))) ?? sql`true`,
+      { add: (filter: Filter<Subject>) => void filters.push(filter) },
+    )
+
+/** Filters that several facts share and to which apps further up `add` their own. A row must pass all of them. */
+export const factFilters = filtersJoinedBy(and)
+
+/** The same, where one is enough. */
+export const alternativeFilters = filtersJoinedBy(or)
+
+/** A moment as facts tell it: itself, and its day and its month ("2026-03") on the caller's calendar. */
+export const factDates = (scope: ReportScope, moment: SQLWrapper) => ({
+  date: moment,
+  day: sql`${scope.local(moment)}::date`,
+  month: sql`to_char(${scope.local(moment)}, 'YYYY-MM')`,
+})

@@ -1,0 +1,95 @@
+import { modelClass } from '@contract/models'
+import { sql, type SQL } from 'drizzle-orm'
+import { expect, test } from 'vitest'
+import { asOwner } from '../../core/callers'
+import { reportScope, type ReportScope } from '../../core/report-scope'
+import { company } from '../../testing/suite'
+import { tags } from '../common/tables'
+import { customers, customerTags } from '../customers/tables'
+import { paymentLines, payments, saleLines, sales } from './facts'
+
+const here = await company()
+const { owner } = here
+const post = async (path: string, body: object, caller = owner) =>
+  (await caller.post(`modules/common/${path}`, body)).body.data
+const karim = await here.member({ keys: ['common_sales_orders_view', 'common_sales_orders_create'] })
+const [lotus, cedar] = await asOwner(here, async ({ db }) => {
+  const made = await db
+    .insert(customers)
+    .values([
+      { company_name: 'Lotus', country_code: 'EG', referral: 'Google', marketing_provider: 'Bright' },
+      { company_name: 'Cedar', country_code: 'JO', referral: 'Email' },
+    ])
+    .returning()
+  const [tag] = await db.insert(tags).values({ name: 'VIP' }).returning()
+  await db.insert(customerTags).values({ customer_id: made[1].id, tag_id: tag.id })
+  return made
+})
+const chair = await post('resources/items', { name: 'Chair, tall', price: 100, cost: 60 })
+const chairs = (quantity: number, currency_price: number) => ({
+  ...{ itemizable_type: modelClass.item, itemizable_id: chair.id, quantity, currency_price, tax_value: 10 },
+})
+
+// 440 with tax, a quarter of it a free line: 100 paid with 10 off, 140 past, 200 to come. It costs 180 and 20 extra.
+const inParts = await post('resources/sales-orders', {
+  ...{ customer_id: lotus.id, tax_type: 'percentage', payment_type: 'installment', source: 'Phone' },
+  items: [chairs(3, 100), { name: 'Fitting', quantity: 1, currency_price: 110 }],
+})
+const van = await post('resources/sales-costs', { name: 'Van', default_cost: 20 })
+await post(`resources/sales-orders/${inParts.id}/extra-costs`, { cost_id: van.id, cost_amount: 20 })
+await post('sales/scheduled-payments/bulk', {
+  ...{ payable_type: modelClass.salesOrder, payable_id: inParts.id },
+  payments: [
+    { amount: 100, discount: 10, status: 'completed', pay_at: '2020-01-01' },
+    { amount: 140, pay_at: '2020-02-01' },
+    { amount: 200, pay_at: '2090-01-01' },
+  ],
+})
+// Karim sells for 4 dollars at 50, in cash. It costs 60.
+await post('resources/currency-exchange-rates', {
+  from_currency: 'USD',
+  to_currency: 'EGP',
+  rate: 50,
+  starts_at: '2020-01-01',
+})
+await post('resources/sales-orders', { customer_id: cedar.id, currency: 'USD', items: [chairs(1, 4)] }, karim)
+
+const sums = (query: object, of: (scope: ReportScope) => SQL & Record<string, any>, names: string[]) =>
+  asOwner(here, async context => {
+    const scope = reportScope({ ...context, query }, [])
+    const fact = of(scope)
+    const added = names.map(name => sql`coalesce(sum(${fact[name]}), 0)`)
+    return (await scope.row(sql<{ sums: number[] }>`select array[${sql.join(added, sql`, `)}] as sums from ${fact}`))
+      .sums
+  })
+
+const [first, second, nothing] = [
+  [440, 200, 210, 340, 140, 90],
+  [200, 60, 140, 0, 0, 200],
+  [0, 0, 0, 0, 0, 0],
+]
+
+test.each<[object, number[]]>([
+  [{}, [640, 260, 350, 340, 140, 290]],
+  [{ member_ids: [karim.id] }, second],
+  [{ client_name: 'lot' }, first],
+  [{ country_id: ['JO', 'none'] }, second],
+  [{ marketing_providers: 'none' }, second],
+  [{ tag_ids: ['VIP'] }, second],
+  [{ source: 'Phone', installment_status: 'open' }, first],
+  [{ sales_payment_type: 'cash', installment_status: 'closed' }, second],
+  [{ year: 2019 }, nothing],
+  [{ item: chair.name, customer_id: lotus.id }, [330, 195, 112.5, 255, 105, 67.5]],
+  [{ item_id: 'none' }, [110, 5, 97.5, 85, 35, 22.5]],
+])('orders, lines and payments agree under %j', async (query, expected) => {
+  const measures = ['sales', 'cost', 'profit', 'due', 'overdue', 'collection']
+  for (const fact of [sales, saleLines]) expect(await sums(query, fact, measures)).toEqual(expected)
+  for (const fact of [payments, paymentLines])
+    expect(await sums(query, fact, ['collection'])).toEqual(expected.slice(-1))
+})
+
+test('a payment lies on the day of its completion, a pending one on the day when it is due', async () => {
+  expect(await sums({ year: 2020 }, payments, ['amount', 'collection'])).toEqual([140, 0])
+  expect(await sums({ year: 2020 }, scope => payments(scope, { bySaleDate: true }), ['amount'])).toEqual([0])
+  expect(await sums({ year: 2020 }, scope => sales(scope, { anyPeriod: true }), ['overdue'])).toEqual([140])
+})

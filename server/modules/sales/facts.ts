@@ -1,0 +1,225 @@
+import { sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
+import { now } from '../../core/dates'
+import { fact, factDates, factFilters } from '../../core/facts'
+import { asList } from '../../core/query'
+import type { ReportScope } from '../../core/report-scope'
+import { customerDimensions, ofCustomer, ofTags } from '../customers/report-filters'
+import { customers } from '../customers/tables'
+import { ofItem } from '../items/report-filters'
+import { items } from '../items/tables'
+import { scheduledPayments as parts } from '../payments/tables'
+import { salesOrderItems as lines, salesOrders as orders } from './tables'
+
+// The book of the CRM's reports and targets. All amounts are in the company's currency, at their document's rate.
+
+/** Rows for which the caller has chosen a value of a field that is worked out. */
+const among = ({ context }: ReportScope, field: string, value: SQL) => {
+  const chosen = asList(context.query[field])
+    .map(String)
+    .filter(entry => entry !== 'all')
+  return chosen.length ? sql`${value} in ${chosen}` : undefined
+}
+
+const isPaid = sql`${parts.status} = 'completed'`
+const inBase = (amount: SQLWrapper) => sql`(${amount}) * ${parts.currency_rate}`
+
+/** All payments of each order, whenever they were made, also those on its invoice. */
+const withPlan = (scope: ReportScope) => {
+  const isPast = sql`not ${isPaid} and ${parts.pay_at} < ${now(scope.context).toISOString()}::timestamptz`
+  return sql`left join (
+    select ${parts.order_id},
+      sum(${parts.amount}) filter (where ${isPaid}) as currency_paid,
+      sum(${inBase(parts.amount)}) filter (where ${isPaid}) as paid,
+      sum(${inBase(parts.discount)}) filter (where ${isPaid}) as discount,
+      sum(${inBase(parts.amount)}) filter (where ${isPast}) as past,
+      min(${parts.pay_at}) filter (where ${isPast}) as past_since,
+      count(*) filter (where ${isPaid}) as completed,
+      count(*) filter (where not ${isPaid}) as pending
+    from ${parts} where ${parts.order_id} is not null group by 1) plan on plan.order_id = ${orders.id}`
+}
+
+/** What is paid up leaves nothing, however its parts are rounded. */
+const due = sql`(case when plan.currency_paid = ${orders.currency_sales} then 0
+  else ${orders.sales} - coalesce(plan.currency_paid, 0) * ${orders.currency_rate} end)`
+
+const dueAt = sql`coalesce(${orders.pay_ends_at}, ${orders.created_at})`
+
+const overdue = (scope: ReportScope) => sql`greatest(0, least(${due}, case
+  when plan.pending > 0 then coalesce(plan.past, 0)
+  when ${dueAt} < ${now(scope.context).toISOString()}::timestamptz then ${due} else 0 end))`
+
+/** What narrows orders in all facts of sales; it has `salesOrders` and `customers` joined. The CRM adds the action's filters. */
+export const ofOrder = factFilters<{ call_id: SQLWrapper }>(
+  scope => ofCustomer(scope),
+  (scope, { call_id }) => ofTags(scope, { customer_id: orders.customer_id, call_id }),
+  scope => scope.filtered(orders),
+  scope => scope.chosen(orders.payment_type, 'payment_type', 'sales_payment_type'),
+  scope => scope.chosen(orders.source),
+  scope => among(scope, 'installment_status', sql`(case when ${due} > 0 then 'open' else 'closed' end)`),
+  scope =>
+    among(
+      scope,
+      'sales_installment_type',
+      sql`(case when plan.completed > 1 then 'collected_multi_payments' when plan.completed = 1 then 'collected_one_payment' end)`,
+    ),
+)
+
+let completingCalls: { table: PgTable; id: PgColumn; member: PgColumn } | undefined
+
+/** A payment counts for the member of the call that completed it. The CRM says where that stands. */
+export const creditCallsTo = (calls: NonNullable<typeof completingCalls>) => void (completingCalls = calls)
+
+export interface FactOptions {
+  /** Of all times, as what is overdue is. */
+  anyPeriod?: boolean
+  /** The subquery's name, where one fact stands twice in a query. */
+  as?: string
+}
+
+const orderDimensions = {
+  order_id: orders.id,
+  customer_id: orders.customer_id,
+  ...customerDimensions,
+  source: orders.source,
+  payment_type: orders.payment_type,
+  subscription_id: orders.subscription_id,
+  /** Any other order is a renewal. */
+  is_first: sql`(${customers.first_order_id} is not distinct from ${orders.id})`,
+}
+
+const lineDimensions = {
+  line_id: lines.id,
+  item_id: lines.item_id,
+  item_name: sql`coalesce(${items.name}, ${lines.name})`,
+  item_category_id: items.category_id,
+  share: lines.share,
+}
+
+const withCustomer = sql`join ${customers} on ${customers.id} = ${orders.customer_id}`
+const withLines = sql`join ${lines} on ${lines.order_id} = ${orders.id} left join ${items} on ${items.id} = ${lines.item_id}`
+
+/** The part of each order that a fact counts: all of it, or under the item's filters the lines that pass them. */
+const countedPart = (scope: ReportScope) => {
+  const wanted = ofItem(scope)
+  const sums = sql`
+    select ${lines.order_id}, sum(${lines.share}) as share, sum(${lines.cost} * ${lines.quantity}) as cost,
+      sum(${lines.quantity}) as quantity, sum(${lines.commission}) as commission
+    from ${lines} ${wanted && sql`left join ${items} on ${items.id} = ${lines.item_id} where ${wanted}`} group by 1`
+  return {
+    join: sql`${sql.raw(wanted ? 'join' : 'left join')} (${sums}) sold on sold.order_id = ${orders.id}`,
+    share: wanted ? sql`sold.share` : sql`1`,
+    cost: wanted ? sql`(sold.cost + ${orders.extra_cost} * sold.share)` : orders.total_cost,
+  }
+}
+
+const saleColumns = (scope: ReportScope, share: SQLWrapper, cost: SQLWrapper) => {
+  const part = (measure: SQLWrapper) => sql`((${measure}) * ${share})`
+  return {
+    ...orderDimensions,
+    ...factDates(scope, orders.created_at),
+    member_id: orders.member_id,
+    call_id: orders.call_id,
+    /** With tax. */
+    sales: part(orders.sales),
+    tax: part(orders.tax_total),
+    discount: part(orders.discount_total),
+    cost,
+    profit: sql`(${part(sql`${orders.sales} - ${orders.tax_total}`)} - ${cost})`,
+    /** These five are as of today, whenever the money came. */
+    paid: part(sql`coalesce(plan.paid, 0)`),
+    payment_discount: part(sql`coalesce(plan.discount, 0)`),
+    collection: part(sql`coalesce(plan.paid - plan.discount, 0)`),
+    due: part(due),
+    overdue: part(overdue(scope)),
+    overdue_since: sql`(case when plan.pending > 0 then plan.past_since else ${dueAt} end)`,
+  }
+}
+
+const ofSale = (scope: ReportScope, { anyPeriod }: FactOptions) => sql`
+  ${scope.member(orders.member_id)} and ${ofOrder(scope, { call_id: orders.call_id })}
+  and ${anyPeriod ? sql`true` : scope.during(orders.created_at)}`
+
+/** One row for each order, approved or not. */
+export const sales = (scope: ReportScope, options: FactOptions = {}) => {
+  const { join, share, cost } = countedPart(scope)
+  return fact(
+    options.as ?? 'sales',
+    {
+      ...saleColumns(scope, share, cost),
+      quantity: sql`coalesce(sold.quantity, 0)`,
+      commission: sql`coalesce(sold.commission, 0)`,
+    },
+    sql`${orders} ${withCustomer} ${join} ${withPlan(scope)} where ${ofSale(scope, options)}`,
+  )
+}
+
+/** One row for each line of an order, free ones too, with its share of the order's measures. */
+export const saleLines = (scope: ReportScope, options: FactOptions = {}) =>
+  fact(
+    options.as ?? 'sale_lines',
+    {
+      ...saleColumns(
+        scope,
+        lines.share,
+        sql`(${lines.cost} * ${lines.quantity} + ${orders.extra_cost} * ${lines.share})`,
+      ),
+      ...lineDimensions,
+      quantity: lines.quantity,
+      commission: lines.commission,
+    },
+    sql`${orders} ${withCustomer} ${withLines} ${withPlan(scope)}
+      where ${ofSale(scope, options)} and ${ofItem(scope) ?? sql`true`}`,
+  )
+
+export interface PaymentOptions extends FactOptions {
+  /** The period is that of the sale, as in the details of collections, and not the payment's own. */
+  bySaleDate?: boolean
+}
+
+const paymentColumns = (scope: ReportScope, share: SQLWrapper) => {
+  const part = (amount: SQLWrapper, counted = sql`true`) =>
+    sql`(case when ${counted} then ${inBase(amount)} * ${share} else 0 end)`
+  const money = sql`${parts.amount} - ${parts.discount}`
+  return {
+    ...orderDimensions,
+    ...factDates(scope, sql`coalesce(${parts.completed_at}, ${parts.pay_at})`),
+    ...{ payment_id: parts.id, status: parts.status, method: parts.method, call_id: parts.call_id },
+    ...{ pay_at: parts.pay_at, completed_at: parts.completed_at, confirmed_at: parts.confirmed_at },
+    sold_at: orders.created_at,
+    member_id: completingCalls ? sql`coalesce(${completingCalls.member}, ${orders.member_id})` : orders.member_id,
+    /** Paid or not; the next four are 0 while it is pending. */
+    amount: part(parts.amount),
+    paid: part(parts.amount, isPaid),
+    payment_discount: part(parts.discount, isPaid),
+    collection: part(money, isPaid),
+    unconfirmed: part(money, sql`${isPaid} and ${parts.confirmed_at} is null`),
+  }
+}
+
+const paymentsFrom = (scope: ReportScope, options: PaymentOptions, member: PgColumn | SQL, joined: SQL) => {
+  const ownDate = sql`(${isPaid} and ${scope.during(parts.completed_at)} or not ${isPaid} and ${scope.during(parts.pay_at)})`
+  const period = options.bySaleDate ? scope.during(orders.created_at) : ownDate
+  const withCall =
+    completingCalls && sql`left join ${completingCalls.table} on ${completingCalls.id} = ${parts.call_id}`
+  return sql`${parts} join ${orders} on ${orders.id} = ${parts.order_id} ${withCustomer} ${joined} ${withCall} ${withPlan(scope)}
+    where ${scope.member(member)} and ${ofOrder(scope, { call_id: orders.call_id })}
+      and ${options.anyPeriod ? sql`true` : period}
+      and ${scope.during(parts.pay_at, 'pay_date_range')}
+      and ${scope.during(parts.completed_at, 'complete_date_range', 'collect_date_range')}
+      and ${scope.during(parts.confirmed_at, 'confirm_date_range')}`
+}
+
+/** One row for each installment of an order, also once its invoice has taken it over; pending ones too. */
+export const payments = (scope: ReportScope, options: PaymentOptions = {}) => {
+  const { join, share } = countedPart(scope)
+  const columns = paymentColumns(scope, share)
+  return fact(options.as ?? 'paid_in', columns, paymentsFrom(scope, options, columns.member_id, join))
+}
+
+/** The same, split over the lines of its order: collection by item. */
+export const paymentLines = (scope: ReportScope, options: PaymentOptions = {}) => {
+  const columns = { ...paymentColumns(scope, lines.share), ...lineDimensions }
+  const source = paymentsFrom(scope, options, columns.member_id, withLines)
+  return fact(options.as ?? 'paid_in_lines', columns, sql`${source} and ${ofItem(scope) ?? sql`true`}`)
+}
