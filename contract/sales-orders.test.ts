@@ -9,7 +9,12 @@ test.each<[string, LineEntry, Partial<OrderTerms>, [discount: number, amount: nu
   ['tax in the price', { tax_included: true }, {}, [20, 180 / 1.14, 22.11]],
   ['a flat discount', {}, { discount_type: 'flat_rate' }, [10, 190, 26.6]],
   ['nothing to pay', { discount_value: 100 }, {}, [200, 0, 0]],
-  ['values that the order has switched off', { tax_included: true }, { discount_type: 'no', tax_type: 'no' }, [0, 200, 0]],
+  [
+    'values that the order has switched off',
+    { tax_included: true },
+    { discount_type: 'no', tax_type: 'no' },
+    [0, 200, 0],
+  ],
 ])('a line with %s', (_, entry, other, [discount, amount, tax]) =>
   expect(lineFigures({ ...line, ...entry }, { ...terms, ...other })).toMatchObject({
     currency_discount_total: discount,

@@ -26,8 +26,7 @@ export const useCommonSalesStore = appStore(
     const unkept = { crudUpdate: false }
 
     return {
-      fetchScheduledPayments: (params: AnyRecord) =>
-        installments().fetch(params) as Promise<Fetched<Installment[]>>,
+      fetchScheduledPayments: (params: AnyRecord) => installments().fetch(params) as Promise<Fetched<Installment[]>>,
       storeScheduledPayment: (body: AnyRecord) => installments().store(body) as Promise<Installment>,
       storeScheduledPaymentMulti: (body: AnyRecord) => installments('/multi').store(body) as Promise<Installment[]>,
       storeScheduledPaymentBulk: (body: AnyRecord) => installments('/bulk').store(body) as Promise<Installment[]>,
