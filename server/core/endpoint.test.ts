@@ -98,7 +98,6 @@ test('whoever has no app and no right reaches only what is meant for everybody o
     'modules/common/resources/branches DELETE GET POST PUT',
     'modules/common/resources/currency-exchange-rates GET',
     'modules/common/resources/customers GET',
-    'modules/common/resources/customers/export GET',
     'modules/common/resources/customers/kinds GET',
     'modules/common/resources/customers/phone_number GET',
     'modules/common/resources/customers/statuses GET',
