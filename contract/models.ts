@@ -130,6 +130,7 @@ export const models_translations: Record<string, string | undefined> = {
   member_comments: 'shared.comment',
   named_records: 'shared.list_entry',
   permission_sets: 'team.permission_set',
+  pms_requests: 'pms.purchase_requests',
   printable_templates: 'shared.template',
   sales_costs: 'shared.sales_costs',
   sales_offers: 'shared.sales_offers',

@@ -24,6 +24,7 @@ import locations from './locations'
 import overview from './overview'
 import payments from './payments'
 import printing from './printing'
+import purchases from './purchases'
 import realtime from './realtime'
 import sales from './sales'
 import settings from './settings'
@@ -77,6 +78,7 @@ export const apps = inOrder([
 
   // The trade
   warehouses,
+  purchases,
   sales,
   invoices,
 

@@ -140,3 +140,10 @@ export const overdueOn = (type: string, id: SQLWrapper, due: SQLWrapper, dueAt: 
       when ${dueAt} < ${at} then ${due} else 0 end))
     from ${scheduledPayments} part where ${partOf(type, id)} and part.status = 'pending')`
 }
+
+/** How long ago something fell due: up to 30, 45, 60 or 90 days, 120 for longer, and null while it has not. */
+export const overdueBand = (dueAt: SQLWrapper, moment: Date) => {
+  const days = sql`extract(epoch from ${moment.toISOString()}::timestamptz - ${dueAt}) / 86400`
+  const bands = [30, 45, 60, 90].map(band => sql`when floor(${days}) <= ${sql.raw(`${band} then ${band}`)}`)
+  return sql<number | null>`(case when ${days} <= 0 then null ${sql.join(bands, sql` `)} else 120 end)`
+}

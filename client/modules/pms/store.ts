@@ -1,0 +1,82 @@
+import type { Payment } from '@server/modules/payments/record'
+import type {
+  PmsBounceInvoice,
+  PmsInvoice,
+  PmsInvoiceItem,
+  PmsPurchaseOrder,
+  ShortPmsInvoice,
+} from '@server/modules/purchases/record'
+import type { PmsRequest } from '@server/modules/purchases/requests'
+import type { Settlement } from '@server/modules/purchases/tables'
+import { ref } from 'vue'
+import type { AnyRecord, Id } from '@/core/crud'
+import { appStore, collection, type CollectionTools } from '@/core/store'
+
+export type { PmsBounceInvoice, PmsInvoice, PmsInvoiceItem, PmsPurchaseOrder, PmsRequest, Settlement }
+
+/** What invoices, orders and returns have in common. */
+export type PmsDocument = PmsBounceInvoice
+
+export type SupplierPayment = Omit<Payment, 'payable'> & { payable: ShortPmsInvoice }
+
+/** What a screen leaves for the next new purchase invoice or order, just before it opens that form. */
+export interface PurchaseInvoicePrefill {
+  /** Prices are in the supplier's currency, or in `currency`. */
+  items?: (Partial<Omit<PmsInvoiceItem, 'item'>> & { item?: AnyRecord | null })[]
+  supplier?: { id: number; name?: string | null; currency?: string | null } | null
+  /** That of the order which is billed, where it is not the supplier's. */
+  currency?: string
+  disableItems?: boolean
+  disableItemsQty?: boolean
+  /** The receiving note that an invoice bills, and its number. */
+  reference_id?: Id
+  reference_type?: string
+  reference_display_id?: number
+  /** The request that an order fulfills. */
+  request_id?: number
+}
+
+const byNumber =
+  <Row extends AnyRecord>(list: CollectionTools<Row>) =>
+  (displayId: Id, params: AnyRecord = {}, forceFetch = false) => {
+    // A list of several branches holds each number several times.
+    const ambiguous = new Set(list.list.data.map(row => row.branch_id)).size > 1
+    const asked = { ...params, branched_id: true }
+    return list.get(displayId, asked, { forceFetch: forceFetch || ambiguous, idKey: 'display_id' })
+  }
+
+/** Asks first. The row stays in its list, marked as canceled. */
+const canceling = (list: CollectionTools<any>) => async (id: Id) => {
+  await list.destroy(id, true, { crudUpdate: false, alertMessage: 'pms.invoice_cancel_question' })
+  const row = await list.find(id)
+  if (row) Object.assign(row, { canceled: true, canceled_at: new Date().toISOString() })
+}
+
+export const usePmsStore = appStore(
+  'payment-management-system',
+  'modules/pms',
+  {
+    invoices: collection<PmsInvoice>(),
+    purchase_orders: collection<PmsPurchaseOrder>(),
+    bounce_invoices: collection<PmsBounceInvoice>(),
+    supplier_payments: collection<SupplierPayment>({ path: '/suppliers/payments' }),
+    requests: collection<PmsRequest>(),
+  },
+  ({ invoices, purchase_orders, bounce_invoices }) => ({
+    invoice_form_data: ref<PurchaseInvoicePrefill | null>(null),
+
+    getInvoiceForm: () => invoices.read<{ invoice_id: number }>('/form'),
+    getInvoiceBranched: byNumber(invoices),
+    deleteInvoice: canceling(invoices),
+    createInvoiceSettlement: (id: Id, settlement: Pick<Settlement, 'shipping_cost' | 'other_cost' | 'currency'>) =>
+      invoices.at(`/${id}/settlement`).store(settlement),
+
+    getPurchaseOrderForm: () => purchase_orders.read<{ order_id: number }>('/form'),
+    getPurchaseOrderBranched: byNumber(purchase_orders),
+    deletePurchaseOrder: canceling(purchase_orders),
+
+    getBounceInvoiceForm: () => bounce_invoices.read<{ invoice_id: number }>('/form'),
+    getBounceInvoiceBranched: byNumber(bounce_invoices),
+    deleteBounceInvoice: canceling(bounce_invoices),
+  }),
+)

@@ -1,0 +1,91 @@
+import { modelClass } from '@contract/models'
+import { landedLines } from '@contract/purchases'
+import { sumOf } from '@contract/values'
+import { and, eq, isNull, ne, sql, type SQLWrapper } from 'drizzle-orm'
+import { isDeepStrictEqual } from 'node:util'
+import type { Context } from '../../core/context'
+import { onRecordEvent } from '../../core/events'
+import { Refusal, type FieldErrors } from '../../core/refusal'
+import { filled } from '../../core/texts'
+import { settingValue } from '../settings/values'
+import { billedNotes, recost } from '../stock'
+import { stockLines, stockTransactions } from '../stock/tables'
+import { quantityOf } from './documents'
+import { invoiceKind, stateOf } from './kinds'
+import { itemsOf, type PurchaseLine } from './lines'
+import { purchaseInvoices as invoices, type InvoiceRow } from './tables'
+import { texts } from './texts'
+
+// An invoice that is made from a receiving note bills it: once, and for no more than it has brought.
+
+const bills = (note: number | SQLWrapper) => and(eq(invoices.reference_id, note), isNull(invoices.canceled_at))
+
+billedNotes.provide(sql`exists (select from ${invoices} where ${bills(stockTransactions.id)})`)
+
+const invoicesTakeOverCosting = (context: Context) => settingValue<boolean>(context, 'pms', 'pms_costing_takeover')
+
+const linesOfNote = ({ db }: Context, id: number) =>
+  db.select().from(stockLines).where(eq(stockLines.transaction_id, id))
+
+export const faultsOfBilling = async (context: Context, invoice: InvoiceRow, lines: PurchaseLine[]) => {
+  const { db } = context
+  const { id, reference_id, reference_type } = invoice
+  if (!reference_id && !reference_type)
+    return (await invoicesTakeOverCosting(context)) ? { reference_type: texts.needs_note } : {}
+  if (!reference_id || !reference_type) return { reference_id: 'required' } satisfies FieldErrors
+
+  const [note] = await db.select().from(stockTransactions).where(eq(stockTransactions.id, reference_id))
+  if (note.type !== 'receiving_note' || note.state !== 'completed') return { reference_id: texts.unfit_note }
+  const others = await db.$count(invoices, and(bills(note.id), ne(invoices.id, id ?? 0)))
+  if (others || note.reference_type === modelClass.pmsInvoice) return { reference_id: texts.billed_already }
+  if (note.supplier_id && note.supplier_id !== invoice.supplier_id) return { supplier_id: texts.other_supplier }
+
+  const [received, catalogue] = [await linesOfNote(context, note.id), await itemsOf(context, lines)]
+  const errors: FieldErrors = {}
+  lines.forEach(({ item_id }, index) => {
+    if (!item_id || catalogue.get(item_id)!.is_service) return
+    const quantity = quantityOf(received, item_id)
+    if (quantityOf(lines, item_id) > quantity)
+      errors[`items.${index}.quantity`] = filled(texts.more_than_received, { quantity })
+  })
+  return errors
+}
+
+/** What a unit of each item has cost by an invoice and its settlement. */
+const landedCosts = async (context: Context, invoice: InvoiceRow) => {
+  const { settlement } = invoice
+  const settled = settlement ? (settlement.shipping_cost + settlement.other_cost) * settlement.currency_rate : 0
+  const lines = landedLines({ ...invoice, items: await invoiceKind.lines.stored(context, invoice.id) }, settled)
+  const valued = lines.map(line => ({ ...line, value: line.unit_cost * line.quantity }))
+  const costs = new Map<number, number>()
+  for (const { item_id, quantity } of valued) {
+    const ofItem = valued.filter(line => line.item_id === item_id)
+    if (item_id && quantity) costs.set(item_id, sumOf(ofItem, 'value') / sumOf(ofItem, 'quantity'))
+  }
+  return costs
+}
+
+const restoreCosts = async (context: Context, note: number) => {
+  if ((await linesOfNote(context, note)).some(line => line.landed_cost !== null)) await recost(context, note)
+}
+
+/** Where invoices control the costing, a note is worth what its published invoice says, and otherwise its own cost. */
+export const costBilledNote = async (context: Context, invoice: InvoiceRow, before?: InvoiceRow) => {
+  const { reference_id: note } = invoice
+  if (before?.reference_id && before.reference_id !== note) await restoreCosts(context, before.reference_id)
+  if (!note) return
+  if (stateOf(invoice) !== 'open') await restoreCosts(context, note)
+  else if (await invoicesTakeOverCosting(context)) await recost(context, note, await landedCosts(context, invoice))
+}
+
+const goodsIn = (lines: unknown) =>
+  (lines as Pick<PurchaseLine, 'item_id' | 'quantity'>[]).map(line => `${line.item_id} ${line.quantity}`).sort()
+
+// A billed note keeps its goods, its supplier and its state. Its costs, dates and places may be mended.
+onRecordEvent(async ({ db }, { table, name, record, changes }) => {
+  if (table !== stockTransactions || name !== 'updated') return
+  const otherGoods = changes.items && !isDeepStrictEqual(goodsIn(changes.items[0]), goodsIn(changes.items[1]))
+  if (!otherGoods && !['state', 'supplier_id', 'reference_type', 'reference_id'].some(field => field in changes)) return
+  const [invoice] = await db.select().from(invoices).where(bills(record.id))
+  if (invoice) throw new Refusal(409, filled(texts.note_is_billed, { number: invoice.display_id }))
+})

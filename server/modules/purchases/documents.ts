@@ -1,0 +1,217 @@
+import { appRegistry, type PermissionKey } from '@contract/apps'
+import { modelClass } from '@contract/models'
+import { sumMoney } from '@contract/money'
+import { landedLines } from '@contract/purchases'
+import { isTruthy, sumOf } from '@contract/values'
+import { and, eq, inArray, max, sql } from 'drizzle-orm'
+import { done } from '../../core/answers'
+import { workingBranch } from '../../core/branch-numbers'
+import type { Context } from '../../core/context'
+import { now } from '../../core/dates'
+import { del, get, type Endpoint } from '../../core/endpoint'
+import { raise } from '../../core/events'
+import { asId, asList } from '../../core/query'
+import type { RecordType } from '../../core/record'
+import { notFound, Refusal, type FieldErrors } from '../../core/refusal'
+import { during, matches, resource, type ResourceOptions } from '../../core/resource'
+import { credit, debit, holdBooks } from '../books'
+import { documentRate } from '../common/exchange-rates'
+import { attachFiles } from '../files/record'
+import { movedFor, type StockSource } from '../stock'
+import { suppliers } from '../suppliers/tables'
+import { stateOf, type Kind } from './kinds'
+import { completeLines, faultsOfTotals, payableTotals, type PurchaseLine } from './lines'
+import { paidStatusOf } from './record'
+import type { DocumentRow, DocumentTable } from './tables'
+import { texts } from './texts'
+
+export const base = 'modules/pms'
+
+const mostDueDays = 3650
+
+const commonFields = [
+  ...['supplier_id', 'invoice_number', 'start_date', 'is_draft', 'notes', 'terms', 'currency', 'currency_rate'],
+  ...['percentage_discount', 'discount_value', 'shipping_cost', 'other_cost', 'extra_tax'],
+  ...['percentage_adv_payment', 'adv_payment_value', 'adv_payment_paid', 'adv_payment_details'],
+]
+
+export const findDocument = async <Table extends DocumentTable>({ db }: Context, table: Table, id: number) =>
+  (
+    await db
+      .select()
+      .from(table as DocumentTable)
+      .where(eq(table.id, id))
+  ).at(0) as Table['$inferSelect'] | undefined
+
+/** Changes columns that no form writes, and tells of it. */
+export const changeDocument = async <Table extends DocumentTable, Row extends Table['$inferSelect']>(
+  context: Context,
+  type: Pick<RecordType<any, any>, 'complete'> & { table: Table },
+  before: Row,
+  values: Partial<Row>,
+  follow: (row: Row) => Promise<unknown>,
+) => {
+  const table: DocumentTable = type.table
+  const [after] = (await context.db.update(table).set(values).where(eq(table.id, before.id)).returning()) as Row[]
+  await follow(after)
+  const [record] = await type.complete(context, [after])
+  await raise(context, { name: 'updated', table, record, before, after })
+  return done(context, 'updated', record)
+}
+
+export const supplierOf = ({ supplier_id }: DocumentRow) => ({ type: modelClass.supplier, id: supplier_id })
+
+/** What an invoice books while it is published; a return books the reverse. */
+export const postingOf = (document: DocumentRow) => {
+  const { total, total_tax, extra_tax_amount, currency } = document
+  const lines = [
+    debit('purchases', sumMoney([total, -total_tax, -extra_tax_amount], currency)),
+    debit('vatIn', total_tax),
+    debit('taxPrepaid', extra_tax_amount),
+    credit(supplierOf(document), total),
+  ]
+  return {
+    ...{ date: document.start_date, branch_id: document.branch_id, number: document.display_id },
+    ...{ currency, rate: document.currency_rate, lines: stateOf(document) === 'open' ? lines : [] },
+  }
+}
+
+/** A document's goods for the notes that are made from it. A canceled one takes none. */
+export const goodsOf = async (context: Context, kind: Kind, moves: StockSource['moves'], document?: DocumentRow) => {
+  if (!document || document.canceled_at) return
+  const lines = landedLines({ ...document, items: await kind.lines.stored(context, document.id) })
+  return {
+    moves,
+    party_id: document.supplier_id,
+    lines: lines.map(({ item_id, quantity, unit_cost, expires_at }) => ({
+      ...{ item_id, quantity, expires_at, cost: unit_cost, price: unit_cost },
+    })),
+  }
+}
+
+export const quantityOf = (lines: Pick<PurchaseLine, 'item_id' | 'quantity'>[], item: number) =>
+  sumOf(
+    lines.filter(line => line.item_id === item),
+    'quantity',
+  )
+
+interface Description<Table extends DocumentTable, Row = Table['$inferSelect']> {
+  path: string
+  kind: Kind
+  record: Pick<RecordType<any, any>, 'complete'> & { table: Table }
+  rights: Record<'view' | 'create' | 'update', PermissionKey>
+  /** The name under which a new one's number is proposed. */
+  proposes: 'invoice_id' | 'order_id'
+  fields?: (keyof Row & string)[]
+  /** Fields that can be changed when all others are fixed. */
+  tracking?: readonly (keyof Row & string)[]
+  /** A published one stays editable also in a company without warehouses. */
+  staysEditable?: boolean
+  where?: ResourceOptions['where']
+  /** Rules of its own. What it sets on the document is stored. */
+  check?(context: Context, document: Row, before: Row | undefined, lines: PurchaseLine[]): Promise<FieldErrors | void>
+  /** Lets a document that was stored or canceled take effect. */
+  follow(context: Context, document: Row, before?: Row): Promise<unknown>
+}
+
+/** The endpoints of one kind of purchase documents. They are canceled, never deleted. */
+export const documentEndpoints = <Table extends DocumentTable>(described: Description<Table>): Endpoint[] => {
+  const { kind, rights, proposes, record, fields = [], tracking = [], ...own } = described
+  const { table } = kind
+  const { follow, check: ownCheck } = own as Pick<Description<DocumentTable>, 'follow' | 'check'>
+  const path = `${base}/${own.path}`
+  const movedOn = (context: Context, { id }: DocumentRow) => movedFor(context, [{ type: kind.type, id }])
+
+  const checkEditable = async (context: Context, document: DocumentRow, before: DocumentRow, lines: PurchaseLine[]) => {
+    const moved = await movedOn(context, before)
+    if (!before.is_draft && moved.size) throw new Refusal(409, texts.has_notes)
+    if (!before.is_draft && !own.staysEditable && !context.tenant.apps.includes(appRegistry.WSM.key))
+      throw new Refusal(409, texts.published)
+    for (const [item, quantity] of moved)
+      if (quantityOf(lines, item) < quantity || document.supplier_id !== before.supplier_id)
+        throw new Refusal(409, texts.received)
+  }
+
+  const onlyTracks = ({ body }: Context, values: object) =>
+    [body.items, body.file_ids].every(sent => sent === undefined) &&
+    Object.keys(values).every(name => (tracking as string[]).includes(name))
+
+  const documents = resource(path, record as unknown as RecordType<DocumentTable>, {
+    methods: ['list', 'get', 'create', 'update'],
+    fields: [...commonFields, ...fields] as (keyof DocumentRow)[],
+    lines: { items: kind.lines },
+    rights: { ...rights, view: [rights.view, rights.update] },
+    search: ['display_id', 'invoice_number'],
+    filters: ['supplier_id', 'is_draft'],
+    where: {
+      date_range: (range, context) => during(table.created_at, range, context),
+      supplier: (name, { db }) => {
+        const named = matches([suppliers.name], name)
+        return named && inArray(table.supplier_id, db.select({ id: suppliers.id }).from(suppliers).where(named))
+      },
+      paid_status: status => (asList(status).length ? inArray(paidStatusOf(kind), asList(status)) : undefined),
+      ...own.where,
+    },
+    async check(context, values, before, { items: lines }) {
+      await holdBooks(context)
+      if (before?.canceled_at) throw new Refusal(409, texts.canceled)
+      if (before && onlyTracks(context, values)) return
+
+      const document = { member_id: context.member!.id, ...before, ...values } as DocumentRow
+      if (before) await checkEditable(context, document, before, lines)
+      document.currency_rate = await documentRate(context, document.currency, values.currency_rate, before)
+      await completeLines(context, document, lines)
+      Object.assign(document, await payableTotals(context, document, lines))
+      const errors: FieldErrors = {
+        ...(await ownCheck?.(context, document, before, lines)),
+        ...faultsOfTotals(document),
+      }
+      if ('due_days' in document && !(Number(document.due_days) >= 0 && Number(document.due_days) <= mostDueDays))
+        errors.due_days = 'wrong'
+      Object.assign(values, document)
+      return errors
+    },
+    async saved(context, document, body, before) {
+      await attachFiles(context, { type: table, id: document.id }, body.file_ids)
+      await follow(context, document, before)
+    },
+  })
+
+  const cancel = async (context: Context) => {
+    const before = await documents.row(context, context.params.id, 'update')
+    await holdBooks(context)
+    if (before.canceled_at) throw new Refusal(409, texts.canceled)
+    if ((await movedOn(context, before)).size) throw new Refusal(409, texts.has_notes)
+    const canceled = { canceled_at: now(context) }
+    return changeDocument(context, { ...record, table }, before, canceled, row => follow(context, row, before))
+  }
+
+  const inBranch = async (context: Context) =>
+    eq(table.branch_id, asId(context.query.branch_id) ?? (await workingBranch(context)))
+
+  const propose = async (context: Context) => {
+    const [{ last }] = await context.db
+      .select({ last: max(table.display_id) })
+      .from(table)
+      .where(await inBranch(context))
+    return { data: { [proposes]: (last ?? 0) + 1 } }
+  }
+
+  /** With `branched_id` a document is asked for by the number that its branch gave it. */
+  const byNumberToo = (show: Endpoint): Endpoint => ({
+    ...show,
+    async answer(context) {
+      if (!isTruthy(context.query.branched_id)) return show.answer(context)
+      const numbered = and(sql`${table.display_id} = ${asId(context.params.id) ?? 0}`, await inBranch(context))
+      const [found] = await context.db.select({ id: table.id }).from(table).where(numbered)
+      if (!found) throw notFound()
+      return show.answer({ ...context, params: { id: String(found.id) } })
+    },
+  })
+
+  return [
+    ...documents.map(one => (one.method === 'GET' && one.path.endsWith('{id}') ? byNumberToo(one) : one)),
+    get(`${path}/form`, propose, { can: rights.create }),
+    del(`${path}/{id}`, cancel, { can: rights.update }),
+  ]
+}

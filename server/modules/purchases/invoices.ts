@@ -1,0 +1,146 @@
+import { roundMoney } from '@contract/money'
+import { eq, inArray } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { now } from '../../core/dates'
+import { post as endpoint } from '../../core/endpoint'
+import { readInput } from '../../core/input'
+import { asObject } from '../../core/query'
+import { invalid, Refusal } from '../../core/refusal'
+import { equals, resource } from '../../core/resource'
+import { visibleRecord } from '../../core/visible-record'
+import { credit, debit, holdBooks, post } from '../books'
+import { baseCurrency } from '../common/exchange-rates'
+import { definePayable, pay, paymentRecord, syncPayable } from '../payments'
+import { payments } from '../payments/tables'
+import { defineStockSource } from '../stock'
+import { costBilledNote, faultsOfBilling } from './billing'
+import { base, changeDocument, documentEndpoints, findDocument, goodsOf, postingOf, supplierOf } from './documents'
+import { invoiceKind, ofDebtAge, stateOf } from './kinds'
+import { faultsOfNegatives } from './lines'
+import { invoiceRecord, shortInvoice } from './record'
+import { purchaseInvoices as invoices, type AdvanceDetails, type InvoiceRow } from './tables'
+import { texts } from './texts'
+
+const { type } = invoiceKind
+
+definePayable(
+  type,
+  async (context, id) => {
+    const invoice = await findDocument(context, invoices, id)
+    if (!invoice) return
+    const { total, currency, currency_rate: rate, branch_id, start_date: date } = invoice
+    return { state: stateOf(invoice), total, currency, rate, branch_id, date, account: supplierOf(invoice) }
+  },
+  {
+    key: 'pms_invoices',
+    category: ['Purchase Invoices', 'فواتير المشتريات'],
+    access: { app: 'pms', can: ['pms_invoices_create', 'pms_invoices_update'] },
+    record: () => shortInvoice,
+  },
+)
+
+// The goods of an invoice that bills a note have come already.
+defineStockSource(type, async (context, id) => {
+  const invoice = await findDocument(context, invoices, id)
+  return invoice?.reference_id ? undefined : goodsOf(context, invoiceKind, 'receiving_note', invoice)
+})
+
+const hasPaidAdvance = (invoice?: InvoiceRow) =>
+  Boolean(invoice && stateOf(invoice) === 'open' && invoice.adv_payment_paid && invoice.adv_payment_amount > 0)
+
+const advanceFields = [
+  ...(['percentage_adv_payment', 'adv_payment_value', 'adv_payment_amount', 'currency_adv_payment'] as const),
+  ...(['adv_payment_paid', 'adv_payment_details'] as const),
+]
+
+const readAdvance = async (context: Context, sent: unknown) => {
+  const { check_number, ...chosen } = asObject(sent)
+  const read = await readInput(context, payments, ['method', 'treasury_id', 'bank_account_id'], chosen).catch(() => {
+    throw invalid({ adv_payment_details: 'wrong' })
+  })
+  const isNumbered = read.method === 'check' && ['string', 'number'].includes(typeof check_number)
+  return { ...read, ...(isNumbered && { check_number: String(check_number) }) } as AdvanceDetails
+}
+
+const payAdvance = (context: Context, invoice: InvoiceRow) => {
+  const { check_number, ...way } = invoice.adv_payment_details
+  const { id, adv_payment_amount: amount, start_date: paid_at, currency_rate } = invoice
+  return pay(context, { type, id }, { ...way, amount, paid_at, currency_rate, details: { check_number } })
+}
+
+export const postInvoice = async (context: Context, invoice: InvoiceRow) => {
+  const source = { type, id: invoice.id }
+  const posting = postingOf(invoice)
+  await post(context, source, 'pms_invoice', posting)
+  if (!invoice.settlement) return
+  const { shipping_cost, other_cost, currency, currency_rate: rate, created_at } = invoice.settlement
+  const costs = stateOf(invoice) === 'open' ? shipping_cost + other_cost : 0
+  const lines = [debit('purchases', costs), credit('accrued', costs)]
+  await post(context, source, 'pms_settlement', { ...posting, date: new Date(created_at), currency, rate, lines })
+}
+
+const follow = async (context: Context, invoice: InvoiceRow, before?: InvoiceRow) => {
+  await postInvoice(context, invoice)
+  await syncPayable(context, { type, id: invoice.id })
+  if (hasPaidAdvance(invoice) && !hasPaidAdvance(before)) await payAdvance(context, invoice)
+  await costBilledNote(context, invoice, before)
+}
+
+/** An invoice has one settlement, in its own currency or the company's; a second takes the place of the first. */
+const settle = async (context: Context) => {
+  const invoice = (await visibleRecord(context, type, context.params.id, { hold: true })) as InvoiceRow
+  await holdBooks(context)
+  if (stateOf(invoice) !== 'open') throw new Refusal(409, texts.not_published)
+  const currency = context.body.currency || invoice.currency
+  const costs = (await readInput(context, invoices, ['shipping_cost', 'other_cost'], context.body)) as InvoiceRow
+  const errors = faultsOfNegatives(costs, ['shipping_cost', 'other_cost'])
+  if (![invoice.currency, await baseCurrency(context)].includes(currency)) errors.currency = 'wrong'
+  if (Object.keys(errors).length) throw invalid(errors)
+
+  const settlement = {
+    shipping_cost: roundMoney(costs.shipping_cost, currency),
+    other_cost: roundMoney(costs.other_cost, currency),
+    currency,
+    currency_rate: currency === invoice.currency ? invoice.currency_rate : 1,
+    created_at: invoice.settlement?.created_at ?? now(context).toISOString(),
+  }
+  return changeDocument(context, invoiceRecord, invoice, { settlement }, row => follow(context, row, invoice))
+}
+
+const ofInvoices = ({ db }: Context, where: ReturnType<typeof equals>) =>
+  where && inArray(payments.payable_id, db.select({ id: invoices.id }).from(invoices).where(where))
+
+export default [
+  ...documentEndpoints({
+    path: 'invoices',
+    kind: invoiceKind,
+    record: invoiceRecord,
+    rights: { view: 'pms_invoices_view', create: 'pms_invoices_create', update: 'pms_invoices_update' },
+    proposes: 'invoice_id',
+    fields: ['due_days', 'delivered_at', 'payment_type', 'custom_currency_rate', 'reference_type', 'reference_id'],
+    where: { payment_due_days: ofDebtAge(invoiceKind) },
+    async check(context, invoice, before, lines) {
+      // An advance that has become a payment is changed as a payment.
+      if (hasPaidAdvance(before)) for (const name of advanceFields) Object.assign(invoice, { [name]: before![name] })
+      else invoice.adv_payment_details = await readAdvance(context, invoice.adv_payment_details)
+      return faultsOfBilling(context, invoice, lines)
+    },
+    follow,
+  }),
+  endpoint(`${base}/invoices/{id}/settlement`, settle, { can: 'pms_invoices_update' }),
+  ...resource(`${base}/suppliers/payments`, paymentRecord, {
+    methods: ['list', 'get'],
+    fields: [],
+    rights: { view: 'pms_supplier_payments_view' },
+    scope: () => eq(payments.payable_type, type),
+    filters: ['method'],
+    where: {
+      supplier_id: (id, context) => ofInvoices(context, equals(invoices.supplier_id, id)),
+      invoice_id: (number, context) =>
+        ofInvoices(
+          context,
+          equals(invoices.display_id, typeof number === 'string' ? number.replace('#', '').trim() : number),
+        ),
+    },
+  }),
+]

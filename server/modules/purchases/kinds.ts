@@ -1,0 +1,63 @@
+import { modelClass } from '@contract/models'
+import { and, eq, isNull, sql, type SQL } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { now } from '../../core/dates'
+import { asId } from '../../core/query'
+import { overdueBand, paidOutOn } from '../payments'
+import { notesOf } from '../stock'
+import { stockTransactions } from '../stock/tables'
+import { documentLines } from './lines'
+import * as tables from './tables'
+import { purchaseInvoices as invoices, purchaseOrders as orders, type DocumentTable, type LineTable } from './tables'
+
+/** One of the three kinds of purchase documents. */
+export interface Kind {
+  type: string
+  table: DocumentTable
+  lineTable: LineTable
+  lines: ReturnType<typeof documentLines>
+  /** What has been paid on one, in its currency. */
+  paid: SQL<number>
+}
+
+const kind = (type: string, table: DocumentTable, lineTable: LineTable, paid: SQL<number>): Kind => ({
+  ...{ type, table, lineTable, paid },
+  lines: documentLines(lineTable),
+})
+
+const paidOnInvoice = paidOutOn(modelClass.pmsInvoice, sql`pms_invoices.id`)
+
+/** An order is paid through the invoices that bill its receiving notes. */
+const paidOnOrder = sql<number>`(
+  select coalesce(sum(${paidOnInvoice}), 0) from ${invoices} join ${stockTransactions} on stock_transactions.id = pms_invoices.reference_id
+  where ${notesOf({ type: modelClass.pmsPurchaseOrder, id: sql`pms_purchase_orders.id` })}
+    and pms_invoices.currency = pms_purchase_orders.currency)`
+
+export const invoiceKind = kind(modelClass.pmsInvoice, invoices, tables.purchaseInvoiceItems, paidOnInvoice)
+export const orderKind = kind(modelClass.pmsPurchaseOrder, orders, tables.purchaseOrderItems, paidOnOrder)
+/** A return lowers its supplier's account, and nothing is paid on it. */
+export const returnKind = kind(
+  modelClass.pmsBounceInvoice,
+  tables.purchaseReturns,
+  tables.purchaseReturnItems,
+  sql`0::numeric`,
+)
+
+export const isPublished = ({ table }: Kind) => and(eq(table.is_draft, false), isNull(table.canceled_at))!
+
+export const dueOn = ({ table, paid }: Kind) => sql<number>`(${table.total} - ${paid})`
+
+export const stateOf = ({ canceled_at, is_draft }: tables.DocumentRow) =>
+  canceled_at ? 'canceled' : is_draft ? 'draft' : 'open'
+
+/** The age of what is overdue on a document: 30, 45, 60, 90 or 120 days; null while nothing is. Lists and reports share it. */
+export const debtAge = (context: Context, of: Kind) => {
+  const { start_date, due_days } = of.table as typeof invoices
+  const dueAt = sql`(${start_date} + ${due_days} * interval '1 day')`
+  return sql<
+    number | null
+  >`(case when ${isPublished(of)} and ${dueOn(of)} > 0 then ${overdueBand(dueAt, now(context))} end)`
+}
+
+export const ofDebtAge = (of: Kind) => (days: unknown, context: Context) =>
+  days ? eq(debtAge(context, of), asId(days) ?? 0) : undefined

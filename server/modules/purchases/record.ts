@@ -1,0 +1,111 @@
+import { exactSum } from '@contract/values'
+import { and, eq, ne, sql, type SQL } from 'drizzle-orm'
+import { among } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { dealt, idsOf, one, record, type Field, type RecordFrom } from '../../core/record'
+import { attachedFiles } from '../files/record'
+import { shortItem } from '../items/record'
+import { paidStatus } from '../payments'
+import { notesOf, processedQuantities } from '../stock'
+import { stockLines, stockTransactions as notes } from '../stock/tables'
+import { shortSupplier } from '../suppliers/record'
+import { shortMember } from '../team/members'
+import { dueOn, invoiceKind, orderKind, returnKind, type Kind } from './kinds'
+import * as tables from './tables'
+import type { DocumentRow, InvoiceRow } from './tables'
+
+export type PaidStatus = 'unpaid' | 'partly_paid' | 'paid'
+
+export const paidStatusOf = (kind: Kind) => paidStatus(dueOn(kind), kind.paid, 'partly_paid') as SQL<PaidStatus>
+
+const reckoned =
+  <Value>({ table }: Kind, value: SQL<Value>): Field<Value> =>
+  async ({ db }, rows) => {
+    const found = await db
+      .select({ id: table.id, value: sql<Value>`(select ${value})` })
+      .from(table)
+      .where(among(table.id, idsOf(rows)))
+    return dealt(
+      rows,
+      found.map(({ id, value }) => [id, value]),
+    ).map(([value]) => value)
+  }
+
+/** For each document what has moved of each item: by its own notes, or by the note that it bills. */
+const movedByItem = async ({ db }: Context, { type }: Kind, rows: (DocumentRow & Partial<InvoiceRow>)[]) => {
+  const billed = rows.flatMap(row => row.reference_id ?? [])
+  const own = and(eq(notes.reference_type, type), among(notes.reference_id, idsOf(rows)), ne(notes.state, 'canceled'))
+  const found = await db
+    .select({ note: notes.id, document: notes.reference_id, item: stockLines.item_id, quantity: stockLines.quantity })
+    .from(notes)
+    .innerJoin(stockLines, eq(stockLines.transaction_id, notes.id))
+    .where(sql`${own} or ${among(notes.id, billed)}`)
+  const ofBilled = new Set(billed)
+  return rows.map(({ id, reference_id }) => {
+    const moved = new Map<number, number>()
+    for (const { note, document, item, quantity } of found)
+      if (reference_id ? note === reference_id : document === id && !ofBilled.has(note))
+        moved.set(item, (moved.get(item) ?? 0) + quantity)
+    return moved
+  })
+}
+
+const itemsField = (kind: Kind) => {
+  const stored = kind.lines.field({ item: one('item_id', () => shortItem) })
+  return async (context: Context, rows: DocumentRow[]) => {
+    const [lines, moved] = [await stored(context, rows), await movedByItem(context, kind, rows)]
+    return lines.map((own, index) => {
+      const processed = processedQuantities(own, moved[index])
+      const { currency_rate } = rows[index]
+      return own.map((line, at) => ({ ...line, currency_rate, processed_quantity: processed[at] }))
+    })
+  }
+}
+
+const headFields = (kind: Kind) => ({
+  canceled: (_: Context, rows: DocumentRow[]) => rows.map(row => row.canceled_at !== null),
+  supplier: one('supplier_id', () => shortSupplier),
+  paid_amount: reckoned(kind, kind.paid),
+  paid_status: reckoned(kind, paidStatusOf(kind)),
+})
+
+const documentFields = (kind: Kind) => ({
+  ...headFields(kind),
+  member: one('member_id', () => shortMember),
+  items: itemsField(kind),
+  files: attachedFiles(kind.table),
+  wsm_transaction_count: reckoned(
+    kind,
+    sql<number>`(select count(*) from ${notes} where ${notesOf({ type: kind.type, id: kind.table.id })})`,
+  ),
+})
+
+type Received = { items: { quantity: number; processed_quantity: number }[] }
+
+const sumOfLines = (name: keyof Received['items'][0]) => (_context: Context, _rows: unknown, orders: Received[]) =>
+  orders.map(({ items }) => exactSum(items.map(line => line[name])))
+
+/** An invoice as its payments carry it. */
+export const shortInvoice = record(tables.purchaseInvoices, headFields(invoiceKind))
+
+export const invoiceRecord = record(tables.purchaseInvoices, {
+  ...documentFields(invoiceKind),
+  reference_display_id: reckoned(
+    invoiceKind,
+    sql<number | null>`(select note.display_id from ${notes} note where note.id = pms_invoices.reference_id)`,
+  ),
+})
+
+export const orderRecord = record(tables.purchaseOrders, {
+  ...documentFields(orderKind),
+  items_sum_quantity: sumOfLines('quantity'),
+  items_sum_processed_quantity: sumOfLines('processed_quantity'),
+})
+
+export const returnRecord = record(tables.purchaseReturns, documentFields(returnKind))
+
+export type PmsInvoice = RecordFrom<typeof invoiceRecord>
+export type ShortPmsInvoice = RecordFrom<typeof shortInvoice>
+export type PmsPurchaseOrder = RecordFrom<typeof orderRecord>
+export type PmsBounceInvoice = RecordFrom<typeof returnRecord>
+export type PmsInvoiceItem = PmsBounceInvoice['items'][number]

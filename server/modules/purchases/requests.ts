@@ -1,0 +1,66 @@
+import { and, eq } from 'drizzle-orm'
+import { kindOf } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { raise } from '../../core/events'
+import { linesOf } from '../../core/lines'
+import { one, record, type RecordFrom } from '../../core/record'
+import { during, resource } from '../../core/resource'
+import { approvalOf, saveApproval } from '../approvals/record'
+import { approvals } from '../approvals/tables'
+import { attachedFiles, attachFiles } from '../files/record'
+import { shortItem } from '../items/record'
+import { shortMember } from '../team/members'
+import { base } from './documents'
+import { faultsOfNegatives } from './lines'
+import { purchaseRequestItems, purchaseRequests as requests } from './tables'
+
+const type = kindOf(requests)
+
+const items = linesOf(purchaseRequestItems, 'request_id', {
+  fields: ['item_id', 'quantity'],
+  check: (_, line) => faultsOfNegatives(line, ['quantity']),
+})
+
+const requestRecord = record(requests, {
+  member: one('member_id', () => shortMember),
+  items: items.field({ item: one('item_id', () => shortItem) }),
+  files: attachedFiles(requests),
+  approval: approvalOf(type),
+})
+
+export type PmsRequest = RecordFrom<typeof requestRecord>
+
+export const isOrdered = async ({ db }: Context, id: number) =>
+  (await db.$count(requests, and(eq(requests.id, id), eq(requests.status, 'completed')))) > 0
+
+/** A request is completed for as long as an order that was made from it stands. */
+export const markRequest = async (context: Context, id: number, status: PmsRequest['status']) => {
+  const [before] = await context.db.select().from(requests).where(eq(requests.id, id))
+  const [after] = await context.db.update(requests).set({ status }).where(eq(requests.id, id)).returning()
+  const [record] = await requestRecord.complete(context, [after])
+  await raise(context, { name: 'updated', table: requests, record, before, after })
+}
+
+export default resource(`${base}/requests`, requestRecord, {
+  fields: ['type', 'notes'],
+  lines: { items },
+  filters: ['id', 'status'],
+  where: { date_range: (range, context) => during(requests.created_at, range, context) },
+  rights: {
+    view: ['pms_view_requests', 'pms_update_requests'],
+    create: 'pms_create_requests',
+    update: 'pms_update_requests',
+    delete: 'pms_delete_requests',
+  },
+  check({ member }, values, before) {
+    if (!before) values.member_id = member!.id
+  },
+  async saved(context, { id }, body) {
+    await attachFiles(context, { type: requests, id }, body.files_ids)
+    await saveApproval(context, type, id, body)
+  },
+  async remove({ db }, { id }) {
+    await db.delete(approvals).where(and(eq(approvals.approvable_type, type), eq(approvals.approvable_id, id)))
+    await db.delete(requests).where(eq(requests.id, id))
+  },
+})
