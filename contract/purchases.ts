@@ -153,6 +153,16 @@ export const linesToReceive = <Line extends ReceivableLine>(document: CostedDocu
     return [{ item: item as NonNullable<Line['item']>, ...limits, expires_at }]
   })
 
+/** What the form of a receiving note starts from. */
+export const receivingPrefillOf = <Line extends ReceivableLine, Supplier>(
+  document: CostedDocument<Line> & { id: number; model_name?: string; supplier: Supplier },
+) => ({
+  reference_id: document.id,
+  reference_type: document.model_name!,
+  supplier: document.supplier,
+  items: linesToReceive(document),
+})
+
 /** The terms for a part of an order's line: a discount or tax in money shrinks with the quantity. */
 export const termsForPart = (line: PurchaseLineTerms, quantity: number) => {
   const part = perUnit(quantity, numberOrZero(line.quantity))

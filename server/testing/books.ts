@@ -10,6 +10,9 @@ import { due, isReturned, isSale } from '../modules/invoices/sums'
 import { invoices } from '../modules/invoices/tables'
 import { syncPayable } from '../modules/payments'
 import { incoming, outgoing, postFlow } from '../modules/payments/flows'
+import { postInvoice as postPurchase } from '../modules/purchases/invoices'
+import { postReturn } from '../modules/purchases/returns'
+import { purchaseInvoices, purchaseReturns } from '../modules/purchases/tables'
 
 type Company = Pick<Context, 'database' | 'tenant'>
 
@@ -50,6 +53,14 @@ export const automaticBalance = (role: string) => sql`(
 const uncollected = (table: string) => sql`(
   select coalesce(sum(round(amount * currency_rate, 2)), 0) from ${sql.identifier(table)}
   where not is_collected and canceled_at is null)`
+
+const published = (table: string) =>
+  sql`(select * from ${sql.identifier(table)} where not is_draft and canceled_at is null) document`
+
+const paidForPurchase = sql`(select coalesce(sum(amount), 0) from payments
+  where payable_type = ${modelClass.pmsInvoice} and payable_id = document.id)`
+
+const supplierAccounts = sql`(select id, targetable_id from accounts where targetable_type = ${modelClass.supplier}) owned`
 
 /** Each app that moves money or goods adds its own. */
 const invariants: Record<string, Invariant> = {
@@ -119,6 +130,38 @@ const invariants: Record<string, Invariant> = {
       and source_id not in (select id from invoices where ${isSale} or ${isReturned})`),
   'posting all sales documents again changes nothing': repostsAlike(async context => {
     for (const invoice of await context.db.select().from(invoices)) await postInvoice(context, invoice)
+  }),
+  "a supplier's account is what is due on his invoices, less returns and expenses, plus revenues": none(sql`
+    select supplier_id, currency from (
+      select targetable_id as supplier_id, currency_code as currency, debit - credit as amount
+      from journal_lines join ${supplierAccounts} on owned.id = account_id
+        join journals on journals.id = journal_id and kind is not null
+      union all select supplier_id, currency, total - ${paidForPurchase} from ${published('pms_invoices')}
+      union all select supplier_id, currency, -total from ${published('pms_bounce_invoices')}
+      union all select targetable_id, currency, -amount
+        from expenses join ${supplierAccounts} on owned.id = ga_account_id where canceled_at is null
+      union all select targetable_id, currency, amount
+        from revenues join ${supplierAccounts} on owned.id = ga_account_id where canceled_at is null
+      union all select targetable_id, currency, -amount
+        from payments join ${supplierAccounts} on owned.id = ga_account_id where payable_type <> ${modelClass.pmsInvoice}
+    ) parts group by 1, 2 having sum(amount) <> 0`),
+  "a purchase invoice that is paid leaves nothing on its supplier's account": none(sql`
+    select id from ${published('pms_invoices')} where total = ${paidForPurchase} and 0 <> (
+      select sum(currency_debit - currency_credit)
+      from journal_lines join ${supplierAccounts} on owned.id = account_id join journals on journals.id = journal_id
+      where (source_type, source_id) in (
+        select ${modelClass.pmsInvoice}::text, document.id union all select ${modelClass.gfPayment}::text, id from payments
+        where payable_type = ${modelClass.pmsInvoice} and payable_id = document.id))`),
+  'the tax on purchases is that of published invoices less returns': none(sql`
+    select sum(tax) from (
+      select currency_tax as tax from ${published('pms_invoices')}
+      union all select -currency_tax from ${published('pms_bounce_invoices')}
+    ) taxes having coalesce(sum(tax), 0) <> ${automaticBalance('vatIn')}`),
+  'a receiving note has one purchase invoice at most': none(sql`
+    select reference_id from pms_invoices where canceled_at is null group by 1 having count(reference_id) > 1`),
+  'posting all purchases again changes nothing': repostsAlike(async context => {
+    for (const invoice of await context.db.select().from(purchaseInvoices)) await postPurchase(context, invoice)
+    for (const document of await context.db.select().from(purchaseReturns)) await postReturn(context, document)
   }),
   'posting all money again changes nothing': repostsAlike(async context => {
     for (const flow of [incoming, outgoing])

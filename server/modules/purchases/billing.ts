@@ -8,8 +8,9 @@ import { onRecordEvent } from '../../core/events'
 import { Refusal, type FieldErrors } from '../../core/refusal'
 import { filled } from '../../core/texts'
 import { settingValue } from '../settings/values'
-import { billedNotes, recost } from '../stock'
+import { recost } from '../stock'
 import { stockLines, stockTransactions } from '../stock/tables'
+import { defineBilledNotes } from '../warehouses'
 import { quantityOf } from './documents'
 import { invoiceKind, stateOf } from './kinds'
 import { itemsOf, type PurchaseLine } from './lines'
@@ -20,7 +21,7 @@ import { texts } from './texts'
 
 const bills = (note: number | SQLWrapper) => and(eq(invoices.reference_id, note), isNull(invoices.canceled_at))
 
-billedNotes.provide(sql`exists (select from ${invoices} where ${bills(stockTransactions.id)})`)
+defineBilledNotes(note => sql`exists (select from ${invoices} where ${bills(note)})`)
 
 const invoicesTakeOverCosting = (context: Context) => settingValue<boolean>(context, 'pms', 'pms_costing_takeover')
 

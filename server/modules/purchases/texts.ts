@@ -41,6 +41,7 @@ export const texts = defineTexts({
 export const fieldNames: Record<string, Words> = {
   adv_payment_details: ['Advance Payment Method', 'طريقة سداد الدفعة المقدمة'],
   adv_payment_value: ['Advance Payment', 'الدفعة المقدمة'],
+  invoice_number: ['Invoice Number', 'رقم الفاتورة'],
   due_days: ['Due Days', 'أيام الاستحقاق'],
   other_cost: ['Other Cost', 'تكاليف أخرى'],
   request_id: ['Request', 'الطلب'],

@@ -4,6 +4,6 @@ import { defineApp } from '../../core/app-module'
 export * from './kinds'
 export * from './levels'
 export * from './notes'
-export { billedNotes, defineStockSource, movedFor, notesOf, processedQuantities, type StockSource } from './sources'
+export { defineStockSource, movedFor, notesOf, processedQuantities, type StockSource } from './sources'
 
 export default defineApp({ endpoints: [] })

@@ -2,7 +2,6 @@ import { modelClass } from '@contract/models'
 import type { WsmTransactionType } from '@contract/stock-transactions'
 import { and, eq, ne, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { provided } from '../../core/provided'
 import type { Reference } from '../books'
 import { stockLines, stockTransactions } from './tables'
 import { thousandths, unit } from './valuation'
@@ -29,9 +28,6 @@ const sources = new Map<string, Load>()
 export const defineStockSource = (type: string, load: Load) => void sources.set(type, load)
 
 export const loadSource = (context: Context, { type, id }: Reference) => sources.get(type)?.(context, id)
-
-/** The condition that a purchase invoice has been made from a note. */
-export const billedNotes = provided<SQL>('the billed notes')
 
 /** The notes of a document that still count, pending ones too. Its id may be a column. */
 export const notesOf = ({ type, id }: { type: string; id: number | SQLWrapper }) =>

@@ -1,0 +1,172 @@
+import { modelClass } from '@contract/models'
+import { expect, test } from 'vitest'
+import { expectSoundBooks, trialBalance } from '../../testing/books'
+import { purchasing } from '../../testing/purchases'
+
+const invoices = 'modules/pms/invoices'
+const orders = 'modules/pms/purchase-orders'
+const returns = 'modules/pms/bounce-invoices'
+const requests = 'modules/pms/requests'
+
+const ofNote = ({ id }: { id: number }) => ({ reference_type: modelClass.wsmTransaction, reference_id: String(id) })
+
+test('the server works out an invoice itself, and books it only while it is published', async () => {
+  const { here, owner, send, document, line } = await purchasing()
+  const invoice = await send(invoices, {
+    ...document([line(10, 10, { discount_value: 10, percentage_tax: true, tax_value: 14 })]),
+    ...{ currency: 'USD', currency_rate: 50, discount_value: 5, shipping_cost: 3, other_cost: 2 },
+    ...{ extra_tax: 'services', is_draft: true },
+    ...{ id: 77_777, display_id: 9, total: 1, paid_amount: 50, paid_status: 'paid', canceled: true },
+  })
+  expect(invoice).toMatchObject({ display_id: 1, total: 105.15, currency_total: 5257.5, canceled: false })
+  expect(invoice).toMatchObject({ paid_amount: 0, paid_status: 'unpaid', wsm_transaction_count: 0 })
+  expect(invoice.items).toMatchObject([{ name: 'Lamp', taxed_price: 10.26, processed_quantity: 0 }])
+  expect(await trialBalance(here)).toEqual({})
+
+  await owner.put(`${invoices}/${invoice.id}`, { is_draft: false })
+  expect(await trialBalance(here)).toEqual({ purchases: 4500, vatIn: 630, taxPrepaid: 127.5, Supplier: -5257.5 })
+  expect((await owner.get(`${invoices}/1?branched_id=true`)).body.data.id).toBe(invoice.id)
+  expect((await owner.get(`${invoices}/form`)).body.data).toEqual({ invoice_id: 2 })
+  await expectSoundBooks(here)
+
+  expect((await owner.delete(`${invoices}/${invoice.id}`)).body.data.canceled).toBe(true)
+  expect(await trialBalance(here)).toEqual({})
+})
+
+test('what cannot be right is refused at its field', async () => {
+  const { owner, document, line } = await purchasing()
+  const cases: [field: string, change: object][] = [
+    ['currency_rate', { currency: 'USD', currency_rate: 0 }],
+    ['subtotal', { items: [line(1, 0.5)] }],
+    ['discount_value', { discount_value: 101 }],
+    ['shipping_cost', { shipping_cost: -1 }],
+    ['due_days', { due_days: -1 }],
+    ['adv_payment_value', { percentage_adv_payment: true, adv_payment_value: 101 }],
+    ['adv_payment_details', { adv_payment_details: { method: 'gold' } }],
+    ['items.0.quantity', { items: [line(-1, 10)] }],
+    ['items.0.discount_value', { items: [line(1, 10, { discount_value: 11 })] }],
+    ['items.0.item_id', { items: [{ quantity: 1, price: 10 }] }],
+  ]
+  for (const [field, change] of cases) {
+    const { body } = await owner.post(invoices, { ...document([line(10, 10)]), ...change })
+    expect(Object.keys(body.errors ?? {}), field).toContain(field)
+  }
+})
+
+test('a canceled invoice is not paid, received, edited or settled; a paid or received one is not canceled', async () => {
+  const { here, owner, send, document, line, receive, pay } = await purchasing()
+  const invoice = () => send(invoices, document([line(10, 10)]))
+  const [canceled, paid, received] = [await invoice(), await invoice(), await invoice()]
+  await owner.delete(`${invoices}/${canceled.id}`)
+  expect((await pay(canceled, 10)).status).toBe(409)
+  await expect(receive(1, canceled)).rejects.toMatchObject({ status: 422 })
+  expect((await owner.put(`${invoices}/${canceled.id}`, { notes: 'x' })).status).toBe(409)
+  expect((await owner.post(`${invoices}/${canceled.id}/settlement`, { other_cost: 1 })).status).toBe(409)
+
+  await pay(paid, 25)
+  expect((await pay(paid, 76)).status).toBe(422)
+  expect((await owner.put(`${invoices}/${paid.id}`, { items: [line(2, 10)] })).status).toBe(422)
+  await receive(4, received)
+  expect((await owner.put(`${invoices}/${received.id}`, { notes: 'x' })).status).toBe(409)
+  for (const { id } of [paid, received]) expect((await owner.delete(`${invoices}/${id}`)).status).toBe(409)
+
+  const listed = await owner.get(`${invoices}?paid_status=partly_paid&supplier=supp`)
+  expect(listed.body.data).toMatchObject([{ id: paid.id, paid_amount: 25 }])
+  const payments = (number: number) => owner.get(`modules/pms/suppliers/payments?invoice_id=${number}`)
+  expect((await payments(2)).body.data).toMatchObject([{ amount: 25, payable: { supplier: { name: 'Supplier' } } }])
+  expect((await payments(3)).body.data).toEqual([])
+  await expectSoundBooks(here)
+})
+
+test('a paid advance becomes one payment at publishing', async () => {
+  const { here, owner, send, document, line } = await purchasing()
+  const advance = { percentage_adv_payment: true, adv_payment_value: 25, adv_payment_paid: true }
+  const { id, paid_amount } = await send(invoices, { ...document([line(10, 20)]), ...advance, is_draft: true })
+  expect(paid_amount).toBe(0)
+  await owner.put(`${invoices}/${id}`, { is_draft: false })
+  await owner.put(`${invoices}/${id}`, { adv_payment_paid: false })
+  const { body } = await owner.put(`${invoices}/${id}`, { ...advance, items: [line(20, 20)] })
+  expect(body.data).toMatchObject({ total: 400, adv_payment_amount: 50, paid_amount: 50 })
+  await expectSoundBooks(here)
+})
+
+test('goods are received and billed once, also by two people at once', async () => {
+  const { here, owner, send, document, line, receive, change, pay } = await purchasing()
+  const order = await send(orders, { ...document([line(10, 10)]), shipping_cost: 20 })
+  const tries = await Promise.allSettled([receive(6, order), receive(6, order)])
+  const [note, ...more] = tries.flatMap(one => (one.status === 'fulfilled' ? [one.value] : []))
+  expect(more).toEqual([])
+  expect(await trialBalance(here)).toEqual({ inventory: 72, purchases: -72 })
+
+  const bill = (quantity: number) => owner.post(invoices, { ...document([line(quantity, 10)]), ...ofNote(note) })
+  expect((await bill(7)).body.errors).toHaveProperty(['items.0.quantity'])
+  const bills = await Promise.all([bill(6), bill(6)])
+  expect(bills.map(({ status }) => status).sort()).toEqual([200, 422])
+  const invoice = bills.find(({ status }) => status === 200)!.body.data
+  expect(invoice).toMatchObject({ reference_display_id: note.display_id, items: [{ processed_quantity: 6 }] })
+  await expect(receive(1, invoice)).rejects.toMatchObject({ status: 422 })
+  await expect(change(note, 5)).rejects.toMatchObject({ status: 409 })
+
+  // An order whose goods have begun to come can still be tracked.
+  expect((await owner.put(`${orders}/${order.id}`, { items: [line(20, 10)] })).status).toBe(409)
+  await pay(invoice, 60)
+  expect((await owner.put(`${orders}/${order.id}`, { stage: 'shipped' })).body.data).toMatchObject({
+    ...{ stage: 'shipped', items_sum_quantity: 10, items_sum_processed_quantity: 6, wsm_transaction_count: 1 },
+    ...{ paid_amount: 60, paid_status: 'partly_paid' },
+  })
+
+  const direct = await send(invoices, document([line(2, 10)]))
+  const again = await owner.post(invoices, { ...document([line(2, 10)]), ...ofNote(await receive(2, direct)) })
+  expect(again.body.errors).toHaveProperty('reference_id')
+  await expectSoundBooks(here)
+})
+
+test('where invoices control the costing, a note is worth what its invoice and settlement say', async () => {
+  const { here, owner, send, document, line, receive, change, takeOverCosting } = await purchasing()
+  await takeOverCosting()
+  expect((await owner.post(invoices, document([line(10, 12)]))).body.errors).toHaveProperty('reference_type')
+  const note = await receive(10, undefined, 10)
+  const { id } = await send(invoices, { ...document([line(10, 12)]), shipping_cost: 10, ...ofNote(note) })
+  expect(await trialBalance(here)).toEqual({ inventory: 130, Supplier: -130 })
+
+  await send(`${invoices}/${id}/settlement`, { shipping_cost: 50, other_cost: 0, currency: 'EGP' })
+  const settled = await send(`${invoices}/${id}/settlement`, { shipping_cost: 15, other_cost: 5, currency: 'EGP' })
+  expect(settled).toMatchObject({ total: 130, settlement: { shipping_cost: 15, other_cost: 5 } })
+  expect(await trialBalance(here)).toEqual({ inventory: 150, Supplier: -130, accrued: -20 })
+  await expectSoundBooks(here)
+
+  await owner.delete(`${invoices}/${id}`)
+  expect(await trialBalance(here)).toEqual({ inventory: 100, purchases: -100 })
+  await change(note, 5)
+})
+
+test('a request is completed while an order that was made from it stands', async () => {
+  const { owner, send, document, line } = await purchasing()
+  const request = await send(requests, { type: 'product', status: 'completed', items: [{ quantity: 0 }] })
+  const status = async () => (await owner.get(`${requests}/${request.id}`)).body.data.status
+  expect(await status()).toBe('pending')
+  const ordered = { ...document([line(1, 10), line(0, 10)]), request_id: request.id }
+  const order = await send(orders, ordered)
+  expect(await status()).toBe('completed')
+  expect((await owner.post(orders, ordered)).body.errors).toHaveProperty('request_id')
+  await owner.delete(`${orders}/${order.id}`)
+  expect(await status()).toBe('pending')
+})
+
+test('each kind of document has rights of its own', async () => {
+  const { here, send, document, line } = await purchasing()
+  const { id } = await send(invoices, document([line(1, 10)]))
+  const clerk = await here.member({ apps: ['pms'], keys: ['pms_invoices_view'] })
+  expect((await clerk.get(`${invoices}/${id}`)).status).toBe(200)
+  const refused = [
+    ...[orders, returns, requests, 'modules/pms/suppliers/payments', 'modules/pms/reports/overview'].map(path =>
+      clerk.get(path),
+    ),
+    clerk.post(invoices, document([line(1, 10)])),
+    clerk.put(`${invoices}/${id}`, { notes: 'x' }),
+    clerk.delete(`${invoices}/${id}`),
+    clerk.post(`${invoices}/${id}/settlement`, { other_cost: 1 }),
+    clerk.post('modules/general-finances/payments', { type: 'pms_invoices', payable_id: id, amount: 1 }),
+  ]
+  for (const answer of await Promise.all(refused)) expect(answer.status).toBe(403)
+})

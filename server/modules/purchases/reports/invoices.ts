@@ -1,0 +1,132 @@
+import { groupsOf } from '@contract/groups'
+import { exactSum, sumOf } from '@contract/values'
+import { sql } from 'drizzle-orm'
+import { among } from '../../../core/columns'
+import type { SheetColumn } from '../../../core/export'
+import { idsOf } from '../../../core/record'
+import { figures, report, type ReportScope } from '../../../core/report'
+import type { Part } from '../../../core/report-scope'
+import { defineTaxedLines, defineTradeFigures, type Taxed } from '../../accounting/reports/trade'
+import { suppliers } from '../../suppliers/tables'
+import { debtAge, dueOn, invoiceKind, isPublished, returnKind, type Kind } from '../kinds'
+import { purchaseInvoices as invoices, purchaseReturns } from '../tables'
+import { counted, countedLines, forPurchasers, linesOf } from './facts'
+
+export interface InvoiceTax extends Taxed {
+  invoice_id: number
+  invoice_display_id: number
+  invoice_date: string
+  supplier_name: string
+  tax_card_number: string | null
+}
+
+const taxesOfInvoices = async (scope: ReportScope, part?: Part) => {
+  const listed = sql<{ id: number }>`select id from ${invoices} where ${counted(scope, invoiceKind)}`
+  const page = await scope.page(listed, { sort: ['id'], ascending: true }, part)
+  const records = await scope.rows(sql<InvoiceTax>`
+    select document_id as invoice_id, display_id as invoice_display_id, start_date as invoice_date, supplier_name,
+      tax_card as tax_card_number, tax_value, total_price, total_tax
+    from (
+      select document_id, supplier_name, tax_value, sum(amount) as total_price, sum(tax) as total_tax
+      from ${linesOf(invoiceKind, among(invoices.id, idsOf(page.data)))} lines group by 1, 2, 3
+    ) rates join ${invoices} on pms_invoices.id = document_id join ${suppliers} on suppliers.id = supplier_id
+    order by 1, tax_value`)
+  return { invoices: page, records }
+}
+
+const taxSheet = async (scope: ReportScope, part: Part) => {
+  const { records } = await taxesOfInvoices(scope, part)
+  const rates = [...new Set(records.map(({ tax_value }) => tax_value))].filter(Boolean)
+  const rows = [...groupsOf(records, tax => tax.invoice_id).values()].map(taxes => ({ ...taxes[0], taxes }))
+  const columnsOf = (group: string, figure: 'total_price' | 'total_tax'): SheetColumn[] => {
+    const at = (key: string, rate?: number, label?: SheetColumn['label']) => ({
+      ...{ key, label, group, amount: true },
+      value: ({ taxes }: Record<string, any>) =>
+        sumOf(
+          (taxes as InvoiceTax[]).filter(tax => rate === undefined || tax.tax_value === rate),
+          figure,
+        ),
+    })
+    return [at('exempt', 0), ...rates.map(rate => at('rate', rate, { en: `${rate}%`, ar: `${rate}%` })), at('total')]
+  }
+  const columns: SheetColumn[] = [
+    { key: 'supplier_name' },
+    { key: 'tax_card_number' },
+    { key: 'invoice_display_id', label: 'invoice_number' },
+    { key: 'date', value: ({ invoice_date }) => new Date(invoice_date) },
+    ...columnsOf('purchases', 'total_price'),
+    ...columnsOf('tax', 'total_tax'),
+    {
+      ...{ key: 'invoice_total', amount: true },
+      value: ({ taxes }) => exactSum([sumOf(taxes, 'total_price'), sumOf(taxes, 'total_tax')]),
+    },
+  ]
+  return { columns, rows }
+}
+
+export const itemTaxDetails = figures('modules/pms/reports/item-tax-details', scope => taxesOfInvoices(scope), {
+  ...forPurchasers,
+  sheet: taxSheet,
+})
+
+export const dueDays = report(
+  'modules/pms/reports/due-days',
+  scope => sql<{ supplier_name: string; due_days_group: number; total_amount: number }>`
+    select supplier_name, due_days_group, sum(due) as total_amount from (
+      select suppliers.name as supplier_name, ${debtAge(scope.context, invoiceKind)} as due_days_group,
+        ${dueOn(invoiceKind)} * currency_rate as due
+      from ${invoices} join ${suppliers} on suppliers.id = supplier_id where ${counted(scope, invoiceKind)}
+    ) debts where due_days_group is not null group by 1, 2`,
+  { ...forPurchasers, rows: 'reports', sort: ['supplier_name', 'due_days_group'], ascending: true, perPage: 100 },
+)
+
+interface ItemFigures {
+  item_name: string
+  total_amount: number
+  total_quantity: number
+}
+
+const byItem = (scope: ReportScope, kind: Kind) => sql<ItemFigures>`
+  select item_name, sum(amount) as total_amount, sum(quantity) as total_quantity
+  from ${countedLines(scope, kind)} lines group by 1`
+
+const itemReport = <Path extends string>(path: Path, figure: 'total_amount' | 'total_quantity') =>
+  report(path, scope => byItem(scope, invoiceKind), {
+    ...forPurchasers,
+    rows: 'records',
+    sort: [figure, 'item_name'],
+    extra: async scope => ({ bounces: await scope.keyed(byItem(scope, returnKind), 'item_name') }),
+  })
+
+export const itemsAmounts = itemReport('modules/pms/reports/items-amounts', 'total_amount')
+export const itemsQty = itemReport('modules/pms/reports/items-qty', 'total_quantity')
+
+export const overview = figures(
+  'modules/pms/reports/overview',
+  async scope => ({
+    invoices: await scope.row(sql<{ total_amount: number; total_paid_amount: number }>`
+      select coalesce(sum(currency_total), 0) as total_amount,
+        coalesce(sum(currency_total * ${invoiceKind.paid} / nullif(total, 0)), 0) as total_paid_amount
+      from ${invoices} where ${counted(scope, invoiceKind)}`),
+    bounceInvoices: await scope.row(sql<{ total_amount: number }>`
+      select coalesce(sum(currency_total), 0) as total_amount
+      from ${purchaseReturns} where ${counted(scope, returnKind)}`),
+  }),
+  forPurchasers,
+)
+
+defineTaxedLines(
+  'purchases',
+  scope => sql`
+    select tax_value, amount as total_price, tax as total_tax from ${countedLines(scope, invoiceKind)} bought
+    union all select tax_value, -amount, -tax from ${countedLines(scope, returnKind)} returned`,
+)
+
+defineTradeFigures(async scope => ({
+  ...(await scope.row(sql<{ purchasesQty: number; purchasesAvgCost: number }>`
+    select coalesce(sum(quantity), 0) as "purchasesQty",
+      coalesce(sum(amount) / nullif(sum(quantity), 0), 0) as "purchasesAvgCost"
+    from ${linesOf(invoiceKind, isPublished(invoiceKind))} lines`)),
+  purchasesCurrencies: await scope.rows(sql<{ currency: string; total: number }>`
+    select currency, sum(total) as total from ${invoices} where ${isPublished(invoiceKind)} group by 1 order by 1`),
+}))
