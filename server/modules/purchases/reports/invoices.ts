@@ -25,7 +25,7 @@ const taxesOfInvoices = async (scope: ReportScope, part?: Part) => {
   const page = await scope.page(listed, { sort: ['id'], ascending: true }, part)
   const records = await scope.rows(sql<InvoiceTax>`
     select document_id as invoice_id, display_id as invoice_display_id, start_date as invoice_date, supplier_name,
-      tax_card as tax_card_number, tax_value, total_price, total_tax
+      tax_card as tax_card_number, tax_value, total_price, rates.total_tax
     from (
       select document_id, supplier_name, tax_value, sum(amount) as total_price, sum(tax) as total_tax
       from ${linesOf(invoiceKind, among(invoices.id, idsOf(page.data)))} lines group by 1, 2, 3
