@@ -71,7 +71,7 @@ test('a month of trade gives its trial balance to the cent', async () => {
         ...more,
       }),
     )
-  /** Stands in for an invoice of the sales or the purchases: what it posts, and what is to be paid on it. */
+  /** Stands in for an invoice of the sales: what it posts, and what is to be paid on it. */
   const invoice = (kind: 'invoice' | 'purchase', payable: Partial<Payable> & { date: Date }, lines: Line[]) =>
     run(async context => {
       const document = await newDocument(context, kind, payable)
@@ -91,13 +91,17 @@ test('a month of trade gives its trial balance to the cent', async () => {
   await note('opening_stock', 2, { quantity: 10, cost: 100 })
 
   // 3. A purchase of 20 at 110 with shipping of 100, received at 115.
-  const purchase = await invoice('purchase', { account: supplier, total: 2608, date: march(3) }, [
-    ...[debit('purchases', 2300), debit('vatIn', 308), credit(supplier, 2608)],
-  ])
-  await note('receiving_note', 3, { quantity: 20, cost: 115 })
+  const withSupplier = (day: number, quantity: number, price: number) => ({
+    ...{ supplier_id: supplier.id, start_date: march(day), currency: 'EGP', currency_rate: 1, is_draft: false },
+    items: [{ item_id: item.id, quantity, price, percentage_tax: true, tax_value: 14 }],
+  })
+  const purchase = await send('modules/pms/invoices', {
+    ...{ ...withSupplier(3, 20, 110), shipping_cost: 100, payment_type: 'installment' },
+  })
+  await note('receiving_note', 3, { quantity: 20 }, { reference: { type: purchase.model_name, id: purchase.id } })
 
   // 4. The supplier is paid a part.
-  await send(`${finances}/payments`, { ...inCash(4), type: 'test_purchases', payable_id: purchase.id, amount: 1500 })
+  await send(`${finances}/payments`, { ...inCash(4), type: 'pms_invoices', payable_id: purchase.id, amount: 1500 })
 
   // 5. C buys 12 at 200, less 10%, and withholds 1%.
   const saleToC = [debit(C, 2440.8), debit('taxPrepaid', 21.6), credit('sales', 2160), credit('vatOut', 302.4)]
@@ -141,7 +145,7 @@ test('a month of trade gives its trial balance to the cent', async () => {
   await send(`${finances}/revenues`, { amount: 20, paid_at: march(11), payable_type: ofD.type, payable_id: ofD.id })
 
   // 12. 3 go back to the supplier, at 115.
-  await book(purchase, 12, [debit('purchases', 345), debit('vatIn', 48.3), credit(supplier, 393.3)])
+  await send('modules/pms/bounce-invoices', withSupplier(12, 3, 115))
   await note('return_note', 12, { quantity: 3 })
 
   // 13. Rent.
