@@ -119,7 +119,7 @@ export const models_translations: Record<string, string | undefined> = {
   customer_fields: 'shared.customer_field',
   customer_kinds: 'shared.customer_kind',
   customer_statuses: 'shared.customer_statuses',
-  export_orders: 'shared.export_orders',
+  export_orders: 'shared.export_requests',
   file_entries: 'shared.file',
   filters: 'shared.filter',
   item_categories: 'shared.item_category',
