@@ -34,6 +34,7 @@ test('a member is invited, chooses a password, logs in and finds just the apps h
   await visitor.getByPlaceholder('Password', { exact: true }).fill(password)
   await visitor.getByPlaceholder('Confirm Password').fill(password)
   await visitor.getByRole('checkbox').click()
+  await visitor.getByRole('checkbox', { checked: true }).waitFor()
   await visitor.getByRole('button', { name: 'Reset Password' }).click()
   await visitor.getByRole('status').waitFor()
 

@@ -96,7 +96,9 @@ test('a member walks with the phone, seen by the owner at once and remembered', 
   const map = await openPage({ as: owner() })
   await load(map, '/crm/location-tracking')
 
-  const phone = await loggedInPhone({}, { ...owner(), email: 'mona@demo.example' })
+  // A leap of the clock makes the phone give up its connection, perhaps while that is asking for a channel.
+  const expected = /^404 .*broadcasting\/auth|status of 404/
+  const phone = await loggedInPhone({ expected }, { ...owner(), email: 'mona@demo.example' })
   await phone.getByRole('button', { name: 'Allow' }).click()
   await phone.clock.runFor(5000)
   await map.getByRole('button', { name: 'Mona' }).waitFor()

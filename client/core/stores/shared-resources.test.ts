@@ -39,7 +39,7 @@ test('customers come after their custom fields, which are read once', async () =
 
 test('sends the calls beside the usual ones to their places', async () => {
   const shared = useSharedResourcesStore()
-  shared.sales_orders.data = [{ id: 3, approved: false }]
+  shared.sales_orders.data = [{ id: 3, approved: false } as never]
   await shared.approveSalesOrder(3)
   expect(shared.sales_orders.data).toEqual([{ id: 3, approved: true }])
   await shared.getSalesOrderCost(2, 3)
