@@ -1,4 +1,4 @@
-import { and, asc, eq, notExists } from 'drizzle-orm'
+import { and, asc, desc, eq, notExists } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
 import type { Context } from '../../core/context'
 import { onRecordEvent } from '../../core/events'
@@ -19,10 +19,10 @@ export interface ChainedDocument {
 
 type Describe = (record: Record<string, any>) => ChainedDocument | undefined
 
-const chained = new Map<PgTable, Describe>()
+const descriptions = new Map<PgTable, Describe>()
 
 /** The records of a table join the chains by their events; those of which nothing is answered stay out. */
-export const defineChainedDocument = (table: PgTable, describe: Describe) => void chained.set(table, describe)
+export const defineChainedDocument = (table: PgTable, describe: Describe) => void descriptions.set(table, describe)
 
 const linkOf = async ({ db }: Context, { type, id }: Reference) => {
   const named = and(eq(chainLinks.reference_type, type), eq(chainLinks.reference_id, id))
@@ -41,15 +41,16 @@ const unlink = async (context: Context, document: Reference) => {
   await dropIfEmpty(context, link.chain_id)
 }
 
-const link = async (context: Context, { document, follows, customer_id, member_id, state = {} }: ChainedDocument) => {
+const link = async (context: Context, chained: ChainedDocument, created_at?: Date) => {
+  const { document, follows, customer_id, member_id, state = {} } = chained
   const { db } = context
   const own = await linkOf(context, document)
   const earlier = follows ? await linkOf(context, follows) : undefined
   const head = { customer_id, member_id }
   const chain_id =
-    earlier?.chain_id ?? own?.chain_id ?? (await db.insert(transactionChains).values(head).returning())[0].id
+    earlier?.chain_id ?? own?.chain_id ?? (await db.insert(transactionChains).values({ ...head, created_at }).returning())[0].id
   const values = { chain_id, customer_id, reference: state, reference_type: document.type, reference_id: document.id }
-  if (!own) return db.insert(chainLinks).values(values)
+  if (!own) return db.insert(chainLinks).values({ ...values, created_at })
 
   await db.update(chainLinks).set(values).where(eq(chainLinks.id, own.id))
   if (own.chain_id !== chain_id) return dropIfEmpty(context, own.chain_id)
@@ -58,8 +59,8 @@ const link = async (context: Context, { document, follows, customer_id, member_i
 }
 
 onRecordEvent((context, { name, table, record }) => {
-  const described = chained.get(table)?.(record)
-  return described && (name === 'deleted' ? unlink(context, described.document) : link(context, described))
+  const described = descriptions.get(table)?.(record)
+  return described && (name === 'deleted' ? unlink(context, described.document) : link(context, described, record.created_at))
 })
 
 const customer = one('customer_id', () => shortCustomer)
@@ -79,6 +80,7 @@ export default resource('modules/common/core/transaction-chains', chainRecord, {
   methods: ['list'],
   fields: [],
   member: 'member_id',
+  order: [desc(transactionChains.created_at), desc(transactionChains.id)],
   filters: ['customer_id'],
   where: { date_range: (range, context) => during(transactionChains.created_at, range, context) },
 })

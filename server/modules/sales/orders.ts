@@ -1,7 +1,7 @@
 import { modelClass } from '@contract/models'
 import { orderSourceGroup } from '@contract/sales-orders'
 import { plainPhoneNumber, sumOf } from '@contract/values'
-import { and, eq, inArray, isNotNull, not, or } from 'drizzle-orm'
+import { and, desc, eq, inArray, isNotNull, not, or } from 'drizzle-orm'
 import { keysToSeeAll } from '../../core/access'
 import { done } from '../../core/answers'
 import { workingBranch } from '../../core/branch-numbers'
@@ -185,6 +185,7 @@ export default [
       phone_number: byPhone,
       approve_status: byApproval,
     },
+    order: [desc(salesOrders.created_at), desc(salesOrders.id)],
     scope: visibleOrders,
     rights: {
       view: 'common_sales_orders_view',
