@@ -3,6 +3,7 @@ import calls from './calls'
 import followUps from './follow-ups'
 import rooms from './rooms'
 import { fieldNames } from './texts'
+import './sales-facts'
 
 // What the apps above use of the calls.
 export { followUpMember, visibleCalls } from './access'

@@ -28,7 +28,12 @@ test("a payment counts for the member of the call that completed it, else for th
   const byMember = await asOwner(here, context => {
     const scope = reportScope(context, [])
     const fact = payments(scope)
-    return scope.map(sql<{ key: number; value: number }>`select ${fact.member_id} as key, sum(${fact.collection}) as value from ${fact} group by 1`)
+    return scope.map(
+      sql<{
+        key: number
+        value: number
+      }>`select ${fact.member_id} as key, sum(${fact.collection}) as value from ${fact} group by 1`,
+    )
   })
   expect(byMember).toEqual({ [owner.id]: 30, [sara.id]: 70 })
 })

@@ -9,5 +9,9 @@ creditCallsTo({ table: calls, id: calls.id, member: calls.representative_id })
 
 ofTags.add((scope, { call_id }) => {
   const asked = askedTags(scope)
-  return asked && call_id && sql`${call_id} in (select ${callTags.call_id} from ${callTags} where ${callTags.tag_id} in ${asked})`
+  return (
+    asked &&
+    call_id &&
+    sql`${call_id} in (select ${callTags.call_id} from ${callTags} where ${callTags.tag_id} in ${asked})`
+  )
 })

@@ -48,7 +48,14 @@ const link = async (context: Context, chained: ChainedDocument, created_at?: Dat
   const earlier = follows ? await linkOf(context, follows) : undefined
   const head = { customer_id, member_id }
   const chain_id =
-    earlier?.chain_id ?? own?.chain_id ?? (await db.insert(transactionChains).values({ ...head, created_at }).returning())[0].id
+    earlier?.chain_id ??
+    own?.chain_id ??
+    (
+      await db
+        .insert(transactionChains)
+        .values({ ...head, created_at })
+        .returning()
+    )[0].id
   const values = { chain_id, customer_id, reference: state, reference_type: document.type, reference_id: document.id }
   if (!own) return db.insert(chainLinks).values({ ...values, created_at })
 
@@ -60,7 +67,10 @@ const link = async (context: Context, chained: ChainedDocument, created_at?: Dat
 
 onRecordEvent((context, { name, table, record }) => {
   const described = descriptions.get(table)?.(record)
-  return described && (name === 'deleted' ? unlink(context, described.document) : link(context, described, record.created_at))
+  return (
+    described &&
+    (name === 'deleted' ? unlink(context, described.document) : link(context, described, record.created_at))
+  )
 })
 
 const customer = one('customer_id', () => shortCustomer)

@@ -167,10 +167,10 @@ test('a subscription makes one pending copy for each later period, also of those
     await asOwner(here, context => renewSubscriptions({ ...context, timezoneOffset: 0 }))
     return (await owner.get(`${orders}?subscription_id=${subscription.id}`)).body.data
   }
-  const [march, february, ...others] = await renewed()
+  const [first, march, february, ...others] = await renewed()
   expect([february.created_at, march.created_at]).toEqual(['2025-02-28T00:00:00.000Z', '2025-03-31T00:00:00.000Z'])
   expect(march).toMatchObject({ sales: 200, collection: 0, scheduled_payments: [{ status: 'pending', amount: 200 }] })
-  expect(others).toMatchObject([{ id: order.id }])
+  expect([first.id, ...others]).toEqual([order.id])
   await owner.delete(`${orders}/${march.id}`)
   expect(await renewed()).toHaveLength(2)
 })
