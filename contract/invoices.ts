@@ -24,6 +24,18 @@ export const isPerLine = (type: string) => !['no', 'flat_rate_total', 'percentag
 export const invoiceState = (invoice: { is_canceled?: boolean; is_draft?: boolean }) =>
   invoice.is_canceled ? 'canceled' : invoice.is_draft ? 'draft' : 'published'
 
+/** The settings from which a new document takes its issuer. */
+export const issuerSettings = {
+  from_name: 'issuer_name',
+  from_email: 'issuer_email',
+  from_phone: 'phone_number',
+  from_address: 'issuer_address',
+} as const
+
+/** A document as people name it: its branch, and its number there. */
+export const invoiceNumber = (invoice: { branch_id: number; display_id: number }) =>
+  `${invoice.branch_id}-${invoice.display_id}`
+
 export const jointPaymentLimit = 50
 
 type Entered = number | string | null

@@ -13,6 +13,10 @@ const complete = (file, end, entries, line) =>
 const androidPermissions = {
   ACCESS_COARSE_LOCATION: '',
   ACCESS_FINE_LOCATION: '',
+  BLUETOOTH: 'android:maxSdkVersion="30" ',
+  BLUETOOTH_ADMIN: 'android:maxSdkVersion="30" ',
+  BLUETOOTH_CONNECT: '',
+  BLUETOOTH_SCAN: '',
   POST_NOTIFICATIONS: '',
   READ_EXTERNAL_STORAGE: 'android:maxSdkVersion="32" ',
   WRITE_EXTERNAL_STORAGE: 'android:maxSdkVersion="29" ',

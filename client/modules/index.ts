@@ -7,6 +7,7 @@ import { crm } from './crm'
 import { customers } from './customers'
 import { ga } from './ga'
 import { gf } from './gf'
+import { invoices } from './invoices'
 import { items } from './items'
 import { printing } from './printing'
 import { sales } from './sales'
@@ -17,6 +18,7 @@ import { team } from './team'
 /** Every app of the suite, in the order of the menus. */
 export const apps: AppModule[] = [
   crm,
+  invoices,
   gf,
   ga,
   ams,

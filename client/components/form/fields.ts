@@ -40,6 +40,8 @@ export interface CrudFormField {
   attributes?: AnyRecord
   rules?: Record<string, ValidationRule | ((value: any) => boolean)>
   defaultValue?: any
+  /** After somebody has changed it; a record that loads changes nothing. */
+  changed?: (value: any) => unknown
   hidden?: boolean
   disabled?: boolean | ((editing: boolean) => boolean)
   grid?: Grid
@@ -98,6 +100,6 @@ export const cellClass = (grid?: Grid) => {
   if (!grid) return 'col-md-4'
   if (typeof grid !== 'object') return `col-${grid}`
   return Object.entries(grid)
-    .map(([breakpoint, count]) => `col-${breakpoint}-${count}`)
+    .map(([breakpoint, count]) => (breakpoint === 'xs' ? `col-${count}` : `col-${breakpoint}-${count}`))
     .join(' ')
 }

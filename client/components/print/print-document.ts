@@ -75,6 +75,8 @@ export interface PrintDocumentExtra {
   showItemDiscount?: boolean
   hideTotals?: boolean
   itemsTotal?: string
+  /** Further rows before the total, such as shipping. */
+  adjustments?: { label: string; value: string }[]
   clientVatNo?: string
   customerArea?: string
   saleableType?: string | null

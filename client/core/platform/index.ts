@@ -26,6 +26,24 @@ export interface PositionWatch {
   distance: number
 }
 
+export interface BluetoothDevice {
+  name?: string
+  address?: string
+}
+
+/** A serial line to one device at a time, such as a receipt printer. Whatever fails rejects. */
+export interface BluetoothSerial {
+  /** Asks the user where he has not allowed it yet. */
+  requestPermissions(): Promise<void>
+  isEnabled(): Promise<boolean>
+  paired(): Promise<BluetoothDevice[] | undefined>
+  discoverUnpaired(): Promise<BluetoothDevice[] | undefined>
+  isConnected(): Promise<boolean>
+  connect(address: string): Promise<void>
+  disconnect(): Promise<void>
+  write(bytes: Uint8Array): Promise<void>
+}
+
 /** What differs between the browser and the phone shell. */
 export interface Platform {
   system: 'web' | 'android' | 'ios'
@@ -50,6 +68,9 @@ export interface Platform {
   locationPermission(): Promise<PermissionState>
   /** Asks the user where nobody has asked him yet. */
   requestLocationPermission(): Promise<PermissionState>
+
+  /** Only of a phone whose shell brings it. */
+  bluetooth?: BluetoothSerial
 
   /** The page is there: the shell's own splash screen goes, and the status bar takes the page's colours. */
   revealPage(): Promise<void>

@@ -1,4 +1,4 @@
-import { invoiceState, isReturn, noteTypeOf } from '@contract/invoices'
+import { invoiceNumber, invoiceState, isReturn, noteTypeOf } from '@contract/invoices'
 import { modelClass } from '@contract/models'
 import { and, eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
@@ -30,7 +30,7 @@ const partyOf = ({ customer_id }: InvoiceRow): AccountRef =>
 const orderOf = ({ sales_order_id }: InvoiceRow) => (sales_order_id ? [orderReference(sales_order_id)] : [])
 
 export const postInvoice = async (context: Context, invoice: InvoiceRow) => {
-  const { type, branch_id, display_id, currency, currency_rate: rate, invoice_date: date } = invoice
+  const { type, branch_id, currency, currency_rate: rate, invoice_date: date } = invoice
   if (type === 'quotations') return
   const source = invoiceReference(invoice.id)
   const kind = type === 'invoices' ? 'invoice' : type
@@ -44,7 +44,7 @@ export const postInvoice = async (context: Context, invoice: InvoiceRow) => {
     credit('shipping', invoice.currency_shipping_cost),
   ]
   await post(context, source, kind, {
-    ...{ date, branch_id, currency, rate, number: `${branch_id}-${display_id}` },
+    ...{ date, branch_id, currency, rate, number: invoiceNumber(invoice) },
     lines: isReturn(type) ? reversed(lines) : lines,
   })
 }

@@ -1,4 +1,4 @@
-import { invoiceState, invoiceTypes, noteTypeOf } from '@contract/invoices'
+import { invoiceState, invoiceTypes, issuerSettings, noteTypeOf } from '@contract/invoices'
 import { roundMoney } from '@contract/money'
 import { isTruthy, plainPhoneNumber } from '@contract/values'
 import { and, asc, desc, eq, gt, inArray, lt, or, sql, type SQL } from 'drizzle-orm'
@@ -116,9 +116,6 @@ export const namedInvoice = async (context: Context, id: unknown, type?: unknown
   return invoice
 }
 
-export const defaultCurrency = async (context: Context) =>
-  (await settingValue<string>(context, 'invoices', 'currency')) || baseCurrency(context)
-
 /** A form's fields under the names of their columns. It sends 0 for no bank account, and a phone without a number. */
 const asColumns = ({ invoiceable_id, paid_amount, ...body }: Context['body']) => ({
   ...body,
@@ -132,11 +129,15 @@ const asColumns = ({ invoiceable_id, paid_amount, ...body }: Context['body']) =>
 
 const seriesOf = ({ query }: Context) => invoiceTypes.find(type => type === query.type) ?? 'invoices'
 
-const neighboursOf = async (context: Context, { type, branch_id, display_id }: InvoiceRow) => {
+type Numbered = Pick<InvoiceRow, 'type' | 'branch_id' | 'display_id'>
+
+const withNeighbours = async <Invoice extends Numbered>(context: Context, invoice: Invoice) => {
+  const { type, branch_id, display_id } = invoice
   const series = await invoiceResource.listed({ ...context, query: { type, branch_id } })
   const nearest = async (side: SQL, order: SQL) =>
     (await context.db.select({ id: invoices.id }).from(invoices).where(and(series, side)).orderBy(order).limit(1)).at(0)
   return {
+    ...invoice,
     previous: (await nearest(lt(invoices.display_id, display_id), desc(invoices.display_id)))?.id ?? null,
     next: (await nearest(gt(invoices.display_id, display_id), asc(invoices.display_id)))?.id ?? null,
   }
@@ -144,18 +145,27 @@ const neighboursOf = async (context: Context, { type, branch_id, display_id }: I
 
 const show = async (context: Context) => {
   const invoice = await namedInvoice(context, context.params.id, context.query.type)
-  const [record] = await invoiceRecord.complete(context, [invoice])
-  return { data: { ...record, ...(await neighboursOf(context, invoice)) } }
+  return { data: await withNeighbours(context, (await invoiceRecord.complete(context, [invoice]))[0]) }
+}
+
+/** What a program need not say of a new document. A form says all of it. */
+const defaultsOf = async (context: Context) => {
+  const defaults: Context['body'] = { invoice_date: now(context).toISOString() }
+  for (const [field, key] of Object.entries({ ...issuerSettings, currency: 'currency' }))
+    if (context.body[field] === undefined) defaults[field] = await settingValue(context, 'invoices', key)
+  if (defaults.currency === '') defaults.currency = await baseCurrency(context)
+  return defaults
 }
 
 const create = async (context: Context) => {
-  const defaults = { currency: await defaultCurrency(context), invoice_date: now(context).toISOString() }
-  return done(context, 'created', await invoiceResource.create(context, { ...defaults, ...asColumns(context.body) }))
+  const created = await invoiceResource.create(context, { ...(await defaultsOf(context)), ...asColumns(context.body) })
+  return done(context, 'created', await withNeighbours(context, created))
 }
 
 const update = async (context: Context) => {
   const { id } = await namedInvoice(context, context.params.id, context.body.type)
-  return done(context, 'updated', await invoiceResource.update(context, id, asColumns(context.body)))
+  const updated = await invoiceResource.update(context, id, asColumns(context.body))
+  return done(context, 'updated', await withNeighbours(context, updated))
 }
 
 const updateField = async (context: Context) => {

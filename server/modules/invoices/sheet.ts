@@ -1,9 +1,10 @@
-import { invoiceState } from '@contract/invoices'
+import { invoiceNumber, invoiceState } from '@contract/invoices'
 import { roundMoney } from '@contract/money'
 import type { Context } from '../../core/context'
 import type { SheetColumn } from '../../core/export'
 import { countries, states } from '../central/tables'
 import { baseCurrency } from '../common/exchange-rates'
+import type { InvoiceRow } from './tables'
 
 /** Amounts are in the company's currency, so that a column can be added up. */
 export const invoiceSheet = async (context: Context): Promise<SheetColumn[]> => {
@@ -12,7 +13,7 @@ export const invoiceSheet = async (context: Context): Promise<SheetColumn[]> => 
   const countryNames = new Map((await db.select().from(countries)).map(({ code, name }) => [code, name]))
   const stateNames = new Map((await db.select().from(states)).map(({ id, name }) => [id, name]))
   return [
-    { key: 'id', value: ({ branch_id, display_id }) => `${branch_id}-${display_id}` },
+    { key: 'id', value: invoice => invoiceNumber(invoice as InvoiceRow) },
     { key: 'amount', amount: true, value: ({ total }) => total },
     { key: 'date', value: ({ invoice_date }) => invoice_date },
     {

@@ -1,3 +1,4 @@
+import { invoiceNumber } from '@contract/invoices'
 import { desc, eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { customers } from '../customers/tables'
@@ -16,7 +17,7 @@ const canonical = (value: unknown): string => {
   return parts.join('')
 }
 
-const numberOf = (invoice?: InvoiceRow) => invoice && `${invoice.branch_id}-${invoice.display_id}`
+const numberOf = (invoice?: InvoiceRow) => invoice && invoiceNumber(invoice)
 
 /** The text that is signed: the same document always gives the same one. */
 export const serializeInvoice = async (context: Context, invoice: InvoiceRow) => {

@@ -53,7 +53,7 @@ export const lineColumns = (
 export const totalRows = (
   namespace: Namespace,
   translate: typeof t,
-  { subtotal, discountType, discountValue, discount, taxType, tax, total }: PrintDocumentData,
+  { subtotal, discountType, discountValue, discount, taxType, tax, total, extra }: PrintDocumentData,
   { showRate = false, totalStyles = {} as TotalRow['styles'] } = {},
 ): TotalRow[] => {
   const rate = showRate && discountType === 'percentage' && discountValue ? ` (${discountValue}%)` : ''
@@ -61,6 +61,7 @@ export const totalRows = (
     { label: translate(`${namespace}.sub_total`), value: subtotal },
     { label: translate(`${namespace}.discount`) + rate, value: discount, when: discountType !== 'no' },
     { label: translate(`${namespace}.tax`), value: tax, when: taxType !== 'no' },
+    ...(extra?.adjustments ?? []),
     { label: translate(`${namespace}.total`), value: total, styles: totalStyles },
   ]
 }

@@ -1,5 +1,5 @@
 import { Capacitor, registerPlugin } from '@capacitor/core'
-import type { Coordinates, UpdateInfo } from '../index'
+import type { BluetoothDevice, Coordinates, UpdateInfo } from '../index'
 
 /** What no official plugin offers. The shell's project may bring these; the suite runs without them. */
 interface OwnPlugins {
@@ -22,6 +22,20 @@ interface OwnPlugins {
     removeWatcher(watcher: { id: string }): Promise<void>
   }
   BackgroundMode: { enable(): Promise<void> }
+  BluetoothSerial: {
+    isEnabled(): Promise<{ enabled: boolean }>
+    list(): Promise<{ devices?: BluetoothDevice[] }>
+    discoverUnpaired(): Promise<{ devices?: BluetoothDevice[] }>
+    isConnected(): Promise<{ connected: boolean }>
+    connect(device: { address: string }): Promise<void>
+    disconnect(): Promise<void>
+    /** Bytes as Base64. */
+    write(sent: { data: string }): Promise<void>
+  }
+  AndroidPermissions: {
+    check(asked: { permission: string }): Promise<{ granted: boolean }>
+    request(asked: { permissions: string[] }): Promise<void>
+  }
   /** Sends the error at once. */
   CrashReporter: { record(error: { message: string; stack?: string }): Promise<void> }
 }
@@ -34,4 +48,6 @@ const ownPlugin = <Name extends keyof OwnPlugins>(name: Name): OwnPlugins[Name] 
 export const appUpdate = ownPlugin('AppUpdate')
 export const backgroundPositions = ownPlugin('BackgroundGeolocation')
 export const backgroundMode = ownPlugin('BackgroundMode')
+export const bluetoothSerial = ownPlugin('BluetoothSerial')
+export const androidPermissions = ownPlugin('AndroidPermissions')
 export const crashes = ownPlugin('CrashReporter')

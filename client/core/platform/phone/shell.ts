@@ -10,6 +10,7 @@ import { settings } from '../../build'
 import { base64Of } from '../../helpers/base64'
 import { registerPushNotifications } from '../../push/phone'
 import type { Platform } from '../index'
+import { bluetooth } from './bluetooth'
 import { blobOf } from './http'
 import { appUpdate, backgroundMode } from './own-plugins'
 import { position } from './position'
@@ -59,6 +60,7 @@ export const shell: Omit<Platform, 'pickFiles'> = {
   },
 
   ...position,
+  bluetooth,
 
   async revealPage() {
     await Promise.allSettled([

@@ -1,0 +1,61 @@
+import { appRegistry } from '@contract/apps'
+import { invoiceState, type InvoiceType } from '@contract/invoices'
+import dayjs, { type ConfigType } from 'dayjs'
+import type { RouteLocationNormalized } from 'vue-router'
+import type { Badge } from '@/components/list/columns'
+import { useSettingsStore } from '@/core/stores/settings'
+import { useTenantStore } from '@/core/stores/tenant'
+import type { Invoice } from './store'
+
+export const seriesOf = ({ meta }: RouteLocationNormalized) => (meta.type ?? 'invoices') as InvoiceType
+
+export const editorOf = ({ type, id }: { type: string; id: number }) => ({
+  name: `invoices_${type}_edit`,
+  params: { invoice_id: id },
+})
+
+export const settingOf = (address: string) => useSettingsStore().find(address)?.value
+
+export const isPublished = (invoice: Invoice) => invoiceState(invoice) === 'published'
+export const isSale = (invoice: Invoice) => invoice.type === 'invoices' && isPublished(invoice)
+
+const stateBadges: Record<string, Badge> = {
+  canceled: ['shared.canceled', 'danger'],
+  draft: ['shared.draft', 'warning'],
+  published: ['shared.published', 'primary'],
+}
+export const stateBadge = (invoice: Invoice) => stateBadges[invoiceState(invoice)]
+
+const paymentBadges: Record<string, Badge> = {
+  paid: ['invoices.paid', 'success'],
+  partially_paid: ['invoices.partially_paid', 'info'],
+  unpaid: ['invoices.unpaid', 'secondary'],
+}
+export const paymentBadgesOf = (invoice: Invoice): Badge[] =>
+  invoice.balance && isSale(invoice)
+    ? [
+        paymentBadges[invoice.balance.status],
+        ...(invoice.balance.overdue ? [['invoices.over_due', 'danger'] as Badge] : []),
+      ]
+    : []
+
+/** Where a company collects on its sales orders, an invoice that has one takes no payment on its own screens. */
+export const isCollectedOnOrder = ({ sales_order_id }: { sales_order_id?: number | null }) =>
+  Boolean(sales_order_id) &&
+  !['any', 'invoices'].includes(settingOf('shared.collection_base')) &&
+  useTenantStore().$hasApps(appRegistry.CRM.key)
+
+export const isPayable = (invoice: Invoice) =>
+  isSale(invoice) && (invoice.balance?.due ?? 0) > 0 && !isCollectedOnOrder(invoice)
+
+/** The calendar months of a period, the first and the last included. */
+export const monthsOf = (start: ConfigType, end: ConfigType) =>
+  start && end ? Math.abs(dayjs(end).endOf('month').diff(dayjs(start).startOf('month'), 'month')) + 1 : 1
+
+/** What stands between the subtotal and the total beside the lines' own discounts and taxes, in one of two currencies. */
+export const adjustmentsOf = (invoice: Invoice, prefix: '' | 'currency_') =>
+  [
+    { label: 'invoices.document_discount', sign: '- ', amount: invoice[`${prefix}total_discount_amount`] },
+    { label: 'shared.extra_tax', sign: '- ', amount: invoice[`${prefix}extra_tax_amount`] },
+    { label: 'invoices.shipping_cost', sign: '', amount: invoice[`${prefix}shipping_cost`] },
+  ].filter(({ amount }) => amount > 0)

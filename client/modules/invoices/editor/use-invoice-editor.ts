@@ -1,0 +1,205 @@
+import { issuerSettings, noteTypeOf, type InvoiceType } from '@contract/invoices'
+import { numberOrZero, safeJsonParse } from '@contract/values'
+import { email, required } from '@vuelidate/validators'
+import { computed, reactive, ref } from 'vue'
+import { useRecordForm } from '@/components/form/use-record-form'
+import type { AnyRecord, Id } from '@/core/crud'
+import { resolveCurrencyRate } from '@/core/helpers/currency-rate'
+import { useSharedResourcesStore } from '@/core/stores/shared-resources'
+import { useTenantStore } from '@/core/stores/tenant'
+import { settingOf } from '../documents'
+import { fromOrderLines, type InvoiceFormPrefill } from '../prefill'
+import { useInvoicesStore, type Invoice, type InvoiceFormData } from '../store'
+import { blankInvoice, defaultCurrency, isUntouched, knownValues, newLine, ownLine } from './values'
+import { sentInvoice, valuesOfInvoice, valuesOfReturn, type InvoiceValues } from './values'
+
+export interface Opening {
+  type: InvoiceType
+  invoice_id?: Id
+  reference_id?: Id
+}
+
+/** Saves a document along with its warehouse note, once somebody has named the warehouse; rejects if nobody does. */
+type SaveWithNote = (body: AnyRecord) => Promise<Invoice>
+
+const fromSettings = ({ default_settings }: InvoiceFormData): Partial<InvoiceValues> => {
+  const rowOf = (key: string) => default_settings.find(row => row.key === key)
+  const textsOf = (key: string) => safeJsonParse(rowOf(key)?.value) ?? settingOf(`invoices.${key}`)
+  return {
+    ...Object.fromEntries(Object.entries(issuerSettings).map(([field, key]) => [field, rowOf(key)?.value ?? null])),
+    tax_value: numberOrZero(rowOf('default_vat_ratio')?.value),
+    notes: textsOf('notes'),
+    terms: textsOf('terms'),
+    logo_files: (rowOf('logo')?.files?.slice(0, 1) ?? []) as InvoiceValues['logo_files'],
+    signature_text: settingOf('invoices.signature_text') || null,
+  }
+}
+
+/** One sales document while it is being written: how it begins, what follows from a change, and how it is saved. */
+export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
+  const store = useInvoicesStore()
+  const opening = ref<Opening>({ type: 'invoices' })
+  /** A new document is still fetching what it begins with. */
+  const preparing = ref(false)
+  const reference = ref<Invoice>()
+  const invoicesCount = ref<number>()
+  /** The rate in the form is still that of another currency. */
+  const rateUnknown = ref(false)
+  let asDraft = true
+
+  const send = (body: AnyRecord) => {
+    const automatic = useTenantStore().$hasApps('wsm') && settingOf('wsm.invoicing_method') === 'auto'
+    return automatic && !body.is_draft && noteTypeOf(body.type) ? saveWithNote(body) : store.updateInvoice(body)
+  }
+
+  const form = useRecordForm<InvoiceValues>({
+    actions: { get: id => store.getInvoice(id), create: send, update: send },
+    blank: () => blankInvoice(opening.value.type),
+    read: invoice => valuesOfInvoice(invoice as Invoice),
+    payload: values => ({ ...sentInvoice(values), is_draft: asDraft }),
+    rules: ({ client_type }) => ({
+      invoiceable: client_type === 'customer' ? { required } : {},
+      ...{ invoice_date: { required }, from_name: { required }, from_email: { email }, to_email: { email } },
+      currency: { required },
+      currency_rate: { known: (rate: number) => rate > 0 && !rateUnknown.value },
+    }),
+    emit: () => {},
+  })
+
+  const overrideItemsValues = (field: 'tax_included' | 'tax_value' | 'discount_value', value: unknown) =>
+    form.values.items.forEach(line => Object.assign(line, { [field]: value }))
+
+  let lookups = 0
+  const setRate = (rate: number | null, typed = false) => {
+    const { values } = form
+    lookups++
+    rateUnknown.value = !rate || rate < 0
+    if (rateUnknown.value || rate === values.currency_rate) return
+    for (const line of values.items)
+      if (line.currency_cost) line.currency_cost = (Number(line.currency_cost) * values.currency_rate) / rate!
+    Object.assign(values, { currency_rate: rate, custom_currency_rate: typed })
+    overrideItemsValues('tax_included', values.price_includes_tax)
+  }
+
+  const lookUpRate = async () => {
+    const lookup = ++lookups
+    rateUnknown.value = true
+    const rate = await resolveCurrencyRate(form.values.currency).catch(() => 0)
+    if (lookup === lookups) setRate(rate)
+  }
+
+  /** An order and its invoice, or an invoice and its return, have one customer and one currency. */
+  const isTied = computed(() => Boolean(form.values.sales_order_id || form.values.reference_id))
+
+  const pickCustomer = async (customer: AnyRecord | null, otherwise = defaultCurrency()) => {
+    const { values } = form
+    if (values.client_type === 'anonymous') return
+    if (customer?.id !== values.invoiceable?.id) values.customer_branch = null
+    Object.assign(values, {
+      invoiceable: customer,
+      to_name: customer?.company_name ?? '',
+      to_email: customer?.primary_contact?.email ?? '',
+      to_phone: customer?.primary_contact?.contact_phone ?? null,
+      to_address: customer?.address ?? '',
+    })
+    if (!customer || isTied.value) return
+    values.currency = customer.currency || otherwise
+    await lookUpRate()
+  }
+
+  const changeClientType = (client_type: string) =>
+    Object.assign(form.values, {
+      ...{ client_type, invoiceable: null, customer_branch: null },
+      ...{ to_name: null, to_email: null, to_phone: null, to_address: null },
+    })
+
+  /** The prefill first, the settings after it, the customer last: the later wins. */
+  const prepare = async (type: InvoiceType, given: InvoiceFormPrefill, isCurrent: () => boolean) => {
+    const { target, invoiceable, customerBranch } = given
+    const ordered = target?.sales_order_id
+    // Failures have been shown; the document then begins with less.
+    const [settings, order] = await Promise.all([
+      store.getFormData(type).catch(() => undefined),
+      ordered &&
+        useSharedResourcesStore()
+          .getSalesOrder(ordered, {}, true)
+          .catch(() => undefined),
+    ])
+    if (!isCurrent()) return
+    const prefill = { ...given, ...(order && fromOrderLines(order)) }
+    const isInvoice = type === 'invoices'
+    Object.assign(form.values, knownValues(prefill), settings && fromSettings(settings), {
+      type,
+      ...(!isInvoice && { payment_type: 'cash' }),
+      ...(target && { targetable_id: target.id, targetable_type: target.model_name }),
+      sales_order_id: (isInvoice && (given.sales_order_id ?? (order && order.id))) || null,
+      customer_branch: customerBranch ?? null,
+    })
+    const { values } = form
+    if (values.tax_type === 'no') values.tax_value = 0
+    invoicesCount.value = settings?.totalInvoices
+    if (invoiceable) await pickCustomer(invoiceable, prefill.currency)
+    if (!isCurrent()) return
+    if ((!invoiceable || isTied.value) && !prefill.currency_rate) await lookUpRate()
+    // After the rate, which would reset what these lines say about their tax.
+    values.items = prefill.items?.length ? prefill.items.map(ownLine) : [newLine(values)]
+  }
+
+  const copyReference = async (id: Id, type: InvoiceType, isCurrent: () => boolean) => {
+    const invoice = await store.getInvoice(id, 'invoices').catch(() => undefined)
+    if (!isCurrent()) return
+    reference.value = invoice
+    if (invoice) Object.assign(form.values, valuesOfReturn(invoice, type))
+    else form.failed = true
+  }
+
+  let openings = 0
+  const open = async (wanted: Opening) => {
+    const current = ++openings
+    const isCurrent = () => current === openings
+    const { type, invoice_id, reference_id } = (opening.value = wanted)
+    lookups++
+    rateUnknown.value = false
+    reference.value = invoicesCount.value = undefined
+    preparing.value = !invoice_id
+    const opened = form.open(invoice_id)
+    if (invoice_id) return opened
+    await (reference_id ? copyReference(reference_id, type, isCurrent) : prepare(type, store.takePrefill(), isCurrent))
+    if (isCurrent()) preparing.value = false
+  }
+
+  const stored = computed(() => (form.record.id ? (form.record as Invoice) : undefined))
+
+  const save = async (draft: boolean): Promise<Invoice | undefined> => {
+    if (preparing.value || !form.ready || stored.value?.is_canceled) return
+    // Enter after the last cell has begun a row that nobody wanted.
+    const written = form.values.items.filter(line => !isUntouched(line))
+    if (written.length) form.values.items = written
+    asDraft = draft
+    return form.save('stay')
+  }
+
+  /** After payments or a signature: what is typed stays as it is. */
+  const refreshStored = async () => {
+    const id = stored.value?.id
+    const fresh = await store.getInvoice(id).catch(() => undefined)
+    if (!fresh || fresh.id !== stored.value?.id) return
+    form.record = fresh
+    form.values.template_id = fresh.template_id
+  }
+
+  /** Whose sale it is can be put right without saving again what has been paid for. */
+  const changeMember = (member: AnyRecord | null) =>
+    stored.value?.gf_collected_revenues_count &&
+    store.updateInvoiceParam({ item: stored.value, param: 'member_id', value: member?.id }).catch(() => {})
+
+  return reactive({
+    ...{ form, opening, stored, reference, invoicesCount, rateUnknown, isTied },
+    loading: computed(() => form.loading || preparing.value),
+    frozen: computed(() => Boolean(stored.value?.is_canceled)),
+    ...{ open, save, refreshStored, pickCustomer, changeClientType, changeMember },
+    ...{ setRate, lookUpRate, overrideItemsValues },
+  })
+}
+
+export type InvoiceEditor = ReturnType<typeof useInvoiceEditor>

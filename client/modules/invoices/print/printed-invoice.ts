@@ -1,0 +1,98 @@
+import type { PrintDocumentData } from '@/components/print/print-document'
+import { readPhoneNumber } from '@/components/people/phone-number'
+import { build } from '@/core/build'
+import { formatDate, formatMoney } from '@/core/format'
+import { imageUrlToDataUrl } from '@/core/helpers/files'
+import { t } from '@/core/i18n'
+import { useSettingsStore } from '@/core/stores/settings'
+import { adjustmentsOf, settingOf } from '../documents'
+import { filesOf } from '../editor/values'
+import type { Invoice } from '../store'
+import { buildInvoiceQrCode } from './qr-code'
+
+export interface PrintOptions {
+  showQrCode: boolean
+  hideItemTax: boolean
+  hideItemDiscount: boolean
+  hideItemUnit: boolean
+}
+
+export type TemplateId = number | string | null
+
+export const loadTemplate = async (id: TemplateId) => {
+  const { templateSetup: template } = await (id === 1
+    ? import('@/components/print/templates/invoice-template-1')
+    : id === 18
+      ? import('@/components/print/templates/invoice-template-18')
+      : id === 'receipt'
+        ? import('@/components/print/templates/invoice-template-receipt')
+        : import('@/components/print/templates/invoice-template'))
+  const url = useSettingsStore().find('invoices.print_header')?.files?.[0]?.detail?.original_url ?? ''
+  // The first layout has a band of its own.
+  return { template, headerImage: id === 1 ? undefined : { url } }
+}
+
+/** A picture that cannot be loaded is left out. */
+export const loadPictures = async (invoice: Invoice) => {
+  const load = (collection: 'company_logo' | 'signature', otherwise: string | null) =>
+    imageUrlToDataUrl(filesOf(invoice, collection)[0]?.detail?.original_url ?? otherwise).catch(() => null)
+  const [logo, signature] = await Promise.all([
+    load('company_logo', `${build.uri}assets/img/default-logo.svg`),
+    load('signature', null),
+  ])
+  return { logo, signature: invoice.signature_image ?? signature }
+}
+
+/** The document as the templates read it, with every amount in its own currency. */
+export const printedInvoice = (invoice: Invoice, { showQrCode, ...hidden }: PrintOptions): PrintDocumentData => {
+  const money = (amount: number) => formatMoney(amount, invoice.currency)
+  const percent = (ratio: number) => formatMoney(ratio, '%')
+  const text = (value: string | null | undefined) => value ?? undefined
+  const vatNo = settingOf('invoices.vat_no')
+  return {
+    id: String(invoice.id),
+    type: invoice.type,
+    date: formatDate(invoice.invoice_date),
+    companyName: settingOf('invoices.issuer_name'),
+    vatNo,
+    issuerName: text(invoice.from_name),
+    issuerEmail: text(invoice.from_email),
+    issuerPhone: text(invoice.from_phone),
+    issuerAddress: text(invoice.from_address),
+    clientName: text(invoice.to_name),
+    clientEmail: text(invoice.to_email),
+    clientAddress: text(invoice.to_address),
+    clientPhone: invoice.to_phone ? readPhoneNumber(invoice.to_phone).value : '',
+    clientTaxNumber: text(invoice.invoiceable?.tax_card_number),
+    qrcode: showQrCode ? buildInvoiceQrCode(invoice, settingOf('general.app_name'), vatNo || null) : undefined,
+    items: invoice.items.map(line => ({
+      name: line.name,
+      description: line.description,
+      qty: line.quantity,
+      unit: line.item?.unit,
+      price: money(line.currency_price),
+      amount: money(line.currency_amount),
+      discountAmount: money(line.currency_discount_amount),
+      discountRatio: (invoice.discount_type === 'percentage' ? percent : money)(line.discount_value),
+      taxAmount: money(line.currency_tax_amount),
+      taxRatio: percent(line.tax_value),
+    })),
+    subtotal: money(invoice.currency_subtotal),
+    discount: money(invoice.currency_discount),
+    tax: money(invoice.currency_taxes),
+    total: money(invoice.currency_total),
+    notes: invoice.notes,
+    terms: invoice.terms,
+    discountValue: invoice.discount_value,
+    discountType: invoice.discount_type as PrintDocumentData['discountType'],
+    taxType: invoice.tax_type as PrintDocumentData['taxType'],
+    extra: {
+      ...hidden,
+      signature_text: text(invoice.signature_text),
+      adjustments: adjustmentsOf(invoice, 'currency_').map(({ label, amount }) => ({
+        label: t(label),
+        value: money(amount),
+      })),
+    },
+  }
+}

@@ -1,0 +1,50 @@
+type Pixels = Pick<ImageData, 'width' | 'height' | 'data'>
+
+const [initialise, lineFeed] = [[0x1b, 0x40], 0x0a]
+/** Printers hold only so many rows of a picture at once. */
+const mostRows = 256
+
+export const wholeBytes = (dots: number) => Math.ceil(dots / 8) * 8
+
+/** Where Atkinson's dithering hands an eighth of each dot's error on to. */
+const neighbours = [
+  [1, 0],
+  [2, 0],
+  [-1, 1],
+  [0, 1],
+  [1, 1],
+  [0, 2],
+]
+
+/** A bit a dot, set where it is black. The picture is filled up with white to whole bytes both ways. */
+const dithered = ({ width, height, data }: Pixels) => {
+  const light = Float32Array.from({ length: width * height }, (_, dot) => {
+    const [red, green, blue, alpha] = data.subarray(dot * 4, dot * 4 + 4)
+    return 255 - ((255 - (0.299 * red + 0.587 * green + 0.114 * blue)) * alpha) / 255
+  })
+  const rowBytes = wholeBytes(width) / 8
+  const bits = new Uint8Array(rowBytes * wholeBytes(height))
+  for (let y = 0; y < height; y++)
+    for (let x = 0; x < width; x++) {
+      const value = light[y * width + x]
+      if (value < 128) bits[y * rowBytes + (x >> 3)] |= 0x80 >> (x & 7)
+      const error = (value - (value < 128 ? 0 : 255)) / 8
+      for (const [right, down] of neighbours)
+        if (x + right >= 0 && x + right < width && y + down < height) light[(y + down) * width + x + right] += error
+    }
+  return { bits, rowBytes }
+}
+
+const lowFirst = (number: number) => [number & 255, number >> 8]
+
+/** A picture for a receipt printer: a raster image between two line feeds and four. */
+export const encodeReceipt = (picture: Pixels) => {
+  const { bits, rowBytes } = dithered(picture)
+  const parts: ArrayLike<number>[] = [initialise, [lineFeed, lineFeed]]
+  for (let start = 0; start < bits.length; start += mostRows * rowBytes) {
+    const band = bits.subarray(start, start + mostRows * rowBytes)
+    parts.push([0x1d, 0x76, 0x30, 0, ...lowFirst(rowBytes), ...lowFirst(band.length / rowBytes)], band)
+  }
+  parts.push(Array(4).fill(lineFeed))
+  return Uint8Array.from(parts.flatMap(part => Array.from(part)))
+}
