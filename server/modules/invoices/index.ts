@@ -2,6 +2,7 @@ import { defineApp } from '../../core/app-module'
 import './accounting'
 import formData from './form-data'
 import invoices from './invoices'
+import { sample } from './seed'
 import sending from './sending'
 import { fieldNames } from './texts'
 
@@ -9,4 +10,4 @@ import { fieldNames } from './texts'
 export { invoiceResource } from './invoices'
 export * from './record'
 
-export default defineApp({ endpoints: [...invoices, ...sending, formData], fieldNames })
+export default defineApp({ endpoints: [...invoices, ...sending, formData], sample, fieldNames })

@@ -175,9 +175,9 @@ const updateField = async (context: Context) => {
   return done(context, 'updated', await invoiceResource.update(context, id, { [params.field]: body.value }))
 }
 
-const cancel = async (context: Context) => {
+export const cancelInvoice = async (context: Context, id: unknown) => {
   await holdBooks(context)
-  const before = await namedInvoice(context, context.params.id, context.query.type, 'update')
+  const before = await namedInvoice(context, id, context.query.type, 'update')
   if (invoiceState(before) === 'canceled') throw new Refusal(409, texts.frozen)
   const [after] = await context.db
     .update(invoices)
@@ -187,7 +187,7 @@ const cancel = async (context: Context) => {
   await followInvoice(context, after, before)
   const [record] = await invoiceRecord.complete(context, [after])
   await raise(context, { name: 'updated', table: invoices, record, before, after })
-  return done(context, texts.canceled, record)
+  return record
 }
 
 /** Asking again rewrites the one note to the present lines. */
@@ -222,7 +222,7 @@ export default [
   post(invoicesPath, create, withLines),
   post(one, update, withLines),
   put(`${one}/{field}`, updateField),
-  del(one, cancel),
+  del(one, async context => done(context, texts.canceled, await cancelInvoice(context, context.params.id))),
   // Documents are drawn by the client; this is what it draws them from.
   post(`${invoicesPath}/pdf/{id}`, context => show({ ...context, query: { type: context.body.type } })),
   post(`${one}/delivery-note/{warehouse}`, makeNote('delivery_note')),

@@ -1,0 +1,38 @@
+import { sql } from 'drizzle-orm'
+import { defineBench } from '../../testing/bench'
+
+const path = 'modules/invoices/invoices'
+
+export default defineBench(async ({ owner, fill, figure }) => {
+  await fill(
+    sql`insert into customers (company_name, country_code, referral)
+      select 'Customer ' || n, 'EG', 'other' from generate_series(1, 2000) n`,
+    sql`insert into items (name, price, cost) select 'Item ' || n, 100, 60 from generate_series(1, 1000) n`,
+    sql`insert into invoices (branch_id, display_id, is_draft, invoice_date, member_id, customer_id, to_name, currency,
+        currency_rate, currency_subtotal, subtotal, currency_total, total)
+      select (select min(id) from branches), 1000 + n, false, now() - (100000 - n) * interval '10 minutes', ${owner.id},
+        (select min(id) from customers) + n % 2000, 'Customer ' || n % 2000, 'EGP', 1, 500, 500, 500, 500
+      from generate_series(1, 100000) n`,
+    sql`insert into invoice_items (invoice_id, position, item_id, name, quantity, currency_rate, currency_price, price,
+        currency_amount, amount, net_amount)
+      select id, n, (select min(id) from items) + (id * 5 + n) % 1000, 'Item', 1, 1, 100, 100, 100, 100, 100
+      from invoices, generate_series(0, 4) n`,
+  )
+
+  await figure('A page of 100,000 invoices with 500,000 lines', () => owner.get(`${path}?page=40`), {
+    baseline: sql`select * from invoices where type = 'invoices' order by id desc limit 15 offset 585`,
+    atMost: 50,
+  })
+  await figure('The same, only those unpaid', () => owner.get(`${path}?status=unpaid`))
+
+  const [{ customer_id, items }] = (await owner.get(path)).body.data
+  const lines = Array.from({ length: 20 }, (_, index) => ({
+    ...{ item_id: items[index % items.length].item_id, name: 'Item', quantity: 2 },
+    ...{ currency_price: 100, currency_cost: 60, tax_value: 14 },
+  }))
+  await figure(
+    'Publishing an invoice of 20 lines, with its journal',
+    () => owner.post(path, { invoiceable_id: customer_id, is_draft: false, currency: 'EGP', items: lines }),
+    { atMost: 60 },
+  )
+})
