@@ -118,3 +118,35 @@ test('a member walks with the phone, seen by the owner at once and remembered', 
   await map.getByRole('button', { name: 'Filter', exact: true }).click()
   await map.getByText(/\([1-9]\d* Results?\)/).waitFor()
 })
+
+test('a receipt reaches a Bluetooth printer as a picture, once the radio is on and the printer answers', async () => {
+  const page = await openPhone({})
+  const alerts: string[] = []
+  page.on('dialog', dialog => (alerts.push(dialog.message()), dialog.dismiss()))
+  await chooseCompany(page)
+  await logIn(page, owner())
+  await page.waitForURL('**/home')
+  await load(page, `${app.address}/invoices/sales`)
+  await page.locator('button.opener').first().click()
+  await page.getByText('Print Receipt').click()
+  const button = (name: string) => page.getByRole('dialog').getByRole('button', { name })
+  const printer = (state: object) => page.evaluate(state => Object.assign(window.phone.printer, state), state)
+
+  await button('Print').click()
+  await button('Search').click()
+  await expect.poll(() => alerts).toEqual(['Please select printing device first.', 'Please enable bluetooth first.'])
+  await printer({ radioOn: true, answers: false })
+  for (const name of ['Search', 'Counter Printer', 'Confirm', 'Print']) await button(name).click()
+  await expect.poll(() => alerts.slice(2)).toEqual(['CONNECTION FAILED\nUnable to connect'])
+
+  await printer({ answers: true })
+  await button('Print').click()
+  await expect.poll(async () => (await printer({})).printed.length, { timeout: 15_000 }).toBeGreaterThan(10_000)
+  const { printed } = await printer({})
+  // Initialise, two line feeds, and a raster 72 bytes wide.
+  expect(printed.slice(0, 10)).toEqual([0x1b, 0x40, 10, 10, 0x1d, 0x76, 0x30, 0, 72, 0])
+  expect(printed.filter(Boolean).length).toBeGreaterThan(1000)
+  expect(await button('Print').isDisabled()).toBe(true)
+  await page.clock.fastForward(60_000)
+  await expect.poll(() => button('Print').isDisabled()).toBe(false)
+})

@@ -18,6 +18,8 @@ declare global {
       happens(plugin: string, event: string, data: unknown): void
       connect(connected: boolean): void
       calls: string[]
+      /** A receipt printer within reach, and the bytes that it has been sent. */
+      printer: { radioOn: boolean; answers: boolean; printed: number[] }
     }
   }
 }
@@ -53,8 +55,21 @@ const playShell = ({ path, content }: typeof photo) => {
 
   /** Off until the user is asked for it. */
   let locates = false
+  const printer = { radioOn: false, answers: true, printed: [] as number[] }
+  let connected = false
   const plugins: Record<string, Record<string, Call>> = {
     App: { getInfo: () => ({ id: 'com.example.suite', version: '2.4.1' }), exitApp: () => {} },
+    BluetoothSerial: {
+      isEnabled: () => ({ enabled: printer.radioOn }),
+      list: () => ({ devices: [{ name: 'Counter Printer', address: '00:11:22:33:44:55' }] }),
+      discoverUnpaired: () => ({}),
+      isConnected: () => ({ connected }),
+      connect: () => {
+        if (!(connected = printer.answers)) throw new Error('Unable to connect')
+      },
+      disconnect: () => void (connected = false),
+      write: ({ data }) => void (printer.printed = [...printer.printed, ...bytesOf(data)]),
+    },
     Camera: { takePhoto: () => ({ uri: path, metadata: { format: 'png' } }) },
     CapacitorHttp: { request, get: request },
     Filesystem: { stat: () => ({ size: content.length }), writeFile: () => ({ uri: path }) },
@@ -87,7 +102,7 @@ const playShell = ({ path, content }: typeof photo) => {
   ]
   Object.assign(window, {
     androidBridge: {},
-    phone: { happens, connect, calls },
+    phone: { happens, connect, calls, printer },
     Capacitor: {
       PluginHeaders: Object.entries(plugins).map(([name, plugin]) => ({ name, methods: methodsOf(plugin) })),
       convertFileSrc: (address: string) => (address === path ? `data:image/png;base64,${content}` : address),

@@ -3,16 +3,15 @@ import { expect, test } from 'vitest'
 import { workingBranch } from './core/branch-numbers'
 import { asOwner } from './core/callers'
 import type { Context } from './core/context'
-import { credit, debit, post, reversed, type Line, type Reference } from './modules/books'
+import type { Reference } from './modules/books'
 import { areas } from './modules/common/tables'
 import { customers } from './modules/customers/tables'
 import { items } from './modules/items/tables'
-import { saveInstallment, type Payable } from './modules/payments'
+import { saveInstallment } from './modules/payments'
 import { moveStock, type StockMove } from './modules/stock'
 import { warehouses } from './modules/stock/tables'
 import { suppliers } from './modules/suppliers/tables'
 import { expectSoundBooks, trialBalance } from './testing/books'
-import { changeDocument, newDocument } from './testing/payables'
 import { agreeingStatements } from './testing/statements'
 import { company } from './testing/suite'
 
@@ -71,15 +70,14 @@ test('a month of trade gives its trial balance to the cent', async () => {
         ...more,
       }),
     )
-  /** Stands in for an invoice of the sales: what it posts, and what is to be paid on it. */
-  const invoice = (kind: 'invoice' | 'purchase', payable: Partial<Payable> & { date: Date }, lines: Line[]) =>
-    run(async context => {
-      const document = await newDocument(context, kind, payable)
-      await post(context, document, 'invoice', { ...payable, name: undefined, lines })
-      return document
+  /** A published sales document, with the warehouse note that follows it. */
+  const sell = async (customer: Reference, day: number, line: object, more: object) => {
+    const { model_name: type, id } = await send('modules/invoices/invoices', {
+      ...{ invoiceable_id: customer.id, invoice_date: march(day), is_draft: false, currency: 'EGP' },
+      ...{ items: [{ item_id: item.id, ...line }], warehouse_id: warehouse.id, validate_wsm_stock: true, ...more },
     })
-  const book = (source: Reference, day: number, lines: Line[]) =>
-    run(context => post(context, source, 'bounce_invoice', { date: march(day), lines: reversed(lines) }))
+    return { type, id }
+  }
 
   // 1. The treasury opens.
   const treasury = await send(`${resources}/treasuries`, {
@@ -104,9 +102,9 @@ test('a month of trade gives its trial balance to the cent', async () => {
   await send(`${finances}/payments`, { ...inCash(4), type: 'pms_invoices', payable_id: purchase.id, amount: 1500 })
 
   // 5. C buys 12 at 200, less 10%, and withholds 1%.
-  const saleToC = [debit(C, 2440.8), debit('taxPrepaid', 21.6), credit('sales', 2160), credit('vatOut', 302.4)]
-  const ofC = await invoice('invoice', { account: C, total: 2440.8, date: march(5) }, saleToC)
-  const delivery = await note('delivery_note', 5, { quantity: 12 })
+  const lamps = { currency_price: 200, discount_value: 10, tax_value: 14 }
+  const termsOfC = { discount_type: 'percentage', extra_tax: 'supplies' }
+  const ofC = await sell(C, 5, { ...lamps, quantity: 12 }, termsOfC)
 
   // 6. C completes an installment, with a discount.
   await run(context =>
@@ -114,12 +112,7 @@ test('a month of trade gives its trial balance to the cent', async () => {
   )
 
   // 7. C returns 2.
-  await run(async context => {
-    await changeDocument(context, ofC, { returns: [406.8] })
-    await post(context, ofC, 'invoice', { date: march(5), lines: saleToC })
-  })
-  await book(ofC, 7, [debit(C, 406.8), debit('taxPrepaid', 3.6), credit('returns', 360), credit('vatOut', 50.4)])
-  await note('refund_note', 7, { quantity: 2 }, { related_id: delivery.id })
+  await sell(C, 7, { ...lamps, quantity: 2 }, { ...termsOfC, type: 'bounce_invoice', reference_id: ofC.id })
 
   // 8, 9. C gives a check, and it is collected.
   const check = await send(`${finances}/revenues`, {
@@ -130,10 +123,7 @@ test('a month of trade gives its trial balance to the cent', async () => {
   await send(`${finances}/revenues/${check.id}/collect`)
 
   // 10. D buys 5 at USD 6, at a rate of 50.
-  const ofD = await invoice('invoice', { account: D, total: 30, currency: 'USD', rate: 50, date: march(10) }, [
-    ...[debit(D, 30), credit('sales', 30)],
-  ])
-  await note('delivery_note', 10, { quantity: 5 })
+  const ofD = await sell(D, 10, { quantity: 5, currency_price: 6 }, { currency: 'USD', currency_rate: 50 })
 
   // 11. D pays USD 20, at 51.
   await send(`${resources}/currency-exchange-rates`, {
@@ -165,6 +155,7 @@ test('a month of trade gives its trial balance to the cent', async () => {
   expect(later).toEqual({ ...worth, capital: 11_680, profit: 585 })
   expect((await here.owner.get('modules/ga/reports/overview')).body).toMatchObject({
     ...{ inventoryQty: 12, inventoryAvgCost: 1320, profitTotal: 1645, profitNetAmount: 1265 },
+    ...{ sales: 3940.8, bouncesTotal: 406.8, salesPaymentAmount: 2600, salesDue: 934 },
     opponentsAccounts: { 2111: { total_amount: 714.7 } },
     currenciesTotals: [
       { currency: 'EGP', total_amount: 9680 },

@@ -17,8 +17,6 @@ export interface InvoiceFormPrefill extends AnyRecord {
 const picked = <Source extends AnyRecord>(source: Source, names: (keyof Source & string)[]) =>
   Object.fromEntries(names.map(name => [name, source[name]]))
 
-const paymentOf = (document: SalesOrder | Invoice) => picked(document, ['payment_type', 'pay_starts_at', 'pay_ends_at'])
-
 /** What lines are worth depends on these, so they travel with them. */
 const termsOf = (document: SalesOrder | Invoice) =>
   picked(document, ['discount_type', 'discount_value', 'tax_type', 'extra_tax'])
@@ -35,18 +33,9 @@ export const fromOrderLines = (order: SalesOrder): InvoiceFormPrefill => ({
   })),
 })
 
-export const prefillFromOrder = (order: SalesOrder): InvoiceFormPrefill => ({
-  ...fromOrderLines(order),
-  ...paymentOf(order),
-  target: order,
-  invoiceable: order.customer,
-  sales_order_id: order.id,
-})
-
 /** The same sale again, to whomever is picked. */
 export const prefillFromInvoice = (invoice: Invoice): InvoiceFormPrefill => ({
-  ...paymentOf(invoice),
+  ...picked(invoice, ['payment_type', 'pay_starts_at', 'pay_ends_at', 'currency']),
   ...termsOf(invoice),
-  currency: invoice.currency,
   items: invoice.items.map(({ id: _, ...line }) => line),
 })

@@ -4,7 +4,6 @@ import type { Seeding } from '../../core/seeding'
 import { shortCustomer, type ShortCustomer } from '../customers/record'
 import { itemRecord } from '../items/record'
 import { orderRecord } from '../sales'
-import { salesOrders } from '../sales/tables'
 import { warehouses } from '../stock/tables'
 import { cancelInvoice, invoicesPath } from './invoices'
 import type { Invoice } from './record'
@@ -15,7 +14,7 @@ const terms = {
 }
 const day = 86_400_000
 
-export const sample = async ({ context, db, as, grant, memberId, daysAgo, branches }: Seeding) => {
+export const sample = async ({ context, db, as, grant, daysAgo, branches }: Seeding) => {
   await grant('youssef', { invoices: ['invoices_view_reports', 'invoices_view_others_reports'] })
   await grant('mona', { invoices: ['invoices_view_reports'] })
   await grant('karim', { invoices: [] })
@@ -47,52 +46,63 @@ export const sample = async ({ context, db, as, grant, memberId, daysAgo, branch
       return { item_id: item.id, quantity, currency_price: priceFor(item, buyer?.category_id), tax_value: 14 }
     })
 
-  // The last days' orders are still to be invoiced, and so is one in seven of the older ones.
-  const orders = await orderRecord.select(context, undefined, [salesOrders.created_at.getSQL()])
-  const invoiced: [days: number, invoice: Invoice][] = []
-  for (const [index, order] of orders.entries()) {
-    const days = Math.round((Date.now() - order.created_at.getTime()) / day) - 1
-    if (days < 12 || index % 7 === 6) continue
-    const { payment_type, pay_starts_at, pay_ends_at, discount_type, tax_type, currency, currency_rate } = order
-    const invoice = await write(days, order.customer, {
-      ...{ payment_type, pay_starts_at, pay_ends_at, discount_type, tax_type, currency, currency_rate },
-      ...{ targetable_type: modelClass.salesOrder, targetable_id: order.id, template_id: 18 },
-      items: order.items.map(({ id: _, currency_cost: _cost, ...line }) => line),
+  /** Documents are numbered as they are written, so they are written in the order of their days. */
+  const diary: [days: number, work: (days: number) => Promise<unknown>][] = []
+  const on = (...entry: (typeof diary)[number]) => diary.push(entry)
+
+  const sell = (days: number, buyer: Buyer, basket: Record<string, number>, values = {}, branch = 0) => {
+    const sale = { items: lines(buyer, basket), due_date: daysAgo(days - 30), member_id: buyer.member_id }
+    return write(days, buyer, { ...sale, ...values }, branch)
+  }
+  /** By default one piece of the invoice's last line. */
+  const takeBack = (
+    days: number,
+    { id, invoiceable, member_id, discount_type, extra_tax, items }: Invoice,
+    values = {},
+  ) =>
+    write(days, invoiceable, {
+      ...{ type: 'bounce_invoice', reference_id: id, member_id, discount_type, extra_tax },
+      ...{ items: [{ ...items.at(-1), quantity: 1 }], ...values },
     })
-    invoiced.push([days, invoice])
+
+  // The last days' orders are still to be invoiced, and so is one in seven of the older ones.
+  let owing: Invoice
+  for (const [index, order] of (await orderRecord.select(context, undefined)).entries()) {
+    const age = Math.round((Date.now() - order.created_at.getTime()) / day) - 1
+    const { payment_type, pay_starts_at, pay_ends_at, discount_type, tax_type, currency, currency_rate } = order
+    if (age >= 12 && index % 7 !== 6)
+      on(age, async days => {
+        const invoice = await write(days, order.customer, {
+          ...{ payment_type, pay_starts_at, pay_ends_at, discount_type, tax_type, currency, currency_rate },
+          ...{ targetable_type: modelClass.salesOrder, targetable_id: order.id, template_id: 18 },
+          items: order.items.map(({ id: _, currency_cost: _cost, ...line }) => line),
+        })
+        if (invoice.status === 'partially_paid') owing = invoice
+      })
   }
 
   const [a, b, c, d] = await shortCustomer.select(context, undefined)
-  const sell = async (days: number, buyer: Buyer, basket: Record<string, number>, values = {}, branch = 0) =>
-    write(
-      days,
-      buyer,
-      { items: lines(buyer, basket), due_date: daysAgo(days - 30), member_id: buyer.member_id, ...values },
-      branch,
-    )
-  const takeBack = (days: number, invoice: Invoice, values: object) =>
-    write(days, invoice.invoiceable, {
-      ...{ type: 'bounce_invoice', reference_id: invoice.id, discount_type: invoice.discount_type },
-      member_id: invoice.member_id,
-      ...values,
-    })
-  const lastOf = ({ items }: Invoice) => [{ ...items.at(-1), quantity: 1 }]
-
-  await sell(140, c, { 'MON-24': 2 }, { po: 'PO-7741' }, 1)
-  const chairs = await sell(68, a, { 'CHR-ER': 4, 'DSK-14': 2 }, { paid_amount: 5000, extra_tax: 'supplies' })
-  await takeBack(60, chairs, { items: lastOf(chairs), extra_tax: 'supplies' })
-  const printers = await sell(41, b, { 'PRN-LS': 1, 'TNR-85': 3 }, { currency_shipping_cost: 150 })
-  await takeBack(33, printers, {
-    type: 'credit_note_invoice',
-    items: [{ name: 'خصم لتأخر التوريد', quantity: 1, currency_price: 300, tax_value: 14 }],
+  const lateDelivery = { name: 'خصم لتأخر التوريد', quantity: 1, currency_price: 300, tax_value: 14 }
+  on(140, days => sell(days, c, { 'MON-24': 2 }, { po: 'PO-7741' }, 1))
+  on(68, async days => {
+    const invoice = await sell(days, a, { 'CHR-ER': 4, 'DSK-14': 2 }, { paid_amount: 5000, extra_tax: 'supplies' })
+    await takeBack(days - 8, invoice)
   })
-  const [days, owing] = invoiced.findLast(([, { balance }]) => balance!.due > 0)!
-  await takeBack(days - 4, owing, { items: lastOf(owing) })
+  on(41, async days => {
+    const invoice = await sell(days, b, { 'PRN-LS': 1, 'TNR-85': 3 }, { currency_shipping_cost: 150 })
+    await takeBack(days - 8, invoice, { type: 'credit_note_invoice', items: [lateDelivery] })
+  })
+  on(10, days => takeBack(days, owing))
+  on(9, days => write(days, null, { payment_type: 'cash', items: lines(null, { 'PAP-A4': 3, 'PEN-BL': 2 }) }, 1))
+  on(6, days =>
+    sell(days, d, { 'LAP-14': 1, 'SRV-IN': 1 }, { total_discount_type: 'percentage', total_discount_value: 5 }),
+  )
+  on(4, days => sell(days, b, { 'DSK-14': 6, 'CHR-ER': 6 }, { type: 'quotations' }))
+  on(3, async days => {
+    const { id } = await sell(days, c, { 'KBD-01': 2 })
+    await as('omar', { on: daysAgo(days, 15) }).run(context => cancelInvoice(context, id))
+  })
+  on(1, days => sell(days, a, { 'COF-1K': 4, 'TEA-10': 6 }, { is_draft: true }))
 
-  await write(9, null, { payment_type: 'cash', items: lines(null, { 'PAP-A4': 3, 'PEN-BL': 2 }) }, 1)
-  await sell(6, d, { 'LAP-14': 1, 'SRV-IN': 1 }, { total_discount_type: 'percentage', total_discount_value: 5 })
-  await sell(4, b, { 'DSK-14': 6, 'CHR-ER': 6 }, { type: 'quotations' })
-  const mistaken = await sell(3, c, { 'KBD-01': 2 })
-  await as('omar').run(context => cancelInvoice(context, mistaken.id))
-  await sell(1, a, { 'COF-1K': 4, 'TEA-10': 6 }, { is_draft: true, member_id: await memberId('karim') })
+  for (const [days, work] of diary.sort(([older], [newer]) => newer - older)) await work(days)
 }

@@ -3,7 +3,7 @@ import { modelClass } from '@contract/models'
 import { sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
-import { overdueOn, paidOn, paidStatus } from '../payments'
+import { overdueBand, overdueOn, paidOn, paidStatus } from '../payments'
 import { scheduledPayments } from '../payments/tables'
 import { invoices } from './tables'
 
@@ -28,21 +28,13 @@ export const due = sql<number>`(invoices.currency_total - ${returned} - ${paid})
 export const paymentStatus = paidStatus(due, paid)
 
 /** The due date lasts until its day has ended where the caller is. */
-const dueAt = ({ timezoneOffset }: Context) => sql`coalesce(
+export const dueAt = ({ timezoneOffset }: Context) => sql`coalesce(
   (invoices.due_date + 1 + make_interval(mins => ${timezoneOffset}::int)) at time zone 'UTC', invoices.invoice_date)`
 
 export const overdue = (context: Context) => overdueOn(modelClass.invoice, id, due, dueAt(context), now(context))
 
-/** Debts are told apart as up to 30, 45, 60 and 90 days late; 120 stands for all that are older. */
-export const overdueBand = (context: Context, since = dueAt(context)) => {
-  const days = sql`floor(extract(epoch from ${now(context).toISOString()}::timestamptz - ${since}) / 86400)`
-  return sql<number>`(case when ${days} <= 30 then 30 when ${days} <= 45 then 45 when ${days} <= 60 then 60
-    when ${days} <= 90 then 90 else 120 end)`
-}
-
-/** An invoice of which something is overdue in this band. */
+/** An invoice of which something is overdue in this band of days. */
 export const isOverdueIn = (context: Context, band: number) => sql`(${isSale} and ${overdue(context)} > 0 and coalesce(
-  (select bool_or(part.pay_at < ${now(context).toISOString()}::timestamptz
-      and ${overdueBand(context, sql`part.pay_at`)} = ${band})
+  (select bool_or(${overdueBand(sql`part.pay_at`, now(context))} is not distinct from ${band})
     from ${scheduledPayments} part where part.invoice_id = ${id} and part.status = 'pending'),
-  ${overdueBand(context)} = ${band}))`
+  ${overdueBand(dueAt(context), now(context))} = ${band}))`

@@ -1,0 +1,172 @@
+import { modelClass } from '@contract/models'
+import jsQR from 'jsqr'
+import type { Page } from 'playwright-core'
+import { expect, onTestFinished, test } from 'vitest'
+import { startSigningAgent } from '../server/testing/signing-agent'
+import { choose, fromMenu, lastMailTo, load, openPage, owner, pick, prepare, type } from './browser'
+
+const resources = 'modules/common/resources'
+const path = 'modules/invoices/invoices'
+
+const newCustomer = async (company_name: string, phone: string, more = {}) => {
+  const contacts = [{ name: 'Nadia', is_primary: true, contact_phone: { value: phone, country: 'EG' } }]
+  const answer = await prepare(`${resources}/customers`, {
+    company_name,
+    country_code: 'EG',
+    referral: 'other',
+    contacts,
+    ...more,
+  })
+  expect(answer).toMatchObject({ status: 'success' })
+  return answer.data
+}
+const itemOf = async (code: string) => (await prepare(`${resources}/items?search=${code}`)).data[0]
+const total = (page: Page) => page.locator('footer .total').innerText()
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+
+test('an order in three installments is invoiced and delivered, paid in part and returned in part', async () => {
+  const automatic = (value: string) => prepare('modules/settings', { group: 'wsm', key: 'invoicing_method', value })
+  await automatic('auto')
+  onTestFinished(() => automatic('manual'))
+  const [customer, paper] = [await newCustomer('Sphinx Press', '+201155500011'), await itemOf('PAP-A4')]
+  const { data: order } = await prepare(`${resources}/sales-orders`, {
+    ...{ customer_id: customer.id, payment_type: 'installment', tax_type: 'percentage', discount_type: 'percentage' },
+    items: [
+      {
+        itemizable_type: modelClass.item,
+        itemizable_id: paper.id,
+        quantity: 10,
+        currency_price: 200,
+        discount_value: 10,
+        tax_value: 14,
+      },
+    ],
+  })
+  const payments = [1, 2, 3].map(month => ({ amount: 684, pay_at: new Date(Date.now() + month * 30 * 86_400_000) }))
+  await prepare('modules/common/sales/scheduled-payments/bulk', {
+    payable_type: modelClass.salesOrder,
+    payable_id: order.id,
+    payments,
+  })
+
+  const page = await openPage({ as: owner() })
+  const dialog = page.getByRole('dialog')
+  const publish = async () => {
+    await button(page, 'Publish').click()
+    await choose(page, dialog.locator('.n-base-selection'), 'Cairo', { typed: false })
+    await page.waitForURL('**/edit')
+  }
+  await load(page, '/resources/sales/orders')
+  await fromMenu(page, /Sphinx Press/, 'Create Invoice')
+  await expect.poll(() => total(page)).toBe('2,052 EGP')
+  await publish()
+  const id = Number(/(\d+)\/edit/.exec(page.url())![1])
+
+  // The order's lines and its tie are gone with their use.
+  await page.getByRole('link', { name: 'Sales Invoices' }).last().click()
+  await button(page, 'Add New').click()
+  await expect.poll(() => total(page)).toBe('1.14 EGP')
+  await page.goBack()
+
+  await fromMenu(page, /Sphinx Press.*Unpaid/, /^Pay$/)
+  await dialog.getByLabel('Payment Amount').fill('684')
+  await button(page, 'Pay').click()
+  await fromMenu(page, /Sphinx Press.*Partly Paid/, 'Create Return')
+  await expect.poll(() => total(page)).toBe('2,052 EGP')
+  await page.getByLabel('Qty').fill('2')
+  await publish()
+
+  await load(page, '/invoices/sales')
+  await page.getByRole('row', { name: /Sphinx Press.*2,052 EGP 957.6 EGP Published Partly Paid/ }).waitFor()
+  const { data: invoice } = await prepare(`${path}/${id}`)
+  expect(invoice.scheduled_payments.map(({ status }: any) => status)).toEqual(['completed', 'pending', 'pending'])
+  const [paid] = invoice.scheduled_payments
+  const statement = JSON.stringify(await prepare(`${resources}/customers/${customer.id}/balance`))
+  expect(statement).toContain('957.6')
+  const revenue = await prepare(`modules/general-finances/revenues/${paid.revenue_id}`)
+  expect(revenue.data).toMatchObject({ amount: 684, treasury_id: paid.treasury_id })
+  const notes = (await prepare('modules/wsm/transactions')).data.filter((note: any) => note.customer_id === customer.id)
+  expect(notes.map((note: any) => note.type).sort()).toEqual(['delivery_note', 'refund_note'])
+})
+
+test('a seller types an invoice without the mouse, and is asked for a rate that could not be looked up', async () => {
+  await newCustomer('Karnak Exports', '+201155500022', { currency: 'USD' })
+  const page = await openPage({ as: { ...owner(), email: 'karim@demo.example' }, expected: /503|exchange-rates/ })
+  await page.route('**/currency-exchange-rates/USD*', route => route.fulfill({ status: 503, json: {} }))
+  await load(page, '/invoices/sales/create')
+  await page.locator('.customer input:focus').waitFor()
+  await pick(page, 'Karnak', 'Karnak Exports')
+  await page.locator('.invoice-lines input:focus').waitFor()
+  for (const [code, name, quantity, price] of [
+    ['LAP-14', '14', '2', '500'],
+    ['MON-24', 'Monitor', '1', '100'],
+  ]) {
+    await pick(page, code, name)
+    await page.keyboard.press('Enter')
+    for (const text of [quantity, price, '', '']) await type(page, text)
+  }
+  await page.keyboard.press('Control+Enter')
+  await page.getByText('The exchange rate is not known').waitFor()
+  await page.keyboard.type('50')
+  await page.keyboard.press('Control+Enter')
+  await page.waitForURL('**/edit')
+  const { data } = await prepare(`${path}/${/(\d+)\/edit/.exec(page.url())![1]}`)
+  expect(data).toMatchObject({ currency: 'USD', currency_total: 1254, total: 62_700, status: 'unpaid' })
+  expect(data.items[1].cost).toBeCloseTo((await itemOf('MON-24')).avg_cost, 2)
+})
+
+const anonymousSale = async (to_name: string) => {
+  const items = [{ name: "O'Hara's 5% \\ ورق", quantity: 1, currency_price: 100, tax_value: 14 }]
+  return (await prepare(path, { client_type: 'anonymous', to_name, is_draft: false, items })).data
+}
+
+test.each([
+  ['en', 'Send Email', 'Send'],
+  ['ar', 'إرسال بريد', 'إرسال'],
+] as const)('an invoice is drawn with a QR code that scans, and mailed (%s)', async (locale, entry, send) => {
+  const invoice = await anonymousSale(`Reader ${locale}`)
+  const page = await openPage({ as: owner(), locale })
+  await load(page, '/invoices/sales')
+  await fromMenu(page, new RegExp(`Reader ${locale}`), entry)
+  const scanned = async () => {
+    const { pixels, size } = await page.locator('canvas.pdf-preview').evaluate((canvas: HTMLCanvasElement) => {
+      const size = [canvas.width, Math.ceil(canvas.height / 3)] as const
+      const { data } = canvas.getContext('2d')!.getImageData(0, 0, ...size)
+      return { pixels: btoa(Array.from(data, byte => String.fromCharCode(byte)).join('')), size }
+    })
+    return Buffer.from(
+      jsQR(new Uint8ClampedArray(Buffer.from(pixels, 'base64')), ...size)?.data ?? '',
+      'base64',
+    ).toString()
+  }
+  await expect
+    .poll(scanned, { timeout: 30_000 })
+    .toContain(`\x02\x0b100-234-567\x03\x18${invoice.invoice_date}\x04\x03114\x05\x0214`)
+
+  await page.getByRole('dialog').locator('.n-base-selection').click()
+  await page.keyboard.type(`reader-${locale}@example.com`)
+  const [answer] = await Promise.all([page.waitForResponse('**/email/send'), button(page, send).click()])
+  expect(answer.status()).toBe(200)
+  const pdf = Buffer.from(/base64,([^"]+)/.exec(await lastMailTo(`reader-${locale}@example.com`))![1], 'base64')
+  expect(pdf.toString('latin1')).toMatch(/^%PDF-[^]+%%EOF\s*$/)
+})
+
+test('an invoice is signed by the agent, which may also be missing or have no token', async () => {
+  const invoice = await anonymousSale('Signed Sale')
+  const page = await openPage({ as: owner(), expected: /WebSocket/ })
+  await load(page, '/invoices/sales')
+  const sign = async (outcome: string) => {
+    await fromMenu(page, /Signed Sale/, 'Sign as E-Invoice')
+    await page.getByRole('dialog').getByText(outcome).waitFor()
+    await page.keyboard.press('Escape')
+    await page.getByRole('dialog').waitFor({ state: 'hidden' })
+  }
+  await sign('The signing tool was not found')
+  const agent = await startSigningAgent('NO_DEVICE_DETECTED')
+  onTestFinished(async () => void (await agent.stop()))
+  await sign('No signing token is connected')
+  agent.failure = undefined
+  await sign('its signature is recorded')
+  expect(agent.signed).toEqual([expect.stringContaining(String.raw`"O'Hara's 5% \\ ورق"`)])
+  expect((await prepare(`${path}/${invoice.id}`)).data.eta_submitted_at).not.toBeNull()
+})
