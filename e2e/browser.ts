@@ -97,6 +97,27 @@ export const choose = async (page: Page, field: Locator, text: string, { typed =
   await page.locator('.n-base-select-option:visible', { hasText: text }).first().click()
 }
 
+/** Runs an entry of the menu of the first row that reads so. */
+export const fromMenu = async (page: Page, row: RegExp, entry: string | RegExp) => {
+  await page.getByRole('row', { name: row }).first().locator('button.opener').click()
+  await page.locator('.n-dropdown-option:visible', { hasText: entry }).click({ force: true })
+}
+
+/** Into the cell that has the cursor, and on to the next. */
+export const type = async (page: Page, text: string) => {
+  await page.keyboard.type(text)
+  await page.keyboard.press('Enter')
+}
+
+/** Into the picker that has the cursor, and `onward` to the next cell. */
+export const pick = async (page: Page, typed: string, offered: string, { onward = true } = {}) => {
+  await page.keyboard.type(typed)
+  await page.locator('.n-base-select-option--pending:visible', { hasText: offered }).waitFor()
+  await page.keyboard.press('Enter')
+  await page.locator('.n-base-select-menu:visible').waitFor({ state: 'hidden' })
+  if (onward) await page.keyboard.press('Enter')
+}
+
 /** The document that a click opens in a window of its own. */
 export const openedBy = async (page: Page, click: () => Promise<void>) => {
   const [view] = await Promise.all([page.context().waitForEvent('page'), click()])

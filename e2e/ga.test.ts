@@ -1,20 +1,5 @@
-import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { load, openPage, owner } from './browser'
-
-const type = async (page: Page, text: string) => {
-  await page.keyboard.type(text)
-  await page.keyboard.press('Enter')
-}
-
-/** Into the picker that has the cursor, and on to the next cell. */
-const pick = async (page: Page, typed: string, offered: string) => {
-  await page.keyboard.type(typed)
-  await page.locator('.n-base-select-option--pending:visible', { hasText: offered }).waitFor()
-  await page.keyboard.press('Enter')
-  await page.locator('.n-base-select-menu:visible').waitFor({ state: 'hidden' })
-  await page.keyboard.press('Enter')
-}
+import { load, openPage, owner, pick, type } from './browser'
 
 test('an account is added to the chart, and a journal is typed on it without the mouse', async () => {
   const page = await openPage({ as: owner() })

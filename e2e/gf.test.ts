@@ -1,11 +1,5 @@
-import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { choose, load, openedBy, openPage, owner, prepare } from './browser'
-
-const fromMenu = async (page: Page, row: RegExp, entry: string) => {
-  await page.getByRole('row', { name: row }).first().locator('button.opener').click()
-  await page.locator('.n-dropdown-option', { hasText: entry }).click({ force: true })
-}
+import { choose, fromMenu, load, openedBy, openPage, owner, prepare } from './browser'
 
 test('money comes, goes and is booked by hand; the balance sheet balances and the ledger leads back', async () => {
   const page = await openPage({ as: owner() })

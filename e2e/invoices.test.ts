@@ -95,14 +95,13 @@ test('a seller types an invoice without the mouse, and is asked for a rate that 
   await page.route('**/currency-exchange-rates/USD*', route => route.fulfill({ status: 503, json: {} }))
   await load(page, '/invoices/sales/create')
   await page.locator('.customer input:focus').waitFor()
-  await pick(page, 'Karnak', 'Karnak Exports')
+  await pick(page, 'Karnak', 'Karnak Exports', { onward: false })
   await page.locator('.invoice-lines input:focus').waitFor()
   for (const [code, name, quantity, price] of [
     ['LAP-14', '14', '2', '500'],
     ['MON-24', 'Monitor', '1', '100'],
   ]) {
     await pick(page, code, name)
-    await page.keyboard.press('Enter')
     for (const text of [quantity, price, '', '']) await type(page, text)
   }
   await page.keyboard.press('Control+Enter')
