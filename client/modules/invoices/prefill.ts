@@ -33,6 +33,14 @@ export const fromOrderLines = (order: SalesOrder): InvoiceFormPrefill => ({
   })),
 })
 
+export const prefillFromOrder = (order: SalesOrder): InvoiceFormPrefill => ({
+  ...fromOrderLines(order),
+  ...picked(order, ['payment_type', 'pay_starts_at', 'pay_ends_at']),
+  target: order,
+  invoiceable: order.customer,
+  sales_order_id: order.id,
+})
+
 /** The same sale again, to whomever is picked. */
 export const prefillFromInvoice = (invoice: Invoice): InvoiceFormPrefill => ({
   ...picked(invoice, ['payment_type', 'pay_starts_at', 'pay_ends_at', 'currency']),

@@ -9,7 +9,7 @@ import { invoices } from './tables'
 
 // SQL over the table under its own name, `invoices`. Amounts are in the document's currency.
 
-const id = sql`invoices.id`
+const id = sql`${invoices}.id`
 
 /** Published and not canceled. */
 export const isLive = sql`(not invoices.is_draft and not invoices.is_canceled)`
