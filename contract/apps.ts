@@ -98,6 +98,7 @@ export const appRegistry = {
           'crm_leads_link_leads',
         ],
       },
+      { name: 'crm.targets', keys: ['crm_manage_targets'] },
       { name: 'crm.action_plans', keys: ['crm_delete_action_plans', 'crm_delete_action_plans_all'] },
       {
         name: 'crm.quotations',

@@ -1,7 +1,7 @@
 import { getTableColumns, type InferInsertModel, type InferSelectModel } from 'drizzle-orm'
-import type { PgTable } from 'drizzle-orm/pg-core'
+import type { PgTable, PgUpdateSetSource } from 'drizzle-orm/pg-core'
 import { done } from './answers'
-import type { LocalText } from './columns'
+import { among, type LocalText } from './columns'
 import { transaction, type Context } from './context'
 import { post, type Access } from './endpoint'
 import { raise } from './events'
@@ -169,4 +169,23 @@ export const raiseCreated = async <T extends PgTable, F extends Fields>(
   for (let start = 0; start < rows.length; start += completedAtOnce)
     for (const record of await type.complete(context, rows.slice(start, start + completedAtOnce)))
       await raise(context, { name: 'created', table: type.table, record })
+}
+
+/** Makes the same change to any number of rows, and raises "updated" for each. */
+export const updateAll = async <T extends PgTable, F extends Fields>(
+  context: Context,
+  type: RecordType<T, F>,
+  rows: (InferSelectModel<T> & { id: number })[],
+  values: PgUpdateSetSource<T>,
+) => {
+  const { table } = type
+  for (let start = 0; start < rows.length; start += completedAtOnce) {
+    const former = new Map(rows.slice(start, start + completedAtOnce).map(row => [row.id, row]))
+    const changing = context.db.update(table as PgTable).set(values)
+    const changed = (await changing.where(among(getTableColumns(table).id, [...former.keys()])).returning()) as typeof rows
+    for (const [index, record] of (await type.complete(context, changed)).entries()) {
+      const after = changed[index]
+      await raise(context, { name: 'updated', table, record, before: former.get(after.id), after })
+    }
+  }
 }

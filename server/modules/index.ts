@@ -20,6 +20,7 @@ import files from './files'
 import finances from './finances'
 import invoices from './invoices'
 import items from './items'
+import leads from './leads'
 import locations from './locations'
 import overview from './overview'
 import payments from './payments'
@@ -83,6 +84,7 @@ export const apps = inOrder([
   invoices,
 
   // Winning and keeping customers
+  leads,
   locations,
   calls,
 

@@ -11,6 +11,8 @@ export interface ListPageOptions {
   alongside?: (query: AnyRecord) => unknown
   /** In place of the collection's own. */
   actions?: Partial<CollectionCrud>
+  /** Chosen rows stay chosen while other pages are shown. */
+  keepsChosen?: boolean
 }
 
 /**
@@ -23,7 +25,8 @@ export const useListPage = <Store extends object, Key extends CollectionOf<Store
   options?: ListPageOptions,
 ) => listPage(store, collection, options) as ListPageState<RowIn<Store, Key>>
 
-const listPage = (store: object, collection: string, { params, alongside, actions: own }: ListPageOptions = {}) => {
+const listPage = (store: object, collection: string, options: ListPageOptions = {}) => {
+  const { params, alongside, actions: own, keepsChosen } = options
   const actions = { ...crudOf(store, collection), ...own }
   const state = computed(() => (store as AnyRecord)[collection] as ListState)
   const { payout, loading, failed, load, hold, retry, filter } = useFilteredLoad(async (page, filters) => {
@@ -57,7 +60,11 @@ const listPage = (store: object, collection: string, { params, alongside, action
     extra: computed(() => state.value.extra),
     payout,
     /** The rows chosen for an action on all of them; whatever is no longer shown is no longer chosen. */
-    selected: computed(() => selected.value.filter(row => state.value.data.includes(row))),
+    selected: computed(() =>
+      keepsChosen
+        ? selected.value.map(row => state.value.data.find(({ id }) => id === row.id) ?? row)
+        : selected.value.filter(row => state.value.data.includes(row)),
+    ),
     select: (rows: AnyRecord[]) => void (selected.value = rows),
     load,
     refresh,
@@ -69,6 +76,7 @@ const listPage = (store: object, collection: string, { params, alongside, action
         () => true,
         () => false,
       )
+      if (deleted) selected.value = selected.value.filter(row => row.id !== id)
       const { current_page: page = 1, last_page: pages = 1 } = state.value.pagination
       // The last row of a page leaves an empty page behind, though there are others.
       if (deleted && !state.value.data.length && pages > 1) await load(page < pages ? page : page - 1)

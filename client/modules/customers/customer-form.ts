@@ -1,7 +1,7 @@
 import { costingTypes, marketingSources } from '@contract/crm'
 import { companyStates, genders, namedRecordGroups, studentStages } from '@contract/customers'
 import { required } from '@vuelidate/validators'
-import { markRaw } from 'vue'
+import { markRaw, watch } from 'vue'
 import type { CrudFormField } from '@/components/form/fields'
 import { useUieFlags } from '@/components/interface-flags/use-uie-flags'
 import AreaSelect from '@/components/select/AreaSelect.vue'
@@ -198,21 +198,39 @@ export const customerFormFields = ({ values, statuses, kinds, locationLocked }: 
   } satisfies Record<string, CustomerFormField[]>
 }
 
+const clearedWith = { status_id: 'sub_status_id', kind_id: 'sub_kind_id', country_code: 'state_id', state_id: 'area' }
+
+/** What lies below a choice goes with it; a record that is being shown brings both. */
+export const clearWhatLiesBelow = (form: { values: AnyRecord }) => {
+  for (const [key, below] of Object.entries(clearedWith))
+    watch(
+      () => [form.values[key], form.values[below]],
+      ([chosen, finer], [former, formerFiner]) => {
+        if (former && chosen !== former && finer === formerFiner) form.values[below] = null
+      },
+    )
+}
+
 export const customerValues = (customer: AnyRecord, blank: AnyRecord): AnyRecord => ({
   ...Object.fromEntries(Object.keys(blank).map(key => [key, customer[key] ?? blank[key]])),
   ...customer.lms,
   custom: { ...customer.custom },
 })
 
-export const customerPayload = ({ area, member, industry, tags, contacts, stage, is_working, ...rest }: AnyRecord) => ({
+/** What customers and leads send alike. */
+export const companyPayload = ({ area, industry, tags, contacts, ...rest }: AnyRecord) => ({
   ...rest,
   area_id: area?.id ?? null,
-  member_id: member?.id ?? null,
   industry_id: industry?.id,
-  lms: { stage, is_working },
   tags: (tags ?? []).map(({ name }: { name: string }) => name),
   contacts: contacts.map((contact: EditedContact) => ({
     ...contact,
     contact_phone: { ...contact.contact_phone, value: withoutBlanks(contact.contact_phone.value) },
   })),
+})
+
+export const customerPayload = ({ member, stage, is_working, ...rest }: AnyRecord) => ({
+  ...companyPayload(rest),
+  member_id: member?.id ?? null,
+  lms: { stage, is_working },
 })

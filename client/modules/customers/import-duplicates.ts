@@ -7,14 +7,14 @@ const repeated = (texts: string[]) => {
 }
 
 /** The names and first numbers that a spreadsheet of customers holds again, where the company forbids that. */
-export const duplicatesIn = ([head = [], ...rows]: unknown[][], setting: unknown) => {
+export const duplicatesIn = ([head = [], ...rows]: unknown[][], setting: unknown, nameColumn = 'company_name') => {
   const column = (key: string) => {
     const place = head.findIndex(heading => heading === key || heading === t(`shared.${key}`))
     return rows.map(row => String(row[place] ?? '').trim())
   }
   const allowed = mayRepeat(setting)
   return {
-    names: allowed.name ? [] : repeated(column('company_name')),
+    names: allowed.name ? [] : repeated(column(nameColumn)),
     numbers: allowed.phone ? [] : repeated(column('contact_phone').map(cell => cell.split(',')[0].trim())),
   }
 }

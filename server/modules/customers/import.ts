@@ -27,7 +27,7 @@ import {
   customerStatuses,
   customerTags,
 } from './tables'
-import { tagNames, tagsNamed } from './tags'
+import { tagIdsOf, tagNames } from './tags'
 import { texts } from './texts'
 
 type Row = Cells<CustomerSheetColumn>
@@ -159,32 +159,72 @@ const contactsIn = (cells: Row) => {
   }))
 }
 
-/** Tells what another customer or an earlier row has already, as far as the company forbids that. */
-const duplicateReader = async (context: Context) => {
-  const { db } = context
+type Owned = () => Promise<{ id: number; name: string }[]>
+
+/** Tells what a stored record or an earlier row has already, as far as the company forbids that. */
+export const duplicateReader = async (context: Context, stored: { names: Owned; numbers: Owned; text: Parameters<typeof filled>[0] }) => {
   const allowed = await duplicationRule(context)
-  const guard = (column: string, stored: { id: number; name: string }[]) => {
-    const [ownerOf, standsAbove] = [finderOf(stored), repeats()]
+  const guard = async (column: string, owned: Owned) => {
+    const [ownerOf, standsAbove] = [finderOf(await owned()), repeats()]
     return (value: string, errors: FieldErrors) => {
       const owner = ownerOf(value)
-      if (owner) errors[column] = filled(texts.of_other_customer, { id: owner.id })
+      if (owner) errors[column] = filled(stored.text, { id: owner.id })
       else if (value && standsAbove(value)) errors[column] = texts.repeated_in_file
     }
   }
-  const name = allowed.name
-    ? undefined
-    : guard('company_name', await db.select({ id: customers.id, name: customers.company_name }).from(customers))
-  const phone = allowed.phone
-    ? undefined
-    : guard(
-        'contact_phone',
-        await db.select({ id: customerContacts.customer_id, name: customerContacts.number }).from(customerContacts),
-      )
+  const name = allowed.name ? undefined : await guard('company_name', stored.names)
+  const phone = allowed.phone ? undefined : await guard('contact_phone', stored.numbers)
 
-  return (cells: Row, contacts: NewContact[], errors: FieldErrors) => {
-    name?.(cells.company_name, errors)
+  return (company: string, contacts: NewContact[], errors: FieldErrors) => {
+    name?.(company, errors)
     for (const { number } of contacts) phone?.(number, errors)
   }
+}
+
+interface WholeCustomer {
+  customer: NewCustomer
+  contacts: NewContact[]
+  tags: string[]
+}
+
+const noCells = Object.fromEntries(customerSheetColumns.map(column => [column, ''])) as Row
+
+/** Reads what a row says about a company, and notes what is wrong with it. */
+export const companyReader = async (context: Context) => {
+  const parts: Part[] = []
+  for (const part of [plainPart, placePart, classPart, memberPart]) parts.push(await part(context))
+  const home = await defaultCountry(context)
+
+  return async (given: Partial<Row>, errors: FieldErrors): Promise<WholeCustomer> => {
+    const cells = { ...noCells, ...given }
+    const customer = {} as NewCustomer
+    for (const part of parts) Object.assign(customer, await part(cells, errors))
+    const contacts = await noting(errors, readContacts(context, contactsIn(cells), customer.country_code || home))
+    return { customer, contacts: contacts ?? [], tags: tagNames(cells.tags.split(/[,،]/)) }
+  }
+}
+
+/** Stores any number of customers that have been checked, and answers them in their order. */
+export const storeCustomers = async (context: Context, read: WholeCustomer[]) => {
+  const stored = await insertAll(
+    context,
+    customers,
+    read.map(({ customer }) => customer),
+  )
+  const rows = read.map((row, index) => ({ ...row, customer_id: stored[index].id }))
+  const tagId = await tagIdsOf(context, read)
+  await insertAll(
+    context,
+    customerContacts,
+    rows.flatMap(({ contacts, customer_id }) => contacts.map(contact => ({ ...contact, customer_id }))),
+  )
+  await insertAll(
+    context,
+    customerTags,
+    rows.flatMap(({ tags, customer_id }) => tags.map(name => ({ customer_id, tag_id: tagId(name) }))),
+  )
+  await raiseCreated(context, customerRecord, stored)
+  return stored
 }
 
 const required = ['company_name', 'contact_phone'] as const
@@ -198,50 +238,25 @@ export const importCustomers = spreadsheetImport('modules/common/resources/custo
     (await fieldDefinitions(context)).map(definition => ({ key: keyOf(definition), name: definition.name })),
 
   async reader(context) {
-    const parts: Part[] = []
-    for (const part of [plainPart, placePart, classPart, memberPart]) parts.push(await part(context))
+    const { db } = context
+    const readCompany = await companyReader(context)
     const definitions = await fieldDefinitions(context)
-    const noteDuplicates = await duplicateReader(context)
-    const home = await defaultCountry(context)
+    const noteDuplicates = await duplicateReader(context, {
+      names: () => db.select({ id: customers.id, name: customers.company_name }).from(customers),
+      numbers: () =>
+        db.select({ id: customerContacts.customer_id, name: customerContacts.number }).from(customerContacts),
+      text: texts.of_other_customer,
+    })
 
     return async cells => {
       const errors: FieldErrors = {}
-      const customer = {} as NewCustomer
-      for (const part of parts) Object.assign(customer, await part(cells, errors))
+      const { customer, contacts, tags } = await readCompany(cells, errors)
       const own = readCustom(context, definitions, customer.root_type, cells)
-      const contacts =
-        (await noting(errors, readContacts(context, contactsIn(cells), customer.country_code || home))) ?? []
-      noteDuplicates(cells, contacts, errors)
+      noteDuplicates(cells.company_name, contacts, errors)
       if (Object.keys(Object.assign(errors, own.errors)).length) throw invalid(errors)
-      return { customer: { ...customer, custom: own.custom }, contacts, tags: tagNames(cells.tags.split(/[,،]/)) }
+      return { customer: { ...customer, custom: own.custom }, contacts, tags }
     }
   },
 
-  async store(context, read) {
-    const stored = await insertAll(
-      context,
-      customers,
-      read.map(({ customer }) => customer),
-    )
-    const tagIds = new Map(
-      (
-        await tagsNamed(
-          context,
-          read.flatMap(({ tags }) => tags),
-        )
-      ).map(({ id, name }) => [name, id]),
-    )
-    const rows = read.map((row, index) => ({ ...row, customer_id: stored[index].id }))
-    await insertAll(
-      context,
-      customerContacts,
-      rows.flatMap(({ contacts, customer_id }) => contacts.map(contact => ({ ...contact, customer_id }))),
-    )
-    await insertAll(
-      context,
-      customerTags,
-      rows.flatMap(({ tags, customer_id }) => tags.map(name => ({ customer_id, tag_id: tagIds.get(name)! }))),
-    )
-    await raiseCreated(context, customerRecord, stored)
-  },
+  store: storeCustomers,
 })

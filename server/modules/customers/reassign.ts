@@ -2,7 +2,7 @@ import { mostReassigned } from '@contract/customers'
 import { and, between, eq, inArray, isNull } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
-import { raise } from '../../core/events'
+import { updateAll } from '../../core/import'
 import { asId, asIds } from '../../core/query'
 import { invalid, notFound, Refusal } from '../../core/refusal'
 import { filled } from '../../core/texts'
@@ -35,34 +35,21 @@ const chosenCustomers = async (context: Context) => {
   return rows
 }
 
-const atOnce = 500
-
-export const reassignCustomers = async (context: Context) => {
-  const { db, body } = context
+/** The member to whom a request hands records over. */
+export const receivingMember = async ({ db, body }: Context) => {
   const member_id = asId(body.member_id)
   if (!member_id) throw invalid({ member_id: 'required' })
   if (!(await db.$count(members, and(eq(members.id, member_id), isNull(members.deleted_at)))))
     throw invalid({ member_id: 'missing_record' })
+  return member_id
+}
 
+export const reassignCustomers = async (context: Context) => {
+  const member_id = await receivingMember(context)
   const moving = (await chosenCustomers(context)).filter(row => row.member_id !== member_id)
   for (const creation_method of ['assigned', 'reassigned'] as const) {
     const alike = moving.filter(row => methodAfterHandover(row) === creation_method)
-    for (let start = 0; start < alike.length; start += atOnce) {
-      const former = new Map(alike.slice(start, start + atOnce).map(row => [row.id, row]))
-      const rows = await db
-        .update(customers)
-        .set({ member_id, creation_method })
-        .where(inArray(customers.id, [...former.keys()]))
-        .returning()
-      for (const [index, record] of (await customerRecord.complete(context, rows)).entries())
-        await raise(context, {
-          name: 'updated',
-          table: customers,
-          record,
-          before: former.get(record.id),
-          after: rows[index],
-        })
-    }
+    await updateAll(context, customerRecord, alike, { member_id, creation_method })
   }
   return done(context, filled(texts.reassigned, { count: moving.length }))
 }

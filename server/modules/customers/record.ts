@@ -21,7 +21,7 @@ import {
 export const contactRecord = record(customerContacts)
 const contacts = many(() => contactRecord, 'customer_id')
 
-const industryRecord = record(industries, {
+export const industryRecord = record(industries, {
   name: ({ locale }, rows: (typeof industries.$inferSelect)[]) => rows.map(({ name }) => name[locale]),
 })
 

@@ -16,3 +16,13 @@ export const tagsNamed = async ({ db }: Context, given: unknown) => {
     .onConflictDoNothing()
   return db.select().from(tags).where(inArray(tags.name, names))
 }
+
+/** The same for many records at once: gives the id of each of their names. */
+export const tagIdsOf = async (context: Context, records: { tags: string[] }[]) => {
+  const all = await tagsNamed(
+    context,
+    records.flatMap(({ tags }) => tags),
+  )
+  const ids = new Map(all.map(({ id, name }) => [name, id]))
+  return (name: string) => ids.get(name)!
+}

@@ -1,0 +1,121 @@
+import { and, between, eq, inArray, isNotNull, isNull, sql, type SQL } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
+import { widestLeadRange } from '@contract/leads'
+import { among } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { asDay } from '../../core/dates'
+import { asId, asIds, asNumber } from '../../core/query'
+import { tie } from '../../core/record'
+import { invalid, notFound, Refusal, type FieldErrors } from '../../core/refusal'
+import { during, equals, matches, resource } from '../../core/resource'
+import { filled } from '../../core/texts'
+import { checkPlace } from '../central/places'
+import { tags } from '../common/tables'
+import { checkClasses } from '../customers/classes'
+import { contactLines } from '../customers/contacts'
+import { digitsOf } from '../customers/list'
+import { tagNames, tagsNamed } from '../customers/tags'
+import { items } from '../items/tables'
+import { leadRecord } from './record'
+import { inheritedFields, leadContacts, leadItems, leads, leadTags, type LeadRow } from './tables'
+import { texts } from './texts'
+
+export const leadsPath = 'modules/crm/leads'
+
+const holding = (column: PgColumn) => (text: unknown) => matches([column], text)
+
+/** One of two words says that the column is filled, the other that it is empty. */
+const whether = (column: PgColumn, filledIn: string, empty: string) => (word: unknown) =>
+  word === filledIn ? isNotNull(column) : word === empty ? isNull(column) : undefined
+
+const checkLead = async (context: Context, values: Partial<LeadRow>, before?: LeadRow) => {
+  if (!before) values.representative_id = context.member!.id
+  const lead = { ...before, ...values }
+  const errors: FieldErrors = await checkClasses(context, lead)
+  if (lead.country_code) Object.assign(errors, await checkPlace(context, lead))
+  else if (lead.state_id) errors.country_code = 'required'
+  if ((lead.cost ?? 0) < 0) errors.cost = 'wrong'
+  return errors
+}
+
+const storeInterests = async (context: Context, lead_id: number, given: unknown) => {
+  const ids = [...new Set(asIds(given))]
+  const known = ids.every(asId) && (await context.db.$count(items, among(items.id, ids))) === ids.length
+  if (!known) throw invalid({ items: 'missing_record' })
+  return tie(context, leadItems, { lead_id }, 'item_id', ids)
+}
+
+const storeTags = async (context: Context, lead_id: number, given: unknown) => {
+  const ids = (await tagsNamed(context, given)).map(({ id }) => id)
+  return tie(context, leadTags, { lead_id }, 'tag_id', ids)
+}
+
+/** Other apps bring leads in through its `create`. */
+export const leadResource = resource(leadsPath, leadRecord, {
+  fields: ['company', ...inheritedFields],
+  lines: { contacts: contactLines(leadContacts, 'lead_id') },
+  member: 'representative_id',
+  rights: {
+    update: { own: 'crm_leads_update', all: 'crm_leads_update_all' },
+    delete: { own: 'crm_leads_delete', all: 'crm_leads_delete_all' },
+  },
+  search: ['company'],
+  filters: ['area_id', 'referral', 'costing_type'],
+  where: {
+    lead_id: id => equals(leads.id, id),
+    client: holding(leads.company),
+    client_code: holding(leads.client_code),
+    record_number: holding(leads.record_number),
+    tax_card_number: holding(leads.tax_card_number),
+    status: whether(leads.customer_id, 'linked', 'unlinked'),
+    reassign_status: whether(leads.reassigned_at, 'reassigned', 'not_reassigned'),
+    date_range: (range, context) => during(leads.created_at, range, context),
+    reassign_date_range: (range, context) => during(leads.reassigned_at, range, context),
+    birthday: (given, context) => equals(leads.birthday, asDay(given, context)),
+    country_code: code => (code === 'none' ? isNull(leads.country_code) : equals(leads.country_code, code)),
+    marketing_providers: names => equals(leads.marketing_provider, names),
+    phone_number(phone) {
+      const text = String(phone?.value ?? phone)
+      const found = matches([leadContacts.number], digitsOf(text) || text)
+      return found && sql`${leads.id} in (select lead_id from ${leadContacts} where ${found})`
+    },
+    tags(given, { db }) {
+      const names = tagNames(given)
+      const tagged = db.select({ id: leadTags.lead_id }).from(leadTags).innerJoin(tags, eq(tags.id, leadTags.tag_id))
+      return names.length ? inArray(leads.id, tagged.where(inArray(tags.name, names))) : undefined
+    },
+  },
+  check: checkLead,
+  saved: async (context, { id }, body) => ({
+    ...(body.tags !== undefined && (await storeTags(context, id, body.tags))),
+    ...(body.items !== undefined && (await storeInterests(context, id, body.items))),
+  }),
+})
+
+const askedRange = ({ idFrom, idTo }: Context['body']) => {
+  const [from, to] = [idFrom, idTo].map(end => (asNumber(end) === 0 ? 0 : asId(end)))
+  if (from === undefined) throw invalid({ from: 'required' })
+  if (to === undefined || to < from) throw invalid({ to: 'wrong' })
+  if (to - from > widestLeadRange) throw new Refusal(422, filled(texts.too_many, { count: widestLeadRange }))
+  return between(leads.id, from, to)
+}
+
+/**
+ * The leads that a request names, held until it ends: all of its `ids`, or between `idFrom` and `idTo` the unlinked ones
+ * that are the caller's to touch.
+ */
+export const chosenLeads = async (context: Context, touchable?: SQL) => {
+  const { body, db } = context
+  const allowed = and(await leadResource.listed({ ...context, query: {} }), touchable)
+  const held = (chosen?: SQL) => db.select().from(leads).where(and(chosen, allowed)).orderBy(leads.id).for('update')
+  if (body.ids === undefined) {
+    const rows = await held(and(askedRange(body), isNull(leads.customer_id)))
+    if (!rows.length) throw new Refusal(422, texts.none_in_range)
+    return rows
+  }
+  const ids = [...new Set(asIds(body.ids))]
+  if (ids.length > widestLeadRange) throw new Refusal(422, filled(texts.too_many, { count: widestLeadRange }))
+  const rows = ids.every(asId) ? await held(among(leads.id, ids)) : []
+  if (!rows.length || rows.length < ids.length) throw notFound()
+  return rows
+}

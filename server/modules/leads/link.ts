@@ -1,0 +1,115 @@
+import type { LeadDuplicate } from '@contract/leads'
+import { isTruthy } from '@contract/values'
+import { sql } from 'drizzle-orm'
+import { done } from '../../core/answers'
+import { among } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { post } from '../../core/endpoint'
+import { updateAll } from '../../core/import'
+import { dealt, idsOf } from '../../core/record'
+import { Refusal } from '../../core/refusal'
+import { filled } from '../../core/texts'
+import { baseCurrency } from '../common/exchange-rates'
+import { firstStatus } from '../customers/classes'
+import { defaultCountry } from '../customers/contacts'
+import { duplicationRule } from '../customers/duplicates'
+import { storeCustomers } from '../customers/import'
+import { firstAssignment } from '../customers/rules'
+import { customerContacts, customers, customerStatuses } from '../customers/tables'
+import { chosenLeads, leadsPath } from './leads'
+import { leadRecord } from './record'
+import { inheritedOf, leadContacts, leads, type LeadRow } from './tables'
+import { texts } from './texts'
+
+type Candidate = { lead: LeadRow; contacts: (typeof leadContacts.$inferSelect)[] }
+
+/** The unlinked among the leads that a request names. */
+const candidatesOf = async (context: Context): Promise<Candidate[]> => {
+  const rows = (await chosenLeads(context)).filter(lead => !lead.customer_id)
+  const contacts = await context.db
+    .select()
+    .from(leadContacts)
+    .where(among(leadContacts.lead_id, idsOf(rows)))
+    .orderBy(leadContacts.id)
+  const byLead = dealt(
+    rows,
+    contacts.map(contact => [contact.lead_id, contact]),
+  )
+  return rows.map((lead, index) => ({ lead, contacts: byLead[index] }))
+}
+
+const nameOf = ({ lead }: Candidate) => lead.company.toLowerCase()
+const numbersOf = ({ contacts }: Candidate) => contacts.map(({ number }) => number)
+
+/** Parts the leads into those that can become customers, and those that would repeat a customer or an earlier lead. */
+const sortOut = async (context: Context) => {
+  const { db } = context
+  const allowed = await duplicationRule(context)
+  const candidates = await candidatesOf(context)
+  const storedName = sql<string>`lower(${customers.company_name})`
+  const namesakes = await db
+    .select({ name: storedName })
+    .from(customers)
+    .where(among(storedName, candidates.map(nameOf)))
+  const contacts = await db
+    .select({ number: customerContacts.number })
+    .from(customerContacts)
+    .where(among(customerContacts.number, candidates.flatMap(numbersOf)))
+  const names = new Set(namesakes.map(({ name }) => name))
+  const numbers = new Set(contacts.map(({ number }) => number))
+
+  const free: Candidate[] = []
+  const [byNumber, byName]: LeadDuplicate[][] = [[], []]
+  for (const candidate of candidates) {
+    const { id: lead_id, company } = candidate.lead
+    const taken = allowed.phone ? undefined : candidate.contacts.find(({ number }) => numbers.has(number))
+    if (taken) byNumber.push({ lead_id, contact_phone: taken.contact_phone.value })
+    else if (!allowed.name && names.has(nameOf(candidate))) byName.push({ lead_id, company })
+    else {
+      free.push(candidate)
+      names.add(nameOf(candidate))
+      for (const number of numbersOf(candidate)) numbers.add(number)
+    }
+  }
+  return { free, duplicates: [...byNumber, ...byName] }
+}
+
+/** Makes a customer of each lead, with its contacts and tags, for the member who has looked after it. */
+const link = async (context: Context, candidates: Candidate[]) => {
+  const rows = candidates.map(({ lead }) => lead)
+  const [home, currency] = [await defaultCountry(context), await baseCurrency(context)]
+  const statuses = await context.db.select().from(customerStatuses)
+  const records = await leadRecord.complete(context, rows)
+  const made = await storeCustomers(
+    context,
+    candidates.map(({ lead, contacts }, index) => ({
+      customer: {
+        ...inheritedOf(lead),
+        ...(!lead.sub_status_id && firstStatus(statuses, lead.status_id)),
+        ...firstAssignment(context, lead.representative_id),
+        ...{ company_name: lead.company, country_code: lead.country_code ?? home, currency },
+      },
+      contacts: contacts.map(({ id: _id, lead_id: _lead, created_at: _at, updated_at: _since, ...contact }) => contact),
+      tags: records[index].tags.map(({ name }) => name),
+    })),
+  )
+  const customerOf = JSON.stringify(Object.fromEntries(rows.map(({ id }, index) => [id, made[index].id])))
+  await updateAll(context, leadRecord, rows, { customer_id: sql`(${customerOf}::text::jsonb ->> ${leads.id}::text)::int` })
+}
+
+/** Answers the duplicates that were left out. */
+const linkLeads = async (context: Context, leavingOut: boolean) => {
+  const { free, duplicates } = await sortOut(context)
+  if (duplicates.length && !leavingOut) throw new Refusal(409, texts.would_repeat)
+  if (!free.length) return { data: duplicates }
+  await link(context, free)
+  return done(context, filled(texts.linked, { count: free.length }), duplicates)
+}
+
+const access = { can: 'crm_leads_link_leads' } as const
+
+export const linking = [
+  post(`${leadsPath}/link`, context => linkLeads(context, true), access),
+  post(`${leadsPath}/bulk-link`, context => linkLeads(context, isTruthy(context.body.skip_duplicate)), access),
+  post(`${leadsPath}/bulk-link/verify`, async context => ({ data: (await sortOut(context)).duplicates }), access),
+]

@@ -1,0 +1,80 @@
+import { namedRecordGroups } from '@contract/customers'
+import { leadCampaignGroup } from '@contract/leads'
+import type { Seeding } from '../../core/seeding'
+import { areas } from '../common/tables'
+import { firstStatus } from '../customers/classes'
+import { customerStatuses } from '../customers/tables'
+import { items } from '../items/tables'
+import { leadsPath } from './leads'
+
+/** Each with its contact. */
+const companies = Object.entries({
+  'Nile Print House': 'Sherif Adel',
+  'عيادات الرحمة': 'د. هبة سالم',
+  'Horizon Logistics': 'Mina Girgis',
+  'مخبز السنابل': 'محمود جاد',
+  'Papyrus Law Office': 'Yasmin Hafez',
+  'أكاديمية النور': 'إيمان عثمان',
+  'Coral Bay Hotel': 'Tamer Nabil',
+  'شركة الصفا للتوريدات': 'أشرف بدوي',
+  'Sphinx Engineering': 'Hossam Ezzat',
+  'حضانة البراعم': 'نهى مجدي',
+  'Falcon Security': 'Wael Sabry',
+  'معمل ابن سينا': 'د. عمرو فتحي',
+  'Jasmine Cosmetics': 'Salma Ragab',
+  'مكتب الريادة للمحاسبة': 'وليد شاكر',
+  'Citadel Insurance Brokers': 'Ramy Boulos',
+  'نادي الشروق الرياضي': 'ياسر حمدي',
+  'Orbit Media Studio': 'Farida Osman',
+  'مطابع الهلال': 'سعيد رمضان',
+  'Marina Dental Center': 'Nour Hegazy',
+  'شركة الوادي للأغذية': 'مروة السيد',
+})
+
+const sources = [
+  { referral: 'Facebook', marketing_provider: 'Bright Ads', campaign_name: 'Back to Office', costing_type: 'sponsored' },
+  { referral: 'Google', marketing_provider: 'Click Wise', campaign_name: 'Office Upgrade', costing_type: 'sponsored' },
+  { referral: 'Website' },
+  { referral: 'Recommendation' },
+]
+
+export const sample = async ({ db, as, grant, memberId, daysAgo, pick }: Seeding) => {
+  await grant('karim', { crm: ['crm_leads_update', 'crm_leads_link_leads'] })
+  await grant('mona', { crm: ['crm_leads_update_all', 'crm_leads_delete_all', 'crm_leads_link_leads'] })
+
+  const paid = sources.slice(0, 2)
+  for (const { marketing_provider, campaign_name } of paid) {
+    const names = { [namedRecordGroups.marketing_provider]: marketing_provider, [leadCampaignGroup]: campaign_name }
+    for (const [group, name] of Object.entries(names))
+      await as('omar').post('modules/common/resources/named-records', { group, name })
+  }
+
+  const status = firstStatus(await db.select().from(customerStatuses))
+  const [places, catalog] = [await db.select().from(areas), await db.select().from(items)]
+  const ids: number[] = []
+  const ageOf = (index: number) => Math.round(350 * (1 - index / companies.length) ** 2)
+  for (const [index, [company, name]] of companies.entries()) {
+    const { id: area_id, state_id, country_code } = pick(places)
+    const { id } = await as((['karim', 'sara', 'mona'] as const)[index % 3], { on: daysAgo(ageOf(index)) }).post(
+      leadsPath,
+      {
+        ...{ company, area_id, state_id, country_code, ...status, ...sources[index % sources.length] },
+        items: [pick(catalog).id, pick(catalog).id],
+        tags: index % 3 === 1 ? ['Hot'] : index % 8 ? [] : ['VIP', 'Exhibition'],
+        contacts: [{ name, contact_phone: `+2011${40001200 + index * 137}` }],
+      },
+    )
+    ids.push(id)
+  }
+
+  const period = { from: daysAgo(365), to: daysAgo(0), country_code: 'EG', override_customers: false }
+  for (const [index, { referral, marketing_provider }] of paid.entries()) {
+    const cost = { ...period, referral, marketing_provider, cost_amount: 4500 - index * 1300 }
+    await as('mona').post('modules/crm/lead-referral-costs', cost)
+  }
+
+  const later = (index: number, days: number) => as('mona', { on: daysAgo(ageOf(index) - days) })
+  for (const index of [5, 11, 17])
+    await later(index, 2).post(`${leadsPath}/reassign`, { ids: [ids[index]], member_id: await memberId('karim') })
+  for (const index of [0, 1, 5, 12, 15]) await later(index, 9).post(`${leadsPath}/link`, { ids: [ids[index]] })
+}

@@ -1,0 +1,20 @@
+import { defineTexts, type Words } from '../../core/texts'
+
+export const texts = defineTexts({
+  too_many: ['At most {count} leads can be handled at once', 'الحد الأقصى للعملاء المستهدفين في المرة الواحدة: {count}'],
+  none_in_range: [
+    'None of your unlinked leads is in this range',
+    'لا يوجد في هذا النطاق أي من عملائك المستهدفين غير المرتبطين',
+  ],
+  of_other_lead: ['{field} already belongs to lead {id}', 'قيمة حقل {field} مستخدمة لدى العميل المستهدف رقم {id}'],
+  would_repeat: [
+    'Some of these leads have the name or phone number of a customer. Please verify them again',
+    'بعض هؤلاء العملاء المستهدفين يحمل اسم عميل آخر أو رقم هاتفه. يرجى التحقق مرة أخرى',
+  ],
+  linked: ['Leads linked to new customers: {count}', 'تم ربط العملاء المستهدفين بعملاء جدد، وعددهم: {count}'],
+  reassigned: ['Leads reassigned: {count}', 'تمت إعادة تخصيص العملاء المستهدفين، وعددهم: {count}'],
+})
+
+export const fieldNames: Record<string, Words> = {
+  cost_amount: ['Cost Amount', 'قيمة التكلفة'],
+}
