@@ -1,0 +1,47 @@
+import { required } from '@vuelidate/validators'
+import { markRaw } from 'vue'
+import AppDatepicker from '@/components/date/AppDatepicker.vue'
+import { middleOfMonth } from '@/components/filter/catalogue'
+import type { CrudFormField } from '@/components/form/fields'
+import MemberSelect from '@/components/select/MemberSelect.vue'
+import type { AnyRecord } from '@/core/crud'
+import { useAuthStore } from '@/core/stores/auth'
+import { monthOf } from './months'
+import TargetCommissionSchemaSelect from './TargetCommissionSchemaSelect.vue'
+
+/** Fixed once the target is saved. */
+export const monthField = (key: string, label: string): CrudFormField => ({
+  key,
+  label,
+  control: markRaw(AppDatepicker),
+  attributes: { picker: 'month', autoApply: true, clearable: false },
+  defaultValue: monthOf(),
+  disabled: editing => editing,
+  rules: { required },
+})
+
+const goal = { type: 'number', min: 0, defaultValue: 0, rules: { required } } as const
+
+/** What one target and a run of them have in common. */
+export const goalFields = (): CrudFormField[] => [
+  {
+    key: 'representative',
+    label: 'team.member',
+    control: markRaw(MemberSelect),
+    attributes: { preload: true, onlyLeading: !useAuthStore().$can('crm_view_others_reports') },
+    rules: { required },
+  },
+  { key: 'schema', label: 'crm.target_schema', control: markRaw(TargetCommissionSchemaSelect) },
+  { key: 'call_goal', label: 'crm.call_goal', ...goal },
+  { key: 'call_sales_goal', label: 'crm.call_sales_goal', ...goal },
+  { key: 'item_price_based', defaultValue: false, hidden: true },
+]
+
+export const targetPayload = ({ representative, schema, date, start_date, end_date, ...rest }: AnyRecord) => ({
+  ...rest,
+  representative_id: representative.id,
+  schema_id: schema?.id ?? null,
+  date: middleOfMonth(date),
+  start_date: middleOfMonth(start_date),
+  end_date: middleOfMonth(end_date),
+})

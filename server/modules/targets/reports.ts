@@ -1,0 +1,91 @@
+import { progressPartSize } from '@contract/targets'
+import { sql } from 'drizzle-orm'
+import { keysToSeeAll } from '../../core/access'
+import { asMonth, asMonths } from '../../core/periods'
+import { report, type ReportScope } from '../../core/report'
+import { reportScope } from '../../core/report-scope'
+import { users } from '../auth/tables'
+import { saleLines } from '../sales/facts'
+import { members } from '../team/tables'
+import { achievements, goals, itemGoals } from './facts'
+
+/** Goals are monthly, so what stands against them is of whole months too. */
+const inWholeMonths = ({ context }: ReportScope) => {
+  const { month, ...query } = context.query
+  const date_range = asMonth(month, context) ?? asMonths(query.date_range, context)
+  return reportScope({ ...context, query: { ...query, date_range } }, keysToSeeAll('crm'))
+}
+
+const memberName = sql`(select concat_ws(' ', ${users.first_name}, ${users.last_name})
+  from ${members} join ${users} on ${users.id} = ${members.user_id} where ${members.id} = member_id)`
+
+interface Progress {
+  member_id: number | null
+  name: string | null
+  total_calls: number
+  target_calls: number
+  sales_amount: number
+  target_sales: number
+  collection_amount: number
+}
+
+export const targetProgress = report(
+  'modules/crm/reports/target-progress',
+  asked => {
+    const scope = inWholeMonths(asked)
+    return sql<Progress>`
+      select member_id, ${memberName} as name, sum(calls) as total_calls, round(sum(call_goal), 2) as target_calls,
+        round(sum(sales), 4) as sales_amount, round(sum(sales_goal), 4) as target_sales,
+        round(sum(collection), 4) as collection_amount
+      from (
+        select member_id, calls, sales, collection, 0 as call_goal, 0 as sales_goal from (${achievements(scope)}) done
+        union all select member_id, 0, 0, 0, call_goal, sales_goal from ${goals(scope)}
+      ) progress group by 1`
+  },
+  {
+    can: 'crm_view_reports',
+    sort: ['sales_amount', 'name', 'member_id', 'total_calls', 'collection_amount'],
+    partSize: progressPartSize,
+    sheet: [
+      { key: 'name' },
+      { key: 'total_calls' },
+      { key: 'target_calls', label: 'call_goal' },
+      { key: 'sales_amount', label: 'sales', amount: true },
+      { key: 'target_sales', label: 'call_sales_goal', amount: true },
+      { key: 'collection_amount', label: 'collection', amount: true },
+    ],
+  },
+)
+
+interface ItemGoal {
+  representative_id: number
+  representative_name: string | null
+  /** The first one with a goal. */
+  month: string
+  item_id: number
+  item_name: string
+  total_goal_quantity: number
+}
+
+/** What was sold of an item counts in the months in which the member had a goal for it. */
+const soldOf = (scope: ReportScope) => {
+  const [lines, wanted] = [saleLines(scope), itemGoals(scope)]
+  return sql<{ representative_id: number; item_id: number; total_quantity: number }>`
+    select member_id as representative_id, item_id, sum(quantity) as total_quantity from ${lines}
+    where (member_id, item_id, month) in (select member_id, item_id, month from ${wanted}) group by 1, 2`
+}
+
+export const targetItemProgress = report(
+  'modules/crm/reports/target-item-progress',
+  scope => sql<ItemGoal>`
+    select member_id as representative_id, ${memberName} as representative_name, min(month) as month, item_id,
+      item_name, round(sum(quantity), 3) as total_goal_quantity
+    from ${itemGoals(inWholeMonths(scope))} group by member_id, item_id, item_name`,
+  {
+    can: 'crm_view_reports',
+    sort: ['representative_name', 'representative_id', 'item_name', 'item_id'],
+    ascending: true,
+    rows: 'targets',
+    extra: async scope => ({ items: await scope.rows(soldOf(inWholeMonths(scope))) }),
+  },
+)

@@ -1,0 +1,44 @@
+import { asc, eq } from 'drizzle-orm'
+import { done } from '../../core/answers'
+import type { Context } from '../../core/context'
+import { post } from '../../core/endpoint'
+import { resource } from '../../core/resource'
+import { commissionRecord, schemaRecord } from './record'
+import { commissions, commissionSchemas } from './tables'
+import { belowZero, manage, managing } from './targets'
+import { texts } from './texts'
+
+const path = 'modules/crm/target-commission-schemas'
+const rulesPath = `${path}/{schema}/commissions`
+
+const schemas = resource(path, schemaRecord, {
+  fields: ['name', 'type'],
+  search: ['name'],
+  order: [asc(commissionSchemas.id)],
+  rights: { ...managing, view: manage },
+})
+
+const schemaId = async (context: Context) => (await schemas.row(context, context.params.schema)).id
+
+const rules = resource(rulesPath, commissionRecord, {
+  methods: ['delete'],
+  fields: ['rule', 'reference', 'rule_from', 'rule_to', 'type', 'amount'],
+  scope: async context => eq(commissions.schema_id, await schemaId(context)),
+  rights: managing,
+  async check(context, values, before) {
+    values.schema_id = await schemaId(context)
+    const { rule, rule_from = 0, rule_to = 0 } = { ...before, ...values }
+    if (rule === 'between' && rule_to < rule_from) return { rule_to: texts.ends_too_early }
+    return belowZero(values, ['rule_from', 'rule_to', 'amount'])
+  },
+})
+
+/** A rule that is only on the screen has a text as its id. */
+const saveRule = async (context: Context) => {
+  const { id, ...rule } = context.body
+  return typeof id === 'number'
+    ? done(context, 'updated', await rules.update(context, id, rule))
+    : done(context, 'created', await rules.create(context, rule))
+}
+
+export default [...schemas, ...rules, post(rulesPath, saveRule, { can: manage })]
