@@ -22,7 +22,13 @@ test.each([
   ['the later of equal tiers', 'single_slide', [rule({}), rule({ amount: 7 })], 8500, 7],
   ['a bound just reached', 'add_slide', [rule({ reference: 'percent', rule_from: 70.1 })], 7010, 100],
   ['a bound not passed', 'add_slide', tiers, 5000, NaN],
-  ['below a bound', 'add_slide', [rule({ rule: 'less_than', rule_from: 5 }), rule({ rule: 'equal_less', rule_from: 5 })], 5, 100],
+  [
+    'below a bound',
+    'add_slide',
+    [rule({ rule: 'less_than', rule_from: 5 }), rule({ rule: 'equal_less', rule_from: 5 })],
+    5,
+    100,
+  ],
   ['nothing collected', 'add_slide', [rule({})], 0, NaN],
 ] as const)('commission: %s', (_, type, rules, total_collection, expected) => {
   const schema = { type, commissions: [...rules] }

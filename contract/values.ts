@@ -18,6 +18,10 @@ export const exactSum = (values: readonly unknown[]) => {
 
 export const sumOf = <Row>(rows: readonly Row[], key: keyof Row) => exactSum(rows.map(row => row[key]))
 
+/** Of nothing there is no percentage: 0. */
+export const percentOf = (part: unknown, whole: unknown) =>
+  numberOrZero(whole) ? (numberOrZero(part) * 100) / numberOrZero(whole) : 0
+
 export const safeJsonParse = <T = any>(text: string | null | undefined, textOnFailure = true, fallback?: T): T => {
   if (!text) return fallback as T
   try {

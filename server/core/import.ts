@@ -182,7 +182,9 @@ export const updateAll = async <T extends PgTable, F extends Fields>(
   for (let start = 0; start < rows.length; start += completedAtOnce) {
     const former = new Map(rows.slice(start, start + completedAtOnce).map(row => [row.id, row]))
     const changing = context.db.update(table as PgTable).set(values)
-    const changed = (await changing.where(among(getTableColumns(table).id, [...former.keys()])).returning()) as typeof rows
+    const changed = (await changing
+      .where(among(getTableColumns(table).id, [...former.keys()]))
+      .returning()) as typeof rows
     for (const [index, record] of (await type.complete(context, changed)).entries()) {
       const after = changed[index]
       await raise(context, { name: 'updated', table, record, before: former.get(after.id), after })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { askedPeriod } from './periods'
+import { askedPeriod, asMonths } from './periods'
 
 const march = ['2025-03-01', '2025-03-31']
 
@@ -17,3 +17,17 @@ test.each([
   [{ month: { month: 12, year: 2025 } }, []],
   [{ month: '3', year: '275760' }, []],
 ])('%j asks for %j', (query, period) => expect(askedPeriod({ query, timezoneOffset: -120 })).toEqual(period))
+
+test.each([-180, 0, 300])('a range is read as whole months, %i minutes behind UTC', timezoneOffset => {
+  const local = (time: string) => new Date(Date.parse(time) + timezoneOffset * 60_000).toISOString()
+  for (const range of [
+    ['Fri Mar 01 2024 00:00:00 GMT+0000', 'Fri May 31 2024 23:59:59 GMT+0000'],
+    [local('2024-03-01T00:00:00Z'), local('2024-05-31T23:59:59.999Z')],
+    [local('2024-03-10T00:00:00Z'), local('2024-05-20T00:00:00Z')],
+    [
+      { month: 2, year: 2024 },
+      { month: 4, year: 2024 },
+    ],
+  ])
+    expect(asMonths(range, { timezoneOffset })).toEqual(['2024-03-01', '2024-05-31'])
+})

@@ -1,6 +1,6 @@
 import type { Context } from './context'
 import { asDay } from './dates'
-import { asList, asNumber, asObject } from './query'
+import { asDate, asList, asNumber, asObject } from './query'
 
 type Caller = Pick<Context, 'timezoneOffset'>
 
@@ -31,6 +31,20 @@ export const asMonth = (value: unknown, caller: Caller): Days | undefined => {
   if (typeof value !== 'string' || value.startsWith('{')) return monthOfPair(value)
   const day = /^\d{4}-\d\d$/.test(value) ? value : /\D/.test(value) ? asDay(value, caller) : undefined
   return day ? monthOfPair({ year: day.slice(0, 4), month: Number(day.slice(5, 7)) - 1 }) : undefined
+}
+
+/** The first and the last second of a month in UTC stand for that month, wherever the caller is. */
+const monthOfBorder = (border: unknown, caller: Caller) => {
+  const time = typeof border === 'string' ? asDate(border)?.getTime() : undefined
+  const utcMonth = (shift: number) => new Date(time! + shift).getUTCMonth()
+  const atTurn = time !== undefined && utcMonth(-1) !== utcMonth(1000)
+  return asMonth(border, atTurn ? { timezoneOffset: 0 } : caller)
+}
+
+/** A range as whole months, however its ends were sent. */
+export const asMonths = (range: unknown, caller: Caller): Days | undefined => {
+  const [first, last = first] = asList(range).map(border => monthOfBorder(border, caller))
+  return first && last && [first[0], last[1]]
 }
 
 export const daysOfYear = (year: number) => months(year, 0, 12)

@@ -31,6 +31,7 @@ import sales from './sales'
 import settings from './settings'
 import stock from './stock'
 import suppliers from './suppliers'
+import targets from './targets'
 import team from './team'
 import tenancy from './tenancy'
 import timers from './timers'
@@ -84,9 +85,10 @@ export const apps = inOrder([
   invoices,
 
   // Winning and keeping customers
-  leads,
   locations,
   calls,
+  leads,
+  targets,
 
   // Reports over all of it
   exportOrders,

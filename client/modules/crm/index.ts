@@ -1,13 +1,17 @@
 import { appRegistry } from '@contract/apps'
 import { defineApp, type AppSection } from '@/core/router/app-module'
 import { calls } from './calls'
+import { leads } from './leads'
 import { locations } from './locations'
 import { reports } from './reports'
+import { targets } from './targets'
 
 /** In the order of the menu. */
 // prettier-ignore
 const sections: AppSection[] = [
   calls,
+  leads,
+  targets,
   locations,
   reports,
 ]

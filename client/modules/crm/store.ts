@@ -1,6 +1,8 @@
 import type { MemberLocationRecord } from '@server/modules/locations'
 import { collection, joinedStore, storePart } from '@/core/store'
 import { callsPart } from './calls/store'
+import { leadsPart } from './leads/store'
+import { targetsPart } from './targets/store'
 
 export type { MemberLocationRecord }
 
@@ -11,4 +13,6 @@ const locationsPart = storePart({ member_location_records: collection<MemberLoca
 export const useCrmStore = joinedStore('crm', 'modules/crm', [
   locationsPart,
   callsPart,
+  leadsPart,
+  targetsPart,
 ])

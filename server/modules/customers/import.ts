@@ -162,7 +162,10 @@ const contactsIn = (cells: Row) => {
 type Owned = () => Promise<{ id: number; name: string }[]>
 
 /** Tells what a stored record or an earlier row has already, as far as the company forbids that. */
-export const duplicateReader = async (context: Context, stored: { names: Owned; numbers: Owned; text: Parameters<typeof filled>[0] }) => {
+export const duplicateReader = async (
+  context: Context,
+  stored: { names: Owned; numbers: Owned; text: Parameters<typeof filled>[0] },
+) => {
   const allowed = await duplicationRule(context)
   const guard = async (column: string, owned: Owned) => {
     const [ownerOf, standsAbove] = [finderOf(await owned()), repeats()]

@@ -21,7 +21,8 @@ export const ofContacts = ({ db }: Context, found: SQL | undefined) =>
   found && inArray(customers.id, db.select({ id: customerContacts.customer_id }).from(customerContacts).where(found))
 
 /** However a number begins at home, abroad it does not begin with a zero. */
-export const digitsOf = (text: string) => (/^[\d\s()+-]{4,}$/.test(text) ? text.replace(/\D/g, '').replace(/^0+/, '') : '')
+export const digitsOf = (text: string) =>
+  /^[\d\s()+-]{4,}$/.test(text) ? text.replace(/\D/g, '').replace(/^0+/, '') : ''
 
 /** What stands behind it are the values of the company's own fields, which count only while their field is searchable. */
 const ownValuesFollow = '\u001f'

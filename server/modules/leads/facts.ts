@@ -9,7 +9,16 @@ import { leadItems, leads as table, leadTags } from './tables'
 const { country_code, state_id, area_id, industry_id, referral, marketing_provider, campaign_name, status_id } = table
 
 /** Its own, also once it has a customer. */
-const dimensions = { country_code, state_id, area_id, industry_id, referral, marketing_provider, campaign_name, status_id }
+const dimensions = {
+  country_code,
+  state_id,
+  area_id,
+  industry_id,
+  referral,
+  marketing_provider,
+  campaign_name,
+  status_id,
+}
 
 const ofLead = (scope: ReportScope) => {
   const { customer_id: id, company: company_name, sub_status_id, created_at } = table
@@ -17,7 +26,8 @@ const ofLead = (scope: ReportScope) => {
   return and(
     ofCustomer(scope, { ...dimensions, id, company_name, sub_status_id, created_at }),
     tags && sql`${table.id} in (select lead_id from ${leadTags} where tag_id in ${tags})`,
-    wanted && sql`${table.id} in (select lead_id from ${leadItems} join ${items} on ${items.id} = item_id where ${wanted})`,
+    wanted &&
+      sql`${table.id} in (select lead_id from ${leadItems} join ${items} on ${items.id} = item_id where ${wanted})`,
   )
 }
 

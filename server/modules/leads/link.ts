@@ -94,7 +94,9 @@ const link = async (context: Context, candidates: Candidate[]) => {
     })),
   )
   const customerOf = JSON.stringify(Object.fromEntries(rows.map(({ id }, index) => [id, made[index].id])))
-  await updateAll(context, leadRecord, rows, { customer_id: sql`(${customerOf}::text::jsonb ->> ${leads.id}::text)::int` })
+  await updateAll(context, leadRecord, rows, {
+    customer_id: sql`(${customerOf}::text::jsonb ->> ${leads.id}::text)::int`,
+  })
 }
 
 /** Answers the duplicates that were left out. */

@@ -3,6 +3,7 @@ import { and, between } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { updateAll } from '../../core/import'
 import type { RecordType } from '../../core/record'
+import type { FieldErrors } from '../../core/refusal'
 import { equals, resource } from '../../core/resource'
 import { checkPlace } from '../central/places'
 import { baseCurrency } from '../common/exchange-rates'
@@ -42,7 +43,7 @@ export const referralCosts = resource('modules/crm/lead-referral-costs', referra
   ],
   // A cost changes everybody's leads.
   rights: Object.fromEntries(['view', 'create', 'update', 'delete'].map(action => [action, 'crm_leads_update_all'])),
-  check(context, values, before) {
+  async check(context, values, before): Promise<FieldErrors | undefined> {
     Object.assign(values, before ? { from: before.from, to: before.to } : { member_id: context.member!.id })
     if (values.to! < values.from!) return { to: 'wrong' }
     if (values.cost_amount! < 0) return { cost_amount: 'wrong' }

@@ -32,7 +32,12 @@ const companies = Object.entries({
 })
 
 const sources = [
-  { referral: 'Facebook', marketing_provider: 'Bright Ads', campaign_name: 'Back to Office', costing_type: 'sponsored' },
+  {
+    referral: 'Facebook',
+    marketing_provider: 'Bright Ads',
+    campaign_name: 'Back to Office',
+    costing_type: 'sponsored',
+  },
   { referral: 'Google', marketing_provider: 'Click Wise', campaign_name: 'Office Upgrade', costing_type: 'sponsored' },
   { referral: 'Website' },
   { referral: 'Recommendation' },

@@ -2,7 +2,8 @@ import { costingTypes, marketingSources } from '@contract/crm'
 import { genders } from '@contract/customers'
 import { modelClass } from '@contract/models'
 import { text } from 'drizzle-orm/pg-core'
-import { day, flag, moment, money, ref, table } from '../../core/columns'
+import { completeRef, day, flag, moment, money, ref, table } from '../../core/columns'
+import { calls } from '../calls/tables'
 import { industries, states } from '../central/tables'
 import { areas, tags } from '../common/tables'
 import { contactColumns, customers, customerStatuses } from '../customers/tables'
@@ -53,6 +54,8 @@ export const leads = table(
   },
   { model: modelClass.crmLead, indexes: [['created_at']] },
 )
+
+completeRef(calls.lead_id, leads)
 
 const ofLead = () => ({ lead_id: ref(() => leads, 'cascade').notNull() })
 

@@ -1,7 +1,10 @@
 import { defineTexts, type Words } from '../../core/texts'
 
 export const texts = defineTexts({
-  too_many: ['At most {count} leads can be handled at once', 'الحد الأقصى للعملاء المستهدفين في المرة الواحدة: {count}'],
+  too_many: [
+    'At most {count} leads can be handled at once',
+    'الحد الأقصى للعملاء المستهدفين في المرة الواحدة: {count}',
+  ],
   none_in_range: [
     'None of your unlinked leads is in this range',
     'لا يوجد في هذا النطاق أي من عملائك المستهدفين غير المرتبطين',

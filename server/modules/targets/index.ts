@@ -5,4 +5,8 @@ import { sample } from './seed'
 import targets from './targets'
 import { fieldNames } from './texts'
 
-export default defineApp({ endpoints: [...targets, ...schemas, targetProgress, targetItemProgress], sample, fieldNames })
+export default defineApp({
+  endpoints: [...targets, ...schemas, targetProgress, targetItemProgress],
+  sample,
+  fieldNames,
+})

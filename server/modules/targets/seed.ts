@@ -48,7 +48,10 @@ export const sample = async ({ db, as, grant, memberId, daysAgo }: Seeding) => {
     })
 
   const quantities: Record<string, number> = { 'PAP-A4': 15, 'TNR-85': 8, 'KBD-01': 5 }
-  const pushed = await db.select().from(items).where(inArray(items.code, Object.keys(quantities)))
+  const pushed = await db
+    .select()
+    .from(items)
+    .where(inArray(items.code, Object.keys(quantities)))
   for (const { id } of await mona.get(`modules/crm/targets?date_month=${monthsAgo(0).toISOString()}`))
     for (const item of pushed)
       await mona.post(`modules/crm/targets/${id}/items`, { item_id: item.id, goal_quantity: quantities[item.code!] })

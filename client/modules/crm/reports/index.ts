@@ -1,8 +1,9 @@
 import type { AppSection } from '@/core/router/app-module'
 import type { reportPages } from '@/core/router/report-pages'
+import { targetReports } from '../targets'
 
 /** Each group is a file that exports `reportPages('crm', { can, key, label, icon }, { … })`. */
-const groups: ReturnType<typeof reportPages>[] = []
+const groups: ReturnType<typeof reportPages>[] = [targetReports]
 
 export const reports: AppSection = {
   routes: groups.flatMap(({ routes }) => routes),

@@ -1,4 +1,9 @@
-import type { CrmTarget, CrmTargetCommission, CrmTargetCommissionSchema, CrmTargetItem } from '@server/modules/targets/record'
+import type {
+  CrmTarget,
+  CrmTargetCommission,
+  CrmTargetCommissionSchema,
+  CrmTargetItem,
+} from '@server/modules/targets/record'
 import type { MemberTargetProgress } from '@server/modules/targets/targets'
 import type { AnyRecord, Id } from '@/core/crud'
 import { collection, storePart } from '@/core/store'

@@ -1,0 +1,137 @@
+import type { PermissionKey } from '@contract/apps'
+import { expect, test } from 'vitest'
+import { upload } from '../../testing/spreadsheets'
+import { company } from '../../testing/suite'
+
+const [leads, costs] = ['modules/crm/leads', 'modules/crm/lead-referral-costs']
+const customers = 'modules/common/resources/customers'
+
+const office = async () => {
+  const here = await company()
+  let count = 0
+  const contacts = (contact_phone = `0100000000${count}`) => [{ name: 'Hala', contact_phone }]
+  const add = async (values = {}, by = here.owner) =>
+    (await by.post(leads, { company: `Lead ${++count}`, referral: 'Google', contacts: contacts(), ...values })).body
+      .data
+  const seller = (...keys: PermissionKey[]) => here.member({ apps: ['crm'], keys })
+  const field = async (name: string, path = leads, by = here.owner) =>
+    (await by.get(path)).body.data.map((row: any) => row[name]).reverse()
+  return { ...here, add, contacts, seller, field }
+}
+
+test('a leader sees the leads of his team, and only the wider keys change those of others', async () => {
+  const { owner, add, seller, field } = await office()
+  const [leader, karim, stranger] = [await seller('crm_leads_update'), await seller(), await seller('crm_leads_delete')]
+  const top = (await owner.post('modules/team/teams', { name: 'Top', member_ids: [leader.id] })).body.data
+  await owner.post('modules/team/teams', { name: 'Below', parent_team_id: top.id, member_ids: [karim.id] })
+  const [own, his, other] = [await add({}, leader), await add({}, karim), await add({}, stranger)]
+
+  expect(await field('id', leads, leader)).toEqual([own.id, his.id])
+  expect((await karim.put(`${leads}/${his.id}`, { notes: 'x' })).status).toBe(403)
+  expect((await leader.put(`${leads}/${his.id}`, { notes: 'x' })).status).toBe(403)
+  expect((await stranger.delete(`${leads}/${his.id}`)).status).toBe(404)
+  expect((await karim.post(`${leads}/link`, { ids: [his.id] })).status).toBe(403)
+
+  const handOver = (chosen: object) => leader.post(`${leads}/reassign`, { ...chosen, member_id: stranger.id })
+  expect((await handOver({ ids: [own.id, his.id] })).status).toBe(404)
+  expect((await handOver({ idFrom: own.id, idTo: own.id + 501 })).status).toBe(422)
+  expect((await handOver({ idFrom: own.id, idTo: own.id + 500 })).status).toBe(200)
+  expect(await field('representative_id')).toEqual([stranger.id, karim.id, other.representative_id])
+  expect(await field('reassign_member_id', `${leads}?reassign_status=reassigned`)).toEqual([leader.id])
+})
+
+test('the list is narrowed by what leads, their contacts and their tags hold', async () => {
+  const { add, contacts, field } = await office()
+  await add({ company: 'Lotus', contacts: contacts('+20 111 222 3333'), country_code: 'EG', birthday: '1990-03-05' })
+  await add({ company: 'Cedar', tags: ['Hot'], marketing_provider: 'Bright' })
+  const found = {
+    'phone_number=01112223333': ['Lotus'],
+    'birthday=1990-03-05': ['Lotus'],
+    'client=lot': ['Lotus'],
+    'country_code=none': ['Cedar'],
+    'tags[]=Hot': ['Cedar'],
+    'marketing_providers[]=Bright': ['Cedar'],
+    'status=linked': [],
+    'status=': ['Lotus', 'Cedar'],
+  }
+  for (const [query, names] of Object.entries(found))
+    expect(await field('company', `${leads}?${query}`), query).toEqual(names)
+})
+
+test('a lead becomes one customer of its representative, however often it is linked', async () => {
+  const { owner, add, seller } = await office()
+  const karim = await seller('crm_leads_link_leads')
+  const { id } = await add({ tags: ['Hot'], cost: 12.5, campaign_name: 'Spring' }, karim)
+  const link = () => karim.post(`${leads}/link`, { ids: [id] })
+  for (const { body } of [...(await Promise.all([link(), link()])), await link()]) expect(body.data).toEqual([])
+
+  const { data } = (await owner.get(customers)).body
+  expect(data).toMatchObject([
+    {
+      ...{ company_name: 'Lead 1', member_id: karim.id, cost: 12.5, campaign_name: 'Spring', country_code: 'EG' },
+      ...{ tags: [{ name: 'Hot' }], primary_contact: { name: 'Hala' }, sub_status_id: expect.any(Number) },
+    },
+  ])
+  expect((await karim.get(`${leads}/${id}`)).body.data.customer_id).toBe(data[0].id)
+  expect((await owner.get(`${customers}/phone_number/+201000000001`)).body.data.id).toBe(data[0].id)
+})
+
+test('leads that repeat a customer or each other are told, and left out only on request', async () => {
+  const { owner, add, contacts, field } = await office()
+  await owner.post(customers, { company_name: 'Lotus', country_code: 'EG', referral: 'Olx', contacts: contacts() })
+  const namesake = await add({ company: 'LOTUS' })
+  const first = await add({ contacts: contacts('01222222222') })
+  const second = await add({ contacts: contacts('+201222222222') })
+  const last = await add()
+  const range = { idFrom: namesake.id, idTo: last.id }
+
+  expect((await owner.post(`${leads}/bulk-link/verify`, range)).body.data).toEqual([
+    { lead_id: second.id, contact_phone: '+201222222222' },
+    { lead_id: namesake.id, company: 'LOTUS' },
+  ])
+  expect((await owner.post(`${leads}/bulk-link`, { ...range, skip_duplicate: false })).status).toBe(409)
+  expect(await field('id', `${leads}?status=linked`)).toEqual([])
+  await owner.post(`${leads}/bulk-link`, { ...range, skip_duplicate: true })
+  expect(await field('id', `${leads}?status=linked`)).toEqual([first.id, last.id])
+  expect((await field('customer_id')).filter(Boolean)).toEqual((await field('id', customers)).slice(1))
+})
+
+test('a spreadsheet of leads is taken whole or not at all', async () => {
+  const { owner, add, seller, field } = await office()
+  const karim = await seller()
+  await add()
+  await owner.post('modules/common/resources/items', { name: 'Chair', code: 'CH', price: 100 })
+  const send = async (...rows: string[][]) =>
+    karim.post(`${leads}/import`, await upload([['company', 'contact_phone', 'items', 'tags'], ...rows]))
+  const sound = ['Cedar', '01111111111, 01222222222', 'CH', 'Hot']
+
+  const { body } = await send(
+    sound,
+    ['lead 1', '01555555555'],
+    ['Oak', '+201222222222'],
+    ['Elm', '01556666666', 'Sofa'],
+  )
+  expect(Object.keys(body.errors)).toEqual(['row_3', 'row_4', 'row_5'])
+  expect(await field('company')).toEqual(['Lead 1'])
+  await send(sound)
+  expect((await karim.get(leads)).body.data).toMatchObject([
+    { company: 'Cedar', contacts: [{ is_primary: true }, {}], items: [{ code: 'CH' }], tags: [{ name: 'Hot' }] },
+  ])
+})
+
+test('a referral cost is shared to the piaster among the leads it covers, and again among the customers', async () => {
+  const { owner, add, seller, field } = await office()
+  const { id } = await add()
+  await add()
+  await add()
+  await add({ referral: 'Olx', cost: 7 })
+  await owner.post(`${leads}/link`, { ids: [id] })
+  const cost = { referral: 'Google', cost_amount: 100, from: '2020-01-01T00:00:00Z', to: '2090-01-01T00:00:00Z' }
+
+  expect((await (await seller('crm_leads_update')).post(costs, cost)).status).toBe(403)
+  const saved = (await owner.post(costs, cost)).body.data
+  expect([await field('cost'), await field('cost', customers)]).toEqual([[33.34, 33.33, 33.33, 7], [100]])
+  await owner.put(`${costs}/${saved.id}`, { cost_amount: 30, override_customers: false, to: '2020-01-02T00:00:00Z' })
+  await owner.post(costs, { ...cost, cost_amount: 999, to: '2020-01-02T00:00:00Z' })
+  expect([await field('cost'), await field('cost', customers)]).toEqual([[10, 10, 10, 7], [100]])
+})
