@@ -26,6 +26,9 @@ export const ownSuite = async (DATA_DIR = copyData(inject('sampleData'))) => {
   return { ...suite, DATA_DIR }
 }
 
+/** What the browser says of planted markup as soon as it is parsed, even if only to be cleaned. */
+export const plantedHandler = /inline event handler violates/
+
 interface PageOptions {
   locale?: 'en' | 'ar'
   /** Begins with this account logged in. */

@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core'
 import { readSheet } from 'read-excel-file/node'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { company, suite } from '../server/testing/suite'
-import { load, openedBy, openPage, owner } from './browser'
+import { load, openedBy, openPage, owner, plantedHandler } from './browser'
 import { serveWorkbench } from './workbench/serve'
 
 let bench: Awaited<ReturnType<typeof serveWorkbench>>
@@ -22,7 +22,7 @@ const items = Array.from({ length: 60 }, (_, index) => ({
 
 const openBench = async (kept: object, locale: 'en' | 'ar' = 'en', width?: number) => {
   const here = await company()
-  const page = await openPage({ known: false, locale, width, pdfViewer: true })
+  const page = await openPage({ known: false, locale, width, pdfViewer: true, expected: plantedHandler })
   await page.addInitScript(
     values => Object.entries(values).forEach(([key, value]) => localStorage.setItem(key, value)),
     {

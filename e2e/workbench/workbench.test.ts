@@ -11,7 +11,7 @@ import { company, suite } from '../../server/testing/suite'
 import { record } from '../../server/core/record'
 import { members } from '../../server/modules/team/tables'
 import { timed } from '../../server/modules/timers/record'
-import { openPage } from '../browser'
+import { openPage, plantedHandler } from '../browser'
 import { serveWorkbench } from './serve'
 
 let bench: Awaited<ReturnType<typeof serveWorkbench>>
@@ -276,7 +276,7 @@ test('the text editor keeps stored markup whole, runs none of it, and stores pic
     '<span class="ptv tmce-ac-tag mceNonEditable" data-path="client_name" data-options="e30=" readonly="">Client</span>'
   const rest = `<div class="letter" style="color: red;">Dear <b>${tag}</b></div><table class="x" border="1"><tbody><tr><td></td></tr></tbody></table>`
   const workbench = `<p>A</p>${rest}<p><img src="/favicon.jpg" onload="document.title = 'run'"></p>`
-  const page = await open('files', await company(), { kept: { workbench } })
+  const page = await open('files', await company(), { kept: { workbench }, expected: plantedHandler })
   const text = () => expect.poll(() => page.locator('[data-test=text]').innerText())
   const editor = page.locator('[data-test=editor]')
   await editor.getByText('A', { exact: true }).click()

@@ -113,8 +113,6 @@ export const createEditor = (
       safeLinksTarget: false,
     } as any,
   })
-  // The editor parses a text before it cleans it, which is already enough for a picture to load.
-  editor.e.on('beforeSetValueToEditor', (html?: string) => html && sanitize(html))
   editor.e.on('afterSetNativeEditorValue', () => keepTagsWhole(editor))
   editor.e.on('paste', (event: ClipboardEvent) => pasteText(editor, event))
   return editor
