@@ -9,6 +9,7 @@ import { ga } from './ga'
 import { gf } from './gf'
 import { invoices } from './invoices'
 import { items } from './items'
+import { pms } from './pms'
 import { printing } from './printing'
 import { sales } from './sales'
 import { settings } from './settings'
@@ -19,6 +20,7 @@ import { team } from './team'
 export const apps: AppModule[] = [
   crm,
   invoices,
+  pms,
   gf,
   ga,
   ams,

@@ -41,7 +41,8 @@ const stored = async (context: Context) => {
 
 const show = async (context: Context) => {
   const data = await stored(context)
-  await checkAccess(context, viewing, data.payable_type, data.payable_id)
+  const ofKind = paidOutAs(data.payable_type)?.viewing
+  if (!ofKind || !may(context, ofKind)) await checkAccess(context, viewing, data.payable_type, data.payable_id)
   return { data }
 }
 

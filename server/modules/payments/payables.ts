@@ -41,6 +41,8 @@ export interface PaidOut {
   category: Words
   /** Who may pay these besides those who manage all payments. */
   access: Access
+  /** Who may look at all payments of these. */
+  viewing?: Access
   /** What a payment embeds as its `payable`. */
   record?: () => RecordType<any, any>
 }

@@ -35,6 +35,7 @@ definePayable(
     key: 'pms_invoices',
     category: ['Purchase Invoices', 'فواتير المشتريات'],
     access: { app: 'pms', can: ['pms_invoices_create', 'pms_invoices_update'] },
+    viewing: { app: 'pms', can: 'pms_supplier_payments_view' },
     record: () => shortInvoice,
   },
 )

@@ -2,7 +2,8 @@ import { exactSum } from '@contract/values'
 import { and, eq, ne, sql, type SQL } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
-import { dealt, idsOf, one, record, type Field, type RecordFrom } from '../../core/record'
+import { dealt, idsOf, one, only, record, type Field, type RecordFrom } from '../../core/record'
+import { bankAccounts, treasuries } from '../books/tables'
 import { attachedFiles } from '../files/record'
 import { shortItem } from '../items/record'
 import { paidStatus } from '../payments'
@@ -85,11 +86,22 @@ type Received = { items: { quantity: number; processed_quantity: number }[] }
 const sumOfLines = (name: keyof Received['items'][0]) => (_context: Context, _rows: unknown, orders: Received[]) =>
   orders.map(({ items }) => exactSum(items.map(line => line[name])))
 
+const namedWallet = (table: typeof treasuries | typeof bankAccounts, column: string) =>
+  one(column, () => only(record(table), ['id', 'name', 'currency']))
+
+const advanceWallet = async (context: Context, rows: InvoiceRow[]) => {
+  const details = rows.map(row => row.adv_payment_details)
+  const treasury = await namedWallet(treasuries, 'treasury_id')(context, details)
+  const bank = await namedWallet(bankAccounts, 'bank_account_id')(context, details)
+  return rows.map((_, index) => ({ treasury: treasury[index], bank_account: bank[index] }))
+}
+
 /** An invoice as its payments carry it. */
 export const shortInvoice = record(tables.purchaseInvoices, headFields(invoiceKind))
 
 export const invoiceRecord = record(tables.purchaseInvoices, {
   ...documentFields(invoiceKind),
+  adv_payment_wallet: advanceWallet,
   reference_display_id: reckoned(
     invoiceKind,
     sql<number | null>`(select note.display_id from ${notes} note where note.id = pms_invoices.reference_id)`,
