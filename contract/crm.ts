@@ -92,6 +92,9 @@ export const actionTypes = ['call', 'visit', 'meeting'] as const
 
 export type ActionType = (typeof actionTypes)[number]
 
+/** The group of named records that holds the types of visits. */
+export const visitTypeGroup = 'crm_call-visit_type'
+
 export interface GeoPoint {
   lat: number
   lng: number

@@ -8,6 +8,8 @@ const floors = { locales: 0, core: 0, components: 1, layouts: 2, modules: 2, 'th
 
 const partOf = path => {
   const within = relative(client, path).split(sep).join('/')
+  // What notifications open belongs to the apps; it stands there to be found by its name.
+  if (within.startsWith('components/notifications/apps/') && !within.includes('*')) return 'modules'
   return /^modules(\/index(\.ts)?)?$/.test(within) ? 'the list of apps' : within.split('/')[0]
 }
 

@@ -1,6 +1,6 @@
 import { appRegistry } from '@contract/apps'
 import { defineApp, type AppSection } from '@/core/router/app-module'
-import { calls } from './calls'
+import { calls, meetingRooms } from './calls'
 import { leads } from './leads'
 import { locations } from './locations'
 import { reports } from './reports'
@@ -13,6 +13,7 @@ const sections: AppSection[] = [
   leads,
   targets,
   locations,
+  meetingRooms,
   reports,
 ]
 
@@ -24,4 +25,5 @@ export const crm = defineApp({
   display_apps: [appRegistry.CRM.key],
   routes: [{ path: '/crm', module_extension: 'crm', children: sections.flatMap(({ routes }) => routes) }],
   menu: sections.flatMap(({ menu }) => menu),
+  settingsTabs: [{ name: 'crm', label: 'crm.app_name', page: () => import('./components/CrmSettingsTab.vue') }],
 })

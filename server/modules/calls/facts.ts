@@ -1,21 +1,172 @@
-import { sql } from 'drizzle-orm'
+import { progressSteps } from '@contract/crm'
+import { and, isNotNull, sql, type SQL } from 'drizzle-orm'
 import { fact, factDates } from '../../core/facts'
 import type { ReportScope } from '../../core/report-scope'
-import { ofCustomer } from '../customers/report-filters'
+import { equals } from '../../core/resource'
+import { askedTags, customerDimensions, ofCustomer, ofTags } from '../customers/report-filters'
 import { customers } from '../customers/tables'
-import { calls } from './tables'
+import { ofItem } from '../items/report-filters'
+import { items } from '../items/tables'
+import { creditCallsTo, ofOrder, type FactOptions } from '../sales'
+import { followUpMember } from './access'
+import { byPlaceInOrder } from './filters'
+import { isDelayed } from './follow-ups'
+import { callItems, calls, callSaleItems, callTags } from './tables'
 
-/** One row for each call, visit and meeting. */
-export const actions = (scope: ReportScope) =>
-  fact(
-    'actions',
-    {
-      call_id: calls.id,
-      member_id: calls.representative_id,
-      customer_id: calls.customer_id,
-      ...factDates(scope, calls.created_at),
-    },
-    sql`${calls} join ${customers} on ${customers.id} = ${calls.customer_id}
-      where ${scope.member(calls.representative_id)} and ${scope.filtered(calls)} and ${ofCustomer(scope)}
-        and ${scope.during(calls.created_at)}`,
+/** The action's filters of every fact, on `calls`; nothing where none is asked for. */
+export const ofAction = ({ context: { query } }: ReportScope) =>
+  and(
+    equals(calls.id, query.call_id),
+    equals(calls.result, query.result),
+    equals(calls.is_visit, query.is_visit),
+    equals(calls.action_type, query.action_type),
+    byPlaceInOrder(query.master_call_only),
   )
+
+creditCallsTo({ table: calls, id: calls.id, member: calls.representative_id })
+
+ofOrder.add((scope, { call_id }) => {
+  const asked = ofAction(scope)
+  return asked && sql`${call_id} in (select ${calls.id} from ${calls} where ${asked})`
+})
+
+ofTags.add((scope, { call_id }) => {
+  const asked = call_id && askedTags(scope)
+  return asked && sql`${call_id} in (select ${callTags.call_id} from ${callTags} where ${callTags.tag_id} in ${asked})`
+})
+
+/** An action's items are those that were talked about, and those that it sold. */
+const withAskedItems = (scope: ReportScope) => {
+  const asked = ofItem(scope)
+  const naming = (table: typeof callItems | typeof callSaleItems) =>
+    sql`select ${table.call_id} from ${table} join ${items} on ${items.id} = ${table.item_id} where ${asked}`
+  return asked && sql`${calls.id} in (${naming(callItems)} union all ${naming(callSaleItems)})`
+}
+
+const callsOf = (scope: ReportScope, conditions: (SQL | undefined)[], joined = sql``) => sql`
+  ${calls} join ${customers} on ${customers.id} = ${calls.customer_id} ${joined}
+  where ${and(
+    ...conditions,
+    scope.filtered(calls),
+    ofCustomer(scope),
+    ofTags(scope, { customer_id: calls.customer_id, call_id: calls.id }),
+    ofAction(scope),
+  )}`
+
+const actionDimensions = {
+  call_id: calls.id,
+  customer_id: calls.customer_id,
+  ...customerDimensions,
+  action_type: calls.action_type,
+  is_visit: calls.is_visit,
+  result: calls.result,
+}
+
+const madeInPeriod = (scope: ReportScope, { anyPeriod }: FactOptions) => [
+  scope.member(calls.representative_id),
+  anyPeriod ? undefined : scope.during(calls.created_at),
+]
+
+const actionColumns = (scope: ReportScope) => ({
+  ...actionDimensions,
+  ...factDates(scope, calls.created_at),
+  member_id: calls.representative_id,
+})
+
+/** One row for each call, visit and meeting. Its sale is the order whose `call_id` it is. */
+export const actions = (scope: ReportScope, options: FactOptions = {}) =>
+  fact(
+    options.as ?? 'actions',
+    {
+      ...actionColumns(scope),
+      reason: calls.reason,
+      visit_type: calls.visit_type,
+      location: calls.location,
+      /** In seconds. */
+      duration: calls.duration,
+      possibility: calls.possibility,
+      forecast: calls.forecasted_sales,
+      is_contracted: isNotNull(calls.sales_order_id),
+      /** The customer's first action; any other is a follow call. */
+      is_master: sql`(${customers.first_call_id} is not distinct from ${calls.id})`,
+      is_last: sql`(${customers.last_call_id} is not distinct from ${calls.id})`,
+      total_items: sql`(select coalesce(sum(${callSaleItems.quantity}), 0) from ${callSaleItems} where ${callSaleItems.call_id} = ${calls.id})`,
+    },
+    callsOf(scope, [...madeInPeriod(scope, options), withAskedItems(scope)]),
+  )
+
+/** One row for each item that an action talked about. */
+export const actionItems = (scope: ReportScope, options: FactOptions = {}) =>
+  fact(
+    options.as ?? 'action_items',
+    { ...actionColumns(scope), item_id: items.id, item_name: items.name, item_category_id: items.category_id },
+    callsOf(
+      scope,
+      [...madeInPeriod(scope, options), ofItem(scope)],
+      sql`join ${callItems} on ${callItems.call_id} = ${calls.id} join ${items} on ${items.id} = ${callItems.item_id}`,
+    ),
+  )
+
+/** One row for each customer whose last action has a date, on that date. */
+export const followUps = (scope: ReportScope, { anyPeriod, as = 'follow_ups' }: FactOptions = {}) => {
+  const due = calls.open_follow_up_at
+  return fact(
+    as,
+    {
+      ...actionDimensions,
+      ...factDates(scope, due),
+      member_id: followUpMember,
+      wait_listed: calls.wait_listed,
+      /** Any other is scheduled. */
+      is_delayed: isDelayed(scope.context),
+    },
+    callsOf(scope, [
+      isNotNull(due),
+      scope.member(followUpMember),
+      anyPeriod ? undefined : scope.during(due),
+      withAskedItems(scope),
+    ]),
+  )
+}
+
+const steps = Object.entries(progressSteps).map(([name, step]) => sql`when ${name} then ${step}::int`)
+
+/** One row for each customer who was created in the period: the new clients, or with `anyPeriod` all. */
+export const clients = (scope: ReportScope, { anyPeriod, as = 'clients' }: FactOptions = {}) => {
+  const asked = and(ofAction(scope), withAskedItems(scope))
+  const tags = askedTags(scope)
+  const withAction = (found: SQL) => sql`${customers.id} in (select ${calls.customer_id} from ${calls} where ${found})`
+  const tagged = ofTags(scope, { customer_id: customers.id })
+  const taggedCall = sql`${calls.id} in (select ${callTags.call_id} from ${callTags} where ${callTags.tag_id} in ${tags})`
+  return fact(
+    as,
+    {
+      customer_id: customers.id,
+      ...customerDimensions,
+      ...factDates(scope, customers.created_at),
+      member_id: customers.member_id,
+      sub_status_id: customers.sub_status_id,
+      kind_id: customers.kind_id,
+      sub_kind_id: customers.sub_kind_id,
+      company_state: customers.company_state,
+      creation_method: customers.creation_method,
+      costing_type: customers.costing_type,
+      cost: customers.cost,
+      first_call_id: customers.first_call_id,
+      last_call_id: customers.last_call_id,
+      is_contacted: isNotNull(customers.first_call_id),
+      has_sales: isNotNull(customers.first_order_id),
+      progress: customers.crm_progress,
+      /** 0 for one who was never contacted. */
+      step: sql`(case ${customers.crm_progress} ${sql.join(steps, sql` `)} else 0 end)`,
+    },
+    sql`${customers} where ${and(
+      scope.member(customers.member_id),
+      scope.filtered(customers),
+      anyPeriod ? undefined : scope.during(customers.created_at),
+      ofCustomer(scope),
+      tags && sql`(${tagged} or ${withAction(taggedCall)})`,
+      asked && withAction(asked),
+    )}`,
+  )
+}

@@ -22,7 +22,7 @@ export const slotLength = 30 * 60_000
 const startOfToday = (context: Context) => asBorder(today(context), context, false)!
 
 export const isDelayed = (context: Context) => lt(due, startOfToday(context))
-export const isScheduled = (context: Context) => gte(due, startOfToday(context))
+const isScheduled = (context: Context) => gte(due, startOfToday(context))
 
 const withPeople = record(calls, {
   customer: one('customer_id', () => shortCustomer),

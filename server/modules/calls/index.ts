@@ -2,16 +2,18 @@ import { defineApp } from '../../core/app-module'
 import calls from './calls'
 import followUps from './follow-ups'
 import rooms from './rooms'
+import { sample } from './seed'
 import { fieldNames } from './texts'
 import './sales-facts'
 
 // What the apps above use of the calls.
 export { followUpMember, visibleCalls } from './access'
 export { callChanges, callList, callsPath } from './calls'
+export * from './facts'
 export { callFilters } from './filters'
 export { followUpLists, type CrmDatedAction } from './follow-ups'
 export { renewCustomer } from './progress'
 export * from './record'
 export { kilometersBetween, readPoint } from './visits'
 
-export default defineApp({ endpoints: [...calls, ...followUps, ...rooms], fieldNames })
+export default defineApp({ endpoints: [...calls, ...followUps, ...rooms], sample, fieldNames })

@@ -1,23 +1,25 @@
 import type { CrmCall, CrmCallField, CrmDatedAction, CrmMeetingRoom } from '@server/modules/calls'
 import type { AnyRecord, Id } from '@/core/crud'
-import { appStore, collection, storePart, type CollectionTools, type FetchOptions } from '@/core/store'
+import { appStore, collection, storePart, type CollectionTools } from '@/core/store'
 
 export type { CrmCall, CrmCallField, CrmDatedAction, CrmMeetingRoom }
 
 export const callsPart = storePart(
   {
     calls: collection<CrmCall>(),
+    customer_calls: collection<CrmCall>({ path: '/calls' }),
     call_fields: collection<CrmCallField>({ path: '/calls/fields', cached: true }),
     unanswered_calls: collection<CrmCall>(),
     scheduled_actions: collection<CrmDatedAction>(),
     delayed_actions: collection<CrmDatedAction>(),
     dated_actions: collection<CrmDatedAction>(),
   },
-  ({ calls, call_fields, unanswered_calls, scheduled_actions, delayed_actions }) => {
-    /** A call may stand in either list; one that stands in neither joins none. */
+  ({ calls, customer_calls, call_fields, unanswered_calls, scheduled_actions, delayed_actions }) => {
+    const lists = [calls, customer_calls, unanswered_calls]
+
+    /** A call may stand in several lists; it joins none by being read or changed. */
     const renewed = (call: CrmCall) => {
-      for (const { list } of [calls, unanswered_calls])
-        Object.assign(list.data.find(({ id }) => id === call.id) ?? {}, call)
+      for (const { list } of lists) Object.assign(list.data.find(({ id }) => id === call.id) ?? {}, call)
       return call
     }
 
@@ -29,15 +31,11 @@ export const callsPart = storePart(
     }
 
     return {
-      async fetchCalls(params: AnyRecord = {}, { dontStore }: FetchOptions = {}) {
-        if (!call_fields.list.data.length && !call_fields.list.loading) call_fields.fetch().catch(() => {})
-        return calls.fetch(params, dontStore)
-      },
       getCall: async (id?: Id | null, forceFetch = false) => renewed(await calls.get(id, {}, { forceFetch })),
       updateCall: async (call: AnyRecord) => renewed(await calls.update(call, { crudUpdate: false })),
       async deleteCall(id: Id) {
         await calls.destroy(id, true)
-        unanswered_calls.list.data = unanswered_calls.list.data.filter(call => call.id !== Number(id))
+        for (const { list } of lists) list.data = list.data.filter(call => call.id !== Number(id))
       },
       async syncCallSaleSOrder(id: Id, sales_order_id: number | null) {
         const { data } = await calls.client.put(`${calls.address}/${id}/sync-sales-order`, { sales_order_id })

@@ -1,0 +1,50 @@
+import { quotationResults } from '@contract/crm'
+import { ref } from 'vue'
+import { useRouter } from 'vue-router'
+import { copyOf } from '@/core/helpers/copy'
+import { mayOpen } from '@/core/router/access'
+import { useTenantStore } from '@/core/stores/tenant'
+import { useInvoicesStore } from '@/modules/invoices/store'
+import { useCrmStore } from '../store'
+import type { CrmCall } from './store'
+
+export type CallDocument = 'invoice' | 'quotation'
+
+/** The document that a call's result leads to. */
+export const documentAskedBy = ({ result }: Pick<CrmCall, 'result'>): CallDocument =>
+  quotationResults.includes(result) ? 'quotation' : 'invoice'
+
+/** The way from a call to the invoices app. `leaving` is told just before the page is left. */
+export const useCallDocuments = (leaving?: () => void) => {
+  const router = useRouter()
+  const busy = ref(false)
+
+  const isOffered = () => {
+    const name = 'invoices_invoices_create'
+    const has = useTenantStore().$hasAnyApp('invoices', 'crm_invoices')
+    return has && router.hasRoute(name) && mayOpen(router.resolve({ name }).meta)
+  }
+
+  /** It begins from what is stored, not from what a form or an old row holds. */
+  const create = async (id: number) => {
+    if (busy.value) return
+    busy.value = true
+    const call = await useCrmStore()
+      .getCall(id, true)
+      .catch(() => undefined)
+    busy.value = false
+    if (!call) return
+    leaving?.()
+    useInvoicesStore().formParams = copyOf({ target: call, invoiceable: call.customer })
+    await router.push({ name: `invoices_${documentAskedBy(call)}s_create` })
+  }
+
+  const view = (call: CrmCall, kind: CallDocument) => {
+    const invoice_id = call[kind]!.id
+    leaving?.()
+    useInvoicesStore().formParams = { invoice_id }
+    return router.push({ name: `invoices_${kind}s_edit`, params: { invoice_id } })
+  }
+
+  return { busy, isOffered, create, view }
+}

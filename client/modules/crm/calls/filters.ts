@@ -1,0 +1,107 @@
+import { callResultOptions } from '@contract/crm'
+import { valueKey, type DynamicFieldDefinition } from '@/components/custom-fields/definition'
+import { choiceFilter, countryFilter, dateRangeFilter, textFilter } from '@/components/filter/catalogue'
+import type { Payout, SmartFilterDefinition } from '@/components/filter/definition'
+import { localName } from '@/core/i18n'
+import type { CustomerClass } from '@/core/stores/shared-resources'
+import { tagsFilter } from '@/modules/customers/filters'
+
+const all = { label: 'shared.all', value: undefined }
+
+export const callResultFilter = (name = 'result') =>
+  choiceFilter(
+    name,
+    'crm.result',
+    callResultOptions.filter(({ value }) => value) as { label: string; value: string }[],
+    {
+      filterable: true,
+    },
+  )
+
+export const actionTypeFilter = () =>
+  choiceFilter('is_visit', 'crm.action_type', [all, { label: 'crm.call', value: 0 }, { label: 'crm.visit', value: 1 }])
+
+/** A customer's first action or the later ones; with `last` also his last. */
+export const callOrderFilter = ({ last = false } = {}) =>
+  choiceFilter('master_call_only', 'shared.call_order', [
+    all,
+    { label: 'crm.master_call', value: 1 },
+    { label: 'crm.follow_call', value: 0 },
+    ...(last ? [{ label: 'crm.last_action', value: 'last_action' }] : []),
+  ])
+
+export const waitListedFilter = () =>
+  choiceFilter('wait_listed', 'crm.wait_listed', [
+    all,
+    { label: 'shared.yes', value: 1 },
+    { label: 'shared.no', value: 0 },
+  ])
+
+export const switchFilter = (name: string, label: string): SmartFilterDefinition => ({
+  name,
+  type: 'checkbox',
+  options: { label, checkbox: { switch: true } },
+})
+
+export const numberFilter = (name: string, label: string): SmartFilterDefinition => ({
+  name,
+  type: 'input',
+  options: { label, type: 'number' },
+})
+
+export const companyNameFilter = (hidden: boolean): SmartFilterDefinition => ({
+  name: 'customer_name',
+  type: 'input',
+  options: { label: 'shared.company_name', placeholder: 'crm.search_clients_by_company_name', hidden },
+})
+
+export const phoneFilter = (): SmartFilterDefinition => ({
+  name: 'phone_number',
+  type: 'phone_number',
+  options: { label: 'shared.phone_number' },
+})
+
+/** What narrows every list of calls, after the customer. */
+export const commonCallFilters = ({ last = false } = {}) => [
+  callResultFilter(),
+  dateRangeFilter(),
+  countryFilter({ none: true }),
+  phoneFilter(),
+  tagsFilter(),
+  numberFilter('minimum_sales', 'crm.minimum_sales'),
+  actionTypeFilter(),
+  callOrderFilter({ last }),
+  switchFilter('with_unanswered_comment', 'crm.includes_unanswered_comments'),
+]
+
+export const customerStatusFilters = (
+  statuses: CustomerClass[],
+  { customer_status_id }: Payout,
+): SmartFilterDefinition[] => {
+  const choices = (found: Pick<CustomerClass, 'id' | 'name'>[] = []) =>
+    found.map(({ id, name }) => ({ value: id, label: localName(name) }))
+  const main = statuses.filter(({ parent_id }) => !parent_id)
+  const finer = choices(main.find(({ id }) => id === customer_status_id)?.children)
+  return [
+    {
+      ...choiceFilter('customer_status_id', 'shared.company_status', choices(main)),
+      onUpdate: payout => (payout.customer_sub_status_id = null),
+    },
+    {
+      name: 'customer_sub_status_id',
+      type: 'select',
+      options: { label: 'shared.company_sub_status', selectable: finer, disabled: !customer_status_id },
+    },
+  ]
+}
+
+export const ownFieldFilters = (fields: DynamicFieldDefinition[]) =>
+  fields
+    .filter(({ is_searchable }) => is_searchable)
+    .map(field => {
+      const [name, label] = [`custom[${valueKey(field)}]`, localName(field.name)]
+      if (field.type === 'date') return dateRangeFilter(name, label)
+      const choices =
+        field.type === 'select' && field.options.selectable?.map(({ key, value }) => ({ label: key, value }))
+      return choices ? choiceFilter(name, label, choices) : textFilter(name, label)
+    })

@@ -1,0 +1,41 @@
+import type { ActionType, CallResult } from '@contract/crm'
+import { valueCasts } from '@contract/values'
+import type { Badge } from '@/components/list/columns'
+import { t } from '@/core/i18n'
+import { useAuthStore } from '@/core/stores/auth'
+import { useTenantStore } from '@/core/stores/tenant'
+import type { CrmCall } from './store'
+
+export const actionLooks: Record<ActionType, { label: string; icon: string; tone: string }> = {
+  call: { label: 'crm.call', icon: 'la-phone', tone: 'primary' },
+  visit: { label: 'crm.visit', icon: 'la-eye', tone: 'warning' },
+  meeting: { label: 'crm.meeting', icon: 'la-users', tone: 'info' },
+}
+
+/** The key of "visit" is that of the kind of action, which is not what the result means. */
+export const resultText = (result: CallResult) => t(result === 'visit' ? 'crm.request_visit' : `crm.${result}`)
+
+export const minutesText = ({ duration }: CrmCall) =>
+  duration ? valueCasts.number(duration / 60, 2).toLocaleString() : t('shared.n_a')
+
+export const isOwnCall = (call: CrmCall) => call.representative_id === useAuthStore().member?.id
+
+export const seesSalesOf = (call: CrmCall) =>
+  isOwnCall(call) || useAuthStore().$can('crm_calls_view_all', 'crm_view_call_sales_all')
+
+export const mayDelete = (call: CrmCall) =>
+  useAuthStore().$can('crm_calls_delete_all') || (isOwnCall(call) && useAuthStore().$can('crm_crm_calls_delete'))
+
+export const wasChanged = ({ created_at, updated_at }: CrmCall) => created_at !== updated_at
+
+/** Why the call of another stands among one's own. */
+export const callBadges = (call: CrmCall, access?: string): Badge[] => {
+  if (call.is_supervised) return [['crm.supervised_action', 'danger']]
+  return access === 'my_records' && !isOwnCall(call) ? [['crm.call_transfer', 'warning']] : []
+}
+
+/** A company that sells real estate talks about units, in place of items. */
+export const itemNames = (call: CrmCall & { real_estate_items?: { code?: string | null }[] }) =>
+  call.real_estate_items && useTenantStore().$hasApps('real_estates')
+    ? call.real_estate_items.map(({ code }) => code || 'UNKNOWN')
+    : call.items.map(({ name }) => name)

@@ -1,0 +1,41 @@
+import type { GeoPoint } from '@contract/crm'
+import { promiseTimeout } from '@vueuse/core'
+import { shallowRef } from 'vue'
+import { t } from '@/core/i18n'
+import { platform } from '@/core/platform'
+import { useAlertStore } from '@/core/stores/alert'
+
+const patience = 5000
+
+/** Whether a visit can do without a position is the server's to say. A question for permission may never be answered. */
+export const devicePoint = async (): Promise<GeoPoint | undefined> => {
+  const found = await Promise.race([platform.position(patience), promiseTimeout(2 * patience)]).catch(() => undefined)
+  return found ? { lat: found.latitude, lng: found.longitude } : undefined
+}
+
+/** Offers to compare the two places of a visit that was refused as too far away. */
+export const usePlaceRefusal = (compare: () => void) => {
+  const compared = shallowRef<{ current: GeoPoint; target: GeoPoint; distance?: number }>()
+
+  const notice = (failure: any) => {
+    const data = failure?.data?.data
+    if (data?.latitude === undefined) return false
+    compared.value = {
+      current: { lat: data.latitude, lng: data.longitude },
+      target: { lat: data.checkin_geo_latitude, lng: data.checkin_geo_longitude },
+      distance: data.distance,
+    }
+    useAlertStore().add({
+      type: 'info',
+      message: t('shared.location_compare_tip'),
+      displaySeconds: 5,
+      clickLabel: t('shared.location_compare'),
+      clickCallback(card) {
+        card.destroy()
+        compare()
+      },
+    })
+    return true
+  }
+  return { compared, notice }
+}
