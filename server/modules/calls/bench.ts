@@ -7,7 +7,9 @@ export default defineBench(async ({ owner, member, fill, figure }) => {
   const [leader, ...others] = people
   const ids = (some: { id: number }[]) => some.map(({ id }) => id)
   const team = (await owner.post('modules/team/teams', { name: 'Sales', member_ids: [leader.id] })).body.data
-  await owner.post('modules/team/teams', { name: 'Cairo', parent_id: team.id, member_ids: ids(others.slice(0, 4)) })
+  const cairo = (await owner.post('modules/team/teams', { name: 'Cairo', member_ids: ids(others.slice(0, 4)) })).body
+    .data
+  await owner.put('modules/team/teams/rebuild', { tree: [{ id: team.id, children: [{ id: cairo.id }] }] })
 
   await fill(
     sql`

@@ -26,7 +26,8 @@ const office = async () => {
   const member = (keys: PermissionKey[] = []) => here.member({ apps: ['crm'], keys })
   const [mona, karim, sara] = [await member(), await member(selling), await member(selling)]
   const team = (await owner.post('modules/team/teams', { name: 'Sales', member_ids: [mona.id] })).body.data
-  await owner.post('modules/team/teams', { name: 'Cairo', parent_id: team.id, member_ids: [karim.id] })
+  const cairo = (await owner.post('modules/team/teams', { name: 'Cairo', member_ids: [karim.id] })).body.data
+  await owner.put('modules/team/teams/rebuild', { tree: [{ id: team.id, children: [{ id: cairo.id }] }] })
 
   let count = 0
   const customer = async (member_id: number, more: object = {}) => {

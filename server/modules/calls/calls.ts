@@ -11,6 +11,7 @@ import { changeableCalls, discussedCalls, visibleCalls } from './access'
 import { awaitsAnswer } from './comments'
 import { callFilters } from './filters'
 import { releaseOrder } from './orders'
+import { renewCustomer } from './progress'
 import { callRecord, saleItems } from './record'
 import { check, saved } from './rules'
 import { callFields, calls, catalogueViews } from './tables'
@@ -72,6 +73,7 @@ export default [
     async remove(context, call) {
       await releaseOrder(context, call)
       await context.db.delete(calls).where(eq(calls.id, call.id))
+      await renewCustomer(context, call.customer_id)
     },
   }),
   ...resource('modules/crm/unanswered-calls', callRecord, {

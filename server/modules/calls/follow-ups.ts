@@ -34,9 +34,9 @@ const withPeople = record(calls, {
 })
 
 const entriesOf = async (context: Context, rows: CallRow[]) =>
-  (await withPeople.complete(context, rows)).map(call => {
+  (await withPeople.complete(context, rows)).map((call, index) => {
     const { id, model_name, is_visit, action_type, wait_listed, customer_id, customer, result, notes } = call
-    const date = call.open_follow_up_at!
+    const date = rows[index].open_follow_up_at!
     return {
       ...{ id, date, ends_at: new Date(date.getTime() + slotLength), is_delayed: date < startOfToday(context) },
       ...{ title: customer!.company_name, representative: call.member! },

@@ -4,7 +4,6 @@ import followUps from './follow-ups'
 import rooms from './rooms'
 import { sample } from './seed'
 import { fieldNames } from './texts'
-import './sales-facts'
 
 // What the apps above use of the calls.
 export { followUpMember, visibleCalls } from './access'

@@ -35,8 +35,7 @@ export const renewCustomer = async ({ db }: Context, id: number) => {
 }
 
 onRecordEvent(async (context, { name, table, record, changes }) => {
-  if (table !== calls && table !== salesOrders) return
-  if (table === salesOrders && name !== 'created' && name !== 'deleted' && !changes.customer_id) return
+  if (table !== salesOrders || !(name === 'created' || name === 'deleted' || changes.customer_id)) return
   await renewCustomer(context, record.customer_id)
   if (changes.customer_id) await renewCustomer(context, changes.customer_id[0] as number)
 })

@@ -16,6 +16,7 @@ import { tagsNamed } from '../customers/tags'
 import { attachFiles } from '../files/record'
 import { changeableCalls } from './access'
 import { checkOrder, followOrder } from './orders'
+import { renewCustomer } from './progress'
 import type { saleItems } from './record'
 import { callFields, callItems, callParticipants, calls, callTags, type CallRow } from './tables'
 import { checkVisitPlace, readPoint } from './visits'
@@ -121,5 +122,6 @@ export const saved: Options['saved'] = async (context, call, body, before) => {
   }
   await attachFiles(context, { type: calls, id: call.id }, body.files_ids)
   await followOrder(context, call, before)
+  for (const id of new Set([call.customer_id, before?.customer_id])) if (id) await renewCustomer(context, id)
   return changes
 }

@@ -163,7 +163,7 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, random, pick }:
 
   const say = (by: SampleMember, result: CallResult, body: string) => {
     const { id } = made.findLast(call => call.result === result)!
-    const thread = encodeURIComponent(btoa(`${id}~~${modelClass.crmCall}`))
+    const thread = Buffer.from(`${id}~~${modelClass.crmCall}`).toString('base64url')
     return as(by).post(`modules/team/comments/${thread}`, { body: `<p>${body}</p>` })
   }
   await say('mona', 'quotation_follow', 'Can we promise delivery within a week? Ask Tarek before you call her.')

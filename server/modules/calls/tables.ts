@@ -1,7 +1,7 @@
 import { actionTypes, callResults, type GeoPoint, type ResultData } from '@contract/crm'
 import { modelClass } from '@contract/models'
 import { integer, text } from 'drizzle-orm/pg-core'
-import { completeRef, flag, json, moment, money, quantity, ref, refAbove, table } from '../../core/columns'
+import { completeRef, flag, json, moment, money, quantity, ref, refAbove, secret, table } from '../../core/columns'
 import { ownFieldColumns } from '../common/own-fields'
 import { tags } from '../common/tables'
 import { customers } from '../customers/tables'
@@ -48,7 +48,7 @@ export const calls = table(
     /** `delivery_at`, else the date of `result_data`. */
     follow_up_at: moment(),
     /** `follow_up_at`, until a later action with the customer settles it. */
-    open_follow_up_at: moment(),
+    open_follow_up_at: secret(moment()),
 
     /** What its sale items come to. Only an order is a sale. */
     sales_amount: money().notNull().default(0),
