@@ -20,7 +20,7 @@ export interface FileEntry {
   /** The file's role on the record that carries it. */
   collection?: string
   detail?: FileDetail | FileDetail[]
-  member?: AnyRecord
+  member?: AnyRecord | null
   created_at?: string
   virtual_path?: string
 }
