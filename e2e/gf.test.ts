@@ -101,6 +101,14 @@ test('money comes, goes and is booked by hand; the balance sheet balances and th
   await expect.poll(() => revenues.getByRole('dialog').getByLabel('Check No.').inputValue()).toBe('990011')
 })
 
+test('the first page in a new browser asks only for the records of the working branch', async () => {
+  const page = await openPage({ as: owner() })
+  await page.route('**/resources/branches*', route => void setTimeout(() => route.continue(), 1000))
+  const asked = page.waitForRequest('**/general-finances/revenues*')
+  await load(page, '/general-finances/revenues')
+  expect((await asked).headers()).toHaveProperty('client-branch-id')
+})
+
 test.each([
   ['en', 'Preview PDF', 'Print'],
   ['ar', 'PDF', 'طباعة'],

@@ -23,10 +23,15 @@ test('a spreadsheet holds real numbers and dates, and the codes as they were wri
 })
 
 test.each([[[]], [['']]])(
-  'a wide report keeps its figures whole and under their heads (%j below a high head)',
+  'a wide report keeps its figures whole, ending where their heads do (%j below a high head)',
   below => {
     const writer = newPdfDocument()
-    const text = vi.spyOn(writer.pdfDoc, 'text')
+    const drawn: { text: string; end: string }[] = []
+    vi.spyOn(writer.pdfDoc, 'text').mockImplementation((lines, x) => {
+      drawn.push({ text: String(lines), end: (x + writer.pdfDoc.getTextWidth(String(lines))).toFixed(1) })
+      return writer.pdfDoc
+    })
+    const endsOf = (wanted: string) => drawn.filter(({ text }) => text === wanted).map(({ end }) => end)
     const sides = ['Debit', ...Array<string>(7).fill('Credit')]
     const columns = [
       [
@@ -37,10 +42,9 @@ test.each([[[]], [['']]])(
     ]
     const row = ['Customers of the northern branch', 0.1 + 0.2, ...Array<number>(7).fill(1234567.25)]
     reportTableLayout(writer, columns, [row]).setupDocument()
-    const placesOf = (wanted: string) => text.mock.calls.filter(([lines]) => String(lines) === wanted).map(([, x]) => x)
-    expect(placesOf('Credit')).toHaveLength(7)
-    expect(placesOf('1,234,567.25')).toEqual(placesOf('Credit'))
-    expect(placesOf('0.3')).toEqual(placesOf('Debit'))
+    expect(endsOf('Credit')).toHaveLength(7)
+    expect(endsOf('1,234,567.25')).toEqual(endsOf('Credit'))
+    expect(endsOf('0.3')).toEqual(endsOf('Debit'))
   },
 )
 

@@ -36,12 +36,19 @@ export const reportTableLayout = (
       return { head: own?.content ?? '', texts, wraps: texts.some(text => word.test(text)) }
     })
     const { fontSize, widths } = fitColumns(writer, filled, pageWidth)
+    const end = writer.isRtlLayout ? 'left' : 'right'
+    const aligned = filled.map((_, index) =>
+      rows.some(row => typeof row[index] === 'number') ? ({ halign: end } as const) : {},
+    )
     const lined = { lineWidth: 1, valign: 'middle' } as const
     addTable({
-      head,
+      head: head.map(row => row.map(cell => (cell.colSpan > 1 ? cell : { ...cell, styles: aligned[cell.column] }))),
       // Every row is complete, or a short one would begin at the wrong side of an Arabic page.
       body: body.map(row =>
-        widths.map((minCellWidth, index) => ({ content: row[index] ?? '', styles: { minCellWidth } })),
+        widths.map((minCellWidth, index) => ({
+          content: row[index] ?? '',
+          styles: { minCellWidth, ...aligned[index] },
+        })),
       ),
       startY: pdfDocLastYPos.value + 5,
       margin: { top: pageStartY + 20, left: pageStartX, right: pageStartX },

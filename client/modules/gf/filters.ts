@@ -12,18 +12,17 @@ const shownIf = (shown: boolean, filter: SmartFilterDefinition) => ({
   options: { ...filter.options, hidden: !shown },
 })
 
-/** The kind of wallet, and once that is chosen one wallet of it. */
-export const walletFilters = ({ account_type }: Payout): SmartFilterDefinition[] => {
+/** One treasury, or one bank account. */
+export const walletFilter = (name: string, kind: string) => {
   const { fetchTreasuries, fetchBankAccounts } = useSharedResourcesStore()
-  return [
-    allOr('account_type', 'shared.account', gfOptionLists.accountTypeOptions()),
-    shownIf(
-      account_type === 0,
-      recordFilter('treasury_id', 'shared.treasury', fetchTreasuries, { cacheKey: 'treasuries-filter' }),
-    ),
-    shownIf(
-      account_type === 1,
-      recordFilter('bank_account_id', 'shared.bank_account', fetchBankAccounts, { cacheKey: 'bank_accounts-filter' }),
-    ),
-  ]
+  return kind === 'treasury'
+    ? recordFilter(name, 'shared.treasury', fetchTreasuries, { cacheKey: 'selectable.treasuries-filter' })
+    : recordFilter(name, 'shared.bank_account', fetchBankAccounts, { cacheKey: 'selectable.bank_accounts-filter' })
 }
+
+/** The kind of wallet, and once that is chosen one wallet of it. */
+export const walletFilters = ({ account_type }: Payout): SmartFilterDefinition[] => [
+  allOr('account_type', 'shared.account', gfOptionLists.accountTypeOptions()),
+  shownIf(account_type === 0, walletFilter('treasury_id', 'treasury')),
+  shownIf(account_type === 1, walletFilter('bank_account_id', 'bank_account')),
+]

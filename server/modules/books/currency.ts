@@ -1,8 +1,12 @@
 import { sql, type SQLWrapper } from 'drizzle-orm'
 import type { Context } from '../../core/context'
+import { onRecordEvent } from '../../core/events'
 import { invalid } from '../../core/refusal'
-import { rateOn } from '../common/exchange-rates'
+import { baseCurrency, rateOn, usualCurrency } from '../common/exchange-rates'
 import { currencyExchangeRates } from '../common/tables'
+import { settings } from '../settings/tables'
+import { holdBooks } from './accounts'
+import { journals } from './tables'
 import { texts } from './texts'
 
 /** The worth of a unit of a currency at a moment, in SQL. Before its first rate, that one counts. */
@@ -17,3 +21,11 @@ export const requiredRate = async (context: Context, currency: string, date: Dat
   if (!rate) throw invalid({ currency: texts.no_rate }, texts.no_rate)
   return rate
 }
+
+// A company that has never named its currency has kept its books in the usual one.
+onRecordEvent(async (context, { table, changes }) => {
+  if (table !== settings || !changes.app_currency) return
+  if ((changes.app_currency[0] || usualCurrency) === (await baseCurrency(context))) return
+  await holdBooks(context)
+  if (await context.db.$count(journals)) throw invalid({ app_currency: texts.currency_fixed }, texts.currency_fixed)
+})

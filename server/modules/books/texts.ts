@@ -11,6 +11,7 @@ export const texts = defineTexts({
     'There is no exchange rate for this currency. Please add one first',
     'لا يوجد سعر صرف لهذه العملة. يرجى إضافته أولًا',
   ],
+  currency_fixed: ['The currency cannot be changed once money has moved', 'لا يمكن تغيير العملة بعد تسجيل حركات مالية'],
   wallet_currency: [
     'A treasury or bank account in a foreign currency takes only that currency',
     'الخزينة أو الحساب البنكي بعملة أجنبية لا يقبل إلا هذه العملة',

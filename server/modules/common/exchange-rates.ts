@@ -19,9 +19,11 @@ export type ExchangeRate = RecordFrom<typeof exchangeRateRecord>
 export const isCurrency = async ({ db }: Pick<Context, 'db'>, code: string) =>
   (await db.select().from(currencies).where(eq(currencies.code, code))).length > 0
 
+export const usualCurrency = 'EGP'
+
 /** The company's own currency. */
 export const baseCurrency = async (context: Pick<Context, 'db'>) =>
-  (await settingValue<string>(context, 'general', 'app_currency')) || 'EGP'
+  (await settingValue<string>(context, 'general', 'app_currency')) || usualCurrency
 
 /** The smallest that the column keeps: anything less would be stored as 0. */
 const smallestRate = 1e-8

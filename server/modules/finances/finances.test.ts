@@ -49,6 +49,12 @@ test('a wallet keeps what it began with, and once money has moved its currency a
   expect(await trialBalance(here)).toEqual({ Safe: 49_950, general: 50, opening: -50_000 })
 })
 
+test('a company that has booked without naming its currency cannot name another', async () => {
+  const { owner } = await withTreasury()
+  const name = (value: string) => owner.post('modules/settings', { group: 'general', key: 'app_currency', value })
+  expect([(await name('USD')).status, (await name('EGP')).status]).toEqual([422, 200])
+})
+
 test('a treasury with members is theirs and the owner’s, and only he says who they are', async () => {
   const { owner, member, box, open } = await withTreasury()
   const keys = ['gf_modify_expenses', 'gf_modify_revenues', 'common_update_treasuries'] as const

@@ -1,7 +1,6 @@
 import { defineTexts } from '../../core/texts'
 
 export const texts = defineTexts({
-  currency_fixed: ['The currency cannot be changed once money has moved', 'لا يمكن تغيير العملة بعد تسجيل حركات مالية'],
   collected: ['The check is marked as collected', 'تم تحديد الشيك كمحصّل'],
   canceled: ['Canceled successfully', 'تم الإلغاء بنجاح'],
   namesakes: [

@@ -11,9 +11,9 @@ import type { FieldErrors } from '../../core/refusal'
 import { during, equals, matches, resource } from '../../core/resource'
 import * as books from '../books'
 import { bankAccounts, journalLines, journals, treasuries, treasuryMembers } from '../books/tables'
+import { texts } from '../books/texts'
 import { isCurrency } from '../common/exchange-rates'
 import { balanceOf } from './statements'
-import { texts } from './texts'
 
 type Wallets = typeof treasuries | typeof bankAccounts
 interface Opening {
