@@ -1,0 +1,23 @@
+export type SlotState = 'upcoming' | 'past' | 'completed'
+
+/** The day of a plan's month, as "2026-03-07". Nothing where the month has no such day. */
+export const plannedOn = (period_date: string, day: number) => {
+  const date = `${period_date.slice(0, 8)}${String(day).padStart(2, '0')}`
+  const read = new Date(`${date}T00:00:00Z`)
+  return read.getUTCDate() === day ? date : undefined
+}
+
+/** `today` is the day on the member's calendar. */
+export const actionPlanSlotState = (
+  { call_id, planned_on }: { call_id: number | null; planned_on: string },
+  today: string,
+): SlotState => (call_id ? 'completed' : planned_on < today ? 'past' : 'upcoming')
+
+/** The first day of the month in which `day` lies nearest to a moment: east of UTC the 1st begins in the month before. */
+export const monthNearest = (moment: Date, day: number) => {
+  const months = [-1, 0, 1].map(step =>
+    new Date(Date.UTC(moment.getUTCFullYear(), moment.getUTCMonth() + step)).toISOString().slice(0, 10),
+  )
+  const away = (month: string) => Math.abs(Date.parse(month) + (day - 0.5) * 86_400_000 - moment.getTime())
+  return months.sort((one, other) => away(one) - away(other))[0]
+}

@@ -1,0 +1,26 @@
+import { integer, text } from 'drizzle-orm/pg-core'
+import { completeRef, moment, ref, table } from '../../core/columns'
+import { calls } from '../calls/tables'
+import { customers } from '../customers/tables'
+import { members } from '../team/tables'
+
+/** The bare trace of a phone call. What came of it is told by the call that names the log. */
+export const callLogs = table(
+  'call_logs',
+  {
+    member_id: ref(() => members).notNull(),
+    /** As it was dialled. */
+    phone_number: text().notNull(),
+    /** The same in the form by which contacts are found. */
+    number: text().notNull(),
+    /** The dial code, as "20". */
+    country_code: text(),
+    /** In seconds. */
+    duration: integer().notNull(),
+    called_at: moment().notNull(),
+    customer_id: ref(() => customers, 'set null'),
+  },
+  { indexes: [['called_at']] },
+)
+
+completeRef(calls.link_call_log_id, callLogs)

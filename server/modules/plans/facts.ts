@@ -1,0 +1,31 @@
+import { sql } from 'drizzle-orm'
+import { fact, factDates } from '../../core/facts'
+import type { ReportScope } from '../../core/report-scope'
+import { customerDimensions, ofCustomer, ofTags } from '../customers/report-filters'
+import { customers } from '../customers/tables'
+import { actionPlans, actionPlanSlots as slots, visitStandards } from './tables'
+
+/** One row for each planned day. `visited` is 1 or 0, so coverage is its sum times 100 over the count. */
+export const plannedVisits = (scope: ReportScope) =>
+  fact(
+    'planned_visits',
+    {
+      slot_id: slots.id,
+      plan_id: slots.plan_id,
+      member_id: actionPlans.member_id,
+      customer_id: actionPlans.customer_id,
+      call_id: slots.call_id,
+      starts_at: slots.starts_at,
+      visited: sql`(${slots.call_id} is not null)::int`,
+      visit_standard: sql`coalesce(${visitStandards.visit_standard}, 0)`,
+      ...factDates(scope, slots.planned_on),
+      ...customerDimensions,
+    },
+    sql`${slots}
+      join ${actionPlans} on ${actionPlans.id} = ${slots.plan_id}
+      join ${customers} on ${customers.id} = ${actionPlans.customer_id}
+      left join ${visitStandards} on ${visitStandards.name} = ${customers.class}
+      where ${scope.member(actionPlans.member_id)} and ${scope.during(slots.planned_on)}
+        and ${scope.filtered(customers)} and ${ofCustomer(scope)} and ${scope.chosen(customers.class, 'class')}
+        and ${ofTags(scope, { customer_id: customers.id, call_id: slots.call_id })}`,
+  )

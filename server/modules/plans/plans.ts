@@ -1,0 +1,123 @@
+import { isTruthy } from '@contract/values'
+import { and, asc, eq, inArray, or } from 'drizzle-orm'
+import { keysToSeeAll } from '../../core/access'
+import { done, paged, paging } from '../../core/answers'
+import { among } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { today } from '../../core/dates'
+import { get, put } from '../../core/endpoint'
+import { raise } from '../../core/events'
+import { asMonth } from '../../core/periods'
+import { dealt, idsOf } from '../../core/record'
+import { equals, matches, resource } from '../../core/resource'
+import { ownCustomers } from '../customers/access'
+import { customers } from '../customers/tables'
+import { recordAccess, withinFilters } from '../team/access'
+import { planRecord, visitedCustomer } from './record'
+import { actionPlans } from './tables'
+
+export const plansPath = 'modules/crm/action-plans'
+
+export const leading = keysToSeeAll('crm')
+
+/** Those of the members whom the caller leads, narrowed as his query says. */
+export const visiblePlans = (context: Context) => recordAccess(context, actionPlans.member_id, leading)
+
+export const plans = resource(plansPath, planRecord, {
+  methods: ['get', 'delete'],
+  fields: [],
+  member: 'member_id',
+  rights: { delete: { own: 'crm_delete_action_plans', all: 'crm_delete_action_plans_all' } },
+})
+
+/** The first approval stands. */
+const approve = async (context: Context) => {
+  const before = await plans.row(context, context.params.id, 'update')
+  const [after] = await context.db
+    .update(actionPlans)
+    .set({ approval_member_id: before.approval_member_id ?? context.member!.id })
+    .where(eq(actionPlans.id, before.id))
+    .returning()
+  const [record] = await planRecord.complete(context, [after])
+  await raise(context, { name: 'updated', table: actionPlans, record, before, after })
+  return done(context, 'updated', record)
+}
+
+const askedMonth = (context: Context) => (asMonth(context.query.month, context) ?? asMonth(today(context), context)!)[0]
+
+const askedCustomers = (context: Context) => {
+  const { customer_id, area_id, class: classes, search } = context.query
+  return and(
+    equals(customers.id, customer_id),
+    equals(customers.area_id, area_id),
+    equals(customers.class, classes),
+    matches([customers.company_name], search),
+    withinFilters(context, customers),
+  )
+}
+
+/** The customers whom the asked members look after or are to visit, each with his plan of the month. */
+const customersWithPlans = async (context: Context) => {
+  const { db, query } = context
+  const period_date = askedMonth(context)
+  const ofMonth = eq(actionPlans.period_date, period_date)
+  const planned = inArray(
+    customers.id,
+    db
+      .select({ id: actionPlans.customer_id })
+      .from(actionPlans)
+      .where(and(ofMonth, visiblePlans(context))),
+  )
+  const ofAskedMembers = recordAccess({ ...context, can: () => true }, customers.member_id)
+  const lookedAfter = and(ownCustomers(context), ofAskedMembers)
+  const where = and(askedCustomers(context), isTruthy(query.only_plans) ? planned : lookedAfter && or(lookedAfter, planned))
+
+  const page = paging(context)
+  const rows = await db
+    .select()
+    .from(customers)
+    .where(where)
+    .orderBy(asc(customers.company_name), asc(customers.id))
+    .limit(page.per_page)
+    .offset(page.offset)
+  const theirs = and(ofMonth, among(actionPlans.customer_id, idsOf(rows)), visiblePlans({ ...context, query: {} }))
+  const found = dealt(
+    rows,
+    (await planRecord.select(context, theirs)).map(plan => [plan.customer_id, plan]),
+  )
+  const data = (await visitedCustomer.complete(context, rows)).map((row, index) => ({ ...row, plans: found[index] }))
+  return paged(data, await db.$count(customers, where), page, { period_date })
+}
+
+/** By day, and on each day by the time. */
+const monthlySlots = async (context: Context) => {
+  const asked = askedCustomers(context)
+  const found = await planRecord.select(
+    context,
+    and(
+      eq(actionPlans.period_date, askedMonth(context)),
+      visiblePlans(context),
+      asked && inArray(actionPlans.customer_id, context.db.select({ id: customers.id }).from(customers).where(asked)),
+    ),
+  )
+  const visits = found.flatMap(({ slots, customer, member, period_date, approval_member_id }) =>
+    slots.map(slot => ({
+      ...slot,
+      customer,
+      plan_period_date: period_date,
+      plan_member: member,
+      plan_approval_member_id: approval_member_id,
+    })),
+  )
+  const timeOf = ({ starts_at }: (typeof visits)[number]) => starts_at?.getTime() ?? Number.MAX_SAFE_INTEGER
+  const byDay: Record<number, typeof visits> = {}
+  for (const visit of visits.sort((one, other) => timeOf(one) - timeOf(other))) (byDay[visit.day] ??= []).push(visit)
+  return { data: byDay }
+}
+
+export default [
+  ...plans,
+  put(`${plansPath}/{id}/approve`, approve, { for: 'person' }),
+  get(`${plansPath}/customers`, customersWithPlans),
+  get(`${plansPath}/monthly-slots`, monthlySlots),
+]

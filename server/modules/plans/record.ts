@@ -1,0 +1,35 @@
+import { modelClass } from '@contract/models'
+import { asc } from 'drizzle-orm'
+import { many, one, only, record, type RecordFrom } from '../../core/record'
+import { customers } from '../customers/tables'
+import { shortMember } from '../team/members'
+import { timed } from '../timers/record'
+import { actionPlans, actionPlanSlots } from './tables'
+
+export const slotRecord = record(actionPlanSlots, timed(modelClass.crmActionPlanSlot))
+
+export const visitedCustomer = only(record(customers), ['id', 'company_name', 'location', 'class'])
+
+export const planRecord = record(actionPlans, {
+  customer: one('customer_id', () => visitedCustomer),
+  member: one('member_id', () => shortMember),
+  creator_member: one('creator_member_id', () => shortMember),
+  approval_member: one('approval_member_id', () => shortMember),
+  slots: many(
+    () => slotRecord,
+    'plan_id',
+    ({ day }) => [asc(day)],
+  ),
+})
+
+export type CrmActionPlan = RecordFrom<typeof planRecord>
+export type CrmActionPlanSlot = RecordFrom<typeof slotRecord>
+export type ActionPlanCustomer = RecordFrom<typeof visitedCustomer> & { plans: CrmActionPlan[] }
+
+/** A slot away from its plan. */
+export type PlannedVisit = CrmActionPlanSlot & {
+  plan_period_date: string
+  plan_member: CrmActionPlan['member']
+  plan_approval_member_id: number | null
+  customer: CrmActionPlan['customer']
+}
