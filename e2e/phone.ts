@@ -70,6 +70,8 @@ const playShell = ({ path, content }: typeof photo) => {
       disconnect: () => void (connected = false),
       write: ({ data }) => void (printer.printed = [...printer.printed, ...bytesOf(data)]),
     },
+    CallDetector: { detectCallState: () => {} },
+    CallPlacer: { call: ({ number }) => void calls.push(number) },
     Camera: { takePhoto: () => ({ uri: path, metadata: { format: 'png' } }) },
     CapacitorHttp: { request, get: request },
     Filesystem: { stat: () => ({ size: content.length }), writeFile: () => ({ uri: path }) },

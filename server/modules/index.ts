@@ -11,6 +11,7 @@ import assets from './assets'
 import audits from './audits'
 import auth from './auth'
 import books from './books'
+import callLogs from './call-logs'
 import calls from './calls'
 import central from './central'
 import common from './common'
@@ -24,6 +25,7 @@ import leads from './leads'
 import locations from './locations'
 import overview from './overview'
 import payments from './payments'
+import plans from './plans'
 import printing from './printing'
 import purchases from './purchases'
 import realtime from './realtime'
@@ -87,6 +89,8 @@ export const apps = inOrder([
   // Winning and keeping customers
   locations,
   calls,
+  callLogs,
+  plans,
   leads,
   targets,
 

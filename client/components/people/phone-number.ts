@@ -20,6 +20,10 @@ const parse = (text: string): unknown => {
   }
 }
 
+/** Call logs name a country by its dial code. Where several share one, the number itself tells later. */
+const countryCalledBy = (dialCode: string) =>
+  getCountries().find(code => getCountryCallingCode(code) === dialCode) ?? defaultCountry()
+
 /** Reads whatever a record holds: the object, its JSON text, or a bare number. An object is completed in place. */
 export const readPhoneNumber = (given: unknown, country?: string): PhoneNumberValue => {
   const read = typeof given === 'string' ? parse(given) : given
@@ -28,6 +32,7 @@ export const readPhoneNumber = (given: unknown, country?: string): PhoneNumberVa
   const number = typeof read === 'object' ? (read as PhoneNumberValue) : { value: String(given), country: '' }
   number.country ||= country || defaultCountry()
   number.value ??= ''
+  if (/^\d+$/.test(number.country)) number.country = countryCalledBy(number.country)
   return number
 }
 

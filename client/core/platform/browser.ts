@@ -1,5 +1,5 @@
 import { version } from '../build'
-import type { Platform } from './index'
+import type { CallState, Platform } from './index'
 
 /** A browser keeps itself up to date and tells pages apart by itself, so most of the shell's steps are nothing here. */
 const nothing = async () => {}
@@ -21,6 +21,8 @@ const position = (timeout?: number) =>
   )
 
 const locationPermission = async () => (await navigator.permissions.query({ name: 'geolocation' })).state
+
+let reportCall: ((state: CallState) => void) | undefined
 
 export const browser: Platform = {
   system: 'web',
@@ -69,6 +71,13 @@ export const browser: Platform = {
     await position().catch(() => {})
     return locationPermission()
   },
+
+  /** A browser has no line, so it plays a call of three seconds. */
+  async placeCall() {
+    reportCall?.('started')
+    setTimeout(() => reportCall?.('ended'), 3000)
+  },
+  watchCalls: async report => void (reportCall = report),
 
   revealPage: nothing,
   appVersion: async () => version(),

@@ -44,6 +44,8 @@ export interface BluetoothSerial {
   write(bytes: Uint8Array): Promise<void>
 }
 
+export type CallState = 'started' | 'ended'
+
 /** What differs between the browser and the phone shell. */
 export interface Platform {
   system: 'web' | 'android' | 'ios'
@@ -71,6 +73,11 @@ export interface Platform {
 
   /** Only of a phone whose shell brings it. */
   bluetooth?: BluetoothSerial
+
+  /** Hands a number to the phone, which may ask with which app to call. */
+  placeCall(number: string): Promise<void>
+  /** Reports when a call has begun and when it is over, for as long as the client runs. */
+  watchCalls(report: (state: CallState) => void): Promise<void>
 
   /** The page is there: the shell's own splash screen goes, and the status bar takes the page's colours. */
   revealPage(): Promise<void>

@@ -1,15 +1,21 @@
 import { appRegistry } from '@contract/apps'
 import { defineApp, type AppSection } from '@/core/router/app-module'
 import { calls, meetingRooms } from './calls'
+import { dial } from './dial'
 import { leads } from './leads'
 import { locations } from './locations'
+import { plans } from './plans'
+import { quickStart } from './quick-start'
 import { reports } from './reports'
 import { targets } from './targets'
 
 /** In the order of the menu. */
 // prettier-ignore
 const sections: AppSection[] = [
+  quickStart,
   calls,
+  dial,
+  plans,
   leads,
   targets,
   locations,

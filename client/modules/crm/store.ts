@@ -1,7 +1,9 @@
 import type { MemberLocationRecord } from '@server/modules/locations'
 import { collection, joinedStore, storePart } from '@/core/store'
 import { callsPart } from './calls/store'
+import { callLogsPart } from './dial/store'
 import { leadsPart } from './leads/store'
+import { plansPart } from './plans/store'
 import { targetsPart } from './targets/store'
 
 export type { MemberLocationRecord }
@@ -13,6 +15,8 @@ const locationsPart = storePart({ member_location_records: collection<MemberLoca
 export const useCrmStore = joinedStore('crm', 'modules/crm', [
   locationsPart,
   callsPart,
+  callLogsPart,
+  plansPart,
   leadsPart,
   targetsPart,
 ])

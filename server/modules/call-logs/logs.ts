@@ -7,7 +7,7 @@ import { post } from '../../core/endpoint'
 import { onRecordEvent } from '../../core/events'
 import { asId } from '../../core/query'
 import { dealt, idsOf, one, only, record, type RecordFrom } from '../../core/record'
-import { invalid } from '../../core/refusal'
+import { invalid, type FieldErrors } from '../../core/refusal'
 import { during, matches, resource } from '../../core/resource'
 import { calls } from '../calls/tables'
 import { pickableCustomers } from '../customers/access'
@@ -49,7 +49,7 @@ const logs = resource(callLogsPath, logRecord, {
   },
   order: [desc(callLogs.called_at), desc(callLogs.id)],
   events: false,
-  async check(context, values, before) {
+  async check(context, values, before): Promise<FieldErrors | void> {
     if (Number(values.duration) < 0) return { duration: 'wrong' }
     if (!before) Object.assign(values, { member_id: context.member!.id, called_at: now(context) })
     if (values.phone_number) values.number = await dialledNumber(context, values.phone_number)

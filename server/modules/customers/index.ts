@@ -1,4 +1,4 @@
-import { and, eq } from 'drizzle-orm'
+import { eq } from 'drizzle-orm'
 import { defineApp } from '../../core/app-module'
 import type { Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
@@ -6,16 +6,15 @@ import { tie } from '../../core/record'
 import { forbidden } from '../../core/refusal'
 import { resource, type ResourceOptions } from '../../core/resource'
 import { users } from '../auth/tables'
-import { withinFilters } from '../team/access'
 import { customerAsSeen, listedCustomers, ownCustomers } from './access'
 import './account'
 import branches from './branches'
 import classes from './classes'
-import { contactLines, dialledNumber } from './contacts'
+import { contactLines } from './contacts'
 import { refuseDuplicate } from './duplicates'
 import fields from './fields'
 import { importCustomers } from './import'
-import { customerFilters, ofContacts } from './list'
+import { customerFilters, customerWithNumber } from './list'
 import './portal'
 import { createPortalUser } from './portal-user'
 import { reassignCustomers } from './reassign'
@@ -65,14 +64,8 @@ const changing: ResourceOptions<typeof customers, typeof lines> = {
 
 /** Whoever answers the phone learns who calls, whose customer he may be. */
 const findByNumber = async (context: Context) => {
-  const dialled = ofContacts(context, eq(customerContacts.number, await dialledNumber(context, context.params.number)))
-  const [found] = await context.db
-    .select({ id: customers.id })
-    .from(customers)
-    .where(and(dialled, withinFilters(context, customers)))
-    .orderBy(customers.id)
-    .limit(1)
-  return { data: found ? await customerAsSeen(context, found.id) : null }
+  const id = await customerWithNumber(context, context.params.number)
+  return { data: id ? await customerAsSeen(context, id) : null }
 }
 
 const [updateOwn] = resource('account/customer', customerRecord, {

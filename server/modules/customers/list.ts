@@ -8,8 +8,9 @@ import { anywhere, storedSearch } from '../../core/search'
 import { isCountry } from '../central/places'
 import { countries } from '../central/tables'
 import { tags } from '../common/tables'
+import { withinFilters } from '../team/access'
 import { members } from '../team/tables'
-import { plainNumber } from './contacts'
+import { dialledNumber, plainNumber } from './contacts'
 import { withCustomValue } from './fields'
 import { customerRecord } from './record'
 import { customerContacts, customers, customerTags } from './tables'
@@ -19,6 +20,18 @@ type Filter = (value: any, context: Context) => SQL | undefined | Promise<SQL | 
 
 export const ofContacts = ({ db }: Context, found: SQL | undefined) =>
   found && inArray(customers.id, db.select({ id: customerContacts.customer_id }).from(customerContacts).where(found))
+
+/** The id of the customer one of whose contacts has this number, however it is written, and whosever he is. */
+export const customerWithNumber = async (context: Context, typed: string): Promise<number | undefined> => {
+  const dialled = ofContacts(context, eq(customerContacts.number, await dialledNumber(context, typed)))
+  const [found] = await context.db
+    .select({ id: customers.id })
+    .from(customers)
+    .where(and(dialled, withinFilters(context, customers)))
+    .orderBy(customers.id)
+    .limit(1)
+  return found?.id
+}
 
 /** However a number begins at home, abroad it does not begin with a zero. */
 export const digitsOf = (text: string) =>

@@ -13,17 +13,6 @@ import { plansPath } from './plans'
 /** Each class with the days of the month on which its customers are visited. */
 const classes = Object.entries({ A: [2, 9, 16, 23], B: [6, 20], C: [13] })
 
-const places: Record<string, string> = {
-  Heliopolis: '30.0906,31.3228',
-  'Nasr City': '30.0561,31.3301',
-  Dokki: '30.0385,31.2123',
-  'New Cairo': '30.0074,31.4913',
-  Smouha: '31.2156,29.9553',
-  Maadi: '29.9602,31.2569',
-  Zamalek: '30.0609,31.2197',
-  'Sidi Gaber': '31.2189,29.9422',
-}
-
 export const sample = async ({ context, db, as, grant, memberId, random }: Seeding) => {
   await grant('karim', { crm: ['crm_delete_action_plans'] })
   await grant('mona', { crm: ['crm_delete_action_plans', 'crm_delete_action_plans_all'] })
@@ -40,8 +29,8 @@ export const sample = async ({ context, db, as, grant, memberId, random }: Seedi
   const first = await db.select().from(customers).orderBy(asc(customers.id)).limit(8)
   for (const [index, customer] of first.entries()) {
     const [name, usualDays] = classes[Math.floor(index / 3)]
-    const location = customer.location ?? places[customer.address?.split(', ').at(-1) ?? '']
-    await as('omar').put(`modules/common/resources/customers/${customer.id}`, { class: name, location })
+    const { location } = customer
+    await as('omar').put(`modules/common/resources/customers/${customer.id}`, { class: name })
     const member = names.get(customer.member_id)
     if (!member) continue
 

@@ -36,6 +36,11 @@ interface OwnPlugins {
     check(asked: { permission: string }): Promise<{ granted: boolean }>
     request(asked: { permissions: string[] }): Promise<void>
   }
+  CallDetector: {
+    detectCallState(options: { action: 'ACTIVATE' }): Promise<unknown>
+    addListener(event: 'callStateChange', report: (change: { callState: string; callActive: boolean }) => void): Promise<unknown>
+  }
+  CallPlacer: { call(options: { number: string; bypassAppChooser: boolean }): Promise<void> }
   /** Sends the error at once. */
   CrashReporter: { record(error: { message: string; stack?: string }): Promise<void> }
 }
@@ -50,4 +55,6 @@ export const backgroundPositions = ownPlugin('BackgroundGeolocation')
 export const backgroundMode = ownPlugin('BackgroundMode')
 export const bluetoothSerial = ownPlugin('BluetoothSerial')
 export const androidPermissions = ownPlugin('AndroidPermissions')
+export const callDetector = ownPlugin('CallDetector')
+export const callPlacer = ownPlugin('CallPlacer')
 export const crashes = ownPlugin('CrashReporter')

@@ -11,6 +11,7 @@ import { base64Of } from '../../helpers/base64'
 import { registerPushNotifications } from '../../push/phone'
 import type { Platform } from '../index'
 import { bluetooth } from './bluetooth'
+import { calls } from './calls'
 import { blobOf } from './http'
 import { appUpdate, backgroundMode } from './own-plugins'
 import { position } from './position'
@@ -60,6 +61,7 @@ export const shell: Omit<Platform, 'pickFiles'> = {
   },
 
   ...position,
+  ...calls,
   bluetooth,
 
   async revealPage() {

@@ -1,0 +1,29 @@
+import { actionPlanSlotState } from '@contract/action-plans'
+import { isTruthy } from '@contract/values'
+import dayjs from 'dayjs'
+import { useMessageStore } from '@/core/stores/message'
+import { useSettingsStore } from '@/core/stores/settings'
+import type { CrmActionPlanSlot } from './store'
+
+export const needsApproval = () => isTruthy(useSettingsStore().find('crm.enable_action_plans_approval')?.value)
+
+/** `approver` is the member who approved the plan, if anybody has. */
+export const isFrozen = (approver?: number | null) => needsApproval() && Boolean(approver)
+
+const unless = (refused: boolean, message: string) => {
+  if (refused) useMessageStore().addMessage({ type: 'error', message })
+  return !refused
+}
+
+/** These two tell the member why not. */
+export const mayAddDays = (approver?: number | null) => unless(isFrozen(approver), 'crm.cannot_update_approved_plans')
+export const mayWork = (approver?: number | null) =>
+  unless(needsApproval() && !approver, 'crm.cannot_proceed_action_before_approve')
+
+const looks = {
+  upcoming: { tone: 'primary', label: 'crm.incoming_visit', icon: 'la-clock' },
+  completed: { tone: 'success', label: 'crm.completed_visit', icon: 'la-check-circle' },
+  past: { tone: 'danger', label: 'crm.missed_visit', icon: 'la-exclamation-circle' },
+}
+
+export const slotLook = (slot: CrmActionPlanSlot) => looks[actionPlanSlotState(slot, dayjs().format('YYYY-MM-DD'))]
