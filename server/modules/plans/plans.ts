@@ -70,7 +70,10 @@ const customersWithPlans = async (context: Context) => {
   )
   const ofAskedMembers = recordAccess({ ...context, can: () => true }, customers.member_id)
   const lookedAfter = and(ownCustomers(context), ofAskedMembers)
-  const where = and(askedCustomers(context), isTruthy(query.only_plans) ? planned : lookedAfter && or(lookedAfter, planned))
+  const where = and(
+    askedCustomers(context),
+    isTruthy(query.only_plans) ? planned : lookedAfter && or(lookedAfter, planned),
+  )
 
   const page = paging(context)
   const rows = await db

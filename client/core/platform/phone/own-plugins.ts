@@ -38,7 +38,10 @@ interface OwnPlugins {
   }
   CallDetector: {
     detectCallState(options: { action: 'ACTIVATE' }): Promise<unknown>
-    addListener(event: 'callStateChange', report: (change: { callState: string; callActive: boolean }) => void): Promise<unknown>
+    addListener(
+      event: 'callStateChange',
+      report: (change: { callState: string; callActive: boolean }) => void,
+    ): Promise<unknown>
   }
   CallPlacer: { call(options: { number: string; bypassAppChooser: boolean }): Promise<void> }
   /** Sends the error at once. */

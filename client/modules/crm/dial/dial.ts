@@ -50,7 +50,9 @@ export const useDialStore = defineStore('crm-dial', {
     listen() {
       if (listening) return
       listening = true
-      platform.watchCalls(state => (state === 'started' ? useDialStore().begin() : void useDialStore().end())).catch(console.warn)
+      platform
+        .watchCalls(state => (state === 'started' ? useDialStore().begin() : void useDialStore().end()))
+        .catch(console.warn)
     },
 
     async dial() {
@@ -58,7 +60,9 @@ export const useDialStore = defineStore('crm-dial', {
       if (!called.phone_number || this.dialling) return
       this.dialling = true
       // A call needs no network: it goes ahead where nobody can say whose the number is.
-      const customer = await useSharedResourcesStore().getCustomerByPhoneNumber(called.phone_number).catch(() => null)
+      const customer = await useSharedResourcesStore()
+        .getCustomerByPhoneNumber(called.phone_number)
+        .catch(() => null)
       const goes = !customer?.id || customer.member_id === useAuthStore().member?.id || (await callAnyway())
       this.dialling = false
       if (!goes) return

@@ -38,8 +38,10 @@ export const plansPart = storePart(
     return {
       getActionPlan: async (id: Id, { forceFetch = false } = {}) => hold(await plans.get(id, {}, { forceFetch })),
       holdActionPlanSlot,
-      storeOrCreateActionPlanSlot: async (slot: AnyRecord) => holdActionPlanSlot((await plans.send('/slots', slot)).data),
-      deleteActionPlanSlot: (planId: Id, id: Id) => plans.at(`/${planId}/slots`).destroy(id, true, { crudUpdate: false }),
+      storeOrCreateActionPlanSlot: async (slot: AnyRecord) =>
+        holdActionPlanSlot((await plans.send('/slots', slot)).data),
+      deleteActionPlanSlot: (planId: Id, id: Id) =>
+        plans.at(`/${planId}/slots`).destroy(id, true, { crudUpdate: false }),
       approveActionPlan: async (id: Id) => hold(await plans.at(`/${id}/approve`).update({}, { crudUpdate: false })),
       async deleteActionPlan(id: Id) {
         await plans.destroy(id, true)

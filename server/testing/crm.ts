@@ -1,0 +1,30 @@
+import type { PermissionKey } from '@contract/apps'
+import { teamMembers, teams } from '../modules/team/tables'
+import { inRequest } from './request'
+import { company } from './suite'
+
+/** A company in whose CRM Mona leads Karim, and Sara works on her own. All three have these rights. */
+export const salesTeam = async (keys: PermissionKey[] = []) => {
+  const here = await company()
+  const { owner } = here
+  const hire = () => here.member({ apps: ['crm'], keys })
+  const [mona, karim, sara] = [await hire(), await hire(), await hire()]
+  await inRequest(here, async ({ db }) => {
+    const [leaders] = await db.insert(teams).values({ name: 'Leaders' }).returning()
+    const [led] = await db.insert(teams).values({ name: 'Representatives', parent_id: leaders.id }).returning()
+    await db.insert(teamMembers).values([
+      { team_id: leaders.id, member_id: mona.id },
+      { team_id: led.id, member_id: karim.id },
+    ])
+  })
+
+  let count = 0
+  const customerBody = (company_name: string, member?: { id: number }) => ({
+    ...{ company_name, member_id: member?.id ?? null, referral: 'Website', country_code: 'EG' },
+    contacts: [{ name: 'Nadia', contact_phone: `+2011${50000000 + ++count}` }],
+  })
+  const customer = async (name: string, member?: { id: number }, more?: object): Promise<number> =>
+    (await owner.post('modules/common/resources/customers', { ...customerBody(name, member), ...more })).body.data.id
+
+  return { here, owner, mona, karim, sara, customerBody, customer }
+}
