@@ -1,0 +1,76 @@
+import { modelClass } from '@contract/models'
+import { transactionItemsToInvoiceLines } from '@contract/stock-transactions'
+import { expect, test, vi } from 'vitest'
+import { defineComponent, h, nextTick } from 'vue'
+import { useDialogsStore } from '@/core/stores/dialogs'
+import { useSharedResourcesStore } from '@/core/stores/shared-resources'
+import { fakeServer } from '@/core/testing/fake-server'
+import { mount } from '@/core/testing/mount'
+import PmsInvoiceSettlementForm from './components/PmsInvoiceSettlementForm.vue'
+import { useDocumentForm } from './components/use-document-form'
+import { prefillOfRequest } from './document'
+import { purchaseKinds, type PurchaseType } from './kinds'
+import { usePmsStore, type PmsRequest, type PurchaseInvoicePrefill } from './store'
+
+const at = 'modules/pms'
+const supplier = { id: 3, name: 'Eastgate', currency: 'USD' }
+const ofNote = { reference_id: 7, reference_type: modelClass.wsmTransaction }
+const received = transactionItemsToInvoiceLines([
+  { id: 1, name: 'Lamp', cost: 90, transaction: { quantity: 4, oct_avg_cost: 100 } },
+])
+
+const openForm = async (type: PurchaseType, prefill: PurchaseInvoicePrefill, rate?: number) => {
+  const lookUp = vi.spyOn(useSharedResourcesStore(), 'getCurrencyCurrentExchangeRate')
+  lookUp.mockImplementation(async () => (rate ? ({ rate } as any) : Promise.reject(new Error())))
+  usePmsStore().invoice_form_data = prefill
+  let opened!: ReturnType<typeof useDocumentForm>
+  mount(defineComponent(() => ((opened = useDocumentForm(purchaseKinds[type], () => {})), () => h('div'))))
+  await opened.open()
+  return opened
+}
+
+test("a note's costs become prices in its supplier's currency, once, also when the defaults do not come", async () => {
+  fakeServer({ [`GET ${at}/invoices/form`]: () => Promise.reject(new Error()) })
+  const { form, state, open } = await openForm('invoice', { supplier, items: received, ...ofNote }, 50)
+  expect(form.values).toMatchObject({ ...ofNote, currency: 'USD', items: [{ price: 2, item: { name: 'Lamp' } }] })
+  expect(state.totals).toMatchObject({ total: 8, currency_total: 400 })
+  await open()
+  expect(form.values).toMatchObject({ supplier: null, reference_id: null, items: [{ item: null }] })
+})
+
+test('without a rate nothing is saved', async () => {
+  const server = fakeServer({ [`GET ${at}/invoices/form`]: { data: { invoice_id: 1 } } })
+  const { form } = await openForm('invoice', { supplier, items: [{ item_id: 1, price: 5, quantity: 1 }] })
+  form.values.payment_type = 'cash'
+  await form.save()
+  expect(form.validation.$errors.map(({ $property }) => $property)).toEqual(['currency'])
+  expect(server.requests).toHaveLength(1)
+})
+
+test("an order takes a request's lines that have an item, and nothing of a note", async () => {
+  fakeServer({ [`GET ${at}/purchase-orders/form`]: { data: { order_id: 1 } } })
+  const items = [{ item: null }, { item: { id: 1, name: 'Lamp', price: 12 }, quantity: 2.5 }]
+  const prefill = { ...prefillOfRequest({ id: 5, items } as PmsRequest), ...ofNote, supplier, disableItems: true }
+  const { form, state } = await openForm('purchase_order', prefill, 50)
+  expect(form.values).toMatchObject({ request_id: 5, supplier, currency_rate: 1, items: [{ name: 'Lamp' }] })
+  expect([form.values.reference_id, state.given.disableItems, state.totals.total]).toEqual([undefined, undefined, 30])
+})
+
+test('a canceled invoice stays in its list', async () => {
+  fakeServer({ [`GET ${at}/invoices`]: { data: [{ id: 9, canceled: false }] }, [`DELETE ${at}/invoices/9`]: {} })
+  const store = usePmsStore()
+  await store.fetchInvoices()
+  vi.spyOn(useDialogsStore(), 'add').mockImplementationOnce(({ accept }: any) => accept())
+  await store.deleteInvoice(9)
+  expect(store.invoices.data).toMatchObject([{ id: 9, canceled: true }])
+})
+
+test("a settlement is sent in its invoice's currency", async () => {
+  const settle = vi.spyOn(usePmsStore(), 'createInvoiceSettlement').mockResolvedValue({} as any)
+  let form!: InstanceType<typeof PmsInvoiceSettlementForm>
+  mount(defineComponent(() => () => h(PmsInvoiceSettlementForm, { ref: shown => (form = shown as typeof form) })))
+  form.setInvoice(9, 'USD')
+  await nextTick()
+  form.$el.parentElement.querySelector('form').dispatchEvent(new Event('submit'))
+  await vi.waitFor(() => expect(settle).toHaveBeenCalledWith(9, { shipping_cost: 0, other_cost: 0, currency: 'USD' }))
+})
