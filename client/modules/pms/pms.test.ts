@@ -20,11 +20,11 @@ const received = transactionItemsToInvoiceLines([
 ])
 
 const openForm = async (type: PurchaseType, prefill: PurchaseInvoicePrefill, rate?: number) => {
+  let opened!: ReturnType<typeof useDocumentForm>
+  mount(defineComponent(() => ((opened = useDocumentForm(purchaseKinds[type], () => {})), () => h('div'))))
   const lookUp = vi.spyOn(useSharedResourcesStore(), 'getCurrencyCurrentExchangeRate')
   lookUp.mockImplementation(async () => (rate ? ({ rate } as any) : Promise.reject(new Error())))
   usePmsStore().invoice_form_data = prefill
-  let opened!: ReturnType<typeof useDocumentForm>
-  mount(defineComponent(() => ((opened = useDocumentForm(purchaseKinds[type], () => {})), () => h('div'))))
   await opened.open()
   return opened
 }
@@ -66,9 +66,9 @@ test('a canceled invoice stays in its list', async () => {
 })
 
 test("a settlement is sent in its invoice's currency", async () => {
-  const settle = vi.spyOn(usePmsStore(), 'createInvoiceSettlement').mockResolvedValue({} as any)
   let form!: InstanceType<typeof PmsInvoiceSettlementForm>
   mount(defineComponent(() => () => h(PmsInvoiceSettlementForm, { ref: shown => (form = shown as typeof form) })))
+  const settle = vi.spyOn(usePmsStore(), 'createInvoiceSettlement').mockResolvedValue({} as any)
   form.setInvoice(9, 'USD')
   await nextTick()
   form.$el.parentElement.querySelector('form').dispatchEvent(new Event('submit'))
