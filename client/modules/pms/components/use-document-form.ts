@@ -1,6 +1,6 @@
 import { roundMoney } from '@contract/money'
 import { purchaseTotals } from '@contract/purchases'
-import { helpers, maxValue, minValue, required, requiredIf } from '@vuelidate/validators'
+import { helpers, maxValue, required, requiredIf } from '@vuelidate/validators'
 import { computed, reactive, ref } from 'vue'
 import { useRecordForm } from '@/components/form/use-record-form'
 import type { Id } from '@/core/crud'
@@ -9,7 +9,7 @@ import { useAuthStore } from '@/core/stores/auth'
 import { useSettingsStore } from '@/core/stores/settings'
 import { useTenantStore } from '@/core/stores/tenant'
 import * as documents from '../document'
-import type { DocumentValues } from '../document'
+import type { DocumentValues, FormLine } from '../document'
 import { rightTo, warehousesApp, type PurchaseKind } from '../kinds'
 import { usePmsStore, type PmsInvoice, type PurchaseInvoicePrefill } from '../store'
 
@@ -28,8 +28,11 @@ export const useDocumentForm = (kind: PurchaseKind, emit: (event: any, ...given:
     const most = (isPercentage: boolean, amount: number) =>
       maxValue(isPercentage ? 100 : Math.max(roundMoney(amount, values.currency), 0))
     return {
-      currency: { required, rate: () => values.currency_rate > 0 },
-      items: { minValue: helpers.withParams({ min: 1 }, () => minValue(1).$validator(subtotal, null, null)) },
+      // A rule is kept for as long as its parameters stay, so these two read the values that they are given.
+      currency: { required, rate: (_: string, present: DocumentValues) => present.currency_rate > 0 },
+      items: {
+        minValue: helpers.withParams({ min: 1 }, (lines: FormLine[]) => purchaseTotals({}, lines).subtotal >= 1),
+      },
       discount_value: {
         required,
         maxValue: most(values.percentage_discount, subtotal - total_discount + discount_amount),
