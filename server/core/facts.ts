@@ -1,4 +1,5 @@
 import { and, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import { asList } from './query'
 import type { ReportScope } from './report-scope'
 
 /** A subquery that stands after `from` or `join` as it is, with its columns as its fields. */
@@ -32,6 +33,14 @@ export const factFilters = filtersJoinedBy(and)
 
 /** The same, where one is enough. */
 export const alternativeFilters = filtersJoinedBy(or)
+
+/** Rows for which the caller has chosen a value of a field that is worked out. */
+export const chosenAs = ({ context }: ReportScope, field: string, value: SQLWrapper) => {
+  const chosen = asList(context.query[field])
+    .map(String)
+    .filter(entry => entry !== 'all')
+  return chosen.length ? sql`${value} in ${chosen}` : undefined
+}
 
 /** A moment as facts tell it: itself, and its day and its month ("2026-03") on the caller's calendar. */
 export const factDates = (scope: ReportScope, moment: SQLWrapper) => ({

@@ -1,4 +1,5 @@
 import type { MaybeRefOrGetter } from 'vue'
+import type { RouteLocationRaw } from 'vue-router'
 import type { Chart, MapChart } from '@/components/charts/chart'
 import type { ExportTableData } from '@/components/export/table'
 import type { SmartFilterDefinition } from '@/components/filter/definition'
@@ -19,6 +20,8 @@ export interface Card {
   /** The figure is an amount in the tenant's currency. */
   money?: boolean
   precision?: number
+  /** Where there is more about the figure. */
+  link?: RouteLocationRaw
 }
 
 /** Under a heading, which is a text or message key. */

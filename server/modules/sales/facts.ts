@@ -1,8 +1,7 @@
-import { sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import { and, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { now } from '../../core/dates'
-import { fact, factDates, factFilters } from '../../core/facts'
-import { asList } from '../../core/query'
+import { chosenAs, fact, factDates, factFilters } from '../../core/facts'
 import type { ReportScope } from '../../core/report-scope'
 import { customerDimensions, ofCustomer, ofTags } from '../customers/report-filters'
 import { customers } from '../customers/tables'
@@ -12,14 +11,6 @@ import { scheduledPayments as parts } from '../payments/tables'
 import { salesOrderItems as lines, salesOrders as orders } from './tables'
 
 // The book of the CRM's reports and targets. All amounts are in the company's currency, at their document's rate.
-
-/** Rows for which the caller has chosen a value of a field that is worked out. */
-const among = ({ context }: ReportScope, field: string, value: SQL) => {
-  const chosen = asList(context.query[field])
-    .map(String)
-    .filter(entry => entry !== 'all')
-  return chosen.length ? sql`${value} in ${chosen}` : undefined
-}
 
 const isPaid = sql`${parts.status} = 'completed'`
 const inBase = (amount: SQLWrapper) => sql`(${amount}) * ${parts.currency_rate}`
@@ -49,6 +40,26 @@ const overdue = (scope: ReportScope) => sql`greatest(0, least(${due}, case
   when plan.pending > 0 then coalesce(plan.past, 0)
   when ${dueAt} < ${now(scope.context).toISOString()}::timestamptz then ${due} else 0 end))`
 
+/** Narrows orders and invoices by whether something is due, and by how many of their payments are completed. */
+export const ofPlan = (scope: ReportScope, due: SQL, completed: SQL) =>
+  and(
+    chosenAs(scope, 'installment_status', sql`(case when ${due} > 0 then 'open' else 'closed' end)`),
+    chosenAs(
+      scope,
+      'sales_installment_type',
+      sql`(case when ${completed} > 1 then 'collected_multi_payments' when ${completed} = 1 then 'collected_one_payment' end)`,
+    ),
+  )
+
+/** The ranges in which installments are due, completed and confirmed. */
+export const ofInstallmentDates = (scope: ReportScope) => sql`${scope.during(parts.pay_at, 'pay_date_range')}
+  and ${scope.during(parts.completed_at, 'complete_date_range', 'collect_date_range')}
+  and ${scope.during(parts.confirmed_at, 'confirm_date_range')}`
+
+/** An installment lies on the day of its completion, a pending one on the day when it is due. */
+export const paidInPeriod = (scope: ReportScope) =>
+  sql`(${isPaid} and ${scope.during(parts.completed_at)} or not ${isPaid} and ${scope.during(parts.pay_at)})`
+
 /** What narrows orders in all facts of sales; it has `salesOrders` and `customers` joined. The CRM adds the action's filters. */
 export const ofOrder = factFilters<{ call_id: SQLWrapper }>(
   scope => ofCustomer(scope),
@@ -56,13 +67,7 @@ export const ofOrder = factFilters<{ call_id: SQLWrapper }>(
   scope => scope.filtered(orders),
   scope => scope.chosen(orders.payment_type, 'payment_type', 'sales_payment_type'),
   scope => scope.chosen(orders.source),
-  scope => among(scope, 'installment_status', sql`(case when ${due} > 0 then 'open' else 'closed' end)`),
-  scope =>
-    among(
-      scope,
-      'sales_installment_type',
-      sql`(case when plan.completed > 1 then 'collected_multi_payments' when plan.completed = 1 then 'collected_one_payment' end)`,
-    ),
+  scope => ofPlan(scope, due, sql`plan.completed`),
 )
 
 let completingCalls: { table: PgTable; id: PgColumn; member: PgColumn } | undefined
@@ -198,16 +203,12 @@ const paymentColumns = (scope: ReportScope, share: SQLWrapper) => {
 }
 
 const paymentsFrom = (scope: ReportScope, options: PaymentOptions, member: PgColumn | SQL, joined: SQL) => {
-  const ownDate = sql`(${isPaid} and ${scope.during(parts.completed_at)} or not ${isPaid} and ${scope.during(parts.pay_at)})`
-  const period = options.bySaleDate ? scope.during(orders.created_at) : ownDate
+  const period = options.bySaleDate ? scope.during(orders.created_at) : paidInPeriod(scope)
   const withCall =
     completingCalls && sql`left join ${completingCalls.table} on ${completingCalls.id} = ${parts.call_id}`
   return sql`${parts} join ${orders} on ${orders.id} = ${parts.order_id} ${withCustomer} ${joined} ${withCall} ${withPlan(scope)}
     where ${scope.member(member)} and ${ofOrder(scope, { call_id: orders.call_id })}
-      and ${options.anyPeriod ? sql`true` : period}
-      and ${scope.during(parts.pay_at, 'pay_date_range')}
-      and ${scope.during(parts.completed_at, 'complete_date_range', 'collect_date_range')}
-      and ${scope.during(parts.confirmed_at, 'confirm_date_range')}`
+      and ${options.anyPeriod ? sql`true` : period} and ${ofInstallmentDates(scope)}`
 }
 
 /** One row for each installment of an order, also once its invoice has taken it over; pending ones too. */

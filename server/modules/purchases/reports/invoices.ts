@@ -1,29 +1,19 @@
-import { groupsOf } from '@contract/groups'
-import { exactSum, sumOf } from '@contract/values'
 import { sql } from 'drizzle-orm'
 import { among } from '../../../core/columns'
-import type { SheetColumn } from '../../../core/export'
 import { idsOf } from '../../../core/record'
 import { figures, report, type ReportScope } from '../../../core/report'
 import type { Part } from '../../../core/report-scope'
-import { defineTaxedLines, defineTradeFigures, type Taxed } from '../../accounting/reports/trade'
+import { taxSheet, type InvoiceTax } from '../../accounting/reports/tax-sheet'
+import { defineTaxedLines, defineTradeFigures } from '../../accounting/reports/trade'
 import { suppliers } from '../../suppliers/tables'
 import { debtAge, dueOn, invoiceKind, isPublished, returnKind, type Kind } from '../kinds'
 import { purchaseInvoices as invoices, purchaseReturns } from '../tables'
 import { counted, countedLines, forPurchasers, linesOf } from './facts'
 
-export interface InvoiceTax extends Taxed {
-  invoice_id: number
-  invoice_display_id: number
-  invoice_date: string
-  supplier_name: string
-  tax_card_number: string | null
-}
-
 const taxesOfInvoices = async (scope: ReportScope, part?: Part) => {
   const listed = sql<{ id: number }>`select id from ${invoices} where ${counted(scope, invoiceKind)}`
   const page = await scope.page(listed, { sort: ['id'], ascending: true }, part)
-  const records = await scope.rows(sql<InvoiceTax>`
+  const records = await scope.rows(sql<InvoiceTax & { supplier_name: string }>`
     select document_id as invoice_id, display_id as invoice_display_id, start_date as invoice_date, supplier_name,
       tax_card as tax_card_number, tax_value, total_price, rates.total_tax
     from (
@@ -34,39 +24,9 @@ const taxesOfInvoices = async (scope: ReportScope, part?: Part) => {
   return { invoices: page, records }
 }
 
-const taxSheet = async (scope: ReportScope, part: Part) => {
-  const { records } = await taxesOfInvoices(scope, part)
-  const rates = [...new Set(records.map(({ tax_value }) => tax_value))].filter(Boolean)
-  const rows = [...groupsOf(records, tax => tax.invoice_id).values()].map(taxes => ({ ...taxes[0], taxes }))
-  const columnsOf = (group: string, figure: 'total_price' | 'total_tax'): SheetColumn[] => {
-    const at = (key: string, rate?: number, label?: SheetColumn['label']) => ({
-      ...{ key, label, group, amount: true },
-      value: ({ taxes }: Record<string, any>) =>
-        sumOf(
-          (taxes as InvoiceTax[]).filter(tax => rate === undefined || tax.tax_value === rate),
-          figure,
-        ),
-    })
-    return [at('exempt', 0), ...rates.map(rate => at('rate', rate, { en: `${rate}%`, ar: `${rate}%` })), at('total')]
-  }
-  const columns: SheetColumn[] = [
-    { key: 'supplier_name' },
-    { key: 'tax_card_number' },
-    { key: 'invoice_display_id', label: 'invoice_number' },
-    { key: 'date', value: ({ invoice_date }) => new Date(invoice_date) },
-    ...columnsOf('purchases', 'total_price'),
-    ...columnsOf('tax', 'total_tax'),
-    {
-      ...{ key: 'invoice_total', amount: true },
-      value: ({ taxes }) => exactSum([sumOf(taxes, 'total_price'), sumOf(taxes, 'total_tax')]),
-    },
-  ]
-  return { columns, rows }
-}
-
 export const itemTaxDetails = figures('modules/pms/reports/item-tax-details', scope => taxesOfInvoices(scope), {
   ...forPurchasers,
-  sheet: taxSheet,
+  sheet: async (scope, part) => taxSheet((await taxesOfInvoices(scope, part)).records, 'supplier_name', 'purchases'),
 })
 
 export const dueDays = report(

@@ -1,0 +1,175 @@
+import { and, getTableColumns, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import { now } from '../../core/dates'
+import { chosenAs, fact, factDates } from '../../core/facts'
+import type { ReportScope } from '../../core/report-scope'
+import { customerDimensions, ofCustomer, ofTags } from '../customers/report-filters'
+import { customers } from '../customers/tables'
+import { ofItem } from '../items/report-filters'
+import { items } from '../items/tables'
+import { paidStatus } from '../payments'
+import { scheduledPayments as parts } from '../payments/tables'
+import { ofInstallmentDates, ofPlan, paidInPeriod, type FactOptions, type PaymentOptions } from '../sales'
+import { dueAt, isLive, isReturned, isSale, overdueBand } from './sums'
+import { invoiceItems as lines, invoices } from './tables'
+
+// The book of the invoices' reports, never added to that of the orders. Amounts are in the company's currency.
+
+const isPaid = sql`${parts.status} = 'completed'`
+const present = (scope: ReportScope) => sql`${now(scope.context).toISOString()}::timestamptz`
+const only = (condition: SQL, amount: SQLWrapper) => sql`(case when ${condition} then ${amount} else 0 end)`
+
+/** As a part of the document's rounded total, so that what is paid up leaves nothing. */
+const inBase = (amount: SQLWrapper) => sql`(case when ${invoices.currency_rate} = 1 then ${amount}
+  else coalesce(round((${amount}) * ${invoices.total} / nullif(${invoices.currency_total}, 0), 4), 0) end)`
+
+/** Beside each document its customer, if it has one, and all its payments and returns, whenever they were made. */
+const surroundings = (scope: ReportScope) => sql`
+  left join ${customers} on ${customers.id} = ${invoices.customer_id}
+  left join (
+    select ${parts.invoice_id}, sum(${parts.amount}) filter (where ${isPaid}) as paid,
+      count(*) filter (where ${isPaid}) as completed, count(*) filter (where not ${isPaid}) as pending,
+      bool_or(not ${isPaid} and ${parts.pay_at} < ${present(scope)}) as has_past
+    from ${parts} where ${parts.invoice_id} is not null group by 1) plan on plan.invoice_id = ${invoices.id}
+  left join (
+    select reference_id, sum(currency_total) as total from ${invoices}
+    where reference_id is not null and ${isLive} group by 1) back on back.reference_id = ${invoices.id}`
+
+// Of one invoice, in its currency.
+const paid = sql`coalesce(plan.paid, 0)`
+const left = sql`(${invoices.currency_total} - ${paid} - coalesce(back.total, 0))`
+
+const status = sql`(case when ${isSale} then ${paidStatus(left, paid)} end)`
+
+const isOverdue = (scope: ReportScope) => sql`(${isSale} and ${left} > 0
+  and case when plan.pending > 0 then plan.has_past else ${dueAt(scope.context)} < ${present(scope)} end)`
+
+/** What is overdue is unpaid or partly paid as well. */
+const ofStatus = (scope: ReportScope) =>
+  or(chosenAs(scope, 'status', status), chosenAs(scope, 'status', sql`(case when ${isOverdue(scope)} then 'over_due' end)`))
+
+const ofDocument = (scope: ReportScope) =>
+  and(
+    scope.member(invoices.member_id),
+    scope.branch(invoices.branch_id),
+    scope.filtered(invoices),
+    // A document may be made out to another name than its customer's, or have no customer.
+    ofCustomer(scope, { ...getTableColumns(customers), company_name: undefined }),
+    scope.containing([customers.company_name, invoices.to_name], 'client', 'client_name', 'customer'),
+    ofTags(scope, { customer_id: invoices.customer_id }),
+    scope.chosen(invoices.display_id, 'display_id', 'invoice_id', 'invoice_number'),
+    scope.chosen(invoices.type),
+    chosenAs(scope, 'invoice_types', sql`(case when ${isSale} then 'invoice' when ${isReturned} then 'bounce' end)`),
+    scope.chosen(invoices.payment_type, 'payment_type', 'sales_payment_type'),
+    ofPlan(scope, left, sql`plan.completed`),
+    ofStatus(scope),
+  )!
+
+const ofPeriod = (scope: ReportScope, { anyPeriod }: FactOptions) =>
+  anyPeriod ? sql`true` : scope.during(invoices.invoice_date)
+
+const documentDimensions = {
+  ...{ invoice_id: invoices.id, display_id: invoices.display_id, type: invoices.type, is_sale: isSale },
+  ...{ member_id: invoices.member_id, payment_type: invoices.payment_type, currency: invoices.currency },
+  ...{ customer_id: invoices.customer_id, to_name: invoices.to_name },
+  ...customerDimensions,
+  /** Who has no record is known by the name on the document. */
+  party_name: sql`coalesce(${customers.company_name}, ${invoices.to_name})`,
+  tax_card_number: customers.tax_card_number,
+}
+
+interface DocumentOptions extends FactOptions {
+  /** For a list of documents. They have their own amounts, and are 0 in every measure of sales and returns. */
+  withQuotations?: boolean
+}
+
+/** One row for each published invoice, return and credit note. Returns are above zero. */
+export const invoiced = (scope: ReportScope, options: DocumentOptions = {}) => {
+  const net = sql`(${invoices.subtotal} - ${invoices.total_discount_amount})`
+  const counted = options.withQuotations ? isLive : sql`(${isSale} or ${isReturned})`
+  return fact(
+    options.as ?? 'invoiced',
+    {
+      ...documentDimensions,
+      ...factDates(scope, invoices.invoice_date),
+      ...{ status, subtotal: invoices.subtotal, taxes: invoices.taxes, total: invoices.total },
+      /** With tax, as `returns` are. */
+      sales: only(isSale, invoices.total),
+      returns: only(isReturned, invoices.total),
+      /** Those of the lines and that of the document. */
+      discount: only(isSale, sql`${invoices.discount} + ${invoices.total_discount_amount}`),
+      /** After all discounts and before tax. */
+      net: only(isSale, net),
+      net_returned: only(isReturned, net),
+      cost: only(isSale, invoices.total_cost),
+      cost_returned: only(isReturned, invoices.total_cost),
+      profit: only(isSale, sql`${net} - ${invoices.total_cost}`),
+      /** These two are as of today, whenever the money came. A return lowers the due on its own day. */
+      paid: inBase(paid),
+      due: sql`(${only(isSale, sql`${invoices.total} - ${inBase(paid)}`)} - ${only(isReturned, invoices.total)})`,
+    },
+    sql`${invoices} ${surroundings(scope)} where ${counted} and ${ofDocument(scope)} and ${ofPeriod(scope, options)}`,
+  )
+}
+
+/** One row for each of their lines, free ones too, with its part of the document's discount taken off. */
+export const invoicedLines = (scope: ReportScope, options: FactOptions = {}) =>
+  fact(
+    options.as ?? 'invoiced_lines',
+    {
+      ...documentDimensions,
+      ...factDates(scope, invoices.invoice_date),
+      ...{ line_id: lines.id, item_id: lines.item_id, item_category_id: items.category_id },
+      item_name: sql`coalesce(${items.name}, ${lines.name})`,
+      quantity: only(isSale, lines.quantity),
+      quantity_returned: only(isReturned, lines.quantity),
+      net: only(isSale, lines.net_amount),
+      net_returned: only(isReturned, lines.net_amount),
+      tax: only(isSale, lines.net_tax),
+      tax_rate: only(sql`${invoices.tax_type} <> 'no'`, lines.tax_value),
+    },
+    sql`${invoices} join ${lines} on ${lines.invoice_id} = ${invoices.id}
+      left join ${items} on ${items.id} = ${lines.item_id} ${surroundings(scope)}
+      where (${isSale} or ${isReturned}) and ${and(ofDocument(scope), ofPeriod(scope, options), ofItem(scope))}`,
+  )
+
+/** One row for each installment of an invoice, pending ones too. It counts for the invoice's member. */
+export const invoicePayments = (scope: ReportScope, options: PaymentOptions = {}) =>
+  fact(
+    options.as ?? 'invoice_payments',
+    {
+      ...documentDimensions,
+      ...factDates(scope, sql`coalesce(${parts.completed_at}, ${parts.pay_at})`),
+      ...{ payment_id: parts.id, status: parts.status, method: parts.method, is_paid: isPaid },
+      ...{ invoice_date: invoices.invoice_date, invoice_total: invoices.total },
+      /** In the invoice's currency. */
+      currency_amount: parts.amount,
+      amount: inBase(parts.amount),
+      /** With its discount; 0 while it is pending. */
+      paid: only(isPaid, inBase(parts.amount)),
+    },
+    sql`${parts} join ${invoices} on ${invoices.id} = ${parts.invoice_id} ${surroundings(scope)}
+      where ${isSale} and ${ofDocument(scope)} and ${scope.chosen(parts.method)} and ${ofInstallmentDates(scope)}
+        and ${options.bySaleDate || options.anyPeriod ? ofPeriod(scope, options) : paidInPeriod(scope)}`,
+  )
+
+/**
+ * What is overdue today, of any period: one row for each pending installment that is past, or for the invoice where it
+ * has none pending. Where returns have left less than the plan asks for, the oldest installments are the ones owed.
+ */
+export const overdueDebts = (scope: ReportScope) => {
+  const owed = sql`greatest(0, least(coalesce(late.amount, ${left}), ${left} - coalesce(late.earlier, 0)))`
+  return fact(
+    'overdue_debts',
+    {
+      ...documentDimensions,
+      band: overdueBand(scope.context, sql`coalesce(late.pay_at, ${dueAt(scope.context)})`),
+      overdue: inBase(owed),
+    },
+    sql`${invoices} ${surroundings(scope)}
+      left join (
+        select invoice_id, pay_at, amount, sum(amount) over (partition by invoice_id order by pay_at, id) - amount as earlier
+        from ${parts} where invoice_id is not null and not ${isPaid} and pay_at < ${present(scope)}
+      ) late on late.invoice_id = ${invoices.id}
+      where ${isOverdue(scope)} and ${owed} > 0 and ${ofDocument(scope)}`,
+  )
+}

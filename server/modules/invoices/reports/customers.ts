@@ -1,0 +1,102 @@
+import { sql } from 'drizzle-orm'
+import { one } from '../../../core/record'
+import { report, type ReportScope } from '../../../core/report'
+import { shortUser } from '../../auth/record'
+import { customerCategories, customers } from '../../customers/tables'
+import { invoiced, overdueDebts } from '../facts'
+import { amountColumn, forOverseers, forReaders, soldAndPaidBy, total } from './frame'
+
+/** The period's documents by customer, with all that has been paid on them. Those without one are a group too. */
+const byCustomer = (scope: ReportScope) => {
+  const sold = invoiced(scope)
+  return sql`(
+    select ${sold.customer_id}, sum(${sold.sales}) as sales, sum(${sold.returns}) as returns,
+      sum(${sold.paid}) as paid, sum(${sold.due}) as due
+    from ${sold} group by 1 having sum(${sold.sales}) <> 0 or sum(${sold.returns}) <> 0
+  ) groups left join ${customers} on ${customers.id} = groups.customer_id`
+}
+
+interface Client extends Record<'invoices_sum_total' | 'bounce_invoices_sum_total' | 'invoice_payments_sum_amount', number> {
+  id: number | null
+  user_id: number | null
+  company_name: string | null
+  net_sales: number
+  debit: number
+}
+
+export const clients = report(
+  'modules/invoices/reports/clients',
+  scope => sql<Client>`
+    select customer_id as id, user_id, company_name, sales as invoices_sum_total, returns as bounce_invoices_sum_total,
+      sales - returns as net_sales, paid as invoice_payments_sum_amount, due as debit
+    from ${byCustomer(scope)}`,
+  {
+    ...forReaders,
+    sort: ['invoices_sum_total', 'id'],
+    fields: { user: one('user_id', () => shortUser) },
+    sheet: [
+      { key: 'client', value: ({ user, company_name }) => user?.name ?? company_name },
+      amountColumn('invoices_sum_total', 'sales'),
+      amountColumn('bounce_invoices_sum_total', 'return'),
+      amountColumn('net_sales', 'net_sales'),
+      amountColumn('invoice_payments_sum_amount', 'paid_amount'),
+      amountColumn('debit', 'debit'),
+    ],
+  },
+)
+
+interface Debtor {
+  client_id: number | null
+  client_name: string | null
+}
+type Collected = Record<'total_sales' | 'total_collection', number>
+
+export const paymentsDue = report(
+  'modules/invoices/reports/payments-due',
+  scope => sql<Debtor & Collected & { client_created_at: string | null; total_bounce: number; total_due: number }>`
+    select customer_id as client_id, company_name as client_name, created_at as client_created_at,
+      sales as total_sales, returns as total_bounce, paid as total_collection, due as total_due
+    from ${byCustomer(scope)}`,
+  {
+    ...forReaders,
+    rows: 'reports',
+    sort: ['total_due', 'client_id'],
+    async extra(scope, rows) {
+      const sold = invoiced(scope)
+      const { totalBounces, ...totals } = await scope.row(sql<Collected & { total_due: number; totalBounces: number }>`
+        select ${total(sold.sales)} as total_sales, ${total(sold.paid)} as total_collection,
+          ${total(sold.due)} as total_due, ${total(sold.returns)} as "totalBounces"
+        from ${sold}`)
+      const bounces = rows.map(({ client_id, total_bounce }) => [client_id ?? '', { total_bounce }] as const)
+      return { totals, totalBounces, bounces: Object.fromEntries(bounces) }
+    },
+  },
+)
+
+export const daysOverdue = report(
+  'modules/invoices/reports/days-overdue',
+  scope => {
+    const late = overdueDebts(scope)
+    return sql<Debtor & { due_days_group: number; total_amount: number }>`
+      select ${late.customer_id} as client_id, ${late.party_name} as client_name, ${late.band} as due_days_group,
+        sum(${late.overdue}) as total_amount
+      from ${late} group by 1, 2, 3`
+  },
+  { ...forOverseers, rows: 'reports', sort: ['client_name', 'client_id', 'due_days_group'], ascending: true, perPage: 100 },
+)
+
+export const clientCategorySales = report(
+  'modules/invoices/reports/client-category-sales',
+  scope => sql<Collected & { category_id: number | null; category_name: string | null; total_discount: number }>`
+    select key as category_id, ${customerCategories.name} as category_name,
+      sales as total_sales, paid as total_collection, groups.discount as total_discount
+    from ${soldAndPaidBy(scope, 'customer_category_id')} left join ${customerCategories} on ${customerCategories.id} = key`,
+  {
+    ...forReaders,
+    rows: 'reports',
+    sort: ['total_sales', 'category_id'],
+    extra: async (_scope, rows) => ({
+      payments: Object.fromEntries(rows.map(({ category_id, total_collection }) => [category_id ?? '', { total_collection }] as const)),
+    }),
+  },
+)

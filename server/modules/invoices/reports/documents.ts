@@ -1,0 +1,118 @@
+import type { InvoiceType } from '@contract/invoices'
+import { sql, type SQL } from 'drizzle-orm'
+import { keysToSeeAll } from '../../../core/access'
+import { today } from '../../../core/dates'
+import { asMonth } from '../../../core/periods'
+import { one } from '../../../core/record'
+import { figures, report, type ReportScope } from '../../../core/report'
+import { reportScope } from '../../../core/report-scope'
+import { shortMember, type ShortMember } from '../../team/members'
+import { invoiced, invoicePayments, overdueDebts } from '../facts'
+import { amountColumn, forOverseers, forReaders, soldAndPaidBy, total } from './frame'
+
+/** The same filters, over the days of the present month. */
+const thisMonth = ({ context }: ReportScope) => {
+  const query = { ...context.query, date: undefined, date_range: asMonth(today(context), context) }
+  return reportScope({ ...context, query }, keysToSeeAll('invoices'))
+}
+
+const byDay = (fact: SQL & { day: SQL }, measure: SQL) => sql<{ creation_date: string; total: number }>`
+  select ${fact.day} as creation_date, sum(${measure}) as total from ${fact} where ${measure} <> 0 group by 1 order by 1`
+
+export const dashboard = figures(
+  'modules/invoices/reports/dashboard',
+  async scope => {
+    const [sold, paid, late] = [invoiced(scope), invoicePayments(scope), overdueDebts(scope)]
+    const [soldLately, paidLately] = [invoiced(thisMonth(scope)), invoicePayments(thisMonth(scope))]
+    type Totals = Record<'totalSales' | 'totalBounces' | 'totalDue' | 'totalPaymentsAmount' | 'totalOverDue', number>
+    return {
+      ...(await scope.row(sql<Totals>`
+        select ${total(sold.sales)} as "totalSales", ${total(sold.returns)} as "totalBounces", ${total(sold.due)} as "totalDue",
+          (select ${total(paid.paid)} from ${paid}) as "totalPaymentsAmount",
+          (select ${total(late.overdue)} from ${late}) as "totalOverDue"
+        from ${sold}`)),
+      // What is overdue is without its payments already.
+      totalOverDuePayments: 0,
+      totalSalesDates: await scope.rows(byDay(soldLately, soldLately.sales)),
+      totalPaymentDates: await scope.rows(byDay(paidLately, paidLately.paid)),
+    }
+  },
+  forReaders,
+)
+
+interface Document extends Record<'id' | 'display_id' | 'subtotal' | 'taxes' | 'total', number> {
+  to_name: string | null
+  type: InvoiceType
+  invoice_date: string
+  /** Of sales invoices only. */
+  status: 'paid' | 'partially_paid' | 'unpaid' | null
+}
+
+export const documents = report(
+  'modules/invoices/reports/documents',
+  scope => {
+    const found = invoiced(scope, { withQuotations: true })
+    return sql<Document>`
+      select ${found.invoice_id} as id, ${found.display_id}, ${found.to_name}, ${found.type}, ${found.date} as invoice_date,
+        ${found.subtotal}, ${found.taxes}, ${found.status}, ${found.total}
+      from ${found}`
+  },
+  { ...forReaders, sort: ['invoice_date', 'id'] },
+)
+
+type Earned = Record<'total_sales' | 'total_cost', number>
+
+export const netProfit = report(
+  'modules/invoices/reports/item-net-profit',
+  scope => {
+    const sold = invoiced(scope)
+    return sql<Earned & Record<'invoice_id' | 'invoice_display_id' | 'total_profit', number>>`
+      select ${sold.invoice_id}, ${sold.display_id} as invoice_display_id,
+        ${sold.net} as total_sales, ${sold.cost} as total_cost, ${sold.profit} as total_profit
+      from ${sold} where ${sold.is_sale}`
+  },
+  {
+    ...forOverseers,
+    rows: 'reports',
+    sort: ['invoice_id', 'total_sales', 'total_cost', 'total_profit'],
+    extra(scope) {
+      const all = invoiced(scope)
+      const earned = (net: SQL, cost: SQL) => sql`jsonb_build_object('total_sales', ${total(net)}, 'total_cost', ${total(cost)})`
+      return scope.row(sql<{ totals: Earned; bounceTotals: Earned }>`
+        select ${earned(all.net, all.cost)} as totals, ${earned(all.net_returned, all.cost_returned)} as "bounceTotals"
+        from ${all}`)
+    },
+  },
+)
+
+interface MemberFigures {
+  member_id: number | null
+  invoices_sum_total: number
+  completed_scheduled_payments_sum_amount: number
+}
+
+export const memberStatistics = report(
+  'modules/invoices/reports/member-statistics',
+  scope => sql<MemberFigures>`
+    select key as member_id, sales as invoices_sum_total, paid as completed_scheduled_payments_sum_amount
+    from ${soldAndPaidBy(scope, 'member_id')}`,
+  {
+    ...forReaders,
+    rows: 'reports',
+    sort: ['invoices_sum_total', 'member_id'],
+    fields: {
+      member: one('member_id', () => shortMember),
+      user: (_context, _rows, records: { member: ShortMember | null }[]) => records.map(({ member }) => member?.user ?? null),
+    },
+    extra: async scope => ({
+      totals: await scope.row(sql<{ sales_amount: number; total_collection: number }>`
+        select ${total(sql`sales`)} as sales_amount, ${total(sql`paid`)} as total_collection
+        from ${soldAndPaidBy(scope, 'member_id')}`),
+    }),
+    sheet: [
+      { key: 'member' },
+      amountColumn('invoices_sum_total', 'sales'),
+      amountColumn('completed_scheduled_payments_sum_amount', 'collection'),
+    ],
+  },
+)

@@ -1,0 +1,27 @@
+import { sql, type SQL } from 'drizzle-orm'
+import type { SheetColumn } from '../../../core/export'
+import type { ReportScope } from '../../../core/report'
+import { invoiced, invoicePayments } from '../facts'
+
+export const forReaders = { can: 'invoices_view_reports' } as const
+export const forOverseers = { can: 'invoices_view_others_reports' } as const
+
+/** 0 where there are no rows. */
+export const total = (measure: SQL) => sql`coalesce(sum(${measure}), 0)`
+
+export const amountColumn = (key: string, label: SheetColumn['label']): SheetColumn => ({ key, label, amount: true })
+
+export const momentColumn = (key: string, label: SheetColumn['label'] = key): SheetColumn => ({
+  ...{ key, label },
+  value: row => new Date(row[key]),
+})
+
+/** `(key, sales, discount, paid)`: what was sold and what was paid in the period, each on its own day. */
+export const soldAndPaidBy = (scope: ReportScope, dimension: 'member_id' | 'customer_category_id') => {
+  const [sold, paid] = [invoiced(scope), invoicePayments(scope)]
+  return sql`(
+    select key, sum(sales) as sales, sum(discount) as discount, sum(paid) as paid from (
+      select ${sold[dimension]} as key, ${sold.sales}, ${sold.discount}, 0 as paid from ${sold}
+      union all select ${paid[dimension]}, 0, 0, ${paid.paid} from ${paid}
+    ) moved group by 1 having sum(sales) <> 0 or sum(discount) <> 0 or sum(paid) <> 0) groups`
+}

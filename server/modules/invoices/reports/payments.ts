@@ -1,0 +1,64 @@
+import { sql } from 'drizzle-orm'
+import { report } from '../../../core/report'
+import { users } from '../../auth/tables'
+import { members } from '../../team/tables'
+import { invoicePayments } from '../facts'
+import { amountColumn, forReaders, momentColumn } from './frame'
+
+interface Payment {
+  id: number
+  completed_at: string
+  /** In the currency of the invoice. */
+  amount: number
+  payable: { id: number; display_id: number; to_name: string | null; currency: string }
+}
+
+export const payments = report(
+  'modules/invoices/reports/payments',
+  scope => {
+    const paid = invoicePayments(scope)
+    return sql<Payment>`
+      select ${paid.payment_id} as id, ${paid.date} as completed_at, ${paid.currency_amount} as amount,
+        jsonb_build_object('id', ${paid.invoice_id}, 'display_id', ${paid.display_id}, 'to_name', ${paid.to_name},
+          'currency', ${paid.currency}) as payable
+      from ${paid} where ${paid.is_paid}`
+  },
+  { ...forReaders, sort: ['completed_at', 'id'] },
+)
+
+interface Collection extends Record<'id' | 'invoice_display_id' | 'sales_amount' | 'paid_amount', number> {
+  member_name: string
+  client_name: string | null
+  sales_date: string
+  payment_type: 'cash' | 'installment'
+  status: 'pending' | 'completed'
+  payment_date: string
+}
+
+export const collectionDetails = report(
+  'modules/invoices/reports/collection-details',
+  scope => {
+    const parts = invoicePayments(scope, { bySaleDate: true })
+    return sql<Collection>`
+      select ${parts.payment_id} as id, concat_ws(' ', ${users.first_name}, ${users.last_name}) as member_name,
+        ${parts.party_name} as client_name, ${parts.display_id} as invoice_display_id, ${parts.invoice_total} as sales_amount,
+        ${parts.invoice_date} as sales_date, ${parts.amount} as paid_amount, ${parts.payment_type}, ${parts.status},
+        ${parts.date} as payment_date
+      from ${parts} left join ${members} on ${members.id} = ${parts.member_id} left join ${users} on ${users.id} = ${members.user_id}`
+  },
+  {
+    ...forReaders,
+    sort: ['sales_date', 'invoice_display_id', 'payment_date', 'id'],
+    sheet: [
+      { key: 'member_name', label: 'member' },
+      { key: 'client_name', label: 'customer' },
+      { key: 'invoice_display_id', label: 'invoice_id' },
+      amountColumn('sales_amount', 'total_sales'),
+      momentColumn('sales_date', 'sales_created_at'),
+      amountColumn('paid_amount', 'payment_amount'),
+      { key: 'payment_type', states: true },
+      { key: 'status' },
+      momentColumn('payment_date', 'date'),
+    ],
+  },
+)

@@ -1,0 +1,195 @@
+import { modelClass } from '@contract/models'
+import { exactSum } from '@contract/values'
+import { eq } from 'drizzle-orm'
+import { expect, test } from 'vitest'
+import { asOwner } from '../../../core/callers'
+import type { Caller } from '../../../testing/company'
+import { download } from '../../../testing/spreadsheets'
+import { businessYear } from '../../../testing/year'
+import { customers } from '../../customers/tables'
+import { members } from '../../team/tables'
+import reports from '.'
+
+const year = await businessYear()
+const { here, owner, mona, karim, sara, lotus, palm, cedar } = year
+
+const path = 'modules/invoices/reports'
+const ask = async (report: string, caller: Caller = owner) => {
+  const { status, body } = await caller.get(`${path}/${report}`)
+  expect(status).toBe(200)
+  return body
+}
+const rowsOf = async (report: string, caller?: Caller): Promise<any[]> => {
+  const answer = await ask(report, caller)
+  return (answer.reports ?? answer.records ?? answer).data
+}
+const cellsOf = async (report: string, ...keys: string[]) => (await rowsOf(report)).map(row => keys.map(key => row[key]))
+
+test.each([
+  ['the owner', owner, { sales: 4396.5, paid: 1706.5, due: 2212, overdue: 1462, net: 3916.5 }],
+  ['a team leader', mona, { sales: 2906.5, paid: 1216.5, due: 1212, overdue: 462, net: 2566.5 }],
+])('the reports of a year agree for %s', async (_who, caller, { sales, paid, due, overdue, net }) => {
+  const answer = (report: string) => ask(`${report}?year=2024`, caller)
+  /** Over all pages, of two rows each. */
+  const sum = async (report: string, figure: (row: any, answer: any) => number, reader = caller, more = '') => {
+    const figures: number[] = []
+    for (let page = 1, last = 1; page <= last; page++) {
+      const answer = await ask(`${report}?year=2024&per_page=2&page=${page}${more}`, reader)
+      const { data, last_page } = answer.reports ?? answer
+      figures.push(...data.map((row: any) => figure(row, answer)))
+      last = last_page
+    }
+    return exactSum(figures)
+  }
+  const dashboard = await answer('dashboard')
+  const { totals } = await answer('member-statistics')
+
+  expect([
+    ...[dashboard.totalSales, totals.sales_amount],
+    await sum('member-statistics', row => row.invoices_sum_total),
+    await sum('client-category-sales', row => row.total_sales),
+  ]).toEqual(Array(4).fill(sales))
+
+  expect([
+    ...[dashboard.totalPaymentsAmount, totals.total_collection],
+    await sum('member-statistics', row => row.completed_scheduled_payments_sum_amount),
+    await sum('client-category-sales', (row, { payments }) => payments[row.category_id ?? ''].total_collection),
+  ]).toEqual(Array(4).fill(paid))
+
+  const owed = await answer('payments-due')
+  expect([
+    ...[dashboard.totalDue, owed.totals.total_due, owed.totals.total_sales - owed.totals.total_collection - owed.totalBounces],
+    await sum('clients', row => row.invoices_sum_total - row.bounce_invoices_sum_total - row.invoice_payments_sum_amount),
+    await sum('payments-due', (row, { bounces }) => row.total_sales - bounces[row.client_id ?? ''].total_bounce - row.total_collection),
+  ]).toEqual(Array(5).fill(due))
+
+  // These two reports open only to those who see everybody, so the owner asks for the leader's team.
+  const team = caller === owner ? '' : `&member_ids=${mona.id},${karim.id}`
+  const listed = (await caller.get('modules/invoices/invoices')).body.data
+  expect([
+    dashboard.totalOverDue - dashboard.totalOverDuePayments,
+    await sum('days-overdue', row => row.total_amount, owner, team),
+    exactSum(listed.map((invoice: any) => (invoice.balance?.overdue ?? 0) * invoice.currency_rate)),
+  ]).toEqual(Array(3).fill(overdue))
+
+  const profit = await ask(`item-net-profit?year=2024${team}`)
+  expect([
+    await sum('item-sales', row => row.sales_amount - row.return_amount),
+    await sum('item-netsales', row => row.total_sales - row.total_return),
+    await sum('items', row => (row.invoice_type === modelClass.invoice ? row.amount : -row.amount)),
+    (await sum('item-net-profit', row => row.total_sales, owner, team)) - profit.bounceTotals.total_sales,
+    profit.totals.total_sales - profit.bounceTotals.total_sales,
+  ]).toEqual(Array(5).fill(net))
+})
+
+test('every report needs its right, and no filter reaches beyond the members whom the caller leads', async () => {
+  const stranger = await here.member({ apps: ['invoices'] })
+  const refusedTo = async (caller: Caller) => {
+    const refused = []
+    for (const report of reports)
+      if ((await caller.get(report.path.replace('{customer}', lotus.id))).status === 403) refused.push(report.path)
+    return refused.sort()
+  }
+  expect(await refusedTo(stranger)).toHaveLength(16)
+  expect(await refusedTo(mona)).toEqual([`${path}/days-overdue`, `${path}/item-net-profit`])
+
+  for (const filter of ['member_id', 'member_ids', 'other_member_id'])
+    for (const report of ['clients', 'balances', 'documents', 'items', 'payments', 'collection-details'])
+      expect(await rowsOf(`${report}?${filter}=${sara.id}`, mona)).toEqual([])
+  expect((await mona.get(`${path}/${palm.id}/balance-transactions`)).status).toBe(404)
+
+  const permissions = { invoices: ['invoices_view_reports', 'invoices_view_others_reports'] }
+  await asOwner(here, ({ db }) => db.update(members).set({ permissions }).where(eq(members.id, stranger.id)))
+  expect((await ask('dashboard?year=2024', stranger)).totalSales).toBe(4396.5)
+})
+
+test.each([
+  ['', [1140, 100, 1666.5, 1490, 228, 1140, 300]],
+  ['type=quotations', [1140]],
+  ['status=paid', [100]],
+  ['status=partially_paid', [1666.5, 1490, 1140, 300]],
+  ['status=over_due', [1490, 1140, 300]],
+  ['client=lot&year=2024&invoice_types=bounce', [228]],
+  ['country_code=JO', [1666.5]],
+  ['sales_payment_type=installment&sales_installment_type=collected_multi_payments', [1140]],
+  ['branch_id=999999', []],
+])('the documents under "%s"', async (query, totals) => {
+  expect((await cellsOf(`documents?${query}`, 'total')).flat()).toEqual(totals)
+})
+
+test('a payment is listed on its own day and in its currency, and in the details under its sale', async () => {
+  expect(await rowsOf('payments?date_range=2024-09-01,2025-12-31')).toMatchObject([
+    { amount: 300, payable: { to_name: 'Lotus' } },
+    { amount: 100 },
+    { amount: 13.33, payable: { currency: 'USD' } },
+  ])
+  expect(await rowsOf('payments?method=check')).toEqual([])
+  const details = (query: string) => cellsOf(`collection-details?${query}`, 'sales_amount', 'paid_amount', 'status')
+  expect(await details('year=2024&client_name=Lotus')).toEqual([
+    [1140, 400, 'completed'],
+    [1140, 440, 'pending'],
+    [1140, 300, 'completed'],
+  ])
+  expect(await details('complete_date_range=2024-09-01,2024-09-30')).toEqual([[1666.5, 666.5, 'completed']])
+  expect(await details('installment_status=closed')).toEqual([[100, 100, 'completed']])
+})
+
+test("lines bear their part of the document's discount, by item and by rate of tax", async () => {
+  expect(await cellsOf('items?year=2024&item=Chair', 'quantity', 'price', 'amount')).toEqual([
+    [16, 96.875, 1550],
+    [2, 100, 200],
+  ])
+  const [sold] = await rowsOf(`items?detailed=true&year=2024&area_id=${year.dokki.id}`)
+  expect([sold.client_name, sold.quantity, JSON.parse(sold.area_name).ar]).toEqual(['Lotus', 10, 'الدقي'])
+  expect((await download(owner, `${path}/item-tax-details?exportable=excel-ssr&month=2024-06`)).at(-1)!.slice(4)).toEqual([
+    ...[450, 900, 1350, 0, 140, 140, 1490],
+  ])
+  expect(await cellsOf('item-net-profit?year=2024&sort_by=total_profit&sort_desc=asc', 'total_cost', 'total_profit')).toEqual([
+    [60, 40],
+    [600, 400],
+    [900, 450],
+    [900, 766.5],
+  ])
+  expect(await cellsOf('client-category-sales?year=2024', 'category_name', 'total_discount')).toEqual([
+    [null, 150],
+    ['Wholesale', 0],
+  ])
+})
+
+test("balances are the journal's, each in its customer's currency, and a statement begins with what lay before", async () => {
+  const { records, totals } = await ask('balances')
+  // Palm has also paid 500 on an order that has no invoice.
+  expect(records.data.map((row: any) => [row.targetable.id, row.total_amount])).toEqual([
+    [cedar.id, 20],
+    [palm.id, 500],
+    [lotus.id, 462],
+  ])
+  expect(totals.total_amount).toBe(1962)
+
+  const statement = `${lotus.id}/balance-transactions`
+  expect(await ask(`${statement}?year=2025`)).toMatchObject({ startBalance: 762, transactions: { data: [{ credit: 300 }] } })
+  expect(await ask(`${statement}?month=2024-02`)).toMatchObject({ startBalance: 250, transactions: { data: [] } })
+  const sheet = await download(owner, `${path}/${statement}?year=2024&should_export=1`)
+  expect([sheet[1][4], sheet.at(-1)![4]]).toEqual([250, 762])
+})
+
+test("debts age by installment and by customer, not by name; the dashboard's chart keeps to this month", async () => {
+  const { here, owner, karim, lotus, palm, chair, line, invoice, plan } = await businessYear()
+  await asOwner(here, ({ db }) => db.update(customers).set({ company_name: 'Lotus' }).where(eq(customers.id, palm.id)))
+  const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10)
+  const chairs = (quantity: number) => ({ customer_id: lotus.id, items: [line(chair, quantity, 100)] })
+  const sale = await invoice(karim, daysAgo(100), chairs(9))
+  await plan(sale, [300, daysAgo(80)], [300, daysAgo(40)], [300, daysAgo(10)])
+  await invoice(karim, daysAgo(50), { ...chairs(4), type: 'bounce_invoice', reference_id: sale.id })
+  await invoice(karim, daysAgo(0), { ...chairs(1), payment_type: 'cash' })
+
+  const debts = await rowsOf('days-overdue', owner)
+  expect(debts.map(row => [row.client_id, row.due_days_group, row.total_amount])).toEqual([
+    [lotus.id, 45, 200],
+    [lotus.id, 90, 300],
+    [lotus.id, 120, 462],
+    [palm.id, 120, 1000],
+  ])
+  const today = [{ creation_date: daysAgo(0), total: 100 }]
+  expect(await ask('dashboard?year=2024', owner)).toMatchObject({ totalSalesDates: today, totalPaymentDates: today })
+})
