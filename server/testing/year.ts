@@ -41,7 +41,10 @@ export const businessYear = async () => {
       { team_id: leaders.id, member_id: mona.id },
       { team_id: field.id, member_id: karim.id },
     ])
-    const [dokki] = await db.insert(areas).values({ name: { en: 'Dokki', ar: 'الدقي' }, country_code: 'EG' }).returning()
+    const [dokki] = await db
+      .insert(areas)
+      .values({ name: { en: 'Dokki', ar: 'الدقي' }, country_code: 'EG' })
+      .returning()
     const [wholesale] = await db.insert(customerCategories).values({ name: 'Wholesale' }).returning()
     const customer = (company_name: string, member_id: number, day: string, more = {}) => ({
       ...{ company_name, member_id, country_code: 'EG', referral: 'Google', created_at: new Date(noon(day)), ...more },
@@ -49,7 +52,11 @@ export const businessYear = async () => {
     const [lotus, palm, cedar] = await db
       .insert(customers)
       .values([
-        customer('Lotus', karim.id, '2023-10-01', { area_id: dokki.id, category_id: wholesale.id, tax_card_number: '123' }),
+        customer('Lotus', karim.id, '2023-10-01', {
+          area_id: dokki.id,
+          category_id: wholesale.id,
+          tax_card_number: '123',
+        }),
         customer('Palm', sara.id, '2024-05-01', { referral: 'Email' }),
         customer('Cedar', mona.id, '2024-08-01', { country_code: 'JO', currency: 'USD' }),
       ])
@@ -66,9 +73,16 @@ export const businessYear = async () => {
     ...{ quantity, currency_price, tax_value },
   })
   const order = async (member: Caller, day: string, values: object) => {
-    const made = await stored(member, `${resources}/sales-orders`, { tax_type: 'percentage', payment_type: 'installment', ...values })
+    const made = await stored(member, `${resources}/sales-orders`, {
+      tax_type: 'percentage',
+      payment_type: 'installment',
+      ...values,
+    })
     await asOwner(here, ({ db }) =>
-      db.update(salesOrders).set({ created_at: new Date(noon(day)) }).where(eq(salesOrders.id, made.id)),
+      db
+        .update(salesOrders)
+        .set({ created_at: new Date(noon(day)) })
+        .where(eq(salesOrders.id, made.id)),
     )
     return made
   }
@@ -84,7 +98,11 @@ export const businessYear = async () => {
     })
 
   // 300 of the year before, of which 50 are paid in this one.
-  const old = await invoice(karim, '2023-11-01', { customer_id: lotus.id, items: [line(chair, 3, 100)], due_date: '2023-12-31' })
+  const old = await invoice(karim, '2023-11-01', {
+    customer_id: lotus.id,
+    items: [line(chair, 3, 100)],
+    due_date: '2023-12-31',
+  })
   await plan(old, [50, '2024-01-05', 'paid'])
 
   // 1,140 are ordered and invoiced, and 228 come back. One payment has a discount, one is made in the next year.
@@ -99,7 +117,11 @@ export const businessYear = async () => {
   // Orders that are never invoiced: 500, paid; and 10 dollars, not yet due.
   const paidOrder = await order(sara, '2024-05-10', { customer_id: palm.id, items: [line(desk, 1, 500)] })
   await plan(paidOrder, [500, '2024-05-10', 'paid'])
-  const dollarOrder = await order(mona, '2024-08-20', { customer_id: cedar.id, currency: 'USD', items: [line(desk, 1, 10)] })
+  const dollarOrder = await order(mona, '2024-08-20', {
+    customer_id: cedar.id,
+    currency: 'USD',
+    items: [line(desk, 1, 10)],
+  })
   await plan(dollarOrder, [10, '2090-01-01'])
 
   // 1,500 less 10 % and with 140 of tax are 1,490.
@@ -110,7 +132,11 @@ export const businessYear = async () => {
   await plan(discounted, [490, '2024-06-20', 'paid'])
 
   // 33.33 dollars are 1,666.50.
-  const inDollars = await invoice(mona, '2024-09-01', { customer_id: cedar.id, currency: 'USD', items: [line(desk, 3, 11.11)] })
+  const inDollars = await invoice(mona, '2024-09-01', {
+    customer_id: cedar.id,
+    currency: 'USD',
+    items: [line(desk, 3, 11.11)],
+  })
   await plan(inDollars, [13.33, '2024-09-05', 'paid'], [20, '2090-01-01'])
 
   // 100 in cash, to nobody on record.

@@ -24,8 +24,8 @@ export interface Card {
   link?: RouteLocationRaw
 }
 
-/** Under a heading, which is a text or message key. */
-export type TitledChart = (Chart | MapChart) & { title?: string }
+/** Under a heading and a line of explanation, which are texts or message keys. */
+export type TitledChart = (Chart | MapChart) & { title?: string; note?: string }
 
 /** Single filters, and lists that may change, as those of record access. */
 export type ReportFilters = (SmartFilterDefinition | MaybeRefOrGetter<SmartFilterDefinition[]>)[]

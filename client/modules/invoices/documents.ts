@@ -26,7 +26,7 @@ const stateBadges: Record<string, Badge> = {
 }
 export const stateBadge = (invoice: Invoice) => stateBadges[invoiceState(invoice)]
 
-const paymentBadges: Record<string, Badge> = {
+export const paymentBadges: Record<string, Badge> = {
   paid: ['invoices.paid', 'success'],
   partially_paid: ['invoices.partially_paid', 'info'],
   unpaid: ['invoices.unpaid', 'secondary'],

@@ -1,5 +1,6 @@
 import { invoiceTypes, type InvoiceType } from '@contract/invoices'
 import { defineApp, type AppRoute } from '@/core/router/app-module'
+import { dashboard, reports } from './reports'
 
 const list = () => import('./pages/InvoicesPage.vue')
 const editor = () => import('./pages/InvoiceForm.vue')
@@ -35,14 +36,23 @@ export const invoices = defineApp({
     {
       path: '/invoices',
       name: 'invoices_app_root',
-      children: [{ path: '', name: 'invoices_app', redirect: 'invoices_invoices' }, ...invoiceTypes.map(routesOf)],
+      children: [
+        { path: '', name: 'invoices_app', redirect: 'invoices_invoices' },
+        dashboard.route,
+        ...invoiceTypes.map(routesOf),
+        ...reports.routes,
+      ],
     },
   ],
-  menu: invoiceTypes.map(type => ({
-    key: `invoices_${type}`,
-    label: `invoices.${type}_title`,
-    icon: series[type].icon,
-  })),
+  menu: [
+    dashboard.entry,
+    ...invoiceTypes.map(type => ({
+      key: `invoices_${type}`,
+      label: `invoices.${type}_title`,
+      icon: series[type].icon,
+    })),
+    reports.menu,
+  ],
   settingsTabs: [
     {
       name: 'invoices',

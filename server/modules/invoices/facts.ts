@@ -6,10 +6,10 @@ import { customerDimensions, ofCustomer, ofTags } from '../customers/report-filt
 import { customers } from '../customers/tables'
 import { ofItem } from '../items/report-filters'
 import { items } from '../items/tables'
-import { paidStatus } from '../payments'
+import { overdueBand, paidStatus } from '../payments'
 import { scheduledPayments as parts } from '../payments/tables'
 import { ofInstallmentDates, ofPlan, paidInPeriod, type FactOptions, type PaymentOptions } from '../sales'
-import { dueAt, isLive, isReturned, isSale, overdueBand } from './sums'
+import { dueAt, isLive, isReturned, isSale } from './sums'
 import { invoiceItems as lines, invoices } from './tables'
 
 // The book of the invoices' reports, never added to that of the orders. Amounts are in the company's currency.
@@ -45,7 +45,10 @@ const isOverdue = (scope: ReportScope) => sql`(${isSale} and ${left} > 0
 
 /** What is overdue is unpaid or partly paid as well. */
 const ofStatus = (scope: ReportScope) =>
-  or(chosenAs(scope, 'status', status), chosenAs(scope, 'status', sql`(case when ${isOverdue(scope)} then 'over_due' end)`))
+  or(
+    chosenAs(scope, 'status', status),
+    chosenAs(scope, 'status', sql`(case when ${isOverdue(scope)} then 'over_due' end)`),
+  )
 
 const ofDocument = (scope: ReportScope) =>
   and(
@@ -162,7 +165,7 @@ export const overdueDebts = (scope: ReportScope) => {
     'overdue_debts',
     {
       ...documentDimensions,
-      band: overdueBand(scope.context, sql`coalesce(late.pay_at, ${dueAt(scope.context)})`),
+      band: overdueBand(sql`coalesce(late.pay_at, ${dueAt(scope.context)})`, now(scope.context)),
       overdue: inBase(owed),
     },
     sql`${invoices} ${surroundings(scope)}

@@ -2,12 +2,14 @@ import { defineApp } from '../../core/app-module'
 import './accounting'
 import formData from './form-data'
 import invoices from './invoices'
+import reports from './reports'
 import { sample } from './seed'
 import sending from './sending'
 import { fieldNames } from './texts'
 
 // What the apps above use of the invoices.
+export * from './facts'
 export { invoiceResource } from './invoices'
 export * from './record'
 
-export default defineApp({ endpoints: [...invoices, ...sending, formData], sample, fieldNames })
+export default defineApp({ endpoints: [...invoices, ...sending, formData, ...reports], sample, fieldNames })

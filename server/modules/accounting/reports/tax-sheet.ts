@@ -4,7 +4,11 @@ import type { SheetColumn } from '../../../core/export'
 export type { InvoiceTax }
 
 /** Invoices with their amounts and taxes by rate. `party` is the field that names whom they are from or for. */
-export const taxSheet = <Tax extends InvoiceTax>(records: Tax[], party: keyof Tax & string, trade: 'sales' | 'purchases') => {
+export const taxSheet = <Tax extends InvoiceTax>(
+  records: Tax[],
+  party: keyof Tax & string,
+  trade: 'sales' | 'purchases',
+) => {
   const columnsOf = (group: string, figure: 'total_price' | 'total_tax') => {
     const at = (key: string, rate?: number, label?: SheetColumn['label']): SheetColumn => ({
       ...{ key, label, group, amount: true },

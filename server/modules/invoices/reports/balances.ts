@@ -106,19 +106,26 @@ const statement = async (scope: ReportScope, page: Part = paging(scope.context))
   return { startBalance: before.total_amount, transactions }
 }
 
-export const balanceTransactions = figures('modules/invoices/reports/{customer}/balance-transactions', scope => statement(scope), {
-  ...forReaders,
-  async sheet(scope, part) {
-    const { startBalance, transactions } = await statement(scope, part)
-    let balance = startBalance
-    return {
-      columns: [
-        { key: 'date' },
-        { key: 'journal.notes', label: 'transaction' },
-        ...['debit', 'credit', 'balance'].map(key => amountColumn(key, key)),
-        { key: 'currency_code', label: 'currency' },
-      ],
-      rows: transactions.data.map(line => ({ ...line, balance: (balance = exactSum([balance, line.debit, -line.credit])) })),
-    }
+export const balanceTransactions = figures(
+  'modules/invoices/reports/{customer}/balance-transactions',
+  scope => statement(scope),
+  {
+    ...forReaders,
+    async sheet(scope, part) {
+      const { startBalance, transactions } = await statement(scope, part)
+      let balance = startBalance
+      return {
+        columns: [
+          { key: 'date' },
+          { key: 'journal.notes', label: 'transaction' },
+          ...['debit', 'credit', 'balance'].map(key => amountColumn(key, key)),
+          { key: 'currency_code', label: 'currency' },
+        ],
+        rows: transactions.data.map(line => ({
+          ...line,
+          balance: (balance = exactSum([balance, line.debit, -line.credit])),
+        })),
+      }
+    },
   },
-})
+)

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { one } from '../../../core/record'
 import { report, type ReportScope } from '../../../core/report'
-import { shortUser } from '../../auth/record'
+import { shortUser } from '../../auth/users'
 import { customerCategories, customers } from '../../customers/tables'
 import { invoiced, overdueDebts } from '../facts'
 import { amountColumn, forOverseers, forReaders, soldAndPaidBy, total } from './frame'
@@ -16,7 +16,10 @@ const byCustomer = (scope: ReportScope) => {
   ) groups left join ${customers} on ${customers.id} = groups.customer_id`
 }
 
-interface Client extends Record<'invoices_sum_total' | 'bounce_invoices_sum_total' | 'invoice_payments_sum_amount', number> {
+interface Client extends Record<
+  'invoices_sum_total' | 'bounce_invoices_sum_total' | 'invoice_payments_sum_amount',
+  number
+> {
   id: number | null
   user_id: number | null
   company_name: string | null
@@ -82,7 +85,13 @@ export const daysOverdue = report(
         sum(${late.overdue}) as total_amount
       from ${late} group by 1, 2, 3`
   },
-  { ...forOverseers, rows: 'reports', sort: ['client_name', 'client_id', 'due_days_group'], ascending: true, perPage: 100 },
+  {
+    ...forOverseers,
+    rows: 'reports',
+    sort: ['client_name', 'client_id', 'due_days_group'],
+    ascending: true,
+    perPage: 100,
+  },
 )
 
 export const clientCategorySales = report(
@@ -96,7 +105,9 @@ export const clientCategorySales = report(
     rows: 'reports',
     sort: ['total_sales', 'category_id'],
     extra: async (_scope, rows) => ({
-      payments: Object.fromEntries(rows.map(({ category_id, total_collection }) => [category_id ?? '', { total_collection }] as const)),
+      payments: Object.fromEntries(
+        rows.map(({ category_id, total_collection }) => [category_id ?? '', { total_collection }] as const),
+      ),
     }),
   },
 )

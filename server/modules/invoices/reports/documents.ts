@@ -77,7 +77,8 @@ export const netProfit = report(
     sort: ['invoice_id', 'total_sales', 'total_cost', 'total_profit'],
     extra(scope) {
       const all = invoiced(scope)
-      const earned = (net: SQL, cost: SQL) => sql`jsonb_build_object('total_sales', ${total(net)}, 'total_cost', ${total(cost)})`
+      const earned = (net: SQL, cost: SQL) =>
+        sql`jsonb_build_object('total_sales', ${total(net)}, 'total_cost', ${total(cost)})`
       return scope.row(sql<{ totals: Earned; bounceTotals: Earned }>`
         select ${earned(all.net, all.cost)} as totals, ${earned(all.net_returned, all.cost_returned)} as "bounceTotals"
         from ${all}`)
@@ -102,7 +103,8 @@ export const memberStatistics = report(
     sort: ['invoices_sum_total', 'member_id'],
     fields: {
       member: one('member_id', () => shortMember),
-      user: (_context, _rows, records: { member: ShortMember | null }[]) => records.map(({ member }) => member?.user ?? null),
+      user: (_context, _rows, records: { member: ShortMember | null }[]) =>
+        records.map(({ member }) => member?.user ?? null),
     },
     extra: async scope => ({
       totals: await scope.row(sql<{ sales_amount: number; total_collection: number }>`

@@ -23,7 +23,8 @@ const rowsOf = async (report: string, caller?: Caller): Promise<any[]> => {
   const answer = await ask(report, caller)
   return (answer.reports ?? answer.records ?? answer).data
 }
-const cellsOf = async (report: string, ...keys: string[]) => (await rowsOf(report)).map(row => keys.map(key => row[key]))
+const cellsOf = async (report: string, ...keys: string[]) =>
+  (await rowsOf(report)).map(row => keys.map(key => row[key]))
 
 test.each([
   ['the owner', owner, { sales: 4396.5, paid: 1706.5, due: 2212, overdue: 1462, net: 3916.5 }],
@@ -58,9 +59,19 @@ test.each([
 
   const owed = await answer('payments-due')
   expect([
-    ...[dashboard.totalDue, owed.totals.total_due, owed.totals.total_sales - owed.totals.total_collection - owed.totalBounces],
-    await sum('clients', row => row.invoices_sum_total - row.bounce_invoices_sum_total - row.invoice_payments_sum_amount),
-    await sum('payments-due', (row, { bounces }) => row.total_sales - bounces[row.client_id ?? ''].total_bounce - row.total_collection),
+    ...[
+      dashboard.totalDue,
+      owed.totals.total_due,
+      owed.totals.total_sales - owed.totals.total_collection - owed.totalBounces,
+    ],
+    await sum(
+      'clients',
+      row => row.invoices_sum_total - row.bounce_invoices_sum_total - row.invoice_payments_sum_amount,
+    ),
+    await sum(
+      'payments-due',
+      (row, { bounces }) => row.total_sales - bounces[row.client_id ?? ''].total_bounce - row.total_collection,
+    ),
   ]).toEqual(Array(5).fill(due))
 
   // These two reports open only to those who see everybody, so the owner asks for the leader's team.
@@ -141,10 +152,12 @@ test("lines bear their part of the document's discount, by item and by rate of t
   ])
   const [sold] = await rowsOf(`items?detailed=true&year=2024&area_id=${year.dokki.id}`)
   expect([sold.client_name, sold.quantity, JSON.parse(sold.area_name).ar]).toEqual(['Lotus', 10, 'الدقي'])
-  expect((await download(owner, `${path}/item-tax-details?exportable=excel-ssr&month=2024-06`)).at(-1)!.slice(4)).toEqual([
-    ...[450, 900, 1350, 0, 140, 140, 1490],
-  ])
-  expect(await cellsOf('item-net-profit?year=2024&sort_by=total_profit&sort_desc=asc', 'total_cost', 'total_profit')).toEqual([
+  expect(
+    (await download(owner, `${path}/item-tax-details?exportable=excel-ssr&month=2024-06`)).at(-1)!.slice(4),
+  ).toEqual([...[450, 900, 1350, 0, 140, 140, 1490]])
+  expect(
+    await cellsOf('item-net-profit?year=2024&sort_by=total_profit&sort_desc=asc', 'total_cost', 'total_profit'),
+  ).toEqual([
     [60, 40],
     [600, 400],
     [900, 450],
@@ -167,7 +180,10 @@ test("balances are the journal's, each in its customer's currency, and a stateme
   expect(totals.total_amount).toBe(1962)
 
   const statement = `${lotus.id}/balance-transactions`
-  expect(await ask(`${statement}?year=2025`)).toMatchObject({ startBalance: 762, transactions: { data: [{ credit: 300 }] } })
+  expect(await ask(`${statement}?year=2025`)).toMatchObject({
+    startBalance: 762,
+    transactions: { data: [{ credit: 300 }] },
+  })
   expect(await ask(`${statement}?month=2024-02`)).toMatchObject({ startBalance: 250, transactions: { data: [] } })
   const sheet = await download(owner, `${path}/${statement}?year=2024&should_export=1`)
   expect([sheet[1][4], sheet.at(-1)![4]]).toEqual([250, 762])

@@ -1,0 +1,29 @@
+import { groupsOf } from '@contract/groups'
+import { sumOf } from '@contract/values'
+import type { RouteLocationRaw } from 'vue-router'
+import type { Column } from '@/components/list/columns'
+import { t } from '@/core/i18n'
+
+/** What a party owes, or is owed, in one band of days. */
+interface Debt {
+  due_days_group: number
+  total_amount: number
+}
+
+type Party<D> = D & { debts: D[] }
+
+/** One row for each party, in the order of their first debts. */
+export const ageingRows = <D extends Debt>(debts: D[], party: (debt: D) => string | number | null): Party<D>[] =>
+  [...groupsOf(debts, party).values()].map(debts => ({ ...debts[0], debts }))
+
+/** One column for each band; an amount leads to the documents that it is made of. */
+export const ageingColumns = <D extends Debt>(documents: (row: D, days: number) => RouteLocationRaw | undefined) =>
+  [30, 45, 60, 90, 120].map((days): Column<Party<D>> => ({
+    ...{ key: `_${days}`, title: `${days} ${t('shared.days')}`, kind: 'money', zero: '--' },
+    value: ({ debts }) =>
+      sumOf(
+        debts.filter(debt => debt.due_days_group === days),
+        'total_amount',
+      ),
+    link: ({ item, value }) => (value > 0 ? documents(item, days) : undefined),
+  }))
