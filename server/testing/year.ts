@@ -4,6 +4,7 @@ import { expect } from 'vitest'
 import { asOwner } from '../core/callers'
 import { areas } from '../modules/common/tables'
 import { customerCategories, customers } from '../modules/customers/tables'
+import { saveInstallment } from '../modules/payments'
 import { salesOrders } from '../modules/sales/tables'
 import { teamMembers, teams } from '../modules/team/tables'
 import type { Caller } from './company'
@@ -45,7 +46,10 @@ export const businessYear = async () => {
       .insert(areas)
       .values({ name: { en: 'Dokki', ar: 'الدقي' }, country_code: 'EG' })
       .returning()
-    const [wholesale] = await db.insert(customerCategories).values({ name: 'Wholesale' }).returning()
+    const [wholesale] = await db
+      .insert(customerCategories)
+      .values({ name: { en: 'Wholesale', ar: 'جملة' } })
+      .returning()
     const customer = (company_name: string, member_id: number, day: string, more = {}) => ({
       ...{ company_name, member_id, country_code: 'EG', referral: 'Google', created_at: new Date(noon(day)), ...more },
     })
@@ -88,13 +92,13 @@ export const businessYear = async () => {
   }
   const invoice = (member: Caller, day: string, values: object) =>
     stored(member, 'modules/invoices/invoices', { is_draft: false, invoice_date: noon(day), ...values })
-  const plan = (document: { id: number; model_name: string }, ...installments: Installment[]) =>
-    stored(owner, 'modules/common/sales/scheduled-payments/bulk', {
-      ...{ payable_type: document.model_name, payable_id: document.id },
-      payments: installments.map(([amount, day, paid, discount]) => ({
-        ...{ amount, discount, pay_at: noon(day) },
-        ...(paid && { status: 'completed', completed_at: noon(day) }),
-      })),
+  const plan = ({ id, model_name: type }: { id: number; model_name: string }, ...installments: Installment[]) =>
+    asOwner(here, async context => {
+      for (const [amount, day, paid, discount] of installments) {
+        const pay_at = new Date(noon(day))
+        const completion = paid && ({ status: 'completed', completed_at: pay_at } as const)
+        await saveInstallment(context, { type, id }, { amount, discount: discount ?? 0, pay_at, ...completion })
+      }
     })
 
   // 300 of the year before, of which 50 are paid in this one.

@@ -1,9 +1,11 @@
 import { sql } from 'drizzle-orm'
 import { defineBench } from '../../testing/bench'
+import { reportsBench } from './reports/bench'
 
 const path = 'modules/invoices/invoices'
 
-export default defineBench(async ({ owner, fill, figure }) => {
+export default defineBench(async tools => {
+  const { owner, fill, figure } = tools
   await fill(
     sql`insert into customers (company_name, country_code, referral)
       select 'Customer ' || n, 'EG', 'other' from generate_series(1, 2000) n`,
@@ -35,4 +37,6 @@ export default defineBench(async ({ owner, fill, figure }) => {
     () => owner.post(path, { invoiceable_id: customer_id, is_draft: false, currency: 'EGP', items: lines }),
     { atMost: 60 },
   )
+
+  await reportsBench(tools)
 })

@@ -1,4 +1,5 @@
 import { sql } from 'drizzle-orm'
+import type { LocalText } from '../../../core/columns'
 import { one } from '../../../core/record'
 import { report, type ReportScope } from '../../../core/report'
 import { shortUser } from '../../auth/users'
@@ -96,7 +97,7 @@ export const daysOverdue = report(
 
 export const clientCategorySales = report(
   'modules/invoices/reports/client-category-sales',
-  scope => sql<Collected & { category_id: number | null; category_name: string | null; total_discount: number }>`
+  scope => sql<Collected & { category_id: number | null; category_name: LocalText | null; total_discount: number }>`
     select key as category_id, ${customerCategories.name} as category_name,
       sales as total_sales, paid as total_collection, groups.discount as total_discount
     from ${soldAndPaidBy(scope, 'customer_category_id')} left join ${customerCategories} on ${customerCategories.id} = key`,

@@ -1,6 +1,7 @@
 import type { InvoiceType } from '@contract/invoices'
 import { sql, type SQL } from 'drizzle-orm'
 import { keysToSeeAll } from '../../../core/access'
+import type { Context } from '../../../core/context'
 import { today } from '../../../core/dates'
 import { asMonth } from '../../../core/periods'
 import { one } from '../../../core/record'
@@ -103,7 +104,7 @@ export const memberStatistics = report(
     sort: ['invoices_sum_total', 'member_id'],
     fields: {
       member: one('member_id', () => shortMember),
-      user: (_context, _rows, records: { member: ShortMember | null }[]) =>
+      user: (_context: Context, _rows: MemberFigures[], records: { member: ShortMember | null }[]) =>
         records.map(({ member }) => member?.user ?? null),
     },
     extra: async scope => ({

@@ -101,7 +101,7 @@ test('every report needs its right, and no filter reaches beyond the members who
       if ((await caller.get(report.path.replace('{customer}', lotus.id))).status === 403) refused.push(report.path)
     return refused.sort()
   }
-  expect(await refusedTo(stranger)).toHaveLength(16)
+  expect(await refusedTo(stranger)).toHaveLength(17)
   expect(await refusedTo(mona)).toEqual([`${path}/days-overdue`, `${path}/item-net-profit`])
 
   for (const filter of ['member_id', 'member_ids', 'other_member_id'])
@@ -165,7 +165,7 @@ test("lines bear their part of the document's discount, by item and by rate of t
   ])
   expect(await cellsOf('client-category-sales?year=2024', 'category_name', 'total_discount')).toEqual([
     [null, 150],
-    ['Wholesale', 0],
+    [year.wholesale.name, 0],
   ])
 })
 

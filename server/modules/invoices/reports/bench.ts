@@ -1,0 +1,92 @@
+import { modelClass } from '@contract/models'
+import { sql } from 'drizzle-orm'
+import { defineBench } from '../../../testing/bench'
+import { accountOf } from '../../books'
+import { customers } from '../../customers/tables'
+
+const live = 'not i.is_draft and not i.is_canceled'
+const sale = `${live} and i.type = 'invoices'`
+const paid = `(select invoice_id, sum(amount) as paid from scheduled_payments where status = 'completed' group by 1) p`
+const owed = `invoices i left join ${paid} on p.invoice_id = i.id where ${live}`
+const parts = `scheduled_payments p join invoices i on i.id = p.invoice_id where ${sale}`
+const lines = `invoice_items l join invoices i on i.id = l.invoice_id left join items on items.id = l.item_id where ${live}`
+const late = `${parts} and p.status = 'pending' and p.pay_at < now()`
+const page = (columns: string, source: string) => `select ${columns}, count(*) over () from ${source} limit 15`
+
+const byCustomer = page('sum(total), sum(paid)', `${owed} group by customer_id order by 1 desc`)
+const byItem = page('sum(net_amount), sum(quantity)', `${lines} group by l.item_id, items.name, i.type order by 1 desc`)
+
+/** The least that would give each report's figures. */
+const bareSql: Record<string, string[]> = {
+  dashboard: [
+    `select sum(total), sum(paid) from ${owed}`,
+    `select sum(amount) from ${parts} and status = 'completed'`,
+    `select sum(amount) from ${late}`,
+    `select invoice_date::date, sum(total) from invoices i where ${sale} and invoice_date >= date_trunc('month', now()) group by 1`,
+    `select completed_at::date, sum(amount) from ${parts} and completed_at >= date_trunc('month', now()) group by 1`,
+  ],
+  clients: [byCustomer],
+  'payments-due': [byCustomer, `select sum(total), sum(paid) from ${owed}`],
+  'days-overdue': [
+    page('sum(amount)', `${late} group by customer_id, least(4, (now()::date - pay_at::date) / 30) order by 1`),
+  ],
+  'member-statistics': [
+    `select member_id, sum(total) from invoices i where ${sale} group by 1`,
+    `select i.member_id, sum(amount) from ${parts} and status = 'completed' group by 1`,
+  ],
+  'client-category-sales': [
+    `select category_id, sum(total), sum(discount) from customers c join invoices i on c.id = customer_id where ${sale} group by 1`,
+    `select category_id, sum(amount) from customers c, ${parts} and c.id = customer_id and status = 'completed' group by 1`,
+  ],
+  balances: [
+    page(
+      'sum(currency_debit), sum(currency_credit), max(created_at)',
+      'journal_lines group by account_id order by 1 desc',
+    ),
+    'select sum(currency_debit), sum(currency_credit) from journal_lines',
+  ],
+  documents: [page('i.id, to_name, invoice_date, total, paid', `${owed} order by invoice_date desc`)],
+  'item-sales': [byItem],
+  'item-netsales': [byItem],
+  items: [byItem],
+  'items-stats': [page('*', 'items order by name')],
+  'item-tax-details': [page('id', `invoices i where ${sale} order by id`)],
+  'item-net-profit': [
+    page('id, subtotal, total_cost', `invoices i where ${sale} order by id desc`),
+    `select type, sum(subtotal), sum(total_cost) from invoices i where ${live} group by 1`,
+  ],
+  payments: [
+    page('display_id, to_name, completed_at, amount', `${parts} and status = 'completed' order by completed_at desc`),
+  ],
+  'collection-details': [
+    page('display_id, to_name, total, amount, pay_at, status', `${parts} order by invoice_date desc`),
+  ],
+}
+
+/** On the invoices of the app's bench. Each gets an installment, of which one in five is pending, and a journal. */
+export const reportsBench = defineBench(async ({ owner, fill, figure }) => {
+  await fill(
+    sql`insert into scheduled_payments (payable_type, payable_id, entered_on, invoice_id, branch_id, status, pay_at,
+        completed_at, amount, currency, currency_rate)
+      select ${modelClass.invoice}, id, ${modelClass.invoice}, id, branch_id, case when id % 5 = 0 then 'pending' else 'completed' end,
+        invoice_date, case when id % 5 > 0 then invoice_date end, total, currency, 1
+      from invoices`,
+    async context => {
+      for (const { id } of await context.db.select().from(customers))
+        await accountOf(context, { type: modelClass.customer, id })
+    },
+    sql`insert into journals (code, date, branch_id, currency, source_id)
+      select 'bench ' || id, invoice_date, branch_id, currency, id from invoices`,
+    sql`insert into journal_lines (journal_id, "order", account_id, date, branch_id, debit, credit, currency_code,
+        currency_rate, currency_debit, currency_credit)
+      select journals.id, side, case side when 0 then accounts.id else (select id from accounts where role = 'sales') end,
+        date, journals.branch_id, total * (1 - side), total * side, 'EGP', 1, total * (1 - side), total * side
+      from journals join invoices on invoices.id = source_id and source_type is null
+        join accounts on accounts.targetable_type = ${modelClass.customer} and accounts.targetable_id = customer_id,
+        generate_series(0, 1) side`,
+  )
+  for (const [report, statements] of Object.entries(bareSql))
+    await figure(`The report "${report}"`, () => owner.get(`modules/invoices/reports/${report}`), {
+      baseline: statements.map(statement => sql.raw(statement)),
+    })
+})
