@@ -64,7 +64,7 @@ test('an order in three installments is invoiced and delivered, paid in part and
 
   // The order's lines and its tie are gone with their use.
   await page.getByRole('link', { name: 'Sales Invoices' }).last().click()
-  await button(page, 'Add New').click()
+  await page.getByRole('button', { name: 'Add New' }).click()
   await expect.poll(() => total(page)).toBe('1.14 EGP')
   await page.goBack()
 
