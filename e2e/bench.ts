@@ -1,4 +1,4 @@
-import type { Browser } from 'playwright-core'
+import type { Browser, Page } from 'playwright-core'
 import { print } from '../server/testing/bench'
 import { launchChromium } from './program'
 import { keptBy, type Place } from './session'
@@ -46,7 +46,7 @@ const scrollList = async () => {
   return frames.sort((a, b) => a - b)[Math.floor(frames.length * 0.95)]
 }
 
-const benchList = async (suite: Place, browser: Browser) => {
+const ownersPage = async (suite: Place, browser: Browser) => {
   const kept = await keptBy(suite, { email: 'owner@demo.example', password })
   const localStorage = Object.entries(kept).map(([name, value]) => ({ name, value }))
   const context = await browser.newContext({
@@ -54,15 +54,18 @@ const benchList = async (suite: Place, browser: Browser) => {
     baseURL: suite.address,
     storageState: { cookies: [], origins: [{ origin: suite.address, localStorage }] },
   })
-  const page = await context.newPage()
+  // The runner marks functions with this name, also those that it hands to the page.
+  await context.addInitScript('globalThis.__name = work => work')
+  return context.newPage()
+}
+
+const benchList = async (page: Page) => {
   const area = (id: number) => ({ id, name: { en: `Area ${id}`, ar: `منطقة ${id}` } })
   let total = 20
   await page.route('**/resources/areas?*', route => {
     const data = Array.from({ length: total }, (_, index) => area(index + 1))
     return route.fulfill({ json: { data, current_page: 1, last_page: 1, per_page: total, total, from: 1, to: total } })
   })
-  // The runner marks functions with this name, also those that it hands to the page.
-  await page.addInitScript('globalThis.__name = work => work')
   await page.goto('/resources/areas')
   await page.locator('tbody tr').first().waitFor()
   const { requests, drawn } = await page.evaluate(openList, '/resources/areas')
@@ -71,7 +74,31 @@ const benchList = async (suite: Place, browser: Browser) => {
   total = 500
   await page.evaluate(openList, '/resources/areas')
   print('Scrolling through 500 rows, a frame takes', await page.evaluate(scrollList), 'ms')
-  await context.close()
+}
+
+/** Types into a quantity, and tells how long it usually takes until the next frame has been drawn. */
+const typeQuantities = async () => {
+  const input = document.querySelectorAll<HTMLInputElement>('input[aria-label=Qty]')[50]
+  const taken: number[] = []
+  for (let quantity = 2; quantity < 23; quantity++) {
+    const started = performance.now()
+    input.value = String(quantity)
+    input.dispatchEvent(new Event('input'))
+    await new Promise(drawn => requestAnimationFrame(() => setTimeout(drawn)))
+    taken.push(performance.now() - started)
+  }
+  return taken.sort((a, b) => a - b)[10]
+}
+
+const benchInvoiceEditor = async (page: Page) => {
+  await page.route('**/invoices/invoices/1*', async route => {
+    const { data } = await (await route.fetch()).json()
+    const items = Array.from({ length: 100 }, (_, index) => ({ ...data.items[0], id: index + 1 }))
+    return route.fulfill({ json: { data: { ...data, items } } })
+  })
+  await page.goto('/invoices/sales/1/edit')
+  await page.locator('body.preloaded input[aria-label=Qty]').nth(99).waitFor()
+  print('An invoice of 100 lines answers a key (at most 50)', await page.evaluate(typeQuantities), 'ms')
 }
 
 export const benchClient = async () => {
@@ -95,7 +122,9 @@ export const benchClient = async () => {
     return bytes / 1024
   }
   print('Login page, compressed script and style (at most 250)', await weigh('/auth/login', 'demo'), 'kB')
-  await benchList(suite, browser)
+  const page = await ownersPage(suite, browser)
+  await benchList(page)
+  await benchInvoiceEditor(page)
   await browser.close()
   await suite.stop()
 }

@@ -24,6 +24,8 @@ export interface Column<Row> {
   when?: boolean
   /** Long texts take several lines; figures and codes stay on one. */
   wraps?: boolean
+  /** Stands at the end of its cell, so that digits stand under each other. */
+  amount?: boolean
 }
 
 export interface TableOptions<Row> extends Omit<UserOptions, 'head' | 'body' | 'styles'> {
@@ -51,6 +53,7 @@ interface PicturePlace {
 
 const lineHeight = 1.15
 const totalWidth = 150
+const muted = '#667085'
 
 const channel = (value: number) => (value <= 0.03928 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4)
 
@@ -70,6 +73,7 @@ const drawingOn = (writer: PdfDocumentHelper, translate: typeof t, primaryColor 
   const { pdfDoc, isRtlLayout, pageStartX, pageStartY, pageEndX, fullPageWidth, fullPageHeight, pdfDocLastYPos } =
     writer
   const margin = { top: pageStartY + 20, left: pageStartX, right: pageStartX }
+  const atEnd = { halign: isRtlLayout ? 'left' : 'right' } as const
   const onPrimary = textColorOn(primaryColor)
   const placed: { from: number; to: number; y: number; bottom: number }[] = []
 
@@ -101,7 +105,7 @@ const drawingOn = (writer: PdfDocumentHelper, translate: typeof t, primaryColor 
 
   /** A text under its label. */
   const putLabelled = (label: string, text: unknown, x: number, y: number, place: Place = {}) => {
-    put(translate(label), x, y, place)
+    put(translate(label), x, y, { color: muted, ...place })
     put(text, x, y + 15, { ...place, size: 10 })
   }
 
@@ -158,10 +162,11 @@ const drawingOn = (writer: PdfDocumentHelper, translate: typeof t, primaryColor 
   const table = async <Row>(columns: Column<Row>[], rows: Row[], options: TableOptions<Row> = {}) => {
     const { picture: pictureOf, styles, ...rest } = options
     const shown = columns.filter(({ when }) => when !== false)
-    const filled = shown.map(({ title, text, wraps }) => ({
+    const filled = shown.map(({ title, text, wraps, amount }) => ({
       head: translate(title),
       texts: rows.map((row, index) => String(text(row, index) ?? '')),
       wraps,
+      aligned: amount ? atEnd : {},
     }))
 
     const failure = 'FAILED TO RENDER ITEM IMAGE'
@@ -182,10 +187,15 @@ const drawingOn = (writer: PdfDocumentHelper, translate: typeof t, primaryColor 
       margin,
       rowPageBreak: 'avoid',
       ...rest,
-      head: [[...pictureCells.map(() => ''), ...filled.map(({ head }) => head)]],
+      head: [
+        [...pictureCells.map(() => ''), ...filled.map(({ head, aligned }) => ({ content: head, styles: aligned }))],
+      ],
       body: rows.map((_, row) => [
         ...pictureCells,
-        ...filled.map(({ texts }, index) => ({ content: texts[row], styles: { minCellWidth: widths[index] } })),
+        ...filled.map(({ texts, aligned }, index) => ({
+          content: texts[row],
+          styles: { minCellWidth: widths[index], ...aligned },
+        })),
       ]),
       styles: { font: 'Default', fontSize, cellPadding, ...styles },
       headStyles: { overflow: 'linebreak', valign: 'middle', ...rest.headStyles },
@@ -207,7 +217,10 @@ const drawingOn = (writer: PdfDocumentHelper, translate: typeof t, primaryColor 
       margin: { ...margin, [isRtlLayout ? 'left' : 'right']: farSide },
       startY,
       body: shown.map(({ label, value, styles: own }) =>
-        [label, String(value ?? '')].map(content => ({ content, styles: { cellWidth: totalWidth, ...own } })),
+        [label, String(value ?? '')].map((content, index) => ({
+          content,
+          styles: { cellWidth: totalWidth, ...(index ? atEnd : {}), ...own },
+        })),
       ),
       styles: { font: 'Default', fontStyle: 'bold', fontSize: 14, textColor: '#000', ...styles },
     })
@@ -232,11 +245,21 @@ const drawingOn = (writer: PdfDocumentHelper, translate: typeof t, primaryColor 
   const remark = (title: string, given: LocalisedText | undefined, gap = 0) =>
     headed(title, localisedText(given, isRtlLayout ? 'ar' : 'en'), { gap })
 
+  /** A page that has come loose says at its foot where it belongs. */
+  const numberLaterPages = (document: string) => {
+    const pages = pdfDoc.getNumberOfPages()
+    for (let page = 2; page <= pages; page++) {
+      pdfDoc.setPage(page)
+      const text = `${document} - ${translate('shared.page_x_of_y', { page, pages })}`
+      writer.addText(text, fullPageWidth / 2, fullPageHeight - 8, { size: 8, color: muted, align: 'center' })
+    }
+  }
+
   const primaryFill = { fillColor: primaryColor, textColor: onPrimary }
 
   return {
     ...{ put, putLines, putLabelled, heading, below, fill, hairline, band, logo, qrCode, signature },
-    ...{ table, totals, headed, remark, fits, roomFor, primaryFill },
+    ...{ table, totals, headed, remark, fits, roomFor, numberLaterPages, primaryFill },
   }
 }
 
@@ -254,9 +277,11 @@ interface TemplateParts<Data> {
 export const drawnTemplate =
   <Data>(drawDocument: (parts: TemplateParts<Data>) => void | Promise<void>): TemplateSetup<Data> =>
   (writer, translate, data, texts = {}, style = {}) => ({
-    setupDocument: () => {
+    async setupDocument() {
       const color = /^#([\da-f]{3}){1,2}$/i.test(style.primaryColor ?? '') ? style.primaryColor : undefined
       const draw = drawingOn(writer, translate, color)
-      return drawDocument({ draw, writer, t: translate, data, texts, style })
+      await drawDocument({ draw, writer, t: translate, data, texts, style })
+      const { id } = data as { id?: unknown }
+      if (id) draw.numberLaterPages(`${translate('invoices.inv_no')} ${id}`)
     },
   })

@@ -25,7 +25,7 @@ const columnsOf = (data: PrintDocumentData, unitColumns: string): Column<PrintDo
     { title: `${unitColumns}.unit_capacity`, text: ({ extra }) => extra?.unit_capacity, when: shows('unit') },
     { title: `${unitColumns}.unit_amount`, text: ({ extra }) => extra?.unit_amount, when: shows('unit') },
     { title: 'crm.qty', text: ({ qty }) => qty },
-    { title: 'crm.price', text: ({ price }) => price },
+    { title: 'crm.price', text: ({ price }) => price, amount: true },
     { title: 'crm.inv_item_total', text: ({ itemTotal }) => itemTotal },
     {
       title: 'crm.tax_value',

@@ -31,7 +31,7 @@ export const orderColumns = (data: PrintDocumentData): Column<PrintDocumentItem>
   return [
     { title: 'shared.item', text: ({ name }) => name, wraps: true },
     { title: 'crm.description', text: ({ description }) => description, wraps: true, when: shows('description') },
-    { title: 'shared.price', text: ({ price }) => price },
+    { title: 'shared.price', text: ({ price }) => price, amount: true },
     { title: 'shared.unit_capacity', text: ({ extra }) => extra?.unit_capacity, when: shows('unit') },
     { title: 'shared.unit_amount', text: ({ extra }) => extra?.unit_amount, when: shows('unit') },
     { title: 'shared.quantity', text: ({ qty }) => qty },

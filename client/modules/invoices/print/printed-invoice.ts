@@ -89,9 +89,9 @@ export const printedInvoice = (invoice: Invoice, { showQrCode, ...hidden }: Prin
     extra: {
       ...hidden,
       signature_text: text(invoice.signature_text),
-      adjustments: adjustmentsOf(invoice, 'currency_').map(({ label, amount }) => ({
+      adjustments: adjustmentsOf(invoice, 'currency_').map(({ label, sign, amount }) => ({
         label: t(label),
-        value: money(amount),
+        value: sign + money(amount),
       })),
     },
   }
