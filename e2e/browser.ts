@@ -103,7 +103,8 @@ export const choose = async (page: Page, field: Locator, text: string, { typed =
 /** Runs an entry of the menu of the first row that reads so. */
 export const fromMenu = async (page: Page, row: RegExp, entry: string | RegExp) => {
   await page.getByRole('row', { name: row }).first().locator('button.opener').click()
-  await page.locator('.n-dropdown-option:visible', { hasText: entry }).click({ force: true })
+  // The menu may still be finding its place, so a click at a point could hit a neighbor.
+  await page.locator('.n-dropdown-option-body:visible', { hasText: entry }).last().dispatchEvent('click')
 }
 
 /** Into the cell that has the cursor, and on to the next. */

@@ -26,20 +26,23 @@ const columnsOf = (data: PrintDocumentData, unitColumns: string): Column<PrintDo
     { title: `${unitColumns}.unit_amount`, text: ({ extra }) => extra?.unit_amount, when: shows('unit') },
     { title: 'crm.qty', text: ({ qty }) => qty },
     { title: 'crm.price', text: ({ price }) => price, amount: true },
-    { title: 'crm.inv_item_total', text: ({ itemTotal }) => itemTotal },
+    { title: 'crm.inv_item_total', text: ({ itemTotal }) => itemTotal, amount: true },
     {
       title: 'crm.tax_value',
       text: ({ taxAmount }) => taxAmount,
+      amount: true,
       when: data.taxType === 'percentage' && showItemTax === true,
     },
     {
       title: 'crm.discount_ratio',
       text: ({ discountRatio }) => discountRatio,
+      amount: true,
       when: data.discountType === 'percentage' && withDiscount,
     },
     {
       title: 'crm.discount_value',
       text: ({ discountAmount }) => discountAmount,
+      amount: true,
       when: hasDiscountValue(data) && withDiscount,
     },
   ]

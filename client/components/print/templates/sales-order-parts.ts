@@ -35,13 +35,19 @@ export const orderColumns = (data: PrintDocumentData): Column<PrintDocumentItem>
     { title: 'shared.unit_capacity', text: ({ extra }) => extra?.unit_capacity, when: shows('unit') },
     { title: 'shared.unit_amount', text: ({ extra }) => extra?.unit_amount, when: shows('unit') },
     { title: 'shared.quantity', text: ({ qty }) => qty },
-    { title: 'shared.total', text: ({ amount }) => amount },
+    { title: 'shared.total', text: ({ amount }) => amount, amount: true },
     {
       title: 'shared.discount',
       text: ({ discountAmount }) => discountAmount,
+      amount: true,
       when: hasDiscountValue(data) && !hideItemDiscount,
     },
-    { title: 'shared.tax', text: ({ taxAmount }) => taxAmount, when: data.taxType === 'percentage' && !hideItemTax },
+    {
+      title: 'shared.tax',
+      text: ({ taxAmount }) => taxAmount,
+      amount: true,
+      when: data.taxType === 'percentage' && !hideItemTax,
+    },
   ]
 }
 
