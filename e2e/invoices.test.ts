@@ -91,8 +91,8 @@ test('an order in three installments is invoiced and delivered, paid in part and
 
 test('a seller types an invoice without the mouse, and is asked for a rate that could not be looked up', async () => {
   await newCustomer('Karnak Exports', '+201155500022', { currency: 'USD' })
-  const page = await openPage({ as: { ...owner(), email: 'karim@demo.example' }, expected: /503|exchange-rates/ })
-  await page.route('**/currency-exchange-rates/USD*', route => route.fulfill({ status: 503, json: {} }))
+  const page = await openPage({ as: { ...owner(), email: 'karim@demo.example' }, expected: /500|exchange-rates/ })
+  await page.route('**/currency-exchange-rates/USD*', route => route.fulfill({ status: 500, json: {} }))
   await load(page, '/invoices/sales/create')
   await page.locator('.customer input:focus').waitFor()
   await pick(page, 'Karnak', 'Karnak Exports', { onward: false })
