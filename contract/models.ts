@@ -101,7 +101,10 @@ export const models_translations: Record<string, string | undefined> = {
   [modelClass.wsmRequestItem]: 'shared.item',
   [modelClass.wsmTransaction]: 'wsm.transaction',
   [modelClass.wsmTransactionItem]: 'shared.item',
-  [modelClass.wsmWarehouse]: 'wsm.warehouse',
+  warehouses: 'wsm.warehouse',
+  warehouse_members: 'wsm.warehouse_members_management',
+  warehouse_sections: 'wsm.section',
+  stock_requests: 'wsm.request',
   [modelClass.wsmWarehouseItem]: 'shared.item',
   // Kinds of records without a class name go by the name of their table.
   accounts: 'ga.accounts',

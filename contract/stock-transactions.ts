@@ -55,7 +55,8 @@ export interface StockTransactionItem {
 /** The message key of a transaction type. */
 export const transactionTypeLabelKey = (type: string, _targetType?: string | null) => `wsm.transactions_${type}`
 
-export const transactionTargetName = ({ target }: StockTransaction) => target?.company_name || target?.name || ''
+export const transactionTargetName = ({ target }: Pick<StockTransaction, 'target'>) =>
+  target?.company_name || target?.name || ''
 
 export const hasBouncedQuantities = ({ items }: StockTransaction) =>
   Boolean(items?.some(({ transaction }) => Number(transaction.bounced_quantity) > 0))

@@ -15,12 +15,14 @@ import { sales } from './sales'
 import { settings } from './settings'
 import { suppliers } from './suppliers'
 import { team } from './team'
+import { wsm } from './wsm'
 
 /** Every app of the suite, in the order of the menus. */
 export const apps: AppModule[] = [
   crm,
   invoices,
   pms,
+  wsm,
   gf,
   ga,
   ams,

@@ -1,6 +1,6 @@
 import { models } from '@contract/models'
 import { nextTick, onMounted, watch } from 'vue'
-import { useRoute, type RouteLocationRaw } from 'vue-router'
+import { useRoute } from 'vue-router'
 import { decodeBase64Json } from '../helpers/values'
 
 /** The record that an address names. Anybody can write an address, so its id must be a whole number. */
@@ -11,7 +11,7 @@ export const readInitView = (text: unknown) => {
 }
 
 /** Leads to the page that opens this record, if its kind has one. */
-export const initViewLink = (type: string, id: number): RouteLocationRaw | undefined => {
+export const initViewLink = (type: string, id: number) => {
   const name = models.routes[type]
   return name ? { name, query: { init_view: btoa(JSON.stringify({ id, type })) } } : undefined
 }

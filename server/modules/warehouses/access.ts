@@ -68,7 +68,7 @@ export const usualWarehouse = async (context: Context) => {
 
 /** Stock belongs to its warehouse, not to a team: the filters of record access narrow only as far as they are asked to. */
 export const byChosenMembers = (context: Context, member: PgColumn) =>
-  recordAccess({ ...context, can: () => true }, member, ['any']) ?? sql`true`
+  recordAccess({ ...context, can: () => true }, member)
 
 /** Endpoints whose lists leave the working branch where `branchOf` names another one, or "all". */
 export const inBranch = (endpoints: Endpoint[], branchOf: (query: Query) => unknown): Endpoint[] =>

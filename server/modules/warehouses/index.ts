@@ -1,5 +1,7 @@
 import { defineApp } from '../../core/app-module'
 import importOpeningStock from './import'
+import * as historyReports from './reports/history'
+import * as stockReports from './reports/stock'
 import requests from './requests'
 import { sample } from './seed'
 import shelves from './shelves'
@@ -11,7 +13,14 @@ export { defineBilledNotes, shortWarehouse, transactionRecord } from './record'
 export { transactionsPath } from './transactions'
 
 export default defineApp({
-  endpoints: [...warehouses, ...shelves, ...transactions, importOpeningStock, ...requests],
+  endpoints: [
+    ...warehouses,
+    ...shelves,
+    ...transactions,
+    importOpeningStock,
+    ...requests,
+    ...Object.values({ ...stockReports, ...historyReports }),
+  ],
   sample,
   fieldNames: {
     warehouse_id: ['Warehouse', 'المخزن'],
@@ -21,6 +30,7 @@ export default defineApp({
     related_id: ['Related Note', 'الإذن المرتبط'],
     serial_numbers: ['Serial Numbers', 'الأرقام التسلسلية'],
     section: ['Section', 'القسم'],
+    transaction_display_id: ['Transaction ID', 'رقم الحركة'],
     custom_cost: ['Cost', 'التكلفة'],
     transaction_date: ['Date', 'التاريخ'],
   },

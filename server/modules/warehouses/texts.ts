@@ -1,4 +1,5 @@
-import { defineTexts } from '../../core/texts'
+import type { WsmTransactionType } from '@contract/stock-transactions'
+import { defineTexts, type Words } from '../../core/texts'
 
 export const texts = defineTexts({
   not_a_member: ['Only its members can work in this warehouse', 'العمل في هذا المخزن مقصور على أعضائه'],
@@ -19,3 +20,12 @@ export const texts = defineTexts({
   requested: ['{to} requests items from {from}', 'يطلب {to} أصنافًا من {from}'],
   transferred: ['{from} has transferred items to {to}', 'حوّل {from} أصنافًا إلى {to}'],
 })
+
+export const noteNames: Record<WsmTransactionType, Words> = {
+  opening_stock: ['Opening Stock', 'رصيد أول المدة'],
+  transfer_note: ['Transfer Note', 'إذن تحويل مخزني'],
+  delivery_note: ['Delivery Note', 'إذن صرف مخزني'],
+  refund_note: ['Customer Return Note', 'إذن مرتجع عميل'],
+  receiving_note: ['Receiving Note', 'إذن استلام مخزني'],
+  return_note: ['Supplier Return Note', 'إذن مرتجع مورد'],
+}

@@ -1,0 +1,15 @@
+import { choiceFilter, recordFilter } from '@/components/filter/catalogue'
+import { useWsmStore, warehouseFilterCache } from './store'
+import { transactionTypeOptions } from './transaction-types'
+
+/** Offers the warehouses of every branch. */
+export const warehouseFilter = () =>
+  recordFilter(
+    'warehouse_id',
+    'wsm.warehouse',
+    (params, options) => useWsmStore().fetchWarehouses({ ...params, branch_id: 'all' }, options),
+    { cacheKey: warehouseFilterCache },
+  )
+
+export const transactionTypeFilter = (name = 'transaction_type') =>
+  choiceFilter(name, 'wsm.transaction_type', transactionTypeOptions())

@@ -1,0 +1,65 @@
+import { transactionTypeLabelKey, wsmIncomingTransactionTypes, wsmTransactionTypes } from '@contract/stock-transactions'
+import type { WsmTransactionType } from '@contract/stock-transactions'
+import { exactSum } from '@contract/values'
+import type { TypeTotal } from '@server/modules/warehouses/reports/frame'
+import { useTeamMemberFilter } from '@/components/filter/team-member-filter'
+import type { Cell, Columns } from '@/components/list/columns'
+import { formatMoney } from '@/core/format'
+import { t } from '@/core/i18n'
+
+export const can = 'wsm_view_reports'
+export const oldestFirst = { key: 'created_at' }
+export const latestFirst = { key: 'created_at', descending: true }
+
+export const teamFilters = () => useTeamMemberFilter().teamFilters
+
+export const typeText = (type: string) => t(transactionTypeLabelKey(type))
+
+export type Figures = Pick<TypeTotal, 'quantity' | 'total_cost'>
+type Balance = { stock_after: number; total_cost: number }
+
+const added = (parts: Figures[]): Figures => ({
+  quantity: exactSum(parts.map(({ quantity }) => quantity)),
+  total_cost: exactSum(parts.map(({ total_cost }) => total_cost)),
+})
+
+/** What each type has moved, and the balance that this leaves. What was there before counts as opening stock. */
+export const figuresByType = (totals: TypeTotal[], before?: Balance) => {
+  const carried = before ? [{ quantity: before.stock_after, total_cost: before.total_cost }] : []
+  const types = wsmTransactionTypes.map(type => ({
+    type,
+    ...added([
+      ...totals.filter(total => total.transaction_type === type),
+      ...(type === 'opening_stock' ? carried : []),
+    ]),
+  }))
+  const signed = types.map(({ type, quantity, total_cost }) =>
+    wsmIncomingTransactionTypes.includes(type)
+      ? { quantity, total_cost }
+      : { quantity: -quantity, total_cost: -total_cost },
+  )
+  return [...types, { type: 'period_closing_balance' as const, ...added(signed) }]
+}
+
+export type ByType = { figures: ReturnType<typeof figuresByType> }
+
+/** A column for each type and one for the balance: the quantity, and under it its cost. */
+export const typeColumns = (kind: 'number' | 'amount'): Columns<ByType> =>
+  [...wsmTransactionTypes, undefined].map((type: WsmTransactionType | undefined, place) => ({
+    key: `_${type ?? 'final_balance'}`,
+    title: type ? transactionTypeLabelKey(type) : 'wsm.final_balance',
+    kind,
+    strong: !type,
+    value: ({ figures }) => figures[place].quantity,
+    note: ({ item }: Cell<ByType>) => formatMoney(item.figures[place].total_cost),
+  }))
+
+/** Of the two reports that list notes with their party. */
+export const detailColumns = (party: 'customer_name' | 'supplier_name'): Columns => [
+  { key: 'transaction_display_id', title: 'wsm.transaction_id' },
+  { key: 'warehouse_name', title: 'wsm.warehouse' },
+  { key: 'created_at', title: 'shared.created_at', kind: 'date' },
+  { key: party, title: `shared.${party}` },
+  { key: 'quantity', title: 'shared.qty', kind: 'amount', total: 'totals.quantity' },
+  { key: 'total_cost', title: 'shared.cost', kind: 'money', total: 'totals.total_cost' },
+]

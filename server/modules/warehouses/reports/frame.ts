@@ -1,0 +1,68 @@
+import { wsmIncomingTransactionTypes, type WsmTransactionType } from '@contract/stock-transactions'
+import { and, sql, type SQL } from 'drizzle-orm'
+import { asId, asIds } from '../../../core/query'
+import type { ReportScope } from '../../../core/report'
+import { equals } from '../../../core/resource'
+import { items } from '../../items/tables'
+import { stockMovements, stockTransactions } from '../../stock/tables'
+import { withinFilters } from '../../team/access'
+import { byChosenMembers } from '../access'
+
+// Conditions name their columns without a table, so that they fit movements and levels alike.
+
+export const access = { can: 'wsm_view_reports' } as const
+
+export const allOf = (...conditions: (SQL | undefined)[]) => and(...conditions) ?? sql`true`
+
+const chosen = ({ context: { query } }: ReportScope, name: 'warehouse_id' | 'item_id') =>
+  query[name]
+    ? sql`${sql.identifier(name)} = any(${sql.param(asIds(query[name]).flatMap(id => asId(id) ?? []))})`
+    : undefined
+
+/** The warehouses and items that are asked for, as far as the caller sees the items. */
+export const onShelves = (scope: ReportScope) => {
+  const seen = withinFilters(scope.context, items)
+  return allOf(
+    chosen(scope, 'warehouse_id'),
+    chosen(scope, 'item_id'),
+    seen && sql`item_id in (select id from ${items} where ${seen})`,
+  )
+}
+
+export const since = ({ days }: ReportScope) => (days.first ? sql`day >= ${days.first}` : undefined)
+export const until = ({ days }: ReportScope) => (days.last ? sql`day <= ${days.last}` : undefined)
+
+/** Of the notes that are asked for by their makers or their type. */
+export const ofChosenNotes = ({ context }: ReportScope) => {
+  const { operator_id, type } = stockTransactions
+  const where = and(byChosenMembers(context, operator_id), equals(type, context.query.transaction_type))
+  return where && sql`transaction_id in (select id from ${stockTransactions} where ${where})`
+}
+
+/** The movements under all filters of the report, and these. */
+export const movements = (scope: ReportScope, where?: SQL) => sql`(
+  select * from ${stockMovements} where ${allOf(onShelves(scope), since(scope), until(scope), ofChosenNotes(scope), where)})`
+
+export interface TypeTotal {
+  transaction_type: WsmTransactionType
+  quantity: number
+  total_cost: number
+}
+
+/** What each type of note has moved, in its own direction: transfers count as what has left less what has come. */
+export const totalsByType = <By extends 'item_id' | 'warehouse_id'>(scope: ReportScope, by: By, where?: SQL) => {
+  const direction = sql`(case when note.type in ${[...wsmIncomingTransactionTypes]} then 1 else -1 end)`
+  return scope.rows(sql<TypeTotal & Record<By, number>>`
+    select moved.${sql.identifier(by)}, note.type as transaction_type,
+      ${direction} * sum(quantity) as quantity, ${direction} * sum(value) as total_cost
+    from ${movements(scope, where)} moved join ${stockTransactions} note on note.id = transaction_id group by 1, 2`)
+}
+
+/** What there was of each item when the period began. */
+export const openingBalances = (scope: ReportScope, where?: SQL) =>
+  scope.keyed(
+    sql<{ item_id: number; stock_after: number; total_cost: number }>`
+      select item_id, sum(quantity) as stock_after, sum(value) as total_cost from ${stockMovements}
+      where ${allOf(onShelves(scope), where, sql`not ${since(scope) ?? sql`true`}`)} group by 1`,
+    'item_id',
+  )
