@@ -4,6 +4,7 @@ import { exactSum } from '@contract/values'
 import type { TypeTotal } from '@server/modules/warehouses/reports/frame'
 import { useTeamMemberFilter } from '@/components/filter/team-member-filter'
 import type { Cell, Columns } from '@/components/list/columns'
+import type { FieldOf } from '@/core/crud'
 import { formatMoney } from '@/core/format'
 import { t } from '@/core/i18n'
 
@@ -44,9 +45,9 @@ export const figuresByType = (totals: TypeTotal[], before?: Balance) => {
 export type ByType = { figures: ReturnType<typeof figuresByType> }
 
 /** A column for each type and one for the balance: the quantity, and under it its cost. */
-export const typeColumns = (kind: 'number' | 'amount'): Columns<ByType> =>
+export const typeColumns = <Row extends ByType>(kind: 'number' | 'amount'): Columns<Row> =>
   [...wsmTransactionTypes, undefined].map((type: WsmTransactionType | undefined, place) => ({
-    key: `_${type ?? 'final_balance'}`,
+    key: `_${type ?? 'final_balance'}` as FieldOf<Row>,
     title: type ? transactionTypeLabelKey(type) : 'wsm.final_balance',
     kind,
     strong: !type,

@@ -3,6 +3,7 @@ import { wsmTransactionTypes, type WsmTransactionType } from '@contract/stock-tr
 import { exactSum } from '@contract/values'
 import { sql } from 'drizzle-orm'
 import { among } from '../../../core/columns'
+import type { Context } from '../../../core/context'
 import type { SheetColumn } from '../../../core/export'
 import { asId } from '../../../core/query'
 import { one, only } from '../../../core/record'
@@ -173,7 +174,8 @@ export const itemMovement = report(
     ...access,
     sort: ['created_at', 'id', 'item_name', 'quantity', 'cost', 'transaction_type', 'warehouse_name'],
     fields: {
-      member_name: async (context, rows) => (await operators(context, rows)).map(member => member?.name ?? null),
+      member_name: async (context: Context, rows: object[]) =>
+        (await operators(context, rows)).map(member => member?.name ?? null),
     },
   },
 )

@@ -109,7 +109,7 @@ export const slowItemMovement = report(
     ...access,
     sort: ['created_at', 'id'],
     fields: {
-      wsm_latest_transaction_item: (_, rows: { created_at: string }[]) =>
+      wsm_latest_transaction_item: (_: unknown, rows: { created_at: string }[]) =>
         rows.map(({ created_at }) => ({ transaction: { created_at } })),
     },
   },
