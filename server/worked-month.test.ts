@@ -1,6 +1,5 @@
 import { modelClass } from '@contract/models'
 import { expect, test } from 'vitest'
-import { workingBranch } from './core/branch-numbers'
 import { asOwner } from './core/callers'
 import type { Context } from './core/context'
 import type { Reference } from './modules/books'
@@ -8,8 +7,6 @@ import { areas } from './modules/common/tables'
 import { customers } from './modules/customers/tables'
 import { items } from './modules/items/tables'
 import { saveInstallment } from './modules/payments'
-import { moveStock, type StockMove } from './modules/stock'
-import { warehouses } from './modules/stock/tables'
 import { suppliers } from './modules/suppliers/tables'
 import { expectSoundBooks, trialBalance } from './testing/books'
 import { agreeingStatements } from './testing/statements'
@@ -38,15 +35,11 @@ const partiesAndGoods = async (context: Context) => {
     .values({ name: 'Supplier', currency: 'EGP', area_id: area.id })
     .returning()
   const [item] = await db.insert(items).values({ name: 'Lamp' }).returning()
-  const [warehouse] = await db
-    .insert(warehouses)
-    .values({ name: 'Main', is_primary: true, branch_id: await workingBranch(context), display_id: 99 })
-    .returning()
   return {
     C: { type: modelClass.customer, id: c.id },
     D: { type: modelClass.customer, id: d.id },
     supplier: { type: modelClass.supplier, id: supplier.id },
-    ...{ item, warehouse },
+    item,
   }
 }
 
@@ -59,17 +52,16 @@ test('a month of trade gives its trial balance to the cent', async () => {
     expect(answer.body, path).toMatchObject({ status: 'success' })
     return answer.body.data
   }
-  const { C, D, supplier, item, warehouse } = await run(partiesAndGoods)
-  const note = (type: StockMove['type'], day: number, line: { quantity: number; cost?: number }, more = {}) =>
-    run(context =>
-      moveStock(context, {
-        type,
-        warehouse_id: warehouse.id,
-        date: march(day),
-        lines: [{ item_id: item.id, ...line }],
-        ...more,
-      }),
-    )
+  const { C, D, supplier, item } = await run(partiesAndGoods)
+  const warehouse = await send('modules/wsm/warehouses', { name: 'Main' })
+  const note = (type: string, day: number, line: object, more = {}) =>
+    send('modules/wsm/transactions', {
+      type,
+      warehouse_id: warehouse.id,
+      date: march(day),
+      items: [{ id: item.id, ...line }],
+      ...more,
+    })
   /** A published sales document, with the warehouse note that follows it. */
   const sell = async (customer: Reference, day: number, line: object, more: object) => {
     const { model_name: type, id } = await send('modules/invoices/invoices', {
@@ -86,7 +78,7 @@ test('a month of trade gives its trial balance to the cent', async () => {
   const inCash = (day: number) => ({ treasury_id: treasury.id, paid_at: march(day) })
 
   // 2. Opening stock.
-  await note('opening_stock', 2, { quantity: 10, cost: 100 })
+  await note('opening_stock', 2, { quantity: 10, custom_cost: 100 })
 
   // 3. A purchase of 20 at 110 with shipping of 100, received at 115.
   const withSupplier = (day: number, quantity: number, price: number) => ({
@@ -96,7 +88,7 @@ test('a month of trade gives its trial balance to the cent', async () => {
   const purchase = await send('modules/pms/invoices', {
     ...{ ...withSupplier(3, 20, 110), shipping_cost: 100, payment_type: 'installment' },
   })
-  await note('receiving_note', 3, { quantity: 20 }, { reference: { type: purchase.model_name, id: purchase.id } })
+  await note('receiving_note', 3, { quantity: 20 }, { reference_type: purchase.model_name, reference_id: purchase.id })
 
   // 4. The supplier is paid a part.
   await send(`${finances}/payments`, { ...inCash(4), type: 'pms_invoices', payable_id: purchase.id, amount: 1500 })

@@ -275,9 +275,13 @@ const keepReturnsWithin = async (context: Context, changed: Note) => {
 const keepHeldStock = async (context: Context, itemIds: number[]) => {
   const { db } = context
   // Mostly nothing is held, and then nothing need be added up.
-  const pending = sql`item_id in (
-    select item_id from ${stockLines} where item_id in ${itemIds}
-    and transaction_id in (select id from ${stockTransactions} where state = 'pending'))`
+  const held = await db
+    .selectDistinct({ item_id: stockLines.item_id })
+    .from(stockTransactions)
+    .innerJoin(stockLines, eq(stockLines.transaction_id, stockTransactions.id))
+    .where(and(eq(stockTransactions.state, 'pending'), inArray(stockLines.item_id, itemIds)))
+  if (!held.length) return
+  const pending = sql`item_id in ${held.map(({ item_id }) => item_id)}`
   const [short] = await db
     .select({
       item_id: sql<number>`item_id`,
