@@ -76,7 +76,9 @@ test('a note needs the right of its type and membership of its own warehouse, no
   expect(await seen(inside, `${wsm}/warehouses?all=false`)).toEqual([main.id])
   expect(await seen(inside, `${wsm}/warehouses?all=true`)).toEqual([main.id, shop.id])
   expect(await seen(owner, `${notes}?records_access_type=specific_member&member_ids[]=${inside.id}`)).toEqual([sent.id])
-  expect(JSON.stringify((await seller.get('modules/common/resources/notifications')).body)).toContain('Main has transferred')
+  expect(JSON.stringify((await seller.get('modules/common/resources/notifications')).body)).toContain(
+    'Main has transferred',
+  )
 })
 
 test('who may not see costs gets none, and erases neither them nor the place of the goods', async () => {
