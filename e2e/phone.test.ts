@@ -129,7 +129,7 @@ test('a receipt reaches a Bluetooth printer as a picture, once the radio is on a
   await load(page, `${app.address}/invoices/sales`)
   await page.locator('button.opener').first().click()
   await page.getByText('Print Receipt').click()
-  const button = (name: string) => page.getByRole('dialog').getByRole('button', { name })
+  const button = (name: string) => page.getByRole('dialog').getByRole('button', { name: new RegExp(`^${name}`) })
   const printer = (state: object) => page.evaluate(state => Object.assign(window.phone.printer, state), state)
 
   await button('Print').click()
