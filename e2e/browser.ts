@@ -135,10 +135,10 @@ export const openedBy = async (page: Page, click: () => Promise<void>) => {
 }
 
 /** Calls the API as the owner, to prepare what a journey needs: with a body it posts, without one it reads. */
-export const prepare = async (path: string, body?: object, place = shared()) => {
+export const prepare = async (path: string, body?: object, place = shared(), method?: 'PUT') => {
   const kept = await keptBy(place, owner())
   const headers = { 'tenant-key': kept.qv_tenant_key, authorization: `Bearer ${JSON.parse(kept.qv_tenant_auth)}` }
-  return request(place, path, headers, body)
+  return request(place, path, headers, body, method)
 }
 
 /** The newest mail to an address, as the page that the suite left. */

@@ -150,3 +150,27 @@ test('a receipt reaches a Bluetooth printer as a picture, once the radio is on a
   await page.clock.fastForward(60_000)
   await expect.poll(() => button('Print').isDisabled()).toBe(false)
 })
+
+test('a call to a stranger is logged when the phone hangs up, also after its page was left, and offers to add him', async () => {
+  const page = await loggedInPhone()
+  await load(page, `${app.address}/crm/call-logs`)
+  const toPad = () => page.getByRole('button', { name: 'Dial' }).click()
+  const line = (callState: string) =>
+    page.evaluate(callState => window.phone.happens('CallDetector', 'callStateChange', { callState }), callState)
+
+  await toPad()
+  await page.getByRole('textbox', { name: 'Phone Number' }).fill('1005550199')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => page.evaluate(() => window.phone.calls)).toContain('+201005550199')
+  await line('ON_HOLD')
+  await page.goBack()
+  await toPad()
+  await page.getByText('A call is in progress').waitFor()
+  await page.clock.fastForward(60_000)
+  await line('CALL_STATE_IDLE')
+
+  await expect.poll(() => page.getByRole('dialog').locator('input[type=tel]').inputValue()).toBe('+201005550199')
+  await page.getByRole('dialog').getByText('EG +20').waitFor()
+  const [log] = (await prepare('modules/crm/call-logs?search=1005550199')).data
+  expect(log.duration).toBeGreaterThanOrEqual(60)
+})

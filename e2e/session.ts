@@ -14,9 +14,10 @@ export const request = async (
   path: string,
   headers: Record<string, string> = {},
   body?: object,
+  method = body ? 'POST' : 'GET',
 ) => {
   const response = await fetch(`${address}/tenancy/${path}`, {
-    method: body ? 'POST' : 'GET',
+    method,
     headers: { 'content-type': 'application/json', ...headers },
     body: body && JSON.stringify(body),
   })

@@ -3,7 +3,6 @@ import { expect, test } from 'vitest'
 import { asOwner } from '../../core/callers'
 import { reportScope } from '../../core/report-scope'
 import { salesTeam } from '../../testing/crm'
-import { inRequest } from '../../testing/request'
 import { plannedVisits } from './facts'
 
 const path = 'modules/crm/action-plans'
@@ -92,8 +91,8 @@ test('one visit to the customer completes one day, also a day without a time, an
     { name: 'A', visit_standard: 4 },
   ])
   const counted = (month: string) =>
-    inRequest(here, async context => {
-      const scope = reportScope({ ...(await asOwner(context)), query: { month } }, [])
+    asOwner(here, context => {
+      const scope = reportScope({ ...context, query: { month } }, [])
       const visits = plannedVisits(scope)
       return scope.rows(sql`
         select ${visits.month}, ${visits.visit_standard}, count(*) as planned, sum(${visits.visited}) as visited

@@ -24,7 +24,7 @@ export const sample = async ({ context, db, as, grant, memberId, random }: Seedi
   const names = new Map<number | null, 'karim' | 'sara'>()
   for (const name of ['karim', 'sara'] as const) names.set(await memberId(name), name)
   const day = today(context)
-  const months = [-1, 0].map(step => new Date(Date.UTC(+day.slice(0, 4), +day.slice(5, 7) - 1 + step)))
+  const months = [-1, 0, 1].map(step => new Date(Date.UTC(+day.slice(0, 4), +day.slice(5, 7) - 1 + step)))
 
   const first = await db.select().from(customers).orderBy(asc(customers.id)).limit(8)
   for (const [index, customer] of first.entries()) {
@@ -39,19 +39,21 @@ export const sample = async ({ context, db, as, grant, memberId, random }: Seedi
       .select({ since: calls.created_at })
       .from(calls)
       .where(and(eq(calls.customer_id, customer.id), isNotNull(calls.open_follow_up_at)))
-    const until = open?.since ?? new Date(day)
+    const until = new Date(Math.min(open?.since.getTime() ?? Infinity, Date.parse(day)))
 
     for (const month of months) {
       const period_date = month.toISOString().slice(0, 10)
       const days = usualDays.map(usual => usual + (index % 5))
-      const leader = as('mona', { on: month })
+      // Each representative has somebody to visit today.
+      if (index < 2 && month === months[1]) days.push(Number(day.slice(8)))
+      const leader = as('mona', { on: month < months[1] ? month : months[1] })
       const plan = { day: days, period_date, customer_id: customer.id, member_id: customer.member_id }
       const { plan_id } = await leader.post(`${plansPath}/slots`, plan)
-      if (index < 6) await leader.put(`${plansPath}/${plan_id}/approve`)
+      if (month !== months[2]) await leader.put(`${plansPath}/${plan_id}/approve`)
 
-      for (const day of days) {
+      for (const day of new Set(days)) {
         const started_at = new Date(`${plannedOn(period_date, day)}T${10 + (index % 4)}:00:00Z`)
-        if (started_at > until || random() < 0.2) continue
+        if (started_at > until || (day + index) % 4 === 0) continue
         const duration = 60 * Math.round(15 + random() * 30)
         const stopped_at = new Date(started_at.getTime() + duration * 1000)
         const visitor = as(member, { on: stopped_at })
