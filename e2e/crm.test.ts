@@ -83,6 +83,7 @@ test('a representative’s day on a phone: from a lead over a call and a visit t
   await result('Resale')
   await button(call, 'Save').click()
   await page.getByText('You are 1112 m from the customer').waitFor()
+  await page.mouse.move(0, 0)
   await standAt(30.0501)
   await button(call, 'Save').click()
   await card.locator('.visited').waitFor()
