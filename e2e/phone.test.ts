@@ -154,7 +154,7 @@ test('a receipt reaches a Bluetooth printer as a picture, once the radio is on a
 test('a call to a stranger is logged when the phone hangs up, also after its page was left, and offers to add him', async () => {
   const page = await loggedInPhone()
   await load(page, `${app.address}/crm/call-logs`)
-  const toPad = () => page.getByRole('button', { name: 'Dial' }).click()
+  const toPad = () => page.locator('.floating[aria-label=Dial]').click()
   const line = (callState: string) =>
     page.evaluate(callState => window.phone.happens('CallDetector', 'callStateChange', { callState }), callState)
 
@@ -164,6 +164,7 @@ test('a call to a stranger is logged when the phone hangs up, also after its pag
   await expect.poll(() => page.evaluate(() => window.phone.calls)).toContain('+201005550199')
   await line('ON_HOLD')
   await page.goBack()
+  await page.locator('.dial').waitFor({ state: 'detached' })
   await toPad()
   await page.getByText('A call is in progress').waitFor()
   await page.clock.fastForward(60_000)
