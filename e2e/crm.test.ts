@@ -88,10 +88,10 @@ test('a representative’s day on a phone: from a lead over a call and a visit t
   await button(call, 'Save').click()
   await card.locator('.visited').waitFor()
 
-  await button(call, 'Create Sales Order').click()
+  await call.getByRole('button', { name: 'Create Sales Order' }).click()
   await choose(page, dialog.locator('.linked'), 'Business Laptop 14')
   await button(dialog, 'Save and Close').click()
-  await button(call, 'Edit Sales Order').waitFor()
+  await call.getByRole('button', { name: 'Edit Sales Order' }).waitFor()
   const [{ sales_order }] = await read(`modules/crm/calls?customer=${id}`)
   await load(page, '/crm/quick-start')
   await page.locator('.small-ring').waitFor()
