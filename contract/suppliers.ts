@@ -6,3 +6,10 @@ export const mayDeleteSupplier = (
   member: number | undefined,
   supplier: { member_id: number | null },
 ) => can('common_delete_suppliers') || (supplier.member_id !== member && can('common_delete_all_suppliers'))
+
+/** What a spreadsheet of suppliers can hold, in the order of its columns. */
+export const supplierSheetColumns = [
+  ...['member', 'name', 'contact_name', 'contact_phone', 'contact_email'],
+  ...['website', 'location', 'area', 'tax_card', 'notes'],
+  ...['type', 'currency', 'commercial_record'],
+]

@@ -41,6 +41,7 @@ export const templateMembers = {
     return useAuthStore().isOwner
   },
   $can: (...keys: string[]): boolean => useAuthStore().$can(...keys),
+  $worksIn: (...apps: string[]): boolean => useAuthStore().$worksIn(...apps),
 
   get $tenant() {
     return useTenantStore().tenant

@@ -1,6 +1,7 @@
-import { like, sql } from 'drizzle-orm'
+import { isNull, like, sql, type InferSelectModel } from 'drizzle-orm'
 import { text, type PgColumn, type PgTable } from 'drizzle-orm/pg-core'
 import { secret, type LocalText } from './columns'
+import type { Context } from './context'
 import { onRecordEvent } from './events'
 import type { Fields, RecordOf, RecordType } from './record'
 
@@ -10,30 +11,49 @@ export const anywhere = (text: string) => `%${text.replace(/[\\%_]/g, '\\$&')}%`
 /** The column `search_text` of a table with a `storedSearch`. */
 export const searchText = () => secret(text())
 
+const filledAtOnce = 500
+
 type Searched = string | number | LocalText | null | undefined
 
 /**
  * A search for long lists, and over what lies in other tables: all that finds a record is kept in one lower-case
  * column, since row security leaves text indexes unused. It follows the record's events. `where: { search }` takes it.
  */
-export const storedSearch = <T extends PgTable & { search_text: PgColumn }, F extends Fields>(
-  { table, fields, find }: RecordType<T, F>,
+export const storedSearch = <T extends PgTable & { id: PgColumn; search_text: PgColumn }, F extends Fields>(
+  { table, fields, find, complete }: RecordType<T, F>,
   foundBy: (record: RecordOf<T, F>) => Searched[],
 ) => {
-  onRecordEvent(async (context, event) => {
-    if (event.table !== table || !['created', 'updated'].includes(event.name)) return
-    // Not everybody who raises an event tells the record in this form.
-    const whole = Object.keys(fields).every(name => name in event.record)
-    const changed = whole ? event.record : await find(context, event.record.id)
-    const texts = foundBy(changed as RecordOf<T, F>).flatMap(value =>
+  const store = ({ db }: Context, id: number, record: unknown) => {
+    const texts = foundBy(record as RecordOf<T, F>).flatMap(value =>
       value && typeof value === 'object' ? [value.en, value.ar] : (value ?? []),
     )
-    await context.db.execute(
-      sql`update ${table} set search_text = ${texts.join('\n').toLowerCase()} where id = ${event.record.id}`,
-    )
+    return db.execute(sql`update ${table} set search_text = ${texts.join('\n').toLowerCase()} where id = ${id}`)
+  }
+
+  onRecordEvent(async (context, { name, record, ...event }) => {
+    if (event.table !== table || !['created', 'updated'].includes(name)) return
+    // Not everybody who raises an event tells the record in this form.
+    const whole = Object.keys(fields).every(field => field in record)
+    await store(context, record.id, whole ? record : await find(context, record.id))
   })
-  return (wanted: unknown) =>
+
+  /** For an app's `needs`: makes the rows findable that are older than the column. */
+  const fill = async (context: Context) => {
+    for (;;) {
+      const unfilled = context.db
+        .select()
+        .from(table as PgTable)
+        .where(isNull(table.search_text))
+      const rows = (await unfilled.limit(filledAtOnce)) as (InferSelectModel<T> & { id: number })[]
+      if (!rows.length) return
+      for (const [index, record] of (await complete(context, rows)).entries())
+        await store(context, rows[index].id, record)
+    }
+  }
+
+  const finding = (wanted: unknown) =>
     typeof wanted === 'string' && wanted.trim()
       ? like(table.search_text, anywhere(wanted.trim().toLowerCase()))
       : undefined
+  return Object.assign(finding, { fill })
 }

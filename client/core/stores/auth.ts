@@ -62,6 +62,9 @@ export const useAuthStore = defineStore('auth', () => {
   const isOwner = computed(() => Boolean(member.value?.is_owner))
   const $can = (...keys: string[]) => isOwner.value || keys.some(key => permissionKeys.value.includes(key))
 
+  /** Whether one of these apps is open to the member. */
+  const $worksIn = (...apps: string[]) => isOwner.value || apps.some(app => member.value?.apps?.includes(app))
+
   const setSession = (session: Session) => {
     user.value = session.user
     member.value = session.member
@@ -164,6 +167,7 @@ export const useAuthStore = defineStore('auth', () => {
     isOwner,
     localStorageKey: computed(() => tokenKey),
     $can,
+    $worksIn,
     login,
     login2Fa,
     restorePassword,

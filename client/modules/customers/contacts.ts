@@ -25,6 +25,12 @@ export const findPrimaryContact = <C extends { is_primary?: unknown }>(contacts?
 
 export const withoutBlanks = (number: unknown) => String(number ?? '').replace(/\s/g, '')
 
+export const contactsPayload = (contacts: EditedContact[]) =>
+  contacts.map(({ contact_phone: phone, ...contact }) => ({
+    ...contact,
+    contact_phone: { ...phone, value: withoutBlanks(phone.value) },
+  }))
+
 /** Whether a number stands twice in the list. */
 export const hasDuplicates = (contacts: Pick<EditedContact, 'contact_phone'>[]) => {
   const numbers = contacts.map(({ contact_phone: phone }) => `${phone?.country} ${withoutBlanks(phone?.value)}`)

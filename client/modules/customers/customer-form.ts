@@ -19,7 +19,7 @@ import CustomerIndustrySelect from './components/CustomerIndustrySelect.vue'
 import CustomerNameField from './components/CustomerNameField.vue'
 import CustomerRating from './components/CustomerRating.vue'
 import CustomerTagsField from './components/CustomerTagsField.vue'
-import { withoutBlanks, type EditedContact } from './contacts'
+import { contactsPayload } from './contacts'
 import { enabledRoots, rootLabel } from './labels'
 
 export interface CustomerFormField extends CrudFormField {
@@ -59,6 +59,9 @@ const named = (key: keyof typeof namedRecordGroups, label: string): CrudFormFiel
   label,
   ...picker(CustomerNameField, { group: namedRecordGroups[key], title: label }),
 })
+
+/** Named here too, since it shows before the industries have come. */
+const generalIndustry = { en: 'General industry', ar: 'صناعة عامه' }
 
 const needed = { rules: { required } }
 const amount = { type: 'number', min: 0, defaultValue: 0 } as const
@@ -130,7 +133,7 @@ export const customerFormFields = ({ values, statuses, kinds, locationLocked }: 
         key: 'industry',
         label: 'shared.industry',
         ...picker(CustomerIndustrySelect),
-        defaultValue: { id: 1, name: 'صناعة عامه' },
+        defaultValue: { id: 1, name: localName(generalIndustry) },
         ...needed,
       },
       hideable({ key: 'tags', label: 'shared.tags', ...picker(CustomerTagsField), defaultValue: [] }),
@@ -223,10 +226,7 @@ export const companyPayload = ({ area, industry, tags, contacts, ...rest }: AnyR
   area_id: area?.id ?? null,
   industry_id: industry?.id,
   tags: (tags ?? []).map(({ name }: { name: string }) => name),
-  contacts: contacts.map((contact: EditedContact) => ({
-    ...contact,
-    contact_phone: { ...contact.contact_phone, value: withoutBlanks(contact.contact_phone.value) },
-  })),
+  contacts: contactsPayload(contacts),
 })
 
 export const customerPayload = ({ member, stage, is_working, ...rest }: AnyRecord) => ({

@@ -4,8 +4,9 @@ import type { SmartFilterDefinition } from '@/components/filter/definition'
 import type { DialogSize } from '@/components/form/FormDialog.vue'
 import type { Column } from '@/components/list/columns'
 
-interface Asking {
+export interface Asking {
   $can(...keys: string[]): boolean
+  $worksIn(...apps: string[]): boolean
   $hasApps(...apps: string[]): boolean
   $hasAnyApp(...apps: string[]): boolean
 }

@@ -1,5 +1,5 @@
 import { defineApp } from '@/core/router/app-module'
-import { extendCustomerPanel } from '@/modules/customers/panel'
+import { extendCustomerPanel, type Asking } from '@/modules/customers/panel'
 import { dashboard, reports } from './reports'
 
 export const ga = defineApp({
@@ -46,6 +46,9 @@ export const ga = defineApp({
   ],
 })
 
+const keepsBalances = ({ $can, $worksIn }: Asking) =>
+  $can('common_update_customers') && $worksIn('invoices', 'general-finances', 'ga')
+
 extendCustomerPanel({
   actions: [
     {
@@ -53,6 +56,7 @@ extendCustomerPanel({
       icon: 'la-balance-scale',
       order: 60,
       size: 'small',
+      shown: keepsBalances,
       dialog: () => import('./components/CustomerStartBalanceForm.vue'),
     },
     {
@@ -60,7 +64,7 @@ extendCustomerPanel({
       icon: 'la-file-import',
       order: 80,
       size: 'small',
-      shown: ({ $hasApps }) => $hasApps('invoices'),
+      shown: asking => asking.$hasApps('invoices') && keepsBalances(asking),
       dialog: () => import('./components/CustomersOpeningBalanceImport.vue'),
     },
   ],

@@ -12,6 +12,11 @@ export const userRecord = record(users, {
   previewable_avatar: picture('avatar_id'),
 })
 
-export const shortUser = only(userRecord, ['id', 'first_name', 'last_name', 'name', 'avatar', 'previewable_avatar'])
+const naming = ['id', 'first_name', 'last_name', 'name', 'avatar', 'previewable_avatar'] as const
+
+export const shortUser = only(userRecord, naming)
+
+/** The login of a customer or supplier, as members see it. */
+export const portalUser = only(userRecord, [...naming, 'email', 'gender'])
 
 export type User = RecordFrom<typeof userRecord>

@@ -1,9 +1,12 @@
 import type { PermissionKey } from '@contract/apps'
+import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
+import { meetNeeds, metNeeds } from '../../core/needs'
 import type { Answer, Caller } from '../../testing/company'
 import { upload } from '../../testing/spreadsheets'
 import { company } from '../../testing/suite'
 import { teamMembers, teams } from '../team/tables'
+import { customers } from './tables'
 
 const at = 'modules/common/resources/customers'
 
@@ -56,6 +59,17 @@ test('a customer is found by a number however it is written, by people and by se
   expect(await found('tawfik&searchBy=company_name')).toBe(0)
   await owner.post(`${at}/fields`, { id, is_searchable: false })
   expect(await found('platinum')).toBe(0)
+})
+
+test('customers older than the search are found after the next start', async () => {
+  const { owner, database, tenant } = await withCustomer()
+  await database.tenant(tenant.id, async db => {
+    await db.update(customers).set({ search_text: null })
+    await db.delete(metNeeds).where(eq(metNeeds.name, 'customer_search'))
+  })
+  expect((await owner.get(`${at}?search=tawfik`)).body.total).toBe(0)
+  await meetNeeds({ database, tenant })
+  expect((await owner.get(`${at}?search=tawfik`)).body.total).toBe(1)
 })
 
 test.each([
@@ -142,6 +156,7 @@ test('a customer gets into the portal, where he sees and changes his own record 
   expect((await owner.post(`${path}/create-user`, { password_phrase: 'short' })).status).toBe(422)
   const created = await owner.post(`${path}/create-user`, { password_phrase: password })
   expect(created.body.data).toMatchObject({ id: customer.id, user: { name: 'Amal Tawfik', email: amal.email } })
+  expect(created.body.data.user).not.toHaveProperty('phone_number')
   expect((await owner.post(`${path}/create-user`, { password_phrase: password })).status).toBe(409)
   expect((await owner.get('modules/common/resources/users?for=member')).body.total).toBe(0)
 

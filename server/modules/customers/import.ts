@@ -13,6 +13,7 @@ import { baseCurrency } from '../common/exchange-rates'
 import { areas } from '../common/tables'
 import { members } from '../team/tables'
 import { firstStatus } from './classes'
+import { contactsIn } from './contact-cells'
 import { defaultCountry, readContacts, type NewContact } from './contacts'
 import { duplicationRule } from './duplicates'
 import { fieldDefinitions, keyOf, readCustom } from './fields'
@@ -145,20 +146,6 @@ const memberPart = async (context: Context): Promise<Part> => {
   return (cells, errors) => firstAssignment(context, named(cells, 'member', memberNamed, errors)?.id)
 }
 
-/** One contact for each number. Who has no name of his own goes by the first one's, or by the customer's. */
-const contactsIn = (cells: Row) => {
-  const numbers = cells.contact_phone.split(/[,،]/).filter(number => number.trim())
-  const [names, emails, jobs] = [cells.contact_name, cells.contact_email, cells.job_title].map(cell =>
-    numbers.length > 1 ? cell.split(/[,،]/).map(text => text.trim()) : [cell],
-  )
-  return (numbers.length ? numbers : ['']).map((contact_phone, index) => ({
-    contact_phone,
-    name: names[index] || names[0] || cells.company_name || '-',
-    email: emails[index],
-    job_title: jobs[index],
-  }))
-}
-
 type Owned = () => Promise<{ id: number; name: string }[]>
 
 /** Tells what a stored record or an earlier row has already, as far as the company forbids that. */
@@ -202,7 +189,10 @@ export const companyReader = async (context: Context) => {
     const cells = { ...noCells, ...given }
     const customer = {} as NewCustomer
     for (const part of parts) Object.assign(customer, await part(cells, errors))
-    const contacts = await noting(errors, readContacts(context, contactsIn(cells), customer.country_code || home))
+    const contacts = await noting(
+      errors,
+      readContacts(context, contactsIn(cells, cells.company_name || '-'), customer.country_code || home),
+    )
     return { customer, contacts: contacts ?? [], tags: tagNames(cells.tags.split(/[,،]/)) }
   }
 }

@@ -14,7 +14,7 @@ import { contactLines } from './contacts'
 import { refuseDuplicate } from './duplicates'
 import fields from './fields'
 import { importCustomers } from './import'
-import { customerFilters, customerWithNumber } from './list'
+import { customerFilters, customerWithNumber, fillSearch } from './list'
 import './portal'
 import { createPortalUser } from './portal-user'
 import { reassignCustomers } from './reassign'
@@ -116,4 +116,4 @@ const endpoints = [
   ...branches,
 ]
 
-export default defineApp({ endpoints, needs, sample, fieldNames })
+export default defineApp({ endpoints, needs: { ...needs, customer_search: fillSearch }, sample, fieldNames })

@@ -52,6 +52,8 @@ const stored = storedSearch(customerRecord, ({ company_name, client_code, contac
   ...Object.values(custom).map(String),
 ])
 
+export const fillSearch = stored.fill
+
 /** A quick look through all that is stored, and a close one at what that finds. */
 const foundBy = (text: string) => {
   const beforeOwnValues = sql`split_part(${customers.search_text}, ${ownValuesFollow}, 1)`

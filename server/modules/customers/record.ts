@@ -1,7 +1,7 @@
 import { eq, or } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { linked, many, one, record, type Field, type RecordFrom } from '../../core/record'
-import { userRecord } from '../auth/users'
+import { portalUser } from '../auth/users'
 import { countryField, stateField } from '../central/places'
 import { industries } from '../central/tables'
 import { areaRecord } from '../common/areas'
@@ -47,7 +47,7 @@ const shortFields = { contacts, primary_contact: primaryContact, area: one('area
 
 export const customerRecord = record(customers, {
   ...shortFields,
-  user: one('user_id', () => userRecord),
+  user: one('user_id', () => portalUser),
   member: one('member_id', () => shortMember),
   industry: one('industry_id', () => industryRecord),
   country: countryField(),

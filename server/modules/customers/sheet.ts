@@ -1,7 +1,7 @@
 import { customerSheetColumns, type CustomerSheetColumn } from '@contract/customers'
 import type { Context } from '../../core/context'
 import { fieldLabel, type Locale } from '../../core/texts'
-import { plainNumber } from './contacts'
+import { contactCells } from './contact-cells'
 import { fieldDefinitions, keyOf } from './fields'
 import type { Customer } from './record'
 
@@ -42,30 +42,12 @@ export const wordedFields = {
   },
 } as const
 
-/** Of several contacts the primary one comes first; commas part them, so none stays inside. */
-const ofContacts =
-  (value: (contact: Customer['contacts'][number]) => string | null) =>
-  ({ contacts }: Customer) => {
-    const texts = [...contacts]
-      .sort((a, b) => Number(b.is_primary) - Number(a.is_primary))
-      .map(contact => value(contact) ?? '')
-    return texts.length > 1
-      ? texts
-          .map(text => text.replaceAll(',', ' '))
-          .join(', ')
-          .replace(/(, )+$/, '')
-      : texts[0]
-  }
-
 const otherValues: Record<
   Exclude<CustomerSheetColumn, keyof typeof plainFields | keyof typeof wordedFields>,
   (customer: Customer, locale: Locale) => unknown
 > = {
   id: ({ id }) => id,
-  contact_name: ofContacts(({ name }) => name),
-  contact_phone: ofContacts(({ contact_phone }) => plainNumber(contact_phone.value, contact_phone.country)),
-  contact_email: ofContacts(({ email }) => email),
-  job_title: ofContacts(({ job_title }) => job_title),
+  ...contactCells,
   status: ({ status }, locale) => status?.name[locale],
   company_sub_status: ({ sub_status }, locale) => sub_status?.name[locale],
   customer_kind: ({ kind }, locale) => kind?.name[locale],

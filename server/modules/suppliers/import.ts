@@ -4,6 +4,7 @@ import { readInput } from '../../core/input'
 import { currencies } from '../central/tables'
 import { baseCurrency } from '../common/exchange-rates'
 import { areas } from '../common/tables'
+import { contactsIn } from '../customers/contact-cells'
 import { readContacts } from '../customers/contacts'
 import { supplierRecord } from './record'
 import { supplierContacts, suppliers } from './tables'
@@ -43,11 +44,9 @@ const reader = async (context: Context) => {
         },
       },
     )
-    const [contact] = await readContacts(context, [
-      { name: cells.contact_name, contact_phone: cells.contact_phone, email: cells.contact_email },
-    ])
+    const contacts = await readContacts(context, contactsIn(cells))
     const supplier = { ...values, currency, area_id: area!.id, member_id: member!.id } as typeof suppliers.$inferInsert
-    return { supplier, contact }
+    return { supplier, contacts }
   }
 }
 
@@ -64,7 +63,7 @@ export default spreadsheetImport('modules/common/resources/suppliers/import', {
     await insertAll(
       context,
       supplierContacts,
-      rows.map(({ contact }, index) => ({ ...contact, supplier_id: stored[index].id })),
+      rows.flatMap(({ contacts }, index) => contacts.map(contact => ({ ...contact, supplier_id: stored[index].id }))),
     )
     await raiseCreated(context, supplierRecord, stored)
   },

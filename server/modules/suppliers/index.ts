@@ -1,4 +1,4 @@
-import { mayDeleteSupplier } from '@contract/suppliers'
+import { mayDeleteSupplier, supplierSheetColumns } from '@contract/suppliers'
 import { eq, inArray, type SQL } from 'drizzle-orm'
 import { defineApp } from '../../core/app-module'
 import type { Context } from '../../core/context'
@@ -6,7 +6,9 @@ import { asList } from '../../core/query'
 import { forbidden, type FieldErrors } from '../../core/refusal'
 import { during, matches, resource } from '../../core/resource'
 import { isCurrency } from '../common/exchange-rates'
+import { contactCells } from '../customers/contact-cells'
 import { contactLines } from '../customers/contacts'
+import { digitsOf } from '../customers/list'
 import { attachFiles } from '../files/record'
 import { visibleSuppliers } from './access'
 import './account'
@@ -20,9 +22,6 @@ const mostFiles = 3
 const withContact = ({ db }: Context, found?: SQL) =>
   found && inArray(suppliers.id, db.select({ id: supplierContacts.supplier_id }).from(supplierContacts).where(found))
 
-/** However a number begins at home, abroad it does not begin with a zero. */
-const digitsOf = (typed: unknown) => String(typed).replace(/\D/g, '').replace(/^0+/, '') || String(typed)
-
 const endpoints = [
   ...resource('modules/common/resources/suppliers', supplierRecord, {
     fields: ['name', 'type', 'currency', 'area_id', 'location', 'commercial_record', 'tax_card', 'website', 'notes'],
@@ -31,19 +30,13 @@ const endpoints = [
     filters: ['type', 'area_id'],
     where: {
       contact_email: (text, context) => withContact(context, matches([supplierContacts.email], text)),
-      phone_number: (text, context) => withContact(context, matches([supplierContacts.number], digitsOf(text))),
+      phone_number: (text, context) =>
+        withContact(context, matches([supplierContacts.number], digitsOf(String(text)) || text)),
       date_range: (range, context) => during(suppliers.created_at, range, context),
     },
     scope: visibleSuppliers,
     rights: { delete: ['common_delete_suppliers', 'common_delete_all_suppliers'], export: 'common_export_suppliers' },
-    sheet: [
-      { key: 'member' },
-      { key: 'name' },
-      { key: 'contact_name', value: ({ contacts }) => contacts[0]?.name },
-      { key: 'contact_phone', value: ({ contacts }) => contacts[0]?.contact_phone.value },
-      { key: 'contact_email', value: ({ contacts }) => contacts[0]?.email },
-      ...['website', 'location', 'area', 'tax_card', 'notes'].map(key => ({ key })),
-    ],
+    sheet: supplierSheetColumns.map(key => ({ key, value: contactCells[key as keyof typeof contactCells] })),
     rangedExport: 'GET',
     async check(context, values, before): Promise<FieldErrors | void> {
       if (!before) values.member_id = context.member!.id

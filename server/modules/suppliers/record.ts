@@ -1,6 +1,6 @@
 import { asc, desc } from 'drizzle-orm'
 import { many, one, record, type RecordFrom } from '../../core/record'
-import { userRecord } from '../auth/users'
+import { portalUser } from '../auth/users'
 import { areaRecord } from '../common/areas'
 import { attachedFiles } from '../files/record'
 import { shortMember } from '../team/members'
@@ -22,7 +22,7 @@ export const supplierRecord = record(suppliers, {
   ...shortSupplier.fields,
   area: one('area_id', () => areaRecord),
   member: one('member_id', () => shortMember),
-  user: one('user_id', () => userRecord),
+  user: one('user_id', () => portalUser),
   files: attachedFiles(suppliers),
 })
 

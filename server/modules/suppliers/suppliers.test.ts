@@ -84,15 +84,20 @@ test('an import names its wrong cells and stores nothing', async () => {
 })
 
 test('an export needs its right, and can be imported by another company', async () => {
-  const [{ owner, member, add }, other] = [await buyers(), await buyers()]
-  await add(owner, 'horus')
+  const [{ owner, member, supplier }, other] = [await buyers(), await buyers()]
+  const horus = { ...supplier('horus'), type: 'services', currency: 'JOD' }
+  const abroad = { name: 'Rania', contact_phone: { value: '0790123456', country: 'JO' } }
+  await owner.post(path, { ...horus, contacts: [...horus.contacts, abroad] })
   expect((await (await member({ apps: ['pms'] })).get(`${path}/export`)).status).toBe(403)
   await other.owner.post(`${path}/import`, await upload(await download(owner, `${path}/export?from=0&to=1`)))
   expect((await other.owner.get(path)).body.data).toMatchObject([
     {
-      name: 'horus',
+      ...{ name: 'horus', type: 'services', currency: 'JOD' },
       area: { locale_name: 'Dokki' },
-      contacts: [{ email: 'hany@horus.example', contact_phone: { value: '01001234567' } }],
+      contacts: [
+        { email: 'hany@horus.example', contact_phone: { value: '+201001234567' } },
+        { name: 'Rania', contact_phone: { value: '+962790123456', country: 'JO' } },
+      ],
     },
   ])
 })

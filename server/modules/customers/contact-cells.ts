@@ -1,0 +1,41 @@
+import { plainNumber } from './contacts'
+import type { Contact } from './record'
+
+type Listed = Pick<Contact, 'is_primary' | 'name' | 'contact_phone' | 'email' | 'job_title'>
+
+/** Of several contacts the primary one comes first; commas part them, so none stays inside. */
+const cellOf =
+  (value: (contact: Listed) => string | null) =>
+  ({ contacts = [] }: { contacts?: Listed[] }) => {
+    const texts = contacts
+      .toSorted((a, b) => Number(b.is_primary) - Number(a.is_primary))
+      .map(contact => value(contact) ?? '')
+    return texts.length > 1
+      ? texts
+          .map(text => text.replace(/[,،]/g, ' '))
+          .join(', ')
+          .replace(/(, )+$/, '')
+      : texts[0]
+  }
+
+/** How a spreadsheet holds all contacts of a customer or supplier in one row. */
+export const contactCells = {
+  contact_name: cellOf(({ name }) => name),
+  contact_phone: cellOf(({ contact_phone }) => plainNumber(contact_phone.value, contact_phone.country)),
+  contact_email: cellOf(({ email }) => email),
+  job_title: cellOf(({ job_title }) => job_title),
+}
+
+/** One contact for each number. Who has no name of his own goes by the first one's, or else by the given one. */
+export const contactsIn = (cells: Partial<Record<keyof typeof contactCells, string>>, otherwise?: string) => {
+  const numbers = (cells.contact_phone ?? '').split(/[,،]/).filter(number => number.trim())
+  const [names, emails, jobs] = [cells.contact_name, cells.contact_email, cells.job_title].map((cell = '') =>
+    numbers.length > 1 ? cell.split(/[,،]/).map(text => text.trim()) : [cell],
+  )
+  return (numbers.length ? numbers : ['']).map((contact_phone, index) => ({
+    contact_phone,
+    name: names[index] || names[0] || otherwise,
+    email: emails[index],
+    job_title: jobs[index],
+  }))
+}
