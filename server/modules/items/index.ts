@@ -1,6 +1,6 @@
-import { and, gte, inArray, lte } from 'drizzle-orm'
+import { and, gte, inArray, lte, ne, sql } from 'drizzle-orm'
 import { defineApp } from '../../core/app-module'
-import type { Context } from '../../core/context'
+import { takeTurns, type Context } from '../../core/context'
 import { get } from '../../core/endpoint'
 import { asIds, asList, asNumber } from '../../core/query'
 import { invalid } from '../../core/refusal'
@@ -28,6 +28,12 @@ const pricedWithin = (range: unknown) => {
 
 const otherCodes = (given: unknown[], own?: string | null) =>
   [...new Set(given.map(code => String(code).trim()))].filter(code => code && code !== own)
+
+/** Spreadsheets name an item by its code in any case, so two codes must differ by more than that. */
+const isCodeTaken = async (context: Context, code: string, own = 0) => {
+  await takeTurns(context, 'items')
+  return (await context.db.$count(items, and(sql`lower(${items.code}) = lower(${code})`, ne(items.id, own)))) > 0
+}
 
 const attachCatalogue = async (context: Context, id: number, given: unknown) => {
   const files = await fileRecord.select(context, inArray(fileEntries.id, asIds(given)))
@@ -65,10 +71,12 @@ const endpoints = [
       { key: 'price' },
     ],
     rangedExport: 'GET',
-    check(_, values, before) {
+    async check(context, values, before) {
       const { code } = { ...before, ...values }
       for (const field of ['alternative_codes', 'replacement_codes'] as const)
         if (values[field]) values[field] = otherCodes(values[field], code)
+      if (values.code && values.code !== before?.code && (await isCodeTaken(context, values.code, before?.id)))
+        return { code: 'taken' }
       return itemFaults(values, before)
     },
     async saved(context, { id }, body) {

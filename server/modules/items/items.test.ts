@@ -47,7 +47,7 @@ test('an item keeps its codes and amounts sound, and its average cost belongs to
   const { owner, item, read, database, tenant } = await shop()
   const toner = await item({ name: 'Toner', code: 'T1', cost: 60, avg_cost: 1, alternative_codes: [' T2', 'T2', 'T1'] })
   expect(toner).toMatchObject({ avg_cost: 60, alternatives: [{ alternative_code: 'T2' }], replacements: [] })
-  for (const wrong of [{ code: 'T1' }, { price: -1 }, { commission_rate: 101 }]) {
+  for (const wrong of [{ code: 'T1' }, { code: 't1' }, { price: -1 }, { commission_rate: 101 }]) {
     const refused = await owner.post(at('items'), { name: 'Other', ...wrong })
     expect(Object.keys(refused.body.errors)).toEqual(Object.keys(wrong))
   }
