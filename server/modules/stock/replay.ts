@@ -1,5 +1,6 @@
 import { minorUnits, roundMoney, decimalsOf } from '@contract/money'
 import { and, eq, inArray, sql } from 'drizzle-orm'
+import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { insertAll } from '../../core/import'
 import { invalid } from '../../core/refusal'
@@ -186,10 +187,12 @@ const setFigures = async (
 ) => {
   if (!figures.length) return
   const name = sql.identifier(column.name)
+  // Named once more, or the whole table is read to find them.
+  const ids = figures.map(([id]) => id)
   await db.execute(sql`
     update ${column.table} set ${name} = (given->>1)::numeric
     from jsonb_array_elements(${JSON.stringify(figures)}::text::jsonb) figures (given)
-    where id = (given->>0)::int and ${name} is distinct from (given->>1)::numeric`)
+    where ${among(sql`id`, ids)} and id = (given->>0)::int and ${name} is distinct from (given->>1)::numeric`)
 }
 
 /**
