@@ -33,7 +33,7 @@ test('a representative makes good a missed follow-up by a visit, and answers his
 
   await page.context().setGeolocation({ latitude: 30.061, longitude: 31.2197 })
   await button(form, 'Save').click()
-  await button(form, 'Create Sales Order').waitFor()
+  await form.getByRole('button', { name: 'Create Sales Order' }).waitFor()
   await form.getByLabel('Notes').fill('Met George at his desk')
   await button(form, 'Update and Close').click()
   await form.waitFor({ state: 'hidden' })
