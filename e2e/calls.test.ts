@@ -31,6 +31,8 @@ test('a representative makes good a missed follow-up by a visit, and answers his
   await page.keyboard.press('Escape')
   await maps.waitFor({ state: 'hidden' })
 
+  // A notice stays while the pointer rests on it.
+  await page.mouse.move(0, 0)
   await page.context().setGeolocation({ latitude: 30.061, longitude: 31.2197 })
   await button(form, 'Save').click()
   await form.getByRole('button', { name: 'Create Sales Order' }).waitFor()
