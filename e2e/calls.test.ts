@@ -5,6 +5,10 @@ import { choose, load, openPage, owner, ownSuite, prepare } from './browser'
 const member = (name: string) => ({ ...owner(), email: `${name}@demo.example` })
 const button = (within: Pick<Page, 'getByRole'>, name: string) => within.getByRole('button', { name, exact: true })
 
+/** They lie over a phone's buttons, and stay while the pointer rests on them. */
+const dismissNotices = (page: Page) =>
+  page.locator('.n-notification__close').evaluateAll(all => all.forEach(close => (close as HTMLElement).click()))
+
 test('a representative makes good a missed follow-up by a visit, and answers his leader', async () => {
   const at = await ownSuite()
   await prepare('modules/settings', { group: 'crm', key: 'visit_location_strict', value: true }, at)
@@ -31,12 +35,12 @@ test('a representative makes good a missed follow-up by a visit, and answers his
   await page.keyboard.press('Escape')
   await maps.waitFor({ state: 'hidden' })
 
-  // A notice stays while the pointer rests on it.
-  await page.mouse.move(0, 0)
+  await dismissNotices(page)
   await page.context().setGeolocation({ latitude: 30.061, longitude: 31.2197 })
   await button(form, 'Save').click()
   await form.getByRole('button', { name: 'Create Sales Order' }).waitFor()
   await form.getByLabel('Notes').fill('Met George at his desk')
+  await dismissNotices(page)
   await button(form, 'Update and Close').click()
   await form.waitFor({ state: 'hidden' })
   const { data: calls } = await prepare('modules/crm/calls?customer_name=Cedar&result=not_interested', undefined, at)
@@ -46,6 +50,7 @@ test('a representative makes good a missed follow-up by a visit, and answers his
   await page.getByRole('button', { name: /^Notifications/ }).click()
   await page.getByText('Can we promise delivery').click()
   const drawer = page.locator('.n-drawer')
+  await dismissNotices(page)
   await drawer.getByRole('button', { name: /Reply to Mona/i }).click()
   await drawer.locator('[contenteditable=true]').fill('Yes, Tarek has them in stock.')
   await button(drawer, 'Publish').click()

@@ -56,7 +56,8 @@ const registerViews = async (context: Context) => {
     if (Number(values.seconds) < 0) throw invalid({ seconds: 'wrong' })
     await context.db.insert(catalogueViews).values({ ...values, call_id: id } as typeof catalogueViews.$inferInsert)
   }
-  return done(context, 'created')
+  // Nobody has asked for it, so nothing is announced.
+  return { data: { count: given.length } }
 }
 
 export default [
