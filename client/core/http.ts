@@ -162,7 +162,8 @@ const linesOf = (text: unknown): string | undefined => {
 }
 
 const postAlert = (type: 'success' | 'info' | 'error', title?: string, text?: unknown) => {
-  const message = linesOf(text)
+  // A refusal can name its reason both as a whole and at its field.
+  const message = linesOf(text) === title ? undefined : linesOf(text)
   if (!title && !message) return
   useAlertStore().add({ title, message, type, ...(type === 'info' ? { displayForever: true } : { displaySeconds: 5 }) })
 }

@@ -184,3 +184,21 @@ test('a supplier is given one account, however often it is asked for', async () 
   expect([(await generate()).code, (await generate()).code]).toEqual(['21110001', '21110001'])
   expect((await owner.post(`${accounts}/generate`, { type: modelClass.member, id: owner.id })).status).toBe(404)
 })
+
+test('a journal takes money only from a treasury that its writer may use', async () => {
+  const { member, chart, made } = await openBooks()
+  const [keeper, other] = [await member({ apps: ['ga'] }), await member({ apps: ['ga'] })]
+  const safe = await made('modules/common/resources/treasuries', {
+    name: 'Safe',
+    currency: 'EGP',
+    members_ids: [keeper.id],
+  })
+  const items = [
+    { account_id: chart.general, debit: 5 },
+    { account_id: safe.account.id, credit: 5 },
+  ]
+  const journal = { code: 'M-1', date, currency: 'EGP', items }
+  expect((await other.post(journals, journal)).status).toBe(422)
+  const { id } = (await keeper.post(journals, journal)).body.data
+  expect((await other.put(`${journals}/${id}`, { notes: 'Stamps', items })).status).toBe(200)
+})

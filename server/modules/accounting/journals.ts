@@ -7,7 +7,7 @@ import type { Context } from '../../core/context'
 import { asId, asList, asNumber, asObject } from '../../core/query'
 import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
 import { during, matches, resource } from '../../core/resource'
-import { checkShares, holdBooks, requiredRate, writeLines } from '../books'
+import { checkShares, checkTreasuryOf, holdBooks, requiredRate, writeLines } from '../books'
 import { accounts, journals } from '../books/tables'
 import { texts as booksTexts } from '../books/texts'
 import { baseCurrency } from '../common/exchange-rates'
@@ -42,7 +42,7 @@ const readLine = (line: Record<string, any>) => ({
 
 type ManualLine = ReturnType<typeof readLine>
 
-const checkLines = async (context: Context, lines: ManualLine[], currency: string) => {
+const checkLines = async (context: Context, lines: ManualLine[], former: ManualLine[], currency: string) => {
   if (!lines.length || lines.length > mostLines) throw invalid({ items: lines.length ? 'wrong' : 'required' })
   const ids = lines.map(line => line.account)
   const named = await context.db.select().from(accounts).where(inArray(accounts.id, ids))
@@ -59,6 +59,9 @@ const checkLines = async (context: Context, lines: ManualLine[], currency: strin
     await checkShares(context, line.centers, `${at}.cost_centers`)
   }
   if (Object.keys(errors).length) throw invalid(errors)
+  const takesFrom = (given: ManualLine[], id: number) => given.some(line => line.account === id && line.credit > 0)
+  for (const account of named)
+    if (takesFrom(lines, account.id) && !takesFrom(former, account.id)) await checkTreasuryOf(context, account)
   // The books forgive a cent of rounding; what somebody has typed must be exact.
   const rest = lines.reduce(
     (sum, line) => sum + minorUnits(line.debit, currency) - minorUnits(line.credit, currency),
@@ -91,7 +94,7 @@ export default resource('modules/ga/journals', journalRecord, {
     const former = before ? (await journalRecord.find(context, before.id))!.items.map(readLine) : []
     // Lines bear the journal's date and rate, so they are written also when only these have changed.
     const lines = body.items === undefined ? former : asList(body.items).map(asObject).map(readLine)
-    await checkLines(context, lines, journal.currency)
+    await checkLines(context, lines, former, journal.currency)
     await writeLines(context, journal as JournalRow, lines)
     if (!isDeepStrictEqual(former, lines)) return { items: [former, lines] }
   },

@@ -1,9 +1,6 @@
-import { modelClass } from '@contract/models'
-import { eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { invalid } from '../../core/refusal'
-import { checkTreasury } from '../books'
-import { accounts } from '../books/tables'
+import { checkTreasuryOf, findAccount } from '../books'
 import { texts as booksTexts } from '../books/texts'
 
 export const rightTo = (action: 'view' | 'update' | 'delete') =>
@@ -12,7 +9,7 @@ export const rightTo = (action: 'view' | 'update' | 'delete') =>
 /** Refuses an account that takes no lines, and the account of a treasury that the caller may not use. */
 export const checkAccount = async (context: Context, field: string, id?: number | null) => {
   if (!id) return
-  const [account] = await context.db.select().from(accounts).where(eq(accounts.id, id))
+  const account = await findAccount(context, id)
   if (!account.is_branch) throw invalid({ [field]: booksTexts.main_account })
-  if (account.targetable_type === modelClass.treasury) await checkTreasury(context, account.targetable_id!)
+  await checkTreasuryOf(context, account)
 }

@@ -5,8 +5,7 @@ import type { Context } from '../../core/context'
 import type { RecordType } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
 import { during, resource } from '../../core/resource'
-import { holdBooks, unpost } from '../books'
-import { accounts } from '../books/tables'
+import { accountByCode, holdBooks, unpost } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
 import { checkAccount, rightTo } from './access'
 import { assetResource } from './assets'
@@ -72,12 +71,8 @@ const checkOperation = async (context: Context, values: Values, before?: Values)
   if (values.amount < 0) return { amount: 'wrong' }
   const code = context.body.account_code
   if (type !== 'sell' || (before && code === undefined)) return
-  if (!code || typeof code === 'object') return { account_code: 'required' }
-  const [account] = await context.db
-    .select()
-    .from(accounts)
-    .where(eq(accounts.code, String(code).replaceAll('\0', '')))
-  if (!account) return { account_code: 'missing_record' }
+  if (!code) return { account_code: 'required' }
+  const account = await accountByCode(context, 'account_code', code)
   if (account.id !== before?.account_id) await checkAccount(context, 'account_code', account.id)
   values.account_id = account.id
 }

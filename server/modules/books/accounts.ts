@@ -3,7 +3,7 @@ import type { PgTable } from 'drizzle-orm/pg-core'
 import { kindOf } from '../../core/columns'
 import { takeTurns, type Context } from '../../core/context'
 import { onRecordEvent } from '../../core/events'
-import { notFound, Refusal } from '../../core/refusal'
+import { invalid, notFound, Refusal } from '../../core/refusal'
 import { standardAccounts, type Role } from './chart'
 import { accounts, journalLines } from './tables'
 import { texts } from './texts'
@@ -148,6 +148,19 @@ export const findAccounts = async (context: Context, named: AccountRef[]) => {
 }
 
 export const findAccount = async (context: Context, named: AccountRef) => (await findAccounts(context, [named]))[0]
+
+/** The account that a form names by its code in this field. */
+export const accountByCode = async ({ db }: Context, field: string, code: unknown) => {
+  const readable = typeof code !== 'object' && !String(code).includes('\0')
+  const [account] = readable
+    ? await db
+        .select()
+        .from(accounts)
+        .where(eq(accounts.code, String(code)))
+    : []
+  if (!account) throw invalid({ [field]: 'missing_record' })
+  return account
+}
 
 export const hasLines = async ({ db }: Context, account: number) =>
   (await db.select({ id: journalLines.id }).from(journalLines).where(eq(journalLines.account_id, account)).limit(1))

@@ -5,7 +5,7 @@ import type { Context } from '../../core/context'
 import { raise } from '../../core/events'
 import { invalid } from '../../core/refusal'
 import { say } from '../../core/texts'
-import { accountOf, defineAccountOwner, followOwner, holdBooks, type Reference } from './accounts'
+import { accountOf, defineAccountOwner, followOwner, holdBooks, type AccountRow, type Reference } from './accounts'
 import { credit, debit } from './lines'
 import { post } from './post'
 import { bankAccounts, treasuries, treasuryMembers } from './tables'
@@ -40,6 +40,11 @@ export const checkTreasury = async (context: Context, id: number) => {
   if (!treasury) throw invalid({ treasury_id: 'missing_record' })
   const text = treasury.active ? texts.wallet_of_others : texts.wallet_inactive
   throw invalid({ treasury_id: text }, text)
+}
+
+/** To name a treasury's account is to choose that treasury. */
+export const checkTreasuryOf = async (context: Context, { targetable_type, targetable_id }: AccountRow) => {
+  if (targetable_type === modelClass.treasury) await checkTreasury(context, targetable_id!)
 }
 
 /** Where money goes that names no wallet: the branch's oldest active treasury in its currency, made if there is none. */

@@ -49,6 +49,13 @@ test('a wallet keeps what it began with, and once money has moved its currency a
   expect(await trialBalance(here)).toEqual({ Safe: 49_950, general: 50, opening: -50_000 })
 })
 
+test('a check under collection fixes the currency of its wallet', async () => {
+  const { owner, box, dollar } = await withTreasury()
+  await dollar(50, '2025-01-01')
+  await owner.post(revenues, { treasury_id: box.id, amount: 7, method: 'check', check_status: 'under_collect' })
+  expect((await owner.put(`${treasuries}/${box.id}`, { currency: 'USD' })).status).toBe(422)
+})
+
 test('a company that has booked without naming its currency cannot name another', async () => {
   const { owner } = await withTreasury()
   const name = (value: string) => owner.post('modules/settings', { group: 'general', key: 'app_currency', value })
@@ -186,6 +193,8 @@ test('customers open with imported balances, which can be moved to one date, and
   await upload(['Nile', 900])
   await upload([nile.id, -250.5])
   await here.owner.post(`${path}/bb-completion`, { date: '2026-01-01' })
+  const seller = await here.member({ apps: ['invoices'], keys: ['common_update_customers'] })
+  expect((await seller.post(`${path}/bb-completion`, { date: '2020-01-01' })).status).toBe(403)
 
   const statement = async (id: number) => (await here.owner.get(`${path}/${id}/balance`)).body.data
   expect((await statement(nile.id)).transactions.data).toMatchObject([

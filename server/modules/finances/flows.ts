@@ -9,10 +9,10 @@ import { del, post, put } from '../../core/endpoint'
 import { readInput } from '../../core/input'
 import { asId, asList, asNumber } from '../../core/query'
 import type { RecordType } from '../../core/record'
-import { invalid, notFound } from '../../core/refusal'
+import { notFound } from '../../core/refusal'
 import { during, resource } from '../../core/resource'
 import { visibleRecord } from '../../core/visible-record'
-import { accounts } from '../books/tables'
+import { accountByCode } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
 import * as payments from '../payments'
 import { expenses, revenues } from '../payments/tables'
@@ -25,16 +25,6 @@ export const movementFields = [
   ...['treasury_id', 'bank_account_id'],
 ]
 const flowFields = [...movementFields, 'currency', 'type', 'check_status', 'due_date']
-
-const accountByCode = async ({ db }: Context, code: unknown) => {
-  if (!code) return undefined
-  const [account] = await db
-    .select({ id: accounts.id })
-    .from(accounts)
-    .where(eq(accounts.code, String(code)))
-  if (!account) throw invalid({ ga_account_code: 'missing_record' })
-  return account.id
-}
 
 /**
  * A form sends each share as a percentage and as an amount. The amount counts, so that what was typed is booked,
@@ -69,13 +59,14 @@ const flowEndpoints = (flow: Flow) => {
   const save = async (context: Context, body: Body, before?: Record<string, any>) => {
     const values = await readInput(context, table, fields, body, { partial: true })
     const total = (values.amount ?? before?.amount) as number
+    const code = body.ga_account_code
     const { id } = await flow.save(
       context,
       {
         ...values,
         id: before?.id,
         currency_rate: asNumber(body.currency_rate),
-        account: await accountByCode(context, body.ga_account_code),
+        account: code ? (await accountByCode(context, 'ga_account_code', code)).id : undefined,
         shares: 'centralized_costs' in body ? readShares(body.centralized_costs, total) : undefined,
       },
       body,

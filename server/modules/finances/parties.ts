@@ -2,10 +2,10 @@ import { modelClass } from '@contract/models'
 import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
 import { asBorder, now } from '../../core/dates'
-import { post as postTo, type Access } from '../../core/endpoint'
+import { post as postTo, refusalOf, type Access } from '../../core/endpoint'
 import { finderOf, repeats, spreadsheetImport } from '../../core/import'
 import { asNumber } from '../../core/query'
-import { invalid } from '../../core/refusal'
+import { forbidden, invalid } from '../../core/refusal'
 import { visibleRecord } from '../../core/visible-record'
 import { credit, debit, openAccounts, post, redate, requiredRate } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
@@ -22,9 +22,10 @@ const readDate = (context: Context, given: unknown) => {
   return date
 }
 
-/** Gives every customer an account, and with a date lets all opening balances begin on it. */
+/** Gives every customer an account, and with a date lets all opening balances begin on it, which is for those who keep the books. */
 const adjustOpeningBalances = async (context: Context) => {
   const date = readDate(context, context.body.date)
+  if (date && refusalOf(context, { path: customersPath, app: ['general-finances', 'ga'] })) throw forbidden()
   await openAccounts(context, modelClass.customer)
   if (date) await redate(context, modelClass.customer, 'opening_balance', date)
   return done(context, 'updated')

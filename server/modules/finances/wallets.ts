@@ -2,7 +2,7 @@ import type { AppKey } from '@contract/apps'
 import { modelClass } from '@contract/models'
 import { roundMoney } from '@contract/money'
 import { isTruthy } from '@contract/values'
-import { and, eq, sql } from 'drizzle-orm'
+import { and, eq, isNull, sql } from 'drizzle-orm'
 import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { asIds } from '../../core/query'
@@ -13,6 +13,7 @@ import * as books from '../books'
 import { bankAccounts, journalLines, journals, treasuries, treasuryMembers } from '../books/tables'
 import { texts } from '../books/texts'
 import { isCurrency } from '../common/exchange-rates'
+import { expenses, revenues } from '../payments/tables'
 import { balanceOf } from './statements'
 
 type Wallets = typeof treasuries | typeof bankAccounts
@@ -24,8 +25,11 @@ interface Opening {
 /** The apps whose forms name a wallet. */
 const picking: AppKey[] = ['general-finances', 'ga', 'pms', 'invoices', 'crm', 'lms', 'pos']
 
-/** Whether anything but its own opening stands on a wallet's account. */
+/** Whether anything but its own opening stands on a wallet's account, or will when a check is collected. */
 const hasMovements = async (context: Context, owner: books.Reference) => {
+  const named = owner.type === modelClass.treasury ? 'treasury_id' : 'bank_account_id'
+  for (const flow of [revenues, expenses])
+    if (await context.db.$count(flow, and(eq(flow[named], owner.id), isNull(flow.canceled_at)))) return true
   const account = await books.accountOf(context, owner)
   const found = await context.db
     .select({ id: journalLines.id })

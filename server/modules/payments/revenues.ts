@@ -1,6 +1,6 @@
 import { modelClass } from '@contract/models'
 import type { Context } from '../../core/context'
-import { checkTreasury, findAccount, holdBooks, unpost, type Reference } from '../books'
+import { checkTreasuryOf, findAccount, holdBooks, unpost, type Reference } from '../books'
 import { cancelFlow, collectFlow, flowValues, incoming, postFlow, type FlowValues } from './flows'
 import { collect, collectingDocument, reopened } from './installments'
 import { payableOf } from './payables'
@@ -39,9 +39,8 @@ export const saveRevenue = async (context: Context, { payable: meant, ...values 
   for (const field of ['amount', 'currency', 'ga_account_id'] as const)
     if (tied.length && next[field] !== before![field]) throw refused(field, texts.revenue_tied)
   // A revenue on a treasury's account takes the money out of that treasury.
-  const from = await findAccount(context, next.ga_account_id)
-  if (from.targetable_type === modelClass.treasury && from.id !== before?.ga_account_id)
-    await checkTreasury(context, from.targetable_id!)
+  if (next.ga_account_id !== before?.ga_account_id)
+    await checkTreasuryOf(context, await findAccount(context, next.ga_account_id))
 
   const revenue = await (before ? changeRow(context, revenues, before, next) : insertRow(context, revenues, next))
   await postFlow(context, incoming, revenue)

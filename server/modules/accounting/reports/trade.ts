@@ -1,5 +1,7 @@
+import { decimalsOf } from '@contract/money'
 import { sql, type SQL } from 'drizzle-orm'
 import { figures, type ReportScope } from '../../../core/report'
+import { baseCurrency } from '../../common/exchange-rates'
 import { forAccountants } from './lines'
 
 // Journals know neither rates of tax nor quantities nor due dates. The apps that keep the documents tell them here.
@@ -23,8 +25,12 @@ const byRate = async (scope: ReportScope, side: keyof typeof taxedLines) => {
     lines => sql`select tax_value, total_price, total_tax from (${lines(scope)}) lines`,
   )
   if (!sources.length) return []
+  const decimals = sql.raw(String(decimalsOf(await baseCurrency(scope.context))))
+  // Rounded as it runs up, so that the rates together give the whole tax.
+  const soFar = sql`sum(sum(total_tax)) over (order by tax_value)`
   return scope.rows(sql<Taxed>`
-    select tax_value, sum(total_price) as total_price, sum(total_tax) as total_tax
+    select tax_value, round(sum(total_price), ${decimals}) as total_price,
+      round(${soFar}, ${decimals}) - round(${soFar} - sum(total_tax), ${decimals}) as total_tax
     from (${sql.join(sources, sql` union all `)}) taxed group by 1 order by 1`)
 }
 

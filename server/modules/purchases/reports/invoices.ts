@@ -75,11 +75,18 @@ export const overview = figures(
   forPurchasers,
 )
 
+/** The books hold a document's tax as it was rounded in its own currency; its lines share that figure. */
+const taxedLines = (scope: ReportScope, kind: Kind) => sql`(
+  select tax_value, amount,
+    coalesce(lines.tax * booked / nullif(sum(lines.tax) over (partition by document_id), 0), 0) as tax
+  from ${countedLines(scope, kind)} lines
+    join (select id as document_id, currency_tax as booked from ${kind.table}) documents using (document_id))`
+
 defineTaxedLines(
   'purchases',
   scope => sql`
-    select tax_value, amount as total_price, tax as total_tax from ${countedLines(scope, invoiceKind)} bought
-    union all select tax_value, -amount, -tax from ${countedLines(scope, returnKind)} returned`,
+    select tax_value, amount as total_price, tax as total_tax from ${taxedLines(scope, invoiceKind)} bought
+    union all select tax_value, -amount, -tax from ${taxedLines(scope, returnKind)} returned`,
 )
 
 defineTradeFigures(async scope => ({

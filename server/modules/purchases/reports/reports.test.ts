@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { expectSoundBooks } from '../../../testing/books'
+import { expectSoundBooks, trialBalance } from '../../../testing/books'
 import { purchasing } from '../../../testing/purchases'
 import { download } from '../../../testing/spreadsheets'
 
@@ -73,4 +73,15 @@ test("the reports count published documents in the company's currency, and agree
     { tax_value: 14, total_price: 550, total_tax: 77 },
   ])
   await expectSoundBooks(here)
+})
+
+test('the tax on foreign purchases is reported as it was booked, to the cent', async () => {
+  const { here, owner, send, document, line } = await purchasing()
+  const lines = [14, 5].map(tax_value => line(1, 10.03, { percentage_tax: true, tax_value }))
+  await send(invoices, { ...document(lines), currency: 'USD', currency_rate: 50 })
+  expect((await trialBalance(here)).vatIn).toBe(95.5)
+  expect((await owner.get('modules/ga/reports/tax-details')).body.data.purchasesRecords).toMatchObject([
+    { tax_value: 5, total_tax: 25.13 },
+    { tax_value: 14, total_tax: 70.37 },
+  ])
 })
