@@ -104,7 +104,7 @@ test('money comes, goes and is booked by hand; the balance sheet balances and th
 test('the first page in a new browser asks only for the records of the working branch', async () => {
   const page = await openPage({ as: owner() })
   await page.route('**/resources/branches*', route => void setTimeout(() => route.continue(), 1000))
-  const asked = page.waitForRequest('**/general-finances/revenues*')
+  const asked = page.waitForRequest('**/modules/general-finances/revenues*')
   await load(page, '/general-finances/revenues')
   expect((await asked).headers()).toHaveProperty('client-branch-id')
 })

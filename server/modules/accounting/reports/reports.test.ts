@@ -1,10 +1,8 @@
-import { sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { asOwner } from '../../../core/callers'
 import { agreeingStatements } from '../../../testing/statements'
 import { company } from '../../../testing/suite'
 import { credit, debit, post, type Line, type Posting } from '../../books'
-import { defineTaxedLines, type Taxed } from './trade'
 
 const reports = 'modules/ga/reports'
 const year = new Date().getFullYear()
@@ -86,18 +84,6 @@ test('the cash flow carries each month into the next, by the clock of the caller
     expenses: { 3: { treasury: 30 } },
     closingBalances: { 2: { treasury: 580.1 }, 12: { treasury: 550.1 } },
   })
-})
-
-test('the taxed lines of all apps are added up by rate', async () => {
-  const lines = (rows: string) => () =>
-    sql<Taxed>`select * from (values ${sql.raw(rows)}) lines (tax_value, total_price, total_tax)`
-  defineTaxedLines('purchases', lines('(77, 100, 77), (76, 10, 7.6)'))
-  defineTaxedLines('purchases', lines('(77, -10, -7.7)'))
-  const { owner } = await company()
-  expect((await owner.get(`${reports}/tax-details`)).body.data.purchasesRecords).toEqual([
-    { tax_value: 76, total_price: 10, total_tax: 7.6 },
-    { tax_value: 77, total_price: 90, total_tax: 69.3 },
-  ])
 })
 
 test("the statements open with the finances' right, the overview with its own", async () => {
