@@ -91,31 +91,32 @@ interface MemberFigures {
   member_id: number | null
   invoices_sum_total: number
   completed_scheduled_payments_sum_amount: number
+  /** Of all members. */
+  totals: { sales_amount: number; total_collection: number }
 }
 
-export const memberStatistics = report(
-  'modules/invoices/reports/member-statistics',
-  scope => sql<MemberFigures>`
-    select key as member_id, sales as invoices_sum_total, paid as completed_scheduled_payments_sum_amount
-    from ${soldAndPaidBy(scope, 'member_id')}`,
-  {
-    ...forReaders,
-    rows: 'reports',
-    sort: ['invoices_sum_total', 'member_id'],
-    fields: {
-      member: one('member_id', () => shortMember),
-      user: (_context: Context, _rows: MemberFigures[], records: { member: ShortMember | null }[]) =>
-        records.map(({ member }) => member?.user ?? null),
-    },
-    extra: async scope => ({
-      totals: await scope.row(sql<{ sales_amount: number; total_collection: number }>`
-        select ${total(sql`sales`)} as sales_amount, ${total(sql`paid`)} as total_collection
-        from ${soldAndPaidBy(scope, 'member_id')}`),
-    }),
-    sheet: [
-      { key: 'member' },
-      amountColumn('invoices_sum_total', 'sales'),
-      amountColumn('completed_scheduled_payments_sum_amount', 'collection'),
-    ],
+const byMember = (scope: ReportScope) => sql<MemberFigures>`
+  select key as member_id, sales as invoices_sum_total, paid as completed_scheduled_payments_sum_amount,
+    jsonb_build_object('sales_amount', sum(sales) over (), 'total_collection', sum(paid) over ()) as totals
+  from ${soldAndPaidBy(scope, 'member_id')}`
+
+export const memberStatistics = report('modules/invoices/reports/member-statistics', byMember, {
+  ...forReaders,
+  rows: 'reports',
+  sort: ['invoices_sum_total', 'member_id'],
+  fields: {
+    member: one('member_id', () => shortMember),
+    user: (_context: Context, _rows: MemberFigures[], records: { member: ShortMember | null }[]) =>
+      records.map(({ member }) => member?.user ?? null),
   },
-)
+  // Any row knows the totals; a page beyond the last has none.
+  async extra(scope: ReportScope, [row]: MemberFigures[]) {
+    const { totals } = row ?? (await scope.row(byMember(scope))) ?? { totals: { sales_amount: 0, total_collection: 0 } }
+    return { totals }
+  },
+  sheet: [
+    { key: 'member' },
+    amountColumn('invoices_sum_total', 'sales'),
+    amountColumn('completed_scheduled_payments_sum_amount', 'collection'),
+  ],
+})
