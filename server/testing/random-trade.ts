@@ -1,0 +1,360 @@
+import { modelClass } from '@contract/models'
+import { roundMoney } from '@contract/money'
+import { expect } from 'vitest'
+import { asOwner } from '../core/callers'
+import { fixedRandom } from '../core/seeding'
+import { standardAccounts } from '../modules/books'
+import { areas, branches } from '../modules/common/tables'
+import { customers } from '../modules/customers/tables'
+import { suppliers } from '../modules/suppliers/tables'
+import type { Answer } from './company'
+import { company } from './suite'
+
+const resources = 'modules/common/resources'
+const paths = {
+  orders: `${resources}/sales-orders`,
+  invoices: 'modules/invoices/invoices',
+  installments: 'modules/common/sales/scheduled-payments',
+  purchases: 'modules/pms/invoices',
+  purchaseReturns: 'modules/pms/bounce-invoices',
+  notes: 'modules/wsm/transactions',
+  revenues: 'modules/general-finances/revenues',
+  expenses: 'modules/general-finances/expenses',
+  payments: 'modules/general-finances/payments',
+  journals: 'modules/ga/journals',
+}
+
+type Kind = keyof typeof paths
+/** A record as the API last answered it. */
+type Made = Answer['body']
+
+const rates = { EGP: 1, USD: 48.37, JOD: 68.225 }
+type Currency = keyof typeof rates
+
+const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000)
+
+/** Two branches with a warehouse each, three currencies whose rates have moved, and some parties and goods. */
+const smallCompany = async () => {
+  const here = await company()
+  const add = async (path: string, body: object): Promise<Made> => {
+    const answer = await here.owner.post(path, body)
+    expect(answer.body, path).toMatchObject({ status: 'success' })
+    return answer.body.data
+  }
+  await add(`${resources}/branches`, { name: 'Second' })
+  const known = await asOwner(here, async context => {
+    const { db } = context
+    const [area] = await db
+      .insert(areas)
+      .values({ name: { en: 'Dokki', ar: 'الدقي' }, country_code: 'EG' })
+      .returning()
+    const names = ['A', 'B']
+    return {
+      area,
+      chart: await standardAccounts(context),
+      branches: await db.select().from(branches),
+      customers: await db
+        .insert(customers)
+        .values(names.map(company_name => ({ company_name, country_code: 'EG', referral: 'Other' })))
+        .returning(),
+      suppliers: await db
+        .insert(suppliers)
+        .values(names.map(name => ({ name, currency: 'EGP', area_id: area.id })))
+        .returning(),
+    }
+  })
+  for (const from_currency of ['USD', 'JOD'] as const)
+    for (const [days, factor] of [
+      [200, 1],
+      [40, 1.031],
+      [15, 0.987],
+    ])
+      await add(`${resources}/currency-exchange-rates`, {
+        from_currency,
+        to_currency: 'EGP',
+        rate: rates[from_currency] * factor,
+        starts_at: daysAgo(days),
+      })
+
+  const [items, warehouses]: Made[][] = [[], []]
+  for (const name of ['Lamp', 'Chair', 'Rope'])
+    items.push(await add(`${resources}/items`, { name, price: 99, cost: 7.77 }))
+  for (const { id: branch_id, name } of known.branches) {
+    const warehouse = await add('modules/wsm/warehouses', { name, code: name, area_id: known.area.id, branch_id })
+    const lines = items.map(({ id }) => ({ id, quantity: 25, custom_cost: 33.333 }))
+    await add(paths.notes, { type: 'opening_stock', warehouse_id: warehouse.id, date: daysAgo(100), items: lines })
+    warehouses.push(warehouse)
+  }
+  return { here, ...known, items, warehouses }
+}
+
+/** A company in which one thing after another is done by chance, right or wrong. A seed always gives the same run. */
+export const randomTrade = async (seed: number) => {
+  const { here, chart, branches, customers, suppliers, items, warehouses } = await smallCompany()
+  const random = fixedRandom(seed)
+  const chance = (share: number) => random() < share
+  const pick = <T>(choices: readonly T[]) => choices[Math.floor(random() * choices.length)]
+  const figure = (most: number, decimals = 2) => Number((0.01 + random() * most).toFixed(decimals))
+  const date = () => daysAgo(Math.floor(random() * 60))
+  const quantity = () => (chance(0.03) ? pick([0, -1, 900]) : pick([1, 2, 3, 0.5, 1.333]))
+  const some = <T>(make: () => T) => Array.from({ length: pick([1, 1, 2, 3]) }, make)
+  const money = (currency = pick(['EGP', 'USD', 'JOD'] as Currency[])) => ({
+    currency,
+    currency_rate: currency === 'EGP' ? 1 : rates[currency] + figure(2, 4),
+  })
+  const method = () => pick([{}, {}, { method: 'check', check_status: 'under_collect' }, { method: 'deduction_taxes' }])
+
+  const made = Object.fromEntries(Object.keys(paths).map(kind => [kind, new Map()])) as Record<Kind, Map<number, Made>>
+  const log: string[] = []
+  const send = async (verb: 'post' | 'put' | 'delete', kind: Kind, below: unknown[], body?: object) => {
+    const path = [paths[kind], ...below].join('/')
+    const headers = { 'client-branch-id': String(pick(branches).id) }
+    const answer = await (verb === 'delete' ? here.owner.delete(path, headers) : here.owner[verb](path, body, headers))
+    log.push(
+      `${verb} ${path} ${JSON.stringify(body) ?? ''} → ${answer.status} ${answer.body.data?.id ?? answer.body.message}`,
+    )
+    if (answer.status < 300 && verb === 'delete') made[kind].delete(Number(below[0]))
+    else if (answer.status < 300)
+      for (const record of [answer.body.data ?? []].flat()) made[kind].set(record.id, record)
+    return answer
+  }
+  /** Does something to one of the latest records of a kind, so that much happens to each. */
+  const on =
+    (kind: Kind, work: (record: Made) => Promise<Answer>, fits: (record: Made) => unknown = () => true) =>
+    () => {
+      const record = pick([...made[kind].values()].filter(fits).slice(-6))
+      return record && work(record)
+    }
+
+  const soldLine = () => {
+    const item_id = pick(items).id
+    return {
+      ...{ item_id, itemizable_type: modelClass.item, itemizable_id: item_id, quantity: quantity() },
+      ...{
+        currency_price: figure(200, 3),
+        discount_value: pick([0, 0, 7.5]),
+        tax_value: pick([0, 5, 14]),
+        tax_included: chance(0.3),
+      },
+    }
+  }
+  const sale = () => ({
+    ...{ ...money(), items: some(soldLine), payment_type: pick(['cash', 'installment', 'installment']) },
+    ...{ discount_type: 'percentage', tax_type: 'percentage', extra_tax: pick([null, 'supplies']) },
+  })
+  const delivered = () => (chance(0.6) ? { warehouse_id: pick(warehouses).id, validate_wsm_stock: true } : {})
+  const invoice = () => ({
+    ...{
+      ...sale(),
+      ...delivered(),
+      invoice_date: date(),
+      is_draft: chance(0.15),
+      currency_shipping_cost: pick([0, figure(20)]),
+    },
+    ...{ total_discount_type: 'percentage', total_discount_value: pick([0, 3]), paid_amount: pick([0, 0, figure(10)]) },
+  })
+  const boughtLine = () => ({
+    item_id: pick(items).id,
+    quantity: quantity() * 3,
+    price: figure(90, 3),
+    percentage_tax: true,
+    tax_value: pick([0, 14]),
+  })
+  const purchase = () => ({
+    ...{
+      ...money(),
+      supplier_id: pick(suppliers).id,
+      start_date: date(),
+      is_draft: chance(0.15),
+      payment_type: 'installment',
+    },
+    ...{ items: some(boughtLine), shipping_cost: pick([0, figure(30)]), extra_tax: pick([null, 'supplies']) },
+    ...{ adv_payment_value: pick([0, figure(5)]), adv_payment_paid: true },
+  })
+  const noteLines = () => some(() => ({ id: pick(items).id, quantity: quantity(), custom_cost: figure(60, 4) }))
+  const note = (type: string, more: object = {}) =>
+    send('post', 'notes', [], { type, warehouse_id: pick(warehouses).id, date: date(), items: noteLines(), ...more })
+  const noteFor = (type: string) => (document: Made) =>
+    note(type, {
+      reference_type: document.model_name,
+      reference_id: document.id,
+      items: [{ id: document.items[0].item_id, quantity: pick([0.5, document.items[0].quantity]) }],
+    })
+  const payable = ({ model_name, id }: Made) => ({ payable_type: model_name, payable_id: id })
+  const part = (document: Made) =>
+    roundMoney(
+      (document.currency_total ?? document.currency_sales ?? 100) * pick([0.1, 0.333, 0.5, 1]),
+      document.currency,
+    )
+  const installment = (document: Made) =>
+    send('post', 'installments', [], {
+      ...{
+        ...payable(document),
+        amount: part(document),
+        discount: pick([0, 0, 0.07]),
+        status: pick(['pending', 'completed']),
+      },
+      ...{ pay_at: date(), completed_at: date(), confirmed_at: pick([undefined, undefined, date()]) },
+    })
+  const revenue = (document: Made) =>
+    send('post', 'revenues', [], { ...payable(document), ...method(), amount: part(document), paid_at: date() })
+  const isSale = ({ type }: Made) => type === 'invoices'
+  const isCheck = ({ is_collected }: Made) => !is_collected
+  const change = (kind: Kind, values: (record: Made) => object[]) =>
+    on(kind, record => send(kind === 'invoices' ? 'post' : 'put', kind, [record.id], pick(values(record))))
+
+  const creating = [
+    () => send('post', 'orders', [], { ...sale(), customer_id: pick(customers).id }),
+    () =>
+      send('post', 'invoices', [], {
+        ...invoice(),
+        ...(chance(0.1) ? { client_type: 'anonymous' } : { invoiceable_id: pick(customers).id }),
+      }),
+    () => send('post', 'purchases', [], purchase()),
+  ]
+  const operations = [
+    ...creating,
+    ...creating,
+    on('orders', ({ id, customer_id, currency, items }) =>
+      send('post', 'invoices', [], {
+        ...invoice(),
+        ...money(currency),
+        sales_order_id: id,
+        invoiceable_id: customer_id,
+        ...(chance(0.6) && { items }),
+      }),
+    ),
+    on(
+      'invoices',
+      sold =>
+        send('post', 'invoices', [], {
+          ...{
+            ...sold,
+            ...delivered(),
+            type: pick(['bounce_invoice', 'credit_note_invoice']),
+            reference_id: chance(0.9) ? sold.id : null,
+            invoice_date: date(),
+          },
+          items: pick([sold.items, [{ ...sold.items[0], quantity: 0.5 }]]),
+        }),
+      isSale,
+    ),
+    change('orders', () => [
+      { items: some(soldLine) },
+      { payment_type: pick(['cash', 'installment']) },
+      money(),
+      { customer_id: pick(customers).id },
+    ]),
+    change('invoices', ({ currency }) => [
+      { items: some(soldLine) },
+      { is_draft: chance(0.4) },
+      { invoice_date: date() },
+      money(currency),
+      invoice(),
+      { invoiceable_id: pick(customers).id },
+    ]),
+    change('invoices', () => [{ is_draft: false, ...delivered() }]),
+
+    on('orders', installment),
+    on('invoices', installment, isSale),
+    on(
+      'invoices',
+      sold =>
+        send('post', 'installments', ['multi'], { ...payable(sold), payable_id: [sold.id], completed_at: date() }),
+      isSale,
+    ),
+    change('installments', ({ amount }) => [
+      { status: 'completed', completed_at: date() },
+      { status: 'pending' },
+      { amount: amount / 2 },
+      { discount: 0.11 },
+      { revenue_id: pick([...made.revenues.keys()]) },
+    ]),
+    on('orders', revenue),
+    on('invoices', revenue, isSale),
+    () => send('post', 'revenues', [], { ...money(), ...method(), amount: figure(300), paid_at: date() }),
+    () =>
+      send('post', 'expenses', [], {
+        ...money(),
+        ...method(),
+        amount: figure(300),
+        paid_at: date(),
+        ...(chance(0.5) && { type: 'supplier_payment', supplier_id: pick(suppliers).id }),
+      }),
+    ...(['revenues', 'expenses'] as const).flatMap(kind => [
+      on(kind, ({ id }) => send('post', kind, [id, 'collect']), isCheck),
+      on(kind, ({ id }) => send('post', kind, ['cancel', id])),
+      change(kind, () => [{ amount: figure(100) }, { paid_at: date() }, { method: 'cash' }]),
+    ]),
+
+    () => send('post', 'purchaseReturns', [], purchase()),
+    change('purchases', ({ currency }) => [
+      purchase(),
+      { is_draft: chance(0.4) },
+      { items: some(boughtLine) },
+      money(currency),
+    ]),
+    on('purchases', ({ id }) =>
+      send('post', 'purchases', [id, 'settlement'], { shipping_cost: figure(9), other_cost: figure(9) }),
+    ),
+    on('purchases', ({ id, total, paid_amount }) =>
+      send('post', 'payments', [], {
+        type: 'pms_invoices',
+        payable_id: id,
+        amount: (total - paid_amount) / pick([1, 1, 3]),
+        paid_at: date(),
+      }),
+    ),
+    change('payments', ({ amount }) => [{ amount: amount / 2 }, { paid_at: date() }]),
+    on(
+      'notes',
+      ({ id, target_id, items }) =>
+        send('post', 'purchases', [], {
+          ...{ ...purchase(), supplier_id: target_id, reference_type: modelClass.wsmTransaction, reference_id: id },
+          items: [{ ...boughtLine(), item_id: items[0].id, quantity: items[0].transaction.quantity }],
+        }),
+      ({ type }) => type === 'receiving_note',
+    ),
+
+    on('purchases', noteFor('receiving_note')),
+    on('invoices', noteFor('delivery_note'), isSale),
+    () => note('receiving_note', { target_id: pick(suppliers).id }),
+    () => note('return_note', { target_id: pick(suppliers).id }),
+    () => note(pick(['delivery_note', 'refund_note']), { target_id: pick(customers).id }),
+    () => note('transfer_note', { warehouse_id: warehouses[0].id, target_id: warehouses[1].id }),
+    change('notes', () => [{ items: noteLines() }, { date: date() }]),
+    on('notes', ({ id }) => send('put', 'notes', [id, 'state'], { value: pick(['pending', 'completed']) })),
+    () => {
+      const amount = figure(500)
+      const lines = [
+        { account_id: chart.general, debit: amount },
+        { account_id: chart.accrued, credit: chance(0.8) ? amount : amount + 0.01 },
+      ]
+      return send('post', 'journals', [], {
+        code: `M${log.length}-${seed}`,
+        date: date(),
+        currency: money().currency,
+        items: lines,
+      })
+    },
+    ...(['orders', 'invoices', 'installments', 'purchases', 'notes', 'revenues', 'payments'] as const).map(kind =>
+      on(
+        kind,
+        ({ id }) => send('delete', kind, [id]),
+        () => chance(0.3),
+      ),
+    ),
+  ]
+
+  await here.owner.post('modules/settings', { group: 'pms', key: 'pms_costing_takeover', value: seed % 4 === 0 })
+  return {
+    here,
+    log,
+    async next(): Promise<Answer> {
+      for (;;) {
+        const answer = await pick(operations)()
+        if (answer) return answer
+      }
+    },
+  }
+}
