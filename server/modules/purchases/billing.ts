@@ -36,7 +36,7 @@ export const faultsOfBilling = async (context: Context, invoice: InvoiceRow, lin
   if (!reference_id || !reference_type) return { reference_id: 'required' } satisfies FieldErrors
 
   const [note] = await db.select().from(stockTransactions).where(eq(stockTransactions.id, reference_id))
-  if (note.type !== 'receiving_note' || note.state !== 'completed') return { reference_id: texts.unfit_note }
+  if (note?.type !== 'receiving_note' || note.state !== 'completed') return { reference_id: texts.unfit_note }
   const others = await db.$count(invoices, and(bills(note.id), ne(invoices.id, id ?? 0)))
   if (others || note.reference_type === modelClass.pmsInvoice) return { reference_id: texts.billed_already }
   if (note.supplier_id && note.supplier_id !== invoice.supplier_id) return { supplier_id: texts.other_supplier }
