@@ -199,7 +199,7 @@ export const randomTrade = async (seed: number) => {
   const revenue = (document: Made) =>
     send('post', 'revenues', [], { ...payable(document), ...method(), amount: part(document), paid_at: date() })
   const isSale = ({ type }: Made) => type === 'invoices'
-  const isCheck = ({ is_collected }: Made) => !is_collected
+  const isCheck = ({ is_collected, canceled_at }: Made) => !is_collected && !canceled_at
   const change = (kind: Kind, values: (record: Made) => object[]) =>
     on(kind, record => send(kind === 'invoices' ? 'post' : 'put', kind, [record.id], pick(values(record))))
 
@@ -283,7 +283,11 @@ export const randomTrade = async (seed: number) => {
       }),
     ...(['revenues', 'expenses'] as const).flatMap(kind => [
       on(kind, ({ id }) => send('post', kind, [id, 'collect']), isCheck),
-      on(kind, ({ id }) => send('post', kind, ['cancel', id])),
+      on(
+        kind,
+        ({ id }) => send('post', kind, ['cancel', id]),
+        () => chance(0.1),
+      ),
       change(kind, () => [{ amount: figure(100) }, { paid_at: date() }, { method: 'cash' }]),
     ]),
 

@@ -123,6 +123,16 @@ test('the installment of a cash sale follows its total until it is confirmed', a
   expect([await plan(invoice), await balances()]).toEqual([[], {}])
 })
 
+test('the cash of a sale does not make up for a check that has bounced', async () => {
+  const { run, plan } = await books()
+  const invoice = await run(newDocument, 'invoice', {})
+  const check = await run(saveRevenue, { amount: 300, method: 'check', payable: invoice, paid_at: day(1) })
+  await run(collectInCash, invoice, { pay_at: day(2) })
+  await run(cancelRevenue, check.id)
+  await run(changeDocument, invoice, {})
+  expect(await plan(invoice)).toEqual(['300 pending', '700 completed'])
+})
+
 test("an invoice takes its order's installments up to its total, and hands them back when it is canceled", async () => {
   const { run, plan, balances } = await books()
   const order = await run(newDocument, 'order', { total: 1200 })

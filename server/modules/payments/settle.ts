@@ -12,6 +12,11 @@ import { noWallet, walletIds } from './wallet'
 
 export const isCompleted = (installment: Pick<InstallmentRow, 'status'>) => installment.status === 'completed'
 
+export const followsTotal = (row: InstallmentRow) => row.is_automatic && !row.confirmed_at
+
+/** Paid for good: no change of the document undoes it. */
+export const isFirm = (row: InstallmentRow) => isCompleted(row) && !followsTotal(row)
+
 /** What changes hands for an installment. */
 export const moneyOf = ({ amount, discount, currency }: Pick<InstallmentRow, 'amount' | 'discount' | 'currency'>) =>
   roundMoney(amount - discount, currency)
@@ -23,6 +28,13 @@ export const installmentsOf = ({ db }: Context, document: Reference) =>
     .from(scheduledPayments)
     .where(namesPayable(scheduledPayments, document))
     .orderBy(scheduledPayments.pay_at, scheduledPayments.id)
+
+/** Money that is taken back, as with a bounced check, is due again: the cash of its sale must not grow to make up for it. */
+export const takeBack = async (context: Context, installment: InstallmentRow) => {
+  if (!isFirm(installment)) return
+  for (const row of await installmentsOf(context, payableOf(installment)))
+    await changeRow(context, scheduledPayments, row, { is_automatic: false })
+}
 
 export const tiedTo = ({ db }: Context, revenueIds: number[]) =>
   db

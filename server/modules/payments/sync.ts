@@ -7,14 +7,9 @@ import { placeOn, removeInstallment, splitOff } from './installments'
 import { syncPayments } from './pay'
 import { amountOf, belowPaid, dueAfter, findPayable, loadPayable, paidOutAs, type Payable } from './payables'
 import { changeRow } from './rows'
-import { installmentsOf, isCompleted, settle } from './settle'
+import { followsTotal, installmentsOf, isCompleted, isFirm, settle } from './settle'
 import { revenues, scheduledPayments, type InstallmentRow } from './tables'
 import { texts } from './texts'
-
-const followsTotal = (row: InstallmentRow) => row.is_automatic && !row.confirmed_at
-
-/** Paid for good: no change of the document undoes it. */
-const isFirm = (row: InstallmentRow) => isCompleted(row) && !followsTotal(row)
 
 const isTakenOver = (row: InstallmentRow) => row.entered_on !== row.payable_type && row.order_id !== null
 
