@@ -5,7 +5,7 @@ import { expectSoundBooks, rowsOf } from './testing/books'
 import { randomTrade } from './testing/random-trade'
 import { agreeingStatements } from './testing/statements'
 
-// A long run: TRADE_SEEDS=1-40 TRADE_STEPS=400 npx vitest run server/random-trade
+// A long run: TRADE_SEEDS=1-40 TRADE_STEPS=400 npm run with-postgres -- npx vitest run server/random-trade
 const [first, last = first] = (process.env.TRADE_SEEDS ?? '4').split('-').map(Number)
 const seeds = Array.from({ length: last - first + 1 }, (_, index) => first + index)
 const steps = Number(process.env.TRADE_STEPS ?? 200)
@@ -46,9 +46,14 @@ test.for(seeds)(
   },
 )
 
-test.for(seeds)('they hold too when several work at once: seed %i', { timeout }, async seed => {
-  const { here, next } = await begin(seed)
-  for (let step = 0; step < steps / 2; step += 5)
-    for (const { status } of await Promise.all(Array.from({ length: 5 }, next))) expect(status).toBeLessThan(500)
-  await expectSoundBooks(here)
-})
+// Who comes first is up to the database, so that no seed repeats this one. It belongs to the long run on PostgreSQL.
+test.runIf(process.env.TRADE_SEEDS).for(seeds)(
+  'they hold too when several work at once: seed %i',
+  { timeout },
+  async seed => {
+    const { here, next } = await begin(seed)
+    for (let step = 0; step < steps / 2; step += 5)
+      for (const { status } of await Promise.all(Array.from({ length: 5 }, next))) expect(status).toBeLessThan(500)
+    await expectSoundBooks(here)
+  },
+)

@@ -9,7 +9,8 @@ import { settingValue } from '../settings/values'
 import type { FlowValues } from './flows'
 import { dueAfter, loadPayable, moreThanDue, paidOutAs, payableOf, type Payable } from './payables'
 import { changeRow, deleteRow, insertRow, named, refused, rowOf } from './rows'
-import { installmentsOf, isCompleted, moneyOf, settle, takeBack, tiedTo, writeAutomaticRevenue } from './settle'
+import { installmentsOf, isCompleted, moneyOf, settle, tiedTo, writeAutomaticRevenue } from './settle'
+import { afterTakingBack } from './sync'
 import { revenues, scheduledPayments, type InstallmentRow } from './tables'
 import { texts } from './texts'
 import { checkChoice, chosenWallet } from './wallet'
@@ -139,7 +140,6 @@ export const saveInstallment = async (context: Context, meant: Reference, values
       revenue_id: await revenueFor(context, [document, payable], completed, values, before),
     }
   }
-  if (before && (status === 'pending' || amount < before.amount)) await takeBack(context, before)
   const untouched = (['status', 'amount', 'discount', 'revenue_id'] as const).every(
     name => before?.[name] === next[name],
   )
@@ -151,6 +151,7 @@ export const saveInstallment = async (context: Context, meant: Reference, values
     if (status === 'pending') await unpost(context, { type: modelClass.scheduledPayment, id })
     await settle(context, [document], [before?.revenue_id])
   }
+  if (before && (status === 'pending' || amount < before.amount)) await afterTakingBack(context, [before])
   return rowOf(context, scheduledPayments, id)
 }
 
@@ -163,9 +164,9 @@ export const removeInstallment = async (context: Context, installment: Installme
 export const cancelInstallment = async (context: Context, id: number) => {
   await holdBooks(context)
   const installment = await rowOf(context, scheduledPayments, id)
-  await takeBack(context, installment)
   await removeInstallment(context, installment)
   await settle(context, [payableOf(installment)], [installment.revenue_id])
+  await afterTakingBack(context, [installment])
 }
 
 /** Leaves an installment so much of its amount; the rest becomes another like it. */

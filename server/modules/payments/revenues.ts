@@ -5,7 +5,8 @@ import { cancelFlow, collectFlow, flowValues, incoming, postFlow, type FlowValue
 import { collect, collectingDocument, reopened } from './installments'
 import { payableOf } from './payables'
 import { changeRow, deleteRow, insertRow, named, refused, rowOf } from './rows'
-import { settle, takeBack, tiedTo } from './settle'
+import { settle, tiedTo } from './settle'
+import { afterTakingBack } from './sync'
 import { revenues, scheduledPayments } from './tables'
 import { texts } from './texts'
 import { checkChoice } from './wallet'
@@ -61,11 +62,11 @@ export const cancelRevenue = async (context: Context, id: number) => {
   await cancelFlow(context, incoming, id)
   const tied = await tiedTo(context, [id])
   for (const installment of tied) {
-    await takeBack(context, installment)
     await changeRow(context, scheduledPayments, installment, { ...reopened, is_automatic: false })
     await unpost(context, { type: modelClass.scheduledPayment, id: installment.id })
   }
   await settle(context, tied.map(payableOf))
+  await afterTakingBack(context, tied)
 }
 
 export const deleteRevenue = async (context: Context, id: number) => {

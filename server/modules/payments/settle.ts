@@ -29,13 +29,6 @@ export const installmentsOf = ({ db }: Context, document: Reference) =>
     .where(namesPayable(scheduledPayments, document))
     .orderBy(scheduledPayments.pay_at, scheduledPayments.id)
 
-/** Money that is taken back, as with a bounced check, is due again: the cash of its sale must not grow to make up for it. */
-export const takeBack = async (context: Context, installment: InstallmentRow) => {
-  if (!isFirm(installment)) return
-  for (const row of await installmentsOf(context, payableOf(installment)))
-    await changeRow(context, scheduledPayments, row, { is_automatic: false })
-}
-
 export const tiedTo = ({ db }: Context, revenueIds: number[]) =>
   db
     .select()

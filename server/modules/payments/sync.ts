@@ -5,7 +5,7 @@ import { Refusal } from '../../core/refusal'
 import { findAccount, holdBooks, unpost, type Reference } from '../books'
 import { placeOn, removeInstallment, splitOff } from './installments'
 import { syncPayments } from './pay'
-import { amountOf, belowPaid, dueAfter, findPayable, loadPayable, paidOutAs, type Payable } from './payables'
+import { amountOf, belowPaid, dueAfter, findPayable, loadPayable, paidOutAs, payableOf, type Payable } from './payables'
 import { changeRow } from './rows'
 import { followsTotal, installmentsOf, isCompleted, isFirm, settle } from './settle'
 import { revenues, scheduledPayments, type InstallmentRow } from './tables'
@@ -110,4 +110,16 @@ export const syncPayable = async (context: Context, document: Reference): Promis
     [document, ...orders],
     rows.map(row => row.revenue_id),
   )
+}
+
+/**
+ * After these installments have lost money, as with a bounced check. What is left of an order's advance moves up, but
+ * the cash of a sale must not grow to make up for it.
+ */
+export const afterTakingBack = async (context: Context, installments: InstallmentRow[]) => {
+  for (const document of installments.filter(isFirm).map(payableOf)) {
+    for (const row of await installmentsOf(context, document))
+      await changeRow(context, scheduledPayments, row, { is_automatic: false })
+    await syncPayable(context, document)
+  }
 }
