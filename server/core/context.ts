@@ -99,6 +99,12 @@ export const inBackground = <T>({ database, tenant }: Company, work: (context: C
   return inTransaction({ database, tenant }, given => work({ ...nobody, ...given } as Context))
 }
 
+/** A transaction keeps its turns until it ends. */
+const turns = new WeakMap<Db, string[]>()
+
 /** Of those who do the same at once, each waits here for the one before, and then sees what that one has stored. */
-export const takeTurns = ({ db, tenant }: Context, what: string) =>
-  db.execute(sql`select pg_advisory_xact_lock(${tenant.id}, hashtext(${what}))`)
+export const takeTurns = async ({ db, tenant }: Context, what: string) => {
+  if (turns.get(db)?.includes(what)) return
+  await db.execute(sql`select pg_advisory_xact_lock(${tenant.id}, hashtext(${what}))`)
+  turns.set(db, [...(turns.get(db) ?? []), what])
+}

@@ -21,9 +21,15 @@ export const isCurrency = async ({ db }: Pick<Context, 'db'>, code: string) =>
 
 export const usualCurrency = 'EGP'
 
+/** Once named it never changes, so a transaction asks for it only once. */
+const namedCurrency = new WeakMap<Context['db'], string>()
+
 /** The company's own currency. */
-export const baseCurrency = async (context: Pick<Context, 'db'>) =>
-  (await settingValue<string>(context, 'general', 'app_currency')) || usualCurrency
+export const baseCurrency = async ({ db }: Pick<Context, 'db'>) => {
+  const named = namedCurrency.get(db) || (await settingValue<string>({ db }, 'general', 'app_currency'))
+  namedCurrency.set(db, named)
+  return named || usualCurrency
+}
 
 /** The smallest that the column keeps: anything less would be stored as 0. */
 const smallestRate = 1e-8
@@ -73,8 +79,8 @@ export const documentRate = async (
   before?: { currency: string; currency_rate: number },
   date?: Date,
 ) => {
-  if (!(await isCurrency(context, currency))) throw invalid({ currency: 'wrong' })
   if (currency === (await baseCurrency(context))) return 1
+  if (!(await isCurrency(context, currency))) throw invalid({ currency: 'wrong' })
   const known = given ?? (currency === before?.currency ? before.currency_rate : await rateOn(context, currency, date))
   const rate = valueCasts.number(known ?? 0, 8)
   if (!(rate > 0)) throw invalid({ currency_rate: 'above_zero' })
