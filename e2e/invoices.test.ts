@@ -3,14 +3,14 @@ import jsQR from 'jsqr'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { startSigningAgent } from '../server/testing/signing-agent'
-import { choose, fromMenu, lastMailTo, load, openPage, owner, pick, prepare, type } from './browser'
+import { choose, fromMenu, lastMailTo, load, openPage, owner, ownSuite, pick, prepare, type } from './browser'
 
 const resources = 'modules/common/resources'
 const path = 'modules/invoices/invoices'
 
-const newCustomer = async (company_name: string, phone: string, more = {}) => {
+const newCustomer = async (company_name: string, phone: string, more = {}, ask = prepare) => {
   const contacts = [{ name: 'Nadia', is_primary: true, contact_phone: { value: phone, country: 'EG' } }]
-  const answer = await prepare(`${resources}/customers`, {
+  const answer = await ask(`${resources}/customers`, {
     company_name,
     country_code: 'EG',
     referral: 'other',
@@ -20,16 +20,19 @@ const newCustomer = async (company_name: string, phone: string, more = {}) => {
   expect(answer).toMatchObject({ status: 'success' })
   return answer.data
 }
-const itemOf = async (code: string) => (await prepare(`${resources}/items?search=${code}`)).data[0]
+const itemOf = async (code: string, ask = prepare) => (await ask(`${resources}/items?search=${code}`)).data[0]
 const total = (page: Page) => page.locator('footer .total').innerText()
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
 test('an order in three installments is invoiced and delivered, paid in part and returned in part', async () => {
-  const automatic = (value: string) => prepare('modules/settings', { group: 'wsm', key: 'invoicing_method', value })
-  await automatic('auto')
-  onTestFinished(() => automatic('manual'))
-  const [customer, paper] = [await newCustomer('Sphinx Press', '+201155500011'), await itemOf('PAP-A4')]
-  const { data: order } = await prepare(`${resources}/sales-orders`, {
+  // Other journeys would move the dashboard and the treasury.
+  const suite = await ownSuite()
+  const ask = (path: string, body?: object) => prepare(path, body, suite)
+  await ask('modules/settings', { group: 'wsm', key: 'invoicing_method', value: 'auto' })
+  const before = await ask('modules/invoices/reports/dashboard')
+  const { data: treasuries } = await ask(`${resources}/treasuries`)
+  const [customer, paper] = [await newCustomer('Sphinx Press', '+201155500011', {}, ask), await itemOf('PAP-A4', ask)]
+  const { data: order } = await ask(`${resources}/sales-orders`, {
     ...{ customer_id: customer.id, payment_type: 'installment', tax_type: 'percentage', discount_type: 'percentage' },
     items: [
       {
@@ -43,13 +46,13 @@ test('an order in three installments is invoiced and delivered, paid in part and
     ],
   })
   const payments = [1, 2, 3].map(month => ({ amount: 684, pay_at: new Date(Date.now() + month * 30 * 86_400_000) }))
-  await prepare('modules/common/sales/scheduled-payments/bulk', {
+  await ask('modules/common/sales/scheduled-payments/bulk', {
     payable_type: modelClass.salesOrder,
     payable_id: order.id,
     payments,
   })
 
-  const page = await openPage({ as: owner() })
+  const page = await openPage({ as: owner(), at: suite })
   const dialog = page.getByRole('dialog')
   const publish = async () => {
     await button(page, 'Publish').click()
@@ -78,24 +81,35 @@ test('an order in three installments is invoiced and delivered, paid in part and
 
   await load(page, '/invoices/sales')
   await page.getByRole('row', { name: /Sphinx Press.*2,052 EGP 957.6 EGP Published Partly Paid/ }).waitFor()
-  const { data: invoice } = await prepare(`${path}/${id}`)
+  const { data: invoice } = await ask(`${path}/${id}`)
   expect(invoice.scheduled_payments.map(({ status }: any) => status)).toEqual(['completed', 'pending', 'pending'])
   const [paid] = invoice.scheduled_payments
-  const statement = JSON.stringify(await prepare(`${resources}/customers/${customer.id}/balance`))
-  expect(statement).toContain('957.6')
-  const revenue = await prepare(`modules/general-finances/revenues/${paid.revenue_id}`)
-  expect(revenue.data).toMatchObject({ amount: 684, treasury_id: paid.treasury_id })
-  const notes = (await prepare('modules/wsm/transactions')).data.filter((note: any) => note.customer_id === customer.id)
+  const { data: statement } = await ask(`${resources}/customers/${customer.id}/balance`)
+  expect(statement.balance.total_amount).toBe(957.6)
+
+  const treasury = treasuries.find(({ id }: any) => id === paid.treasury_id)
+  const cash = (treasury.account.total_amount + 684).toLocaleString('en')
+  await load(page, '/general-finances/treasuries')
+  await page.getByRole('row', { name: `${treasury.name} ${cash}` }).waitFor()
+
+  await load(page, '/invoices/dashboard')
+  const grown = { totalSales: 2052, totalBounces: 410.4, totalPaymentsAmount: 684, totalDue: 957.6, totalOverDue: 0 }
+  const cards = Object.entries(grown).map(([name, more]) => Math.round(before[name] + more).toLocaleString('en'))
+  await expect.poll(() => page.locator('.figure-card .value bdi').allInnerTexts()).toEqual(cards)
+
+  const notes = (await ask('modules/wsm/transactions')).data.filter((note: any) => note.customer_id === customer.id)
   expect(notes.map((note: any) => note.type).sort()).toEqual(['delivery_note', 'refund_note'])
 })
 
 test('a seller types an invoice without the mouse, and is asked for a rate that could not be looked up', async () => {
   await newCustomer('Karnak Exports', '+201155500022', { currency: 'USD' })
+  await newCustomer('Luxor Imports', '+201155500033')
   const page = await openPage({ as: { ...owner(), email: 'karim@demo.example' }, expected: /500|exchange-rates/ })
   await page.route('**/currency-exchange-rates/USD*', route => route.fulfill({ status: 500, json: {} }))
   await load(page, '/invoices/sales/create')
   await page.locator('.customer input:focus').waitFor()
-  await pick(page, 'Karnak', 'Karnak Exports', { onward: false })
+  // Enter comes before the search has answered, while another customer heads the list.
+  await type(page, 'Karnak')
   await page.locator('.invoice-lines input:focus').waitFor()
   for (const [code, name, quantity, price] of [
     ['LAP-14', '14', '2', '500'],
@@ -110,6 +124,7 @@ test('a seller types an invoice without the mouse, and is asked for a rate that 
   await page.keyboard.press('Control+Enter')
   await page.waitForURL('**/edit')
   const { data } = await prepare(`${path}/${/(\d+)\/edit/.exec(page.url())![1]}`)
+  expect(data.to_name).toBe('Karnak Exports')
   expect(data).toMatchObject({ currency: 'USD', currency_total: 1254, total: 62_700, status: 'unpaid' })
   expect(data.items[1].cost).toBeCloseTo((await itemOf('MON-24')).avg_cost, 2)
 })

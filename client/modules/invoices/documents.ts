@@ -1,5 +1,6 @@
 import { appRegistry } from '@contract/apps'
 import { invoiceState, type InvoiceType } from '@contract/invoices'
+import { roundMoney } from '@contract/money'
 import dayjs, { type ConfigType } from 'dayjs'
 import type { RouteLocationNormalized } from 'vue-router'
 import type { Badge } from '@/components/list/columns'
@@ -44,6 +45,10 @@ export const isCollectedOnOrder = ({ sales_order_id }: { sales_order_id?: number
   Boolean(sales_order_id) &&
   !['any', 'invoices'].includes(settingOf('shared.collection_base')) &&
   useTenantStore().$hasApps(appRegistry.CRM.key)
+
+/** What a plan of installments has to cover. */
+export const totalToPay = ({ currency_total, currency, balance }: Invoice) =>
+  roundMoney(currency_total - (balance?.returned ?? 0), currency)
 
 export const isPayable = (invoice: Invoice) =>
   isSale(invoice) && (invoice.balance?.due ?? 0) > 0 && !isCollectedOnOrder(invoice)

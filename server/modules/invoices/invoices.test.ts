@@ -255,3 +255,9 @@ test('a mail carries the PDF to each recipient, and says so when nobody can carr
   expect(sent[0]).toMatchObject({ attachment: { filename: `invoice-invoices-${id}.pdf`, content } })
   expect(sent[0].body).not.toContain('<b>')
 })
+
+test('an invoice without a due date is overdue only once its day of issue has ended', async () => {
+  const { sell } = await shop()
+  expect((await sell()).balance.overdue).toBe(0)
+  expect((await sell({ invoice_date: daysAgo(1) })).balance.overdue).toBe(400)
+})

@@ -14,7 +14,7 @@ const terms = {
 }
 const day = 86_400_000
 
-export const sample = async ({ context, db, as, grant, daysAgo, branches }: Seeding) => {
+export const sample = async ({ context, db, as, grant, memberId, daysAgo, branches }: Seeding) => {
   await grant('youssef', { invoices: ['invoices_view_reports', 'invoices_view_others_reports'] })
   await grant('mona', { invoices: ['invoices_view_reports'] })
   await grant('karim', { invoices: [] })
@@ -81,9 +81,16 @@ export const sample = async ({ context, db, as, grant, daysAgo, branches }: Seed
       })
   }
 
-  const [a, b, c, d] = await shortCustomer.select(context, undefined)
+  const buyers = await shortCustomer.select(context, undefined)
+  const [a, b, c, d] = buyers
   const lateDelivery = { name: 'خصم لتأخر التوريد', quantity: 1, currency_price: 300, tax_value: 14 }
   on(140, days => sell(days, c, { 'MON-24': 2 }, { po: 'PO-7741' }, 1))
+  // Karim works in Alexandria.
+  const karim = await memberId('karim')
+  const [first, second = first] = buyers.filter(buyer => buyer.member_id === karim)
+  on(52, days => sell(days, first, { 'MON-24': 1, 'KBD-01': 1 }, { payment_type: 'cash' }, 1))
+  on(20, days => sell(days, second, { 'PAP-A4': 10 }, { paid_amount: 500 }, 1))
+  on(2, days => sell(days, second, { 'TNR-85': 2 }, {}, 1))
   on(68, async days => {
     const invoice = await sell(days, a, { 'CHR-ER': 4, 'DSK-14': 2 }, { paid_amount: 5000, extra_tax: 'supplies' })
     await takeBack(days - 8, invoice)

@@ -27,9 +27,12 @@ export const due = sql<number>`(invoices.currency_total - ${returned} - ${paid})
 
 export const paymentStatus = paidStatus(due, paid)
 
-/** The due date lasts until its day has ended where the caller is. */
-export const dueAt = ({ timezoneOffset }: Context) => sql`coalesce(
-  (invoices.due_date + 1 + make_interval(mins => ${timezoneOffset}::int)) at time zone 'UTC', invoices.invoice_date)`
+/** The due date, or without one the day of issue, lasts until it has ended where the caller is. */
+export const dueAt = ({ timezoneOffset }: Context) => {
+  const behind = sql`make_interval(mins => ${timezoneOffset}::int)`
+  const issued = sql`(invoices.invoice_date at time zone 'UTC' - ${behind})::date`
+  return sql`((coalesce(invoices.due_date, ${issued}) + 1 + ${behind}) at time zone 'UTC')`
+}
 
 export const overdue = (context: Context) => overdueOn(modelClass.invoice, id, due, dueAt(context), now(context))
 
