@@ -22,7 +22,14 @@ export const owner = (): Account => ({ email: 'owner@demo.example', password: in
 /** A suite for one test alone, by default on a copy of the sample company. It ends with the test. */
 export const ownSuite = async (DATA_DIR = copyData(inject('sampleData'))) => {
   const suite = await startSuite({ DATA_DIR })
-  onTestFinished(() => suite.stop())
+  onTestFinished(async () => {
+    // A page that outlived its suite would complain of it during the next test.
+    const pages = (await Promise.all(browsers.values())).flatMap(browser =>
+      browser.contexts().flatMap(context => context.pages()),
+    )
+    await Promise.all(pages.filter(page => page.url().startsWith(suite.address)).map(page => page.close()))
+    await suite.stop()
+  })
   return { ...suite, DATA_DIR }
 }
 

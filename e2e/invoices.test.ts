@@ -29,7 +29,6 @@ test('an order in three installments is invoiced and delivered, paid in part and
   const suite = await ownSuite()
   const ask = (path: string, body?: object) => prepare(path, body, suite)
   await ask('modules/settings', { group: 'wsm', key: 'invoicing_method', value: 'auto' })
-  const before = await ask('modules/invoices/reports/dashboard')
   const { data: treasuries } = await ask(`${resources}/treasuries`)
   const [customer, paper] = [await newCustomer('Sphinx Press', '+201155500011', {}, ask), await itemOf('PAP-A4', ask)]
   const { data: order } = await ask(`${resources}/sales-orders`, {
@@ -45,6 +44,7 @@ test('an order in three installments is invoiced and delivered, paid in part and
       },
     ],
   })
+  const before = await ask(`modules/invoices/reports/dashboard?branch_id=${order.branch_id}`)
   const payments = [1, 2, 3].map(month => ({ amount: 684, pay_at: new Date(Date.now() + month * 30 * 86_400_000) }))
   await ask('modules/common/sales/scheduled-payments/bulk', {
     payable_type: modelClass.salesOrder,
