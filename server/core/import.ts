@@ -39,6 +39,8 @@ export interface ImportOptions<Column extends string, Read> extends Access {
   store(context: Context, read: Read[]): Promise<unknown>
 }
 
+const commas = { en: ', ', ar: '، ' }
+
 const plain = (value: unknown) =>
   String(value ?? '')
     .trim()
@@ -63,7 +65,7 @@ const rowsOf = <Column extends string>(
     return [key, place] as const
   })
   if (places.slice(0, required.length).some(([, place]) => place < 0)) {
-    const expected = required.map(({ name }) => name[locale]).join(', ')
+    const expected = required.map(({ name }) => name[locale]).join(commas[locale])
     throw invalid({ file: { text: `${say(locale, 'sheet_columns')}: ${expected}` } })
   }
   const rows = body
@@ -94,7 +96,7 @@ const readRows = async <Column extends string, Read>(
       const texts = Object.entries(refusal.errors ?? { '': refusal.text }).map(([field, text]) =>
         say(locale, text, field),
       )
-      wrong[`row_${number}`] = { text: `${say(locale, 'row')} ${number}: ${texts.join(', ')}` }
+      wrong[`row_${number}`] = { text: `${say(locale, 'row')} ${number}: ${texts.join(commas[locale])}` }
       if (Object.keys(wrong).length === mostShown) break
     }
   if (Object.keys(wrong).length) throw invalid(wrong)
