@@ -17,6 +17,11 @@ export type Fields = Record<string, Field<any>>
 
 type Relation<V> = (context: Context, rows: any[]) => Promise<V[]>
 
+/** Known to the compiler alone: the column of its own table that a field reads. */
+interface Reading<Column> {
+  column?: Column
+}
+
 /** The full form in which records of a table are answered: the table's columns and the fields beside them. */
 export interface RecordType<T extends PgTable = PgTable, F extends Fields = Fields> {
   table: T
@@ -57,7 +62,10 @@ export const completeRows = async (
 }
 
 export function record<T extends PgTable>(table: T): RecordType<T, Record<never, never>>
-export function record<T extends PgTable, F extends Fields>(table: T, fields: F): RecordType<T, F>
+export function record<T extends PgTable, F extends Record<string, Field<any> & Reading<ColumnName<T>>>>(
+  table: T,
+  fields: F,
+): RecordType<T, F>
 export function record<T extends PgTable, F extends Fields>(table: T, fields = {} as F): RecordType<T, F> {
   const columns = getTableColumns(table) as Record<string, PgColumn>
   const hidden = Object.keys(columns).filter(name => name === 'tenant_id' || markOf(columns[name]).secret)
@@ -122,7 +130,10 @@ export const dealt = <V>(rows: { id?: unknown }[], values: [id: unknown, value: 
 
 /** The record that a column names, or null. */
 export const one =
-  <T extends PgTable, R>(column: string, type: () => Embedded<T, R>): Relation<R | null> =>
+  <T extends PgTable, R, C extends string>(
+    column: C,
+    type: () => Embedded<T, R>,
+  ): Relation<R | null> & Reading<NoInfer<C>> =>
   async (context, rows) => {
     const ids = distinct(rows.map(row => row[column]))
     if (!ids.length) return rows.map(() => null)

@@ -9,4 +9,6 @@ export const portal = provided<{
   ownRecord(context: Context, customer_id: number): Promise<unknown>
   /** A subquery for the ids of all users who are customers. */
   userIds: SQL
+  /** A subquery for those of them whose customers the caller does not look after. */
+  othersUserIds(context: Context): SQL
 }>('the portal')

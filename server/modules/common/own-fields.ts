@@ -47,13 +47,19 @@ interface Described {
   can: PermissionKey
   /** Who may read them, if not the members of the path's app. */
   readers?: Access['for']
+  /** Which of them a reader gets, if not all. */
+  scope?: ResourceOptions['scope']
   /** Further columns that can be written. */
   fields?: string[]
   /** The column that parts the fields into sets, each with an order of its own. */
   set?: string
 }
 
-export const ownFieldEndpoints = (path: string, table: PgTable, { can, readers, fields = [], set }: Described) => {
+export const ownFieldEndpoints = (
+  path: string,
+  table: PgTable,
+  { can, readers, scope, fields = [], set }: Described,
+) => {
   const columns = getTableColumns(table) as Record<string, PgColumn>
   const order = orderOf(table)
   const options: ResourceOptions = {
@@ -91,7 +97,7 @@ export const ownFieldEndpoints = (path: string, table: PgTable, { can, readers, 
   }
 
   return [
-    ...resource(path, table, { ...options, methods: ['list', 'get'], for: readers, paged: false }),
+    ...resource(path, table, { ...options, methods: ['list', 'get'], for: readers, scope, paged: false }),
     post(path, createOrUpdate, { can }),
     post(`${path}/reorder`, reorder, { can }),
     ...resource(path, table, { ...options, methods: ['delete'], rights: { delete: can } }),

@@ -86,6 +86,8 @@ const options: ResourceOptions<typeof users> = {
     'verified',
     'active',
   ],
+  // Who sets a customer's password reads his record in the portal.
+  scope: context => notInArray(users.id, portal().othersUserIds(context)),
   where: { search, for: (purpose, context) => (purpose === 'member' ? withoutMember(context) : undefined) },
   rights: { view: hiring, create: hiring, update: 'team_update_other_members' },
   check,

@@ -167,6 +167,7 @@ test('a customer gets into the portal, where he sees and changes his own record 
   expect(me).toMatchObject({ user: { email: amal.email }, member: null, customer: { id: customer.id } })
   expect(JSON.stringify(me)).not.toContain('Pays late')
   expect(me.customer.custom).toEqual({})
+  expect((await visitor.get(`${at}/fields`, headers)).body.data).toMatchObject([{ name: { en: 'Visit' } }])
 
   const contacts = [{ ...customer.contacts[0], contact_phone: phone('+20 100 111 2222') }]
   const own = {
@@ -246,6 +247,28 @@ test('a member sees the customers of those he leads and those of nobody; who wri
   expect(called).toMatchObject({ id: his.id, company_name: 'His', primary_contact: { name: 'Hany' } })
   expect(JSON.stringify(called)).not.toContain('Pays late')
   expect((await sara.post(at, numbered('Again', 2))).body.data.duplicate_customer).toEqual(called)
+})
+
+test('nobody makes or takes over the login of a customer who is hidden from him', async () => {
+  const { owner, member, customer } = await withCustomer()
+  const clerk = await member({ keys: [...keys, 'team_update_other_members'] })
+  const filters = 'modules/common/resources/filters'
+  const filter = async (name: string) => [(await owner.post(filters, { name })).body.data.id]
+  const tie = (filter_ids: number[]) =>
+    owner.post(`${filters}/filterable`, {
+      filterable_type: customer.model_name,
+      filterable_id: customer.id,
+      filter_ids,
+    })
+  await owner.put(`modules/team/members/${clerk.id}`, { filter_ids: await filter('North') })
+  await tie(await filter('South'))
+
+  const [creating, login] = [`${at}/${customer.id}/create-user`, { password_phrase: 'Felucca-2026' }]
+  expect((await clerk.post(creating, login)).status).toBe(404)
+  const account = `modules/common/resources/users/${(await owner.post(creating, login)).body.data.user.id}`
+  expect([(await clerk.get(account)).status, (await clerk.put(account, login)).status]).toEqual([404, 404])
+  await tie([])
+  expect((await clerk.put(account, login)).status).toBe(200)
 })
 
 test('a range is handed over as far as the caller sees it, and each customer tells how he came to his member', async () => {

@@ -1,4 +1,4 @@
-import { sql } from 'drizzle-orm'
+import { or, sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { ownFieldEndpoints, ownFieldsOf, readOwnValues } from '../common/own-fields'
 import { customerFields } from './tables'
@@ -8,9 +8,13 @@ export { keyOf } from '../common/own-fields'
 type Definition = typeof customerFields.$inferSelect
 type Values = Record<string, unknown>
 
+/** The fields that customers get to see; the others are the company's notes on them. */
+export const inPortal = or(customerFields.is_public, customerFields.user_editable)
+
 export default ownFieldEndpoints('modules/common/resources/customers/fields', customerFields, {
   can: 'common_modify_customer_fields',
   readers: 'user',
+  scope: ({ customer }) => (customer ? inPortal : undefined),
   fields: ['user_editable', 'is_public', 'customer_root_type'],
   set: 'customer_root_type',
 })

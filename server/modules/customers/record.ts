@@ -1,4 +1,3 @@
-import { eq, or } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { linked, many, one, record, type Field, type RecordFrom } from '../../core/record'
 import { portalUser } from '../auth/users'
@@ -7,6 +6,7 @@ import { industries } from '../central/tables'
 import { areaRecord } from '../common/areas'
 import { tags } from '../common/tables'
 import { shortMember } from '../team/members'
+import { inPortal } from './fields'
 import {
   customerBranches,
   customerCategories,
@@ -87,10 +87,7 @@ export const portalCustomer = async (context: Context, id: number) => {
     id,
   ))!
   const { model_name, country_code, country, currency, contacts, primary_contact, created_at } = rest
-  const shown = await context.db
-    .select()
-    .from(customerFields)
-    .where(or(eq(customerFields.is_public, true), eq(customerFields.user_editable, true)))
+  const shown = await context.db.select().from(customerFields).where(inPortal)
   const keys = shown.map(field => `field_${field.id}`)
   const custom = Object.fromEntries(Object.entries(rest.custom ?? {}).filter(([key]) => keys.includes(key)))
   return {

@@ -13,10 +13,13 @@ const ofRecords = (context: Context, purpose: 'see' | 'change') =>
 export const seenFiles = async (context: Context) =>
   context.member?.is_owner ? undefined : or(not(attached()), attached(await ofRecords(context, 'see')))
 
-/** What is not the caller's to rename or delete: files of records that he does not see, and others' loose ones. */
+/**
+ * What is not the caller's to rename or delete: files of records that he does not see, and what others have uploaded,
+ * also where it is attached, since he can attach any loose file to a record of his own.
+ */
 export const protectedFiles = async (context: Context) => {
   const { member, can } = context
   if (member?.is_owner) return sql`false`
   const ofOthers = can('admin') ? sql`false` : sql`${fileEntries.member_id} is distinct from ${member?.id ?? 0}`
-  return or(attached(not(await ofRecords(context, 'change'))), and(not(attached()), ofOthers))
+  return or(attached(not(await ofRecords(context, 'change'))), ofOthers)
 }

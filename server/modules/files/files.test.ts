@@ -91,7 +91,7 @@ test('visitors upload only what is known to be harmless, and only so much', asyn
   expect((await owner.get(`${fm}/entries`)).body.data).toEqual([])
 })
 
-test('a loose file is changed by its uploader or an admin, an attached one is there for those who see its record', async () => {
+test('a file is changed by its uploader or an admin, an attached one is there for those who see its record', async () => {
   const { owner, member } = await company()
   const [karim, sara, admin] = [
     await member({ apps: ['invoices'] }),
@@ -121,6 +121,8 @@ test('a loose file is changed by its uploader or an admin, an attached one is th
   ])
   expect((await sara.delete(`${fm}/entries/${contract}`)).status).toBe(404)
   expect((await sara.post(await thread(sara), { body: 'Mine', files_ids: [contract] })).status).toBe(422)
+  expect((await sara.post(await thread(sara), { body: 'Mine', files_ids: [loose] })).status).toBe(200)
+  expect((await sara.delete(`${fm}/entries/${loose}`)).status).toBe(403)
 
   const folder = (await sara.post(`${fm}/entries/folders`, { name: 'Shared' })).body.data.id
   const inside = await upload(karim, { folder_id: String(folder) })

@@ -128,7 +128,8 @@ describe('members', () => {
   test('a member who was deleted is gone from the list, and comes back without former rights', async () => {
     const { owner, member, hire } = await setUp()
     const { id, user_id } = await hire('Huda', { apps: ['crm'], title: 'Accountant' })
-    await owner.post(at('teams'), { name: 'Board', member_ids: [id] })
+    const [seated] = (await owner.post(at('teams'), { name: 'Board', member_ids: [id] })).body.data.members
+    expect([seated.id, seated.permissions, seated.user.email]).toEqual([id, undefined, undefined])
     await owner.delete(at(`members/${id}`))
     expect((await owner.get(at('members'))).body.total).toBe(1)
     // Without her rights he could next give her a password, and act in her name.

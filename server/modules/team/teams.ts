@@ -5,19 +5,19 @@ import { get, put, type Endpoint } from '../../core/endpoint'
 import { raise } from '../../core/events'
 import { readInput } from '../../core/input'
 import { asIds, asList, asNumber, asObject } from '../../core/query'
-import { linked, record, tie, type Field, type RecordFrom } from '../../core/record'
+import { linked, record, tie, type RecordFrom } from '../../core/record'
 import { forbidden, invalid, notFound } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { leadsEveryone } from './access'
-import { memberRecord, type Member } from './members'
+import { shortMember } from './members'
 import { teamMembers, teams } from './tables'
 
 const path = 'modules/team/teams'
 
 /** Without those who have left. */
-const staff: Field<Member[]> = async (context, rows) => {
-  const all = await linked(teamMembers, 'team_id', 'member_id', () => memberRecord)(context, rows)
-  return all.map(list => list.filter(({ deleted_at }) => !deleted_at)) as unknown as Member[][]
+const staff = async (context: Context, rows: Row[]) => {
+  const all = await linked(teamMembers, 'team_id', 'member_id', () => shortMember)(context, rows)
+  return all.map(list => list.filter(({ deleted_at }) => !deleted_at))
 }
 const teamRecord = record(teams, { members: staff })
 

@@ -1,13 +1,13 @@
 import { copyOf } from '@/core/helpers/copy'
 import { randomId } from '@/core/helpers/random'
-import type { Member, Team } from '../store'
+import type { Team } from '../store'
 
 /** A team as the chart holds it: perhaps not saved yet, perhaps moved. */
 export interface TeamNode extends Pick<Team, 'name' | 'view' | 'depth' | 'collapsed'> {
   /** Without one the team has not been saved. */
   id?: number
   parent_id?: number | null
-  members: Member[]
+  members: Team['members']
   children: TeamNode[]
   /** Tells cards apart, saved or not. */
   key: string
