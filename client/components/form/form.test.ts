@@ -4,11 +4,13 @@ import { defineComponent, h, nextTick } from 'vue'
 import { mount } from '@/core/testing/mount'
 import CrudForm from './CrudForm.vue'
 import { cellClass, type CrudFormField } from './fields'
-import { useRecordForm, type RecordFormState } from './use-record-form'
+import { useRecordForm, type RecordFormOptions, type RecordFormState } from './use-record-form'
 
 const name: CrudFormField = { key: 'name', rules: { required } }
 
-const openForm = (actions: Record<string, any> = {}) => {
+const usual = [name, { key: 'note', defaultValue: 'blank' }]
+
+const openForm = (actions: Record<string, any> = {}, fields: RecordFormOptions<any>['fields'] = usual) => {
   const emitted: string[] = []
   const given = {
     get: vi.fn(async (id: any) => ({ id, name: `record ${id}`, note: 'kept', other: true })),
@@ -20,7 +22,7 @@ const openForm = (actions: Record<string, any> = {}) => {
   const Form = defineComponent(() => {
     form = useRecordForm({
       actions: given,
-      fields: [name, { key: 'note', defaultValue: 'blank' }],
+      fields,
       emit: event => void emitted.push(event),
     })
     return () => h('i')
@@ -39,6 +41,13 @@ it('starts every record from blank values, and sends only its own fields', async
   form.values.name = '  c '
   await form.save('stay')
   expect(update.mock.calls).toEqual([[{ id: 2, name: 'c', note: 'blank' }]])
+})
+
+it('lets its fields follow its values, and comes to rest', async () => {
+  const { form } = openForm({}, values => (values.name === 'Clerk' ? usual : [name]))
+  form.values.name = 'Clerk'
+  await nextTick()
+  expect(form.values).toEqual({ name: 'Clerk', note: 'blank' })
 })
 
 it('saves nothing over a record that has not loaded', async () => {

@@ -1,5 +1,5 @@
 import useVuelidate, { type ValidationArgs } from '@vuelidate/core'
-import { computed, provide, reactive, ref, toValue, watch, type MaybeRefOrGetter, type Ref } from 'vue'
+import { computed, provide, reactive, ref, unref, watch, type MaybeRef, type Ref } from 'vue'
 import type { AnyRecord, Id } from '@/core/crud'
 import { copyOf } from '@/core/helpers/copy'
 import { crudOf, type CollectionCrud, type CollectionOf } from '@/core/store'
@@ -11,8 +11,8 @@ export interface RecordFormOptions<Values extends AnyRecord, Store = object> {
   collection?: CollectionOf<NoInfer<Store>>
   /** In place of the actions of a store's collection. */
   actions?: Pick<CollectionCrud, 'get' | 'create' | 'update'>
-  /** What the form asks for; it gives blank values, rules and controls. */
-  fields?: MaybeRefOrGetter<CrudFormField[]>
+  /** What the form asks for; it gives blank values, rules and controls, and may follow the values. */
+  fields?: MaybeRef<CrudFormField[]> | ((values: NoInfer<Values>) => CrudFormField[])
   /** What a new record starts from beyond the fields; made anew each time. */
   blank?: () => Values
   /** Rules beyond those of the fields. */
@@ -36,10 +36,13 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
 ) => {
   const { emit } = options
   const { get, create, update } = options.actions ?? crudOf(options.store!, options.collection!)
-  const fields = computed(() => toValue(options.fields) ?? [])
+  const values = ref({ ...options.blank?.() }) as Ref<Values>
+  const fields = computed(
+    () => (typeof options.fields === 'function' ? options.fields(values.value) : unref(options.fields)) ?? [],
+  )
   const blank = () => copyOf({ ...blankOf(fields.value), ...options.blank?.() }) as Values
+  values.value = blank()
 
-  const values = ref(blank()) as Ref<Values>
   /** The record as loaded, with what pickers keep beside it. */
   const record = ref<AnyRecord>({})
   const id = ref<Id>()
@@ -61,7 +64,11 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
   // A record is saved on its own, also where its form stands inside another one.
   const validation = useVuelidate(rules, values, { $stopPropagation: true })
 
-  watch(fields, () => (values.value = { ...blank(), ...values.value }))
+  // Only a field that is new gets a value: to replace the values would wake fields that follow them, for ever.
+  watch(fields, () => {
+    const added = Object.entries(blank()).filter(([key]) => !(key in values.value))
+    Object.assign(values.value, Object.fromEntries(added))
+  })
 
   const begin = (wanted?: Id) => {
     opening++

@@ -240,7 +240,10 @@ const keepWithinSource = async (context: Context, note: Note, lines: StockLine[]
   for (const { item_id } of lines) {
     const open = Math.max(0, quantityOf(source.lines, item_id) - thousandths(moved.get(item_id) ?? 0))
     if (quantityOf(lines, item_id) > open)
-      throw refusal(texts.more_than_open, { ...(await namesOf(context, item_id)), open: open / unit })
+      throw refusal(open ? texts.more_than_open : texts.none_open, {
+        ...(await namesOf(context, item_id)),
+        open: open / unit,
+      })
   }
 }
 

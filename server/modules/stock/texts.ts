@@ -21,6 +21,10 @@ export const texts = defineTexts({
     'Only {open} of "{item}" are still open on the referenced document',
     'المتبقي من "{item}" في المستند المرجعي {open} فقط',
   ],
+  none_open: [
+    'Nothing of "{item}" is still open on the referenced document',
+    'لم يتبقَّ شيء من "{item}" في المستند المرجعي',
+  ],
   more_than_moved: [
     'More of "{item}" would come back than the related note has moved',
     'الكمية المرتجعة من "{item}" ستتجاوز كمية الإذن المرتبط',

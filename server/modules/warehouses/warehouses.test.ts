@@ -1,9 +1,13 @@
 import type { PermissionKey } from '@contract/apps'
+import { modelClass } from '@contract/models'
 import { expect, test } from 'vitest'
+import { asOwner } from '../../core/callers'
 import { expectSoundBooks, trialBalance } from '../../testing/books'
 import type { Caller } from '../../testing/company'
+import { purchasing } from '../../testing/purchases'
 import { download, upload } from '../../testing/spreadsheets'
 import { company } from '../../testing/suite'
+import { moveStock } from '../stock'
 
 const wsm = 'modules/wsm'
 const notes = `${wsm}/transactions`
@@ -126,6 +130,30 @@ test('a note is held, changed and deleted with its effect, and tells what has co
   for (const { id } of [refund, delivery]) await made(owner.delete(`${notes}/${id}`))
   expect([await stocks(), await trialBalance(here)]).toEqual([[10, 0], { inventory: 50, opening: -50 }])
   await expectSoundBooks(here)
+})
+
+test('a note that its document has made, or that is billed, cannot be changed by hand', async () => {
+  const { here, owner, send, document, line, receive } = await purchasing()
+  const billed = await receive(6, undefined, 10)
+  const ofNote = { reference_type: modelClass.wsmTransaction, reference_id: billed.id }
+  await send('modules/pms/invoices', { ...document([line(6, 10)]), ...ofNote })
+  const { warehouse_id } = billed
+  const { id: item_id } = (await owner.get(`${notes}/${billed.id}`)).body.data.items[0]
+  const automatic = await asOwner(here, context =>
+    moveStock(context, { type: 'delivery_note', warehouse_id, automatic: true, lines: [{ item_id, quantity: 1 }] }),
+  )
+  const books = await trialBalance(here)
+
+  for (const path of [billed, automatic].map(({ id }) => `${notes}/${id}`)) {
+    const refused = await Promise.all([
+      owner.put(path, { items: [{ id: item_id, quantity: 2 }] }),
+      owner.put(`${path}/state`, { value: 'pending' }),
+      owner.put(`${path}/items/${item_id}/qty`, { qty: 2 }),
+      owner.delete(path),
+    ])
+    expect(refused.map(({ status }) => status)).toEqual([409, 409, 409, 409])
+  }
+  expect(await trialBalance(here)).toEqual(books)
 })
 
 test('a number finds the note of the branch whose warehouse is named', async () => {

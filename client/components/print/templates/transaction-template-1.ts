@@ -30,10 +30,13 @@ export const templateSetup = drawnTemplate<StockTransaction>(async ({ draw, writ
     ['shared.state', t(`wsm.transaction_state_${state}`)],
     ['shared.created_at', formatDateTime(created_at)],
   ]
-  details.forEach(([label, text], index) =>
-    draw.putLabelled(label, text, 20 + (index % 4) * 150, top + (index < 4 ? 90 : 130), { maxWidth: 140 }),
-  )
-  draw.put(target?.address || '--', 20, top + 165, { size: 10 })
+  const putRow = (cells: typeof details, y: number) =>
+    cells.forEach(([label, text], column) => draw.putLabelled(label, text, 20 + column * 150, y, { maxWidth: 140 }))
+  /** Where a text above has wrapped, what follows moves down. */
+  const clearOfAbove = (y: number) => draw.below(y - 10) + 10
+  putRow(details.slice(0, 4), top + 90)
+  putRow(details.slice(4), clearOfAbove(top + 130))
+  draw.put(target?.address || '--', 20, clearOfAbove(top + 165), { size: 10 })
 
   await draw.table(
     [
