@@ -26,8 +26,14 @@ test.each<[string, LineEntry, Partial<OrderTerms>, [discount: number, amount: nu
 
 test('prices that hold their tax are paid as they stand, and shares leave nothing over', () => {
   const lines = Array(3).fill({ ...line, tax_included: true })
-  expect(orderTotals(lines, terms)).toEqual({ discount: 60, subtotal: 473.67, tax: 66.33, withheld: 0, total: 540 })
+  expect(orderTotals(lines, terms)).toEqual({ discount: 60, subtotal: 473.68, tax: 66.32, withheld: 0, total: 540 })
   expect(lineShares(lines, terms)).toEqual([0.333333333333, 0.333333333334, 0.333333333333])
+})
+
+test('the tax is rounded once for the whole order, as on its invoice', () => {
+  // 1.4252 a line: three times 1.43 would be a cent more than the invoice asks for.
+  const lines = Array(3).fill({ currency_price: 10.18, quantity: 1, tax_value: 14 })
+  expect(orderTotals(lines, terms)).toMatchObject({ subtotal: 30.54, tax: 4.28, total: 34.82 })
 })
 
 test('free units cost nothing', () =>

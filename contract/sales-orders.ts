@@ -1,5 +1,5 @@
-import { extraTaxRates, type ExtraTax } from './extra-tax'
-import { roundMoney } from './money'
+import type { ExtraTax } from './extra-tax'
+import { invoiceTotals } from './invoices'
 import { exactSum, numberOrZero, valueCasts } from './values'
 
 export const orderDiscountTypes = ['no', 'flat_rate', 'percentage'] as const
@@ -67,18 +67,18 @@ export const recalculateSalesOrderLines = <Line extends LineEntry>(lines: Line[]
   lines.map(line => ({ ...line, ...lineFigures(line, terms) }))
 
 /** What the customer pays for a line. A price that holds its tax is paid as it stands, however the tax is rounded. */
-export const amountWithTax = (line: LineEntry, terms: OrderTerms) =>
+const amountWithTax = (line: LineEntry, terms: OrderTerms) =>
   grossOf(line) - discountOf(line, terms) + (line.tax_included ? 0 : lineFigures(line, terms).currency_tax_total)
 
-/** In the order's currency: total = subtotal + tax − withheld, where the subtotal is after discounts and before tax. */
+/**
+ * In the order's currency: total = subtotal + tax − withheld, where the subtotal is after discounts and before tax.
+ * They are worked out as an invoice's are, and not from the lines' rounded taxes, so that what is paid on an order
+ * settles its invoice to the cent.
+ */
 export const orderTotals = (lines: LineEntry[], terms: OrderTerms) => {
-  const rounded = (amount: number) => roundMoney(amount, terms.currency)
-  const sum = (of: (line: LineEntry) => number) => rounded(exactSum(lines.map(of)))
-  const withTax = sum(line => amountWithTax(line, terms))
-  const tax = sum(line => lineFigures(line, terms).currency_tax_total)
-  const subtotal = rounded(withTax - tax)
-  const withheld = rounded(subtotal * (terms.extra_tax ? extraTaxRates[terms.extra_tax] : 0))
-  return { discount: sum(line => discountOf(line, terms)), subtotal, tax, withheld, total: rounded(withTax - withheld) }
+  const { amounts } = invoiceTotals(recalculateSalesOrderLines(lines, terms), terms)
+  const { discount, subtotal, taxes, extra_tax_amount, total } = amounts
+  return { discount, subtotal, tax: taxes, withheld: extra_tax_amount, total }
 }
 
 /** Each line's part of its order, by its amount with tax; of an order that is free, equal parts. Together they are 1. */

@@ -86,7 +86,7 @@ defineChainedDocument(invoices, record => {
   const invoice = record as InvoiceRow
   if (invoice.type === 'quotations') return
   return {
-    document: invoiceReference(invoice.id),
+    document: { type: isReturn(invoice.type) ? modelClass.bouncedInvoice : modelClass.invoice, id: invoice.id },
     customer_id: invoice.customer_id,
     member_id: invoice.member_id,
     follows: invoice.reference_id ? invoiceReference(invoice.reference_id) : orderOf(invoice)[0],

@@ -135,13 +135,16 @@ test('an invoice takes over its order once, and hands it back when it is cancele
 })
 
 test("returns lower the due at their invoice's rate, and never take back more than was sold", async () => {
-  const { sell, write, read, change, cancel, chairs, palm } = await shop()
+  const { owner, sell, write, read, change, cancel, chairs, palm } = await shop()
   const invoice = await sell({ currency: 'USD', currency_rate: 50 })
   expect(invoice.total_cost).toBe(240)
   const back = { type: 'bounce_invoice', reference_id: invoice.id, currency: 'USD', currency_rate: 60 }
   const returned = await sell({ ...back, items: [{ ...invoice.items[0], quantity: 3 }] })
   expect(returned).toMatchObject({ total: 15_000, status: null, scheduled_payments: [] })
   expect(await read(invoice.id)).toMatchObject({ balance: { returned: 300, due: 100 }, items: [{ quantity: 4 }] })
+  expect((await owner.get('modules/common/core/transaction-chains')).body.data).toMatchObject([
+    { links: [{ reference_type: modelClass.invoice }, { reference_type: modelClass.bouncedInvoice }] },
+  ])
 
   expect((await write({ ...back, items: chairs(2, { currency_price: 1 }) })).status).toBe(409)
   expect((await write({ ...back, type: 'credit_note_invoice', items: chairs(2) })).status).toBe(409)
