@@ -21,3 +21,7 @@ export const monthNearest = (moment: Date, day: number) => {
   const away = (month: string) => Math.abs(Date.parse(month) + (day - 0.5) * 86_400_000 - moment.getTime())
   return months.sort((one, other) => away(one) - away(other))[0]
 }
+
+/** Whether it is that day somewhere at that moment: the member's clock may stand in any zone. */
+export const fallsOn = (moment: Date, day: string) =>
+  moment >= new Date(`${day}T00:00:00+14:00`) && moment < new Date(`${day}T24:00:00-12:00`)

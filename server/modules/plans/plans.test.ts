@@ -36,6 +36,7 @@ test('a customer has one plan a month, and that one slot a day', async () => {
   expect(days(slots)).toEqual([1, 3, 5, 9, 31])
   expect(slots[3]).toMatchObject({ planned_on: '2026-05-09', starts_at: '2026-05-09T08:30:00.000Z' })
 
+  expect((await plan(karim, { plan_id, day: 9, starts_at: '2026-06-09T08:30:00.000Z' })).status).toBe(422)
   expect((await plan(karim, { day: [30, 31], period_date: '2026-06-15' })).status).toBe(422)
   expect((await karim.get(`${path}/monthly-slots?month=2026-06-15`)).body.data).toEqual({})
 })
@@ -104,6 +105,7 @@ test('one visit to the customer completes one day, also a day without a time, an
 
 test('where plans are approved, an approved one keeps its days and can still be worked', async () => {
   const { owner, karim, mona, plan, plan_id, slot_id, read, visit } = await planning()
+  expect((await karim.put(`${path}/${plan_id}/approve`)).status).toBe(403)
   await mona.put(`${path}/${plan_id}/approve`)
   await owner.put(`${path}/${plan_id}/approve`)
   expect((await plan(karim, { day: [6] })).status).toBe(200)

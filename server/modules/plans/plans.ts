@@ -9,12 +9,14 @@ import { get, put } from '../../core/endpoint'
 import { raise } from '../../core/events'
 import { asMonth } from '../../core/periods'
 import { dealt, idsOf } from '../../core/record'
+import { Refusal } from '../../core/refusal'
 import { equals, matches, resource } from '../../core/resource'
 import { ownCustomers } from '../customers/access'
 import { customers } from '../customers/tables'
-import { recordAccess, withinFilters } from '../team/access'
+import { leadsEveryone, recordAccess, withinFilters } from '../team/access'
 import { planRecord, visitedCustomer } from './record'
 import { actionPlans } from './tables'
+import { texts } from './texts'
 
 export const plansPath = 'modules/crm/action-plans'
 
@@ -30,9 +32,11 @@ export const plans = resource(plansPath, planRecord, {
   rights: { delete: { own: 'crm_delete_action_plans', all: 'crm_delete_action_plans_all' } },
 })
 
-/** The first approval stands. */
+/** The first approval stands. Only who has nobody above him approves his own plan. */
 const approve = async (context: Context) => {
   const before = await plans.row(context, context.params.id, 'update')
+  if (before.member_id === context.member!.id && !leadsEveryone(context, leading))
+    throw new Refusal(403, texts.own_plan)
   const [after] = await context.db
     .update(actionPlans)
     .set({ approval_member_id: before.approval_member_id ?? context.member!.id })

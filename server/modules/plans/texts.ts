@@ -2,6 +2,7 @@ import { defineTexts, type Words } from '../../core/texts'
 
 export const texts = defineTexts({
   frozen: ['Approved plans can no longer be changed.', 'لا يمكن تعديل الخطة بعد الموافقة عليها.'],
+  own_plan: ['Your own plan is approved by your leader.', 'يوافق قائد فريقك على خطتك.'],
   planned_by_another: [
     'This customer is in the plan of another member for that month.',
     'هذا العميل ضمن خطة عضو آخر في هذا الشهر.',

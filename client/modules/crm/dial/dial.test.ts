@@ -30,14 +30,14 @@ const talk = async (milliseconds: number) => {
 }
 
 test('a number gets its dial code, and that of a colleague’s customer is called only after a warning', async () => {
-  for (const number of ['', '122', '+44122', '0044122']) await dial(number)
+  for (const number of ['', '122', '010 0555 0199', '+44122', '0044122']) await dial(number)
   for (const answer of ['decline', 'accept'] as const) {
     const dialling = dial('100')
     await vi.advanceTimersByTimeAsync(0)
     useDialogsStore().items[0][answer]!()
     await dialling
   }
-  expect(placed).toEqual(['+20122', '+44122', '0044122', '+20100'])
+  expect(placed).toEqual(['+20122', '+201005550199', '+44122', '0044122', '+20100'])
 })
 
 test('a call whose log could not be saved is kept, and holds no later one back', async () => {

@@ -1,5 +1,6 @@
 import { getCountryCallingCode, type CountryCode } from 'libphonenumber-js/min'
 import { defineStore } from 'pinia'
+import { checkPhoneNumber } from '@/components/people/phone-number'
 import { platform } from '@/core/platform'
 import { useAuthStore } from '@/core/stores/auth'
 import { useDialogsStore } from '@/core/stores/dialogs'
@@ -9,6 +10,13 @@ import { useCrmStore } from '../store'
 import type { CrmCallLog } from './store'
 
 type Called = { phone_number: string; country_code: string }
+
+/** The zero with which a number begins at home is not dialled after the country's code. */
+const dialNumber = (typed: string, country: CountryCode) => {
+  if (!typed || /^(\+|00)/.test(typed)) return typed
+  const local = /^0[\d\s-]+$/.test(typed) ? checkPhoneNumber(typed, country) : undefined
+  return local?.valid ? local.value : `+${getCountryCallingCode(country)}${typed}`
+}
 
 const callAnyway = () =>
   new Promise<boolean>(answer =>
@@ -42,8 +50,7 @@ export const useDialStore = defineStore('crm-dial', {
   }),
   getters: {
     called({ number, country }): Called {
-      const [typed, country_code] = [number.trim(), getCountryCallingCode(country)]
-      return { phone_number: !typed || /^(\+|00)/.test(typed) ? typed : `+${country_code}${typed}`, country_code }
+      return { phone_number: dialNumber(number.trim(), country), country_code: getCountryCallingCode(country) }
     },
   },
   actions: {
