@@ -1,7 +1,11 @@
 import type { PermissionKey } from '@contract/apps'
+import { sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
+import { asOwner } from '../../core/callers'
+import { reportScope } from '../../core/report-scope'
 import { upload } from '../../testing/spreadsheets'
 import { company } from '../../testing/suite'
+import { leads as leadFacts } from './facts'
 
 const [leads, costs] = ['modules/crm/leads', 'modules/crm/lead-referral-costs']
 const customers = 'modules/common/resources/customers'
@@ -134,4 +138,25 @@ test('a referral cost is shared to the piaster among the leads it covers, and ag
   await owner.put(`${costs}/${saved.id}`, { cost_amount: 30, override_customers: false, to: '2020-01-02T00:00:00Z' })
   await owner.post(costs, { ...cost, cost_amount: 999, to: '2020-01-02T00:00:00Z' })
   expect([await field('cost'), await field('cost', customers)]).toEqual([[10, 10, 10, 7], [100]])
+})
+
+test('reports count each lead once, by its own source and tags, also after it has been linked', async () => {
+  const here = await office()
+  const { id } = await here.add({ cost: 10.5, tags: ['Hot', 'VIP'] })
+  await here.add({ cost: 4, referral: 'Facebook' })
+  await here.owner.post(`${leads}/link`, { ids: [id] })
+  const counted = (query: object) =>
+    asOwner(here, context => {
+      const scope = reportScope({ ...context, query: { ...query } }, [])
+      const rows = leadFacts(scope)
+      return scope.rows(sql`select ${rows.cost}, ${rows.is_fresh} from ${rows} order by 1`)
+    })
+  const [fresh, linked] = [
+    { cost: 4, is_fresh: true },
+    { cost: 10.5, is_fresh: false },
+  ]
+  expect(await counted({})).toEqual([fresh, linked])
+  expect(await counted({ referral: 'Facebook' })).toEqual([fresh])
+  expect(await counted({ tags: ['Hot', 'VIP'] })).toEqual([linked])
+  expect(await counted({ month: '2001-01' })).toEqual([])
 })
