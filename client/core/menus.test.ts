@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it } from 'vitest'
 import { routes } from '@/boot/routes'
-import { appMenus, bottomMenu } from './menus'
+import { appMenus, bottomMenu, currentEntry } from './menus'
 import { router } from './router'
 import { defineApp, routeRecord, type MenuEntry } from './router/app-module'
 import { addApps } from './router/registered'
@@ -64,6 +64,15 @@ it.each<[string, Session, string[], unknown[]]>([
 ])('shows a person %s only what leads somewhere', (_, session, apps, menu) => {
   logIn(session, apps)
   expect(shown()).toEqual([menu])
+})
+
+it.each([
+  ['/crm/calls', 'crm_calls'],
+  ['/crm/reports/sales/7', 'crm_reports'],
+  ['/crm/calls-log', undefined],
+])('marks for %s the entry that it lies under', (path, key) => {
+  const menu = [entry('home'), entry('crm_reports_group', [entry('crm_reports')]), entry('crm_calls')]
+  expect(currentEntry(menu, router.resolve(path))).toBe(key)
 })
 
 it('leaves nothing of one person to the next', () => {

@@ -1,3 +1,4 @@
+import type { RouteLocation } from 'vue-router'
 import { router } from './router'
 import type { AppModule, MenuEntry } from './router/app-module'
 import { mayOpen } from './router/access'
@@ -59,6 +60,20 @@ export const appMenus = (): AppMenu[] => {
     const first = root ? { key: root } : firstPage(entries)
     return [{ key, name, icon, group, active, entries, target: first && linkTo(first) }]
   })
+}
+
+const pagesOf = (entries: MenuEntry[]): MenuEntry[] =>
+  entries.flatMap(entry => (entry.children ? pagesOf(entry.children) : [entry]))
+
+/** The key of the entry to mark: the page's own, or else the nearest that its address lies under, as a form's list. */
+export const currentEntry = (entries: MenuEntry[], { name, path }: Pick<RouteLocation, 'name' | 'path'>) => {
+  const pages = pagesOf(entries)
+  if (pages.some(({ key }) => key === name)) return name as string
+  return pages
+    .map(entry => ({ key: entry.key, address: router.resolve(linkTo(entry)).path }))
+    .filter(({ address }) => path.startsWith(`${address}/`))
+    .sort((a, b) => b.address.length - a.address.length)
+    .at(0)?.key
 }
 
 const memberPages: MenuEntry[] = [
