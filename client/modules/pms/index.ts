@@ -57,7 +57,7 @@ export const pms = defineApp({
         },
         {
           ...{ path: 'requests', name: 'pms_requests', title: 'pms.purchase_requests' },
-          permissions: ['pms_view_requests', 'pms_update_requests'],
+          permissions: ['pms_view_requests', 'pms_create_requests', 'pms_update_requests', 'pms_delete_requests'],
           page: () => import('./pages/PmsRequestsPage.vue'),
         },
         documentRoutes(purchaseKinds.purchase_order, () => import('./pages/PmsPurchaseOrdersPage.vue')),

@@ -100,6 +100,8 @@ interface Description<Table extends DocumentTable, Row = Table['$inferSelect']> 
   kind: Kind
   record: Pick<RecordType<any, any>, 'complete'> & { table: Table }
   rights: Record<'view' | 'create' | 'update', PermissionKey>
+  /** Keys whose work needs a single one read, and no list. */
+  openedBy?: PermissionKey[]
   /** The name under which a new one's number is proposed. */
   proposes: 'invoice_id' | 'order_id'
   fields?: (keyof Row & string)[]
@@ -200,6 +202,7 @@ export const documentEndpoints = <Table extends DocumentTable>(described: Descri
   /** With `branched_id` a document is asked for by the number that its branch gave it. */
   const byNumberToo = (show: Endpoint): Endpoint => ({
     ...show,
+    can: [rights.view, rights.update, ...(own.openedBy ?? [])],
     async answer(context) {
       if (!isTruthy(context.query.branched_id)) return show.answer(context)
       const numbered = and(sql`${table.display_id} = ${asId(context.params.id) ?? 0}`, await inBranch(context))

@@ -153,6 +153,16 @@ test('a request is completed while an order that was made from it stands', async
   expect(await status()).toBe('pending')
 })
 
+test('a member who may only ask for goods sees his own requests', async () => {
+  const { here, send } = await purchasing()
+  const other = await send(requests, { type: 'service' })
+  const asker = await here.member({ apps: ['pms'], keys: ['pms_create_requests'] })
+  const { id } = (await asker.post(requests, { type: 'product' })).body.data
+  expect((await asker.get(requests)).body.data).toMatchObject([{ id }])
+  expect((await asker.get(`${requests}/${other.id}`)).status).toBe(404)
+  expect((await asker.put(`${requests}/${id}`, { notes: 'x' })).status).toBe(403)
+})
+
 test('each kind of document has rights of its own', async () => {
   const { here, send, document, line } = await purchasing()
   const { id } = await send(invoices, document([line(1, 10)]))
@@ -169,4 +179,9 @@ test('each kind of document has rights of its own', async () => {
     clerk.post('modules/general-finances/payments', { type: 'pms_invoices', payable_id: id, amount: 1 }),
   ]
   for (const answer of await Promise.all(refused)) expect(answer.status).toBe(403)
+
+  const order = `${orders}/${(await send(orders, document([line(1, 10)]))).id}`
+  const biller = await here.member({ apps: ['pms'], keys: ['pms_invoices_create'] })
+  const answers = await Promise.all([biller.get(order), biller.get(orders), clerk.get(order)])
+  expect(answers.map(({ status }) => status)).toEqual([200, 403, 403])
 })

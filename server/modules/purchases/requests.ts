@@ -41,13 +41,17 @@ export const markRequest = async (context: Context, id: number, status: PmsReque
   await raise(context, { name: 'updated', table: requests, record, before, after })
 }
 
+const seeingAll = ['pms_view_requests', 'pms_update_requests', 'pms_delete_requests'] as const
+
 export default resource(`${base}/requests`, requestRecord, {
   fields: ['type', 'notes'],
   lines: { items },
+  // Who may only ask for goods follows his own requests.
+  scope: context => (seeingAll.some(key => context.can(key)) ? undefined : eq(requests.member_id, context.member!.id)),
   filters: ['id', 'status'],
   where: { date_range: (range, context) => during(requests.created_at, range, context) },
   rights: {
-    view: ['pms_view_requests', 'pms_update_requests'],
+    view: [...seeingAll, 'pms_create_requests'],
     create: 'pms_create_requests',
     update: 'pms_update_requests',
     delete: 'pms_delete_requests',
