@@ -5,6 +5,7 @@ import type { PrintDocumentData, ScheduledPayment } from '@/components/print/pri
 import type { Id } from '@/core/crud'
 import { formatDate, formatMoney } from '@/core/format'
 import { imageUrlToDataUrl } from '@/core/helpers/files'
+import { t } from '@/core/i18n'
 import { useSettingsStore } from '@/core/stores/settings'
 import { useSharedResourcesStore } from '@/core/stores/shared-resources'
 
@@ -63,6 +64,9 @@ export const printedOrder = async (order: SalesOrder, payments: ScheduledPayment
     ...{ tax: formatMoney(order.tax_total), total: formatMoney(sales), notes: order.notes },
     ...{ discountValue: order.discount_value, discountType: order.discount_type, taxType: order.tax_type },
     extra: {
+      adjustments: order.extra_tax_amount
+        ? [{ label: t('shared.extra_tax'), value: `- ${formatMoney(order.extra_tax_amount)}` }]
+        : [],
       collection: formatMoney(collection),
       collection_due: formatMoney(sales - collection),
       customerArea: customer?.area?.locale_name,

@@ -17,6 +17,7 @@ export interface PrintedSalesOrder {
   tax_type?: string | null
   discount_total?: number | string | null
   tax_total?: number | string | null
+  extra_tax_amount?: number | string | null
   notes?: string | null
   items?: PrintedSalesOrderItem[]
 }
