@@ -5,7 +5,7 @@ import { choose, load, openPage, owner, ownSuite, prepare } from './browser'
 const member = (name: string) => ({ ...owner(), email: `${name}@demo.example` })
 const button = (within: Pick<Page, 'getByRole'>, name: string) => within.getByRole('button', { name, exact: true })
 
-/** They lie over a phone's buttons, and stay while the pointer rests on them. */
+/** They lie over the foot of a phone's page, and stay while the pointer rests on them. */
 const dismissNotices = (page: Page) =>
   page.locator('.n-notification__close').evaluateAll(all => all.forEach(close => (close as HTMLElement).click()))
 
@@ -35,12 +35,10 @@ test('a representative makes good a missed follow-up by a visit, and answers his
   await page.keyboard.press('Escape')
   await maps.waitFor({ state: 'hidden' })
 
-  await dismissNotices(page)
   await page.context().setGeolocation({ latitude: 30.061, longitude: 31.2197 })
   await button(form, 'Save').click()
   await form.getByRole('button', { name: 'Create Sales Order' }).waitFor()
   await form.getByLabel('Notes').fill('Met George at his desk')
-  await dismissNotices(page)
   await button(form, 'Update and Close').click()
   await form.waitFor({ state: 'hidden' })
   const { data: calls } = await prepare('modules/crm/calls?customer_name=Cedar&result=not_interested', undefined, at)

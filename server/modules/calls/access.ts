@@ -1,7 +1,9 @@
 import { modelClass } from '@contract/models'
-import { and, eq, or, sql } from 'drizzle-orm'
+import { and, eq, exists, or, sql } from 'drizzle-orm'
 import { keysToSeeAll } from '../../core/access'
 import type { Context } from '../../core/context'
+import { handedCustomers } from '../customers/access'
+import { customers } from '../customers/tables'
 import { recordAccess } from '../team/access'
 import { commentTags, memberComments } from '../team/tables'
 import { callParticipants, calls, type CallRow } from './tables'
@@ -22,6 +24,16 @@ const callsOf = (context: Context, keys: string[]) => {
 export const visibleCalls = (context: Context) => callsOf(context, seeingAllCalls)
 
 export const changeableCalls = (context: Context) => callsOf({ ...context, query: {} }, leading)
+
+handedCustomers.provide(context => {
+  const assigned = recordAccess({ ...context, query: {} }, calls.assigned_member_id, leading)
+  return exists(
+    context.db
+      .select({ id: calls.id })
+      .from(calls)
+      .where(and(eq(calls.customer_id, customers.id), assigned)),
+  )
+})
 
 /** Who is named in a comment can read what it is about, and answer. */
 export const discussedCalls = (context: Context) => {

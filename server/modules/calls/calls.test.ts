@@ -53,12 +53,17 @@ test("a leader sees his team's calls and nobody else's; a call is also its assig
     expect(answer.status).toBe(404)
   expect(await idsAt(mona, `${at}?records_access_type=specific_member&member_ids[]=${sara.id}`)).toEqual([])
 
+  const herCustomer = `${customersAt}/${hers}`
+  expect((await karim.get(herCustomer)).status).toBe(404)
   const handed = await call(sara, hers, { assigned_member_id: karim.id, delivery_at: inDays(2) })
   expect(await idsAt(mona, at)).toEqual([handed.id, own.id])
   expect(await idsAt(mona, `${at}?records_access_type=my_records`)).toEqual([])
   expect(await idsAt(karim, 'modules/crm/scheduled-actions')).toEqual([handed.id])
   expect(await idsAt(sara, 'modules/crm/scheduled-actions')).toEqual([])
   await call(karim, hers)
+  const isOfOthers = async (caller: Caller) => (await caller.get(herCustomer)).body.data.is_of_others
+  expect(await Promise.all([karim, mona, sara, owner].map(isOfOthers))).toEqual([true, true, false, false])
+  expect(await idsAt(karim, customersAt)).toEqual([his])
 
   const reader = await member(['crm_calls_view_all'])
   expect((await reader.get(at)).body.total).toBe(4)

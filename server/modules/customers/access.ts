@@ -1,8 +1,8 @@
 import type { AppKey } from '@contract/apps'
-import { and, eq, isNull, or } from 'drizzle-orm'
+import { and, isNull, or, type SQL } from 'drizzle-orm'
 import type { Context } from '../../core/context'
+import { provided } from '../../core/provided'
 import { recordAccess, withinFilters } from '../team/access'
-import { customerRecord, shortCustomer } from './record'
 import { customers } from './tables'
 
 /** Whom a member looks after: the customers of those he leads, and those without a member. */
@@ -14,7 +14,7 @@ export const ownCustomers = (context: Context) => {
 /** Who works in these writes documents for anybody's customers. */
 const servingAll: AppKey[] = ['invoices', 'general-finances', 'wsm']
 
-/** Whom a member may open, and name in a document. */
+/** Whom a member may search for, and name in a document. */
 export const pickableCustomers = (context: Context) => {
   const { member, tenant } = context
   const servesAll = servingAll.some(app => member?.apps.includes(app) && tenant.apps.includes(app))
@@ -27,8 +27,11 @@ export const listedCustomers = (context: Context) => {
   return and(context.query.records_access_type ? ownCustomers(context) : pickableCustomers(context), chosenMembers)
 }
 
-/** A customer who was found by his name or number: another member's only in short. */
-export const customerAsSeen = async (context: Context, id: number) => {
-  const [full] = await customerRecord.select(context, and(eq(customers.id, id), pickableCustomers(context)))
-  return full ?? shortCustomer.find(context, id)
+/** The customers of others with whom a member has been given something to do. */
+export const handedCustomers = provided<(context: Context) => SQL>('the customers that are handed to a member')
+
+/** Whom a member may open. */
+export const openableCustomers = (context: Context) => {
+  const pickable = pickableCustomers(context)
+  return pickable && or(pickable, and(handedCustomers()(context), withinFilters(context, customers)))
 }

@@ -5,7 +5,7 @@ import { readInput } from '../../core/input'
 import { asId } from '../../core/query'
 import { invalid, notFound } from '../../core/refusal'
 import { resource } from '../../core/resource'
-import { ownCustomers, pickableCustomers } from './access'
+import { openableCustomers, ownCustomers } from './access'
 import { defaultCountry, readPhone } from './contacts'
 import { branchRecord } from './record'
 import { customerBranches, customers } from './tables'
@@ -62,7 +62,7 @@ export default [
   ...resource(`${path}/{customer}/branches`, branchRecord, {
     methods: ['list', 'get'],
     fields: [],
-    scope: branchesOf(pickableCustomers),
+    scope: branchesOf(openableCustomers),
     search: ['name', 'code'],
     order: [asc(customerBranches.name), asc(customerBranches.id)],
   }),

@@ -3,7 +3,7 @@ import { and, eq, inArray, ne, sql } from 'drizzle-orm'
 import { takeTurns, type Context } from '../../core/context'
 import { Refusal } from '../../core/refusal'
 import { settingValue } from '../settings/values'
-import { customerAsSeen } from './access'
+import { customerAsSeen } from './record'
 import { customerContacts, customers } from './tables'
 
 /** What may repeat in this company. Whoever goes on to look for duplicates has his turn by then. */

@@ -6,7 +6,7 @@ import { tie } from '../../core/record'
 import { forbidden } from '../../core/refusal'
 import { resource, type ResourceOptions } from '../../core/resource'
 import { users } from '../auth/tables'
-import { customerAsSeen, listedCustomers, ownCustomers } from './access'
+import { listedCustomers, openableCustomers, ownCustomers } from './access'
 import './account'
 import branches from './branches'
 import classes from './classes'
@@ -18,7 +18,7 @@ import { customerFilters, customerWithNumber, fillSearch } from './list'
 import './portal'
 import { createPortalUser } from './portal-user'
 import { reassignCustomers } from './reassign'
-import { customerRecord, portalCustomer } from './record'
+import { customerAsSeen, customerRecord, portalCustomer } from './record'
 import { checkCustomer } from './rules'
 import { needs, sample } from './seed'
 import { customerSheet } from './sheet'
@@ -86,7 +86,7 @@ const changeOwnRecord = async (context: Context) => {
 
 /** `listed` is the condition of the list under a query, for whoever works on the customers that a filter finds. */
 export const customerList = resource(path, customerRecord, {
-  methods: ['list', 'get'],
+  methods: ['list'],
   fields: [],
   scope: listedCustomers,
   where: customerFilters,
@@ -105,6 +105,7 @@ export const customerChanges = resource(path, customerRecord, {
 
 const endpoints = [
   ...customerList,
+  ...resource(path, customerRecord, { methods: ['get'], fields: [], scope: openableCustomers }),
   ...customerChanges,
   get(`${path}/phone_number/{number}`, findByNumber),
   post(`${path}/{id}/create-user`, createPortalUser, { can: 'common_update_customers', ownTransactions: true }),

@@ -1,11 +1,14 @@
+import { and, eq } from 'drizzle-orm'
+import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
-import { linked, many, one, record, type Field, type RecordFrom } from '../../core/record'
+import { idsOf, linked, many, one, record, type Field, type RecordFrom } from '../../core/record'
 import { portalUser } from '../auth/users'
 import { countryField, stateField } from '../central/places'
 import { industries } from '../central/tables'
 import { areaRecord } from '../common/areas'
 import { tags } from '../common/tables'
 import { shortMember } from '../team/members'
+import { openableCustomers, ownCustomers } from './access'
 import { inPortal } from './fields'
 import {
   customerBranches,
@@ -45,6 +48,18 @@ const primaryContact: Field<StoredContact | null> = (_context, _rows, records) =
 
 const shortFields = { contacts, primary_contact: primaryContact, area: one('area_id', () => areaRecord) }
 
+/** The caller does not look after him, so he can only read. */
+const isOfOthers = async (context: Context, rows: (typeof customers.$inferSelect)[]) => {
+  const own = ownCustomers(context)
+  const doubtful = rows.filter(({ member_id }) => member_id && member_id !== context.member?.id)
+  if (!own || !doubtful.length) return rows.map(() => false)
+  const led = await context.db
+    .select({ id: customers.id })
+    .from(customers)
+    .where(and(among(customers.id, idsOf(doubtful)), own))
+  return rows.map(row => doubtful.includes(row) && !led.some(({ id }) => id === row.id))
+}
+
 export const customerRecord = record(customers, {
   ...shortFields,
   user: one('user_id', () => portalUser),
@@ -58,6 +73,7 @@ export const customerRecord = record(customers, {
   sub_kind: one('sub_kind_id', () => kind),
   category: one('category_id', () => categoryRecord),
   tags: linked(customerTags, 'customer_id', 'tag_id', () => record(tags)),
+  is_of_others: isOfOthers,
 })
 
 const withheld: Field<undefined> = (_context, rows) => rows.map(() => undefined)
@@ -70,6 +86,12 @@ export const shortCustomer = record(customers, {
   rating: withheld,
   birthday: withheld,
 })
+
+/** A customer who was found by his name or number: another member's only in short. */
+export const customerAsSeen = async (context: Context, id: number) => {
+  const [full] = await customerRecord.select(context, and(eq(customers.id, id), openableCustomers(context)))
+  return full ?? shortCustomer.find(context, id)
+}
 
 export const customerFieldRecord = record(customerFields)
 
