@@ -54,6 +54,18 @@ test('a representative makes good a missed follow-up by a visit, and answers his
   await button(drawer, 'Publish').click()
   await drawer.locator('article', { hasText: 'Tarek has them in stock' }).getByText('Mona Adel').waitFor()
   expect((await prepare('modules/crm/unanswered-calls?customer_name=Lotus', undefined, at)).total).toBe(0)
+
+  const [{ id, model_name }] = calls
+  const thread = `modules/team/comments/${encodeURIComponent(btoa(`${id}~~${model_name}`))}`
+  for (let count = 1; count <= 17; count++) await prepare(thread, { body: `Question ${count}.` }, at)
+  await load(page, '/crm/calls/unanswered')
+  await page
+    .getByRole('row', { name: /Cedar Software/ })
+    .first()
+    .getByRole('button', { name: /Comments/ })
+    .click()
+  await drawer.getByText('Question 3.').scrollIntoViewIfNeeded()
+  await drawer.getByText('Question 1.').waitFor()
 })
 
 test("one customer's calls open over the leader's list and leave it as it was", async () => {
