@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { Page } from 'playwright-core'
 import { load, openPage, owner, prepare, type Account } from './browser'
 import { openPhone, startPhoneApp } from './phone'
@@ -92,6 +92,7 @@ test('the back button closes the menu before it leaves the app', async () => {
 test('a member walks with the phone, seen by the owner at once and remembered', async () => {
   const setting = (key: string, value: unknown) => prepare('modules/settings', { group: 'shared', key, value })
   await setting('enable_location_tracking', true)
+  onTestFinished(() => setting('enable_location_tracking', false))
   await setting('location_tracking_hours', [{ hours: 0 }, { hours: 23 }])
   const map = await openPage({ as: owner() })
   await load(map, '/crm/location-tracking')
