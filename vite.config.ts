@@ -56,6 +56,8 @@ export default defineConfig(({ isSsrBuild }) => ({
         globalSetup: [path('server/testing/setup.ts'), path('e2e/setup.ts')],
         // Limits are for what hangs: a busy machine must not reach them.
         testTimeout: 180_000,
+        // Notices pass in seconds, which a busy machine can miss. The report names a journey that needed its second try.
+        retry: process.env.CI ? 1 : 0,
         hookTimeout: 180_000,
         maxConcurrency: 3,
         expect: { poll: { timeout: 30_000 } },

@@ -3,7 +3,7 @@ import { Hono } from 'hono'
 import type { AddressInfo, Socket } from 'node:net'
 import type { Server } from 'node:http'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { clientApp } from '../server/client'
 import { serveRealtime } from '../server/core/realtime'
 import { startSession } from '../server/modules/auth/sessions'
@@ -15,20 +15,18 @@ import { load, openPage } from './browser'
 let server: Server
 let address: string
 const lines = new Set<Socket>()
-let joined = 0
+const writes: unknown[][][] = []
+const joined = () => writes.flat().filter(([data]) => String(data).includes('subscription_succeeded')).length
 
 beforeAll(async () => {
   const { app } = await suite()
-  const { fetch } = new Hono()
-    // The browser joins the channel a moment after it was allowed to.
-    .use('/tenancy/broadcasting/auth', async (_, next) => (await next(), void setTimeout(() => joined++, 200)))
-    .route('/', app)
-    .route('/', clientApp('dist/client'))
+  const { fetch } = new Hono().route('/', app).route('/', clientApp('dist/client'))
   await new Promise<void>(resolve => (server = serve({ fetch, port: 0 }, () => resolve()) as Server))
   address = `http://localhost:${(server.address() as AddressInfo).port}`
   serveRealtime(server)
   server.on('upgrade', ({ socket }) => {
     lines.add(socket)
+    writes.push(vi.spyOn(socket, 'write').mock.calls)
     socket.on('close', () => lines.delete(socket))
   })
 })
@@ -58,7 +56,9 @@ test('a notification shows at once in every tab, opens its page, and outlives a 
   await load(first, address)
   await logIn(here.owner.token)
   await load(second, `${address}/home`)
-  await expect.poll(() => joined).toBe(1)
+  // A tab listens once it shows its bell.
+  for (const tab of [first, second]) await bell(tab).waitFor()
+  await expect.poll(joined).toBe(1)
   expect(lines.size).toBe(1)
   await tell('Visit Nile Foods')
   await second.locator('.n-notification', { hasText: 'Visit Nile Foods' }).getByText('View More').click()
@@ -78,7 +78,8 @@ test('a notification shows at once in every tab, opens its page, and outlives a 
   await load(first, `${address}/auth/logout`)
   await first.waitForURL('**/auth/login')
   await logIn(await inRequest(here, context => startSession(context, here.owner.user_id)))
-  await expect.poll(() => joined).toBe(3)
+  await bell(first).waitFor()
+  await expect.poll(joined).toBe(3)
   await tell('Sign the lease')
   await unseen(first).toEqual(['2'])
   await unseen(second).toEqual(['2'])
