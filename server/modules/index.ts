@@ -15,6 +15,7 @@ import callLogs from './call-logs'
 import calls from './calls'
 import central from './central'
 import common from './common'
+import crmReports from './crm-reports'
 import customers from './customers'
 import exportOrders from './export-orders'
 import files from './files'
@@ -95,6 +96,7 @@ export const apps = inOrder([
   targets,
 
   // Reports over all of it
+  crmReports,
   exportOrders,
   overview,
 ])

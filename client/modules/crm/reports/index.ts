@@ -3,7 +3,10 @@ import type { reportPages } from '@/core/router/report-pages'
 import { targetReports } from '../targets'
 
 /** Each group is a file that exports `reportPages('crm', { can, key, label, icon }, { … })`. */
-const groups: ReturnType<typeof reportPages>[] = [targetReports]
+// prettier-ignore
+const groups: ReturnType<typeof reportPages>[] = [
+  targetReports,
+]
 
 export const reports: AppSection = {
   routes: groups.flatMap(({ routes }) => routes),
