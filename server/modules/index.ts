@@ -17,6 +17,7 @@ import central from './central'
 import common from './common'
 import crmReports from './crm-reports'
 import customers from './customers'
+import expenses from './expenses'
 import exportOrders from './export-orders'
 import files from './files'
 import finances from './finances'
@@ -94,6 +95,7 @@ export const apps = inOrder([
   plans,
   leads,
   targets,
+  expenses,
 
   // Reports over all of it
   crmReports,

@@ -1,0 +1,36 @@
+import type { GeoPoint } from '@contract/crm'
+import { text, type PgTable } from 'drizzle-orm/pg-core'
+import { flag, json, moment, money, ref, table } from '../../core/columns'
+import { customers } from '../customers/tables'
+import { suppliers } from '../suppliers/tables'
+import { members } from '../team/tables'
+
+export const expenseCategories = table('expense_categories', {
+  name: text().notNull(),
+  active: flag(true),
+  parent_id: ref((): PgTable => expenseCategories),
+})
+
+/** What members spend on their work. It is reported on, but posts nothing to the books. */
+export const cashExpenses = table(
+  'cash_expenses',
+  {
+    /** Who has recorded it. */
+    member_id: ref(() => members).notNull(),
+    /** Who has spent it, where that is somebody else. */
+    expense_member_id: ref(() => members),
+    /** In the company's currency. */
+    amount: money().notNull(),
+    date: moment().notNull(),
+    is_draft: flag(),
+    category_id: ref(() => expenseCategories),
+    subcategory_id: ref(() => expenseCategories),
+    customer_id: ref(() => customers, 'set null'),
+    supplier_id: ref(() => suppliers, 'set null'),
+    location: json<GeoPoint>(),
+    notes: text(),
+  },
+  { indexes: [['date']] },
+)
+
+export type CashExpenseRow = typeof cashExpenses.$inferSelect
