@@ -9,9 +9,9 @@ import { salesOrders } from '../modules/sales/tables'
 import { teamMembers, teams } from '../modules/team/tables'
 import type { Caller } from './company'
 import { company } from './suite'
+import { noon, yearActivities } from './year-activities'
 
 const resources = 'modules/common/resources'
-const noon = (day: string) => `${day}T12:00:00.000Z`
 
 const stored = async (caller: Caller, path: string, values: object) => {
   const { body } = await caller.post(path, values)
@@ -23,7 +23,8 @@ type Installment = [amount: number, day: string, paid?: 'paid', discount?: numbe
 
 /**
  * The year 2024 of a small company, on which reports must agree. Mona leads Karim; Sara is in nobody's team. A chair costs
- * 60 and a desk 300, a dollar is 50. The figures of the orders and invoices stand beside them.
+ * 60 and a desk 300, a dollar is 50. The figures of the orders and invoices stand beside them, those of calls, leads,
+ * plans and targets in `year-activities.ts`.
  */
 export const businessYear = async () => {
   const here = await company()
@@ -35,7 +36,7 @@ export const businessYear = async () => {
     })
   const [mona, karim, sara] = [await seller(), await seller(), await seller()]
 
-  const { lotus, palm, cedar, dokki, wholesale } = await asOwner(here, async ({ db }) => {
+  const { lotus, palm, cedar, olive, dokki, wholesale } = await asOwner(here, async ({ db }) => {
     const [leaders] = await db.insert(teams).values({ name: 'Leaders' }).returning()
     const [field] = await db.insert(teams).values({ name: 'Field', parent_id: leaders.id }).returning()
     await db.insert(teamMembers).values([
@@ -53,19 +54,27 @@ export const businessYear = async () => {
     const customer = (company_name: string, member_id: number, day: string, more = {}) => ({
       ...{ company_name, member_id, country_code: 'EG', referral: 'Google', created_at: new Date(noon(day)), ...more },
     })
-    const [lotus, palm, cedar] = await db
+    // 3 are new (Mona sees 2) and cost 300 (220). Olive is never contacted and buys nothing.
+    const [lotus, palm, cedar, olive] = await db
       .insert(customers)
       .values([
         customer('Lotus', karim.id, '2023-10-01', {
           area_id: dokki.id,
           category_id: wholesale.id,
           tax_card_number: '123',
+          ...{ class: 'A', marketing_provider: 'Beacon', campaign_name: 'Autumn', cost: 70 },
         }),
-        customer('Palm', sara.id, '2024-05-01', { referral: 'Email' }),
-        customer('Cedar', mona.id, '2024-08-01', { country_code: 'JO', currency: 'USD' }),
+        customer('Palm', sara.id, '2024-05-01', {
+          referral: 'Email',
+          marketing_provider: 'Beacon',
+          campaign_name: 'Spring',
+          cost: 80,
+        }),
+        customer('Cedar', mona.id, '2024-08-01', { country_code: 'JO', currency: 'USD', cost: 200 }),
+        customer('Olive', karim.id, '2024-02-01', { marketing_provider: 'Horizon', campaign_name: 'Spring', cost: 20 }),
       ])
       .returning()
-    return { lotus, palm, cedar, dokki, wholesale }
+    return { lotus, palm, cedar, olive, dokki, wholesale }
   })
   const chair = await stored(owner, `${resources}/items`, { name: 'Chair', price: 100, cost: 60 })
   const desk = await stored(owner, `${resources}/items`, { name: 'Desk', price: 500, cost: 300 })
@@ -151,8 +160,11 @@ export const businessYear = async () => {
   await invoice(karim, '2024-12-02', { ...chairs, type: 'quotations' })
   await owner.delete(`modules/invoices/invoices/${(await invoice(karim, '2024-12-03', chairs)).id}`)
 
+  const people = { mona, karim, sara, lotus, palm, cedar, olive }
+  const calls = await asOwner(here, context => yearActivities(context, { ...people, invoicedOrder, paidOrder }))
+
   return {
-    ...{ ...here, here, mona, karim, sara, lotus, palm, cedar, dokki, wholesale, chair, desk },
+    ...{ ...here, here, ...people, dokki, wholesale, chair, desk, calls },
     orders: { invoicedOrder, paidOrder, dollarOrder },
     /** For further documents. */
     ...{ line, order, invoice, plan },
