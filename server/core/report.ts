@@ -33,9 +33,9 @@ const exportedPart = ({ query }: Context, partSize?: number): Part | undefined =
 
 type Completed<Row, F extends Fields> = Row & { [K in keyof F]: F[K] extends Field<infer V> ? V : never }
 
-type Paging = boolean | 'beside'
+export type Paging = boolean | 'beside'
 
-interface ReportOptions<Row, F extends Fields, Extra, Place, Paged> extends Access, Order<NoInfer<Row>> {
+export interface ReportOptions<Row, F extends Fields, Extra, Place, Paged> extends Access, Order<NoInfer<Row>> {
   /** Under which name the client looks for the rows; by default they are the answer. */
   rows?: Place
   /** False answers all rows as a plain list, as a chart needs them; "beside" answers `{ data, pagination }`. */
@@ -90,7 +90,7 @@ export const report = <
     return paged && extra ? { ...list, extra } : list
   })
 
-interface FiguresOptions extends Access {
+export interface FiguresOptions extends Access {
   /** Offers a spreadsheet, of which `part` says which rows it holds. */
   sheet?: (scope: ReportScope, part: Part) => Promise<{ columns: SheetColumn[]; rows: object[] }>
 }

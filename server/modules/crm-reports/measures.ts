@@ -1,0 +1,80 @@
+import { sql, type SQL } from 'drizzle-orm'
+import type { ReportScope } from '../../core/report-scope'
+import { actions, clients, followUps } from '../calls/facts'
+import { leads } from '../leads/facts'
+import { plannedVisits } from '../plans/facts'
+import { paymentLines, payments, saleLines, sales } from '../sales/facts'
+
+/** A fact as totals read it. Those of sales give their lines where the totals are by item. */
+export type Source<Fact extends SQL = SQL> = (scope: ReportScope, wanted: { byItem: boolean }) => Fact
+
+/** What is added up over the rows of a fact. Measures of one source are read in one pass. */
+export interface Measure {
+  source: Source
+  total: (fact: any) => SQL
+}
+
+/** `measure(acted, ({ is_visit }) => count(is_visit))`; a fact is a source as it is. */
+export const measure = <Fact extends SQL>(source: Source<Fact>, total: (fact: Fact) => SQL): Measure => ({
+  source,
+  total,
+})
+
+export const sum = (value: SQL, only?: SQL) => sql`sum(${value}) ${only && sql`filter (where ${only})`}`
+export const count = (only?: SQL) => sql`count(*) ${only && sql`filter (where ${only})`}`
+const not = (condition: SQL) => sql`not ${condition}`
+
+export const sold: Source<ReturnType<typeof sales>> = (scope, { byItem }) => (byItem ? saleLines : sales)(scope)
+export const paidIn: Source<ReturnType<typeof payments>> = (scope, { byItem }) =>
+  (byItem ? paymentLines : payments)(scope)
+const everSold: typeof sold = (scope, { byItem }) => (byItem ? saleLines : sales)(scope, { anyPeriod: true })
+export const acted = (scope: ReportScope) => actions(scope)
+export const newClients = (scope: ReportScope) => clients(scope)
+const allClients = (scope: ReportScope) => clients(scope, { anyPeriod: true })
+const openFollowUps = (scope: ReportScope) => followUps(scope)
+const newLeads = (scope: ReportScope) => leads(scope)
+
+/** What each word of the CRM's reports means. */
+export const measures = {
+  /** With tax. */
+  sales: measure(sold, order => sum(order.sales)),
+  firstSales: measure(sold, order => sum(order.sales, order.is_first)),
+  renewalSales: measure(sold, order => sum(order.sales, not(order.is_first))),
+  tax: measure(sold, order => sum(order.tax)),
+  cost: measure(sold, order => sum(order.cost)),
+  profit: measure(sold, order => sum(order.profit)),
+  quantity: measure(sold, order => sum(order.quantity)),
+  commission: measure(sold, order => sum(order.commission)),
+  /** As of today, of the period's orders. */
+  due: measure(sold, order => sum(order.due)),
+  /** Of any period. */
+  overdue: measure(everSold, order => sum(order.overdue)),
+
+  /** On the day of each payment, less its discount. */
+  collection: measure(paidIn, payment => sum(payment.collection)),
+  firstCollection: measure(paidIn, payment => sum(payment.collection, payment.is_first)),
+  renewalCollection: measure(paidIn, payment => sum(payment.collection, not(payment.is_first))),
+  paid: measure(paidIn, payment => sum(payment.paid)),
+  paymentDiscount: measure(paidIn, payment => sum(payment.payment_discount)),
+  unconfirmed: measure(paidIn, payment => sum(payment.unconfirmed)),
+
+  actions: measure(acted, () => count()),
+  /** Beside visits: all other actions. */
+  calls: measure(acted, action => count(not(action.is_visit))),
+  visits: measure(acted, action => count(action.is_visit)),
+  /** Customers with an action; those of several groups do not add up. */
+  contacted: measure(acted, action => sql`count(distinct ${action.customer_id})`),
+  /** In seconds. */
+  duration: measure(acted, action => sum(action.duration)),
+  forecast: measure(acted, action => sum(action.forecast)),
+  delayed: measure(openFollowUps, followUp => count(followUp.is_delayed)),
+  scheduled: measure(openFollowUps, followUp => count(not(followUp.is_delayed))),
+  planned: measure(plannedVisits, () => count()),
+  visited: measure(plannedVisits, slot => sum(slot.visited)),
+
+  newClients: measure(newClients, () => count()),
+  customerCost: measure(newClients, client => sum(client.cost)),
+  allClients: measure(allClients, () => count()),
+  leads: measure(newLeads, () => count()),
+  leadCost: measure(newLeads, lead => sum(lead.cost)),
+}

@@ -1,0 +1,83 @@
+import { sql, type SQL } from 'drizzle-orm'
+import type { ReportScope } from '../../core/report-scope'
+import { crmReport } from './frame'
+import { measures } from './measures'
+import { overall, runsByName, totals, type Dimension, type NameOf } from './totals'
+
+// Answers that several reports share, each for a dimension of its own.
+
+/** `{ sales, collection }`, each of them `{ name: [{ create_month, amount }] }`; the group without a name is "". */
+export const monthlySales = async (scope: ReportScope, dimension: Dimension, nameOf?: NameOf) => {
+  const run = { each: 'month' as const, fields: ['create_month', 'amount'] as ['create_month', 'amount'], nameOf }
+  return {
+    sales: await runsByName(scope, dimension, measures.sales, run),
+    collection: await runsByName(scope, dimension, measures.collection, run),
+  }
+}
+
+/** For `totals`: the columns of a report of net profit. */
+export const profitMeasures = { total_sales: measures.sales, total_cost: measures.cost, net_profit: measures.profit }
+
+/** For `totals`: what a group has bought, paid and still owes. */
+export const salesMeasures = {
+  total_sales_item_amount: measures.sales,
+  total_sales_collection: measures.collection,
+  total_sales_due_amount: measures.due,
+}
+
+/** The same over all groups, for the cards above them. */
+export const salesTotals = async (scope: ReportScope) => {
+  const all = await overall(scope, { sales: measures.sales, due: measures.due, collection: measures.collection })
+  return {
+    totalSales: { total_sales: all.sales, total_due: all.due },
+    totalCollection: { total_collection: all.collection },
+  }
+}
+
+/** What each group has collected, by its name; the one without a name is "Unknown". */
+export const collectionsBy = (scope: ReportScope, dimension: Dimension) =>
+  scope.map(sql<{ key: unknown; value: { total_sales_collection: number } }>`
+    select coalesce(nullif(name::text, ''), 'Unknown') as key,
+      jsonb_build_object('total_sales_collection', sum(amount)) as value
+    from (${totals(scope, { name: dimension }, { amount: measures.collection })}) groups group by 1`)
+
+const clientMeasures = { total_customers: measures.newClients, customers_cost: measures.customerCost }
+
+/**
+ * What the customers of each group have cost and brought. A group whose customers have bought nothing has a row too.
+ * `client_name` is what the group is called, and so is `member_name` where it is a member.
+ */
+export const clientSalesReport = <Slug extends string, By extends 'member_id' | 'marketing_provider' | 'referral'>(
+  slug: Slug,
+  dimension: By,
+  nameOf: NameOf = key => key as SQL<string | null>,
+) => {
+  type Key = Record<By, (By extends 'member_id' ? number : string) | null>
+  type Row = Key &
+    Record<keyof typeof salesMeasures, number> & { client_name: string | null; member_name?: string | null }
+  type Statistic = Key & Record<keyof typeof clientMeasures | 'has_sales', number>
+  const key = { [dimension]: dimension as string }
+  return crmReport(
+    slug,
+    scope =>
+      totals(scope, key, { ...salesMeasures, ...clientMeasures }, group => ({
+        client_name: nameOf(group[dimension]),
+        ...(dimension === 'member_id' && { member_name: nameOf(group[dimension]) }),
+      })) as SQL as SQL<Row>,
+    {
+      sort: ['total_sales_item_amount', 'client_name', dimension],
+      rows: 'reports',
+      extra: async scope => ({
+        ...(await salesTotals(scope)),
+        agencyCollections: await collectionsBy(scope, dimension),
+        customerStatistics: await scope.rows(
+          totals(
+            scope,
+            { ...key, has_sales: client => sql`${client.has_sales}::int` },
+            clientMeasures,
+          ) as SQL as SQL<Statistic>,
+        ),
+      }),
+    },
+  )
+}

@@ -1,0 +1,121 @@
+import { sql, type SQL } from 'drizzle-orm'
+import type { ReportScope } from '../../core/report-scope'
+import type { Measure } from './measures'
+
+type Named = 'customer_name' | 'item_name' | 'day' | 'month' | 'status' | 'action_type' | 'payment_type'
+type Flag = `is_${string}` | `has_${string}`
+
+/** The name of a column that all the facts have, or a value that is worked out of their columns. */
+export type Dimension = string | ((fact: Record<string, SQL>) => SQL)
+
+type ValueOf<D> = D extends (fact: any) => SQL<infer Value>
+  ? Value
+  : D extends `${string}_id`
+    ? number | null
+    : D extends Flag
+      ? boolean
+      : D extends Named
+        ? string
+        : string | null
+
+type Dimensions = readonly string[] | Record<string, Dimension>
+
+type Keys<By> = By extends readonly (infer Name extends string)[]
+  ? { [K in Name]: ValueOf<K> }
+  : { -readonly [K in keyof By]: ValueOf<By[K]> }
+
+type Group<By, Measures> = Keys<By> & Record<keyof Measures, number>
+type Values<Columns> = { [K in keyof Columns]: Columns[K] extends SQL<infer Value> ? Value : never }
+
+const itemDimensions: unknown[] = ['item_id', 'item_name', 'item_category_id', 'line_id']
+
+const columnOf = (fact: SQL, dimension: Dimension) => {
+  const columns = fact as unknown as Record<string, SQL>
+  const column = typeof dimension === 'string' ? columns[dimension] : dimension(columns)
+  if (!column) throw new Error(`A fact has no column ${dimension}`)
+  return column
+}
+
+const list = (parts: SQL[]) => sql.join(parts, sql`, `)
+const named = (value: SQL, name: string) => sql`${value} as ${sql.identifier(name)}`
+
+/**
+ * Measures side by side, whichever facts they are of. A group has a row when any of them is not 0; records without the
+ * dimension form a group too, and without dimensions there is exactly one row. `more` adds columns, such as names.
+ *
+ *     totals(scope, ['member_id'], { total_sales: measures.sales }, group => ({ name: memberName(group.member_id) }))
+ *     totals(scope, { create_month: 'month' }, { amount: measures.collection })
+ */
+export const totals = <
+  const By extends Dimensions,
+  Measures extends Record<string, Measure>,
+  More extends Record<string, SQL> = Record<never, never>,
+>(
+  scope: ReportScope,
+  by: By,
+  measures: Measures,
+  more?: (group: Record<keyof Group<By, Measures>, SQL>) => More,
+) => {
+  const dimensions: [string, Dimension][] = Array.isArray(by) ? by.map(name => [name, name]) : Object.entries(by)
+  const figures = Object.entries(measures)
+  const byItem = dimensions.some(([, dimension]) => itemDimensions.includes(dimension))
+  const grouped = dimensions.length ? sql.raw(`group by ${dimensions.map((_, index) => index + 1)}`) : undefined
+
+  const parts = [...new Set(figures.map(([, { source }]) => source))].map(source => {
+    const fact = source(scope, { byItem })
+    const columns = [
+      ...dimensions.map(([name, dimension]) => named(columnOf(fact, dimension), name)),
+      ...figures.map(([name, measure]) => named(measure.source === source ? measure.total(fact) : sql`0`, name)),
+    ]
+    return sql`select ${list(columns)} from ${fact} ${grouped}`
+  })
+  // Shares of orders leave crumbs far behind the cent.
+  const added = list([
+    ...dimensions.map(([name]) => sql`${sql.identifier(name)}`),
+    ...figures.map(([name]) => named(sql`round(coalesce(sum(${sql.identifier(name)}), 0)::numeric, 6)`, name)),
+  ])
+
+  const group = Object.fromEntries(
+    [...dimensions, ...figures].map(([name]) => [name, sql`totals.${sql.identifier(name)}`]),
+  )
+  const further = Object.entries(more?.(group as never) ?? {}).map(([name, value]) => named(value, name))
+  const anyFigure = sql.join(
+    figures.map(([name]) => sql`${group[name]} <> 0`),
+    sql` or `,
+  )
+  return sql<Group<By, Measures> & Values<More>>`
+    select ${list([sql`totals.*`, ...further])}
+    from (select ${added} from (${sql.join(parts, sql` union all `)}) parts ${grouped}) totals
+    ${grouped && sql`where ${anyFigure}`}`
+}
+
+/** One row of measures over everything. */
+export const overall = <Measures extends Record<string, Measure>>(scope: ReportScope, measures: Measures) =>
+  scope.row(totals(scope, [], measures)) as Promise<Record<keyof Measures, number>>
+
+/** What a group is called, as `memberName` tells it; by default the dimension's own value. */
+export type NameOf = (key: SQL) => SQL<string | null>
+
+/** One measure by the name of each group, the highest first, as a chart reads it. Namesakes add up. */
+export const totalsByName = async (scope: ReportScope, dimension: Dimension, value: Measure, nameOf?: NameOf) => {
+  const groups = totals(scope, { id: dimension }, { value }, ({ id }) => ({ name: nameOf?.(id) ?? id }))
+  return scope.map(sql<{ key: unknown; value: number }>`
+    select coalesce(name::text, '') as key, sum(value) as value from (${groups}) groups group by 1 order by 2 desc, 1`)
+}
+
+/** One measure over the days or months of each name, with its two fields called as given. Namesakes add up. */
+export const runsByName = async <When extends string, Amount extends string>(
+  scope: ReportScope,
+  dimension: Dimension,
+  value: Measure,
+  run: { each: 'day' | 'month'; fields: [When, Amount]; nameOf?: NameOf },
+) => {
+  const groups = totals(scope, { id: dimension, time: run.each }, { value }, ({ id }) => ({
+    name: run.nameOf?.(id) ?? id,
+  }))
+  const [when, amount] = run.fields
+  return scope.map(sql<{ key: unknown; value: (Record<When, string> & Record<Amount, number>)[] }>`
+    select key, jsonb_agg(jsonb_build_object(${when}::text, time, ${amount}::text, value) order by time) as value
+    from (select coalesce(name::text, '') as key, time, sum(value) as value from (${groups}) groups group by 1, 2) runs
+    group by 1 order by sum(value) desc, 1`)
+}

@@ -1,0 +1,8 @@
+import { sql, type SQLWrapper } from 'drizzle-orm'
+import { users } from '../auth/tables'
+import { members } from './tables'
+
+/** The name of a member, inside a query. */
+export const memberName = (id: SQLWrapper) => sql<string | null>`(
+  select concat_ws(' ', ${users.first_name}, ${users.last_name})
+  from ${members} join ${users} on ${users.id} = ${members.user_id} where ${members.id} = ${id})`
