@@ -4,7 +4,8 @@ import { t } from '@/core/i18n'
 import { useBranchStore } from '@/core/stores/branch'
 import { useCentralStore } from '@/core/stores/central'
 import { useSharedResourcesStore } from '@/core/stores/shared-resources'
-import type { FilterDateOptions, FilterSelectOptions, Payout, SmartFilterDefinition } from './definition'
+import { useStaffStore } from '@/core/stores/staff'
+import type { FilterDateOptions, FilterOptions, FilterSelectOptions, Payout, SmartFilterDefinition } from './definition'
 
 /** A typed text. */
 export const textFilter = (name: string, label: string): SmartFilterDefinition => ({
@@ -67,6 +68,25 @@ export const choiceFilter = (
 /** Nothing is asked for until the filter has a value. */
 export const needed = (filter: SmartFilterDefinition): SmartFilterDefinition => ({ ...filter, required: true })
 
+/** The same filter with other options. */
+export const refined = (filter: SmartFilterDefinition, more: FilterOptions): SmartFilterDefinition => ({
+  ...filter,
+  options: { ...filter.options, ...more, select: { ...filter.options?.select, ...more.select } },
+})
+
+/** Otherwise it is neither drawn nor sent. */
+export const shownIf = (shown: boolean, filter: SmartFilterDefinition) =>
+  refined(filter, { hidden: !shown, disabled: !shown })
+
+export const all = { label: 'shared.all', value: '' }
+
+/** "All", or one of these values, each with its message key. */
+export const allOrOneOf = (name: string, label: string, labels: Record<string, string>) =>
+  choiceFilter(name, label, [all, ...Object.entries(labels).map(([value, label]) => ({ value, label }))])
+
+export const paymentTypeFilter = (name = 'payment_type', label = 'shared.payment_type') =>
+  allOrOneOf(name, label, { cash: 'shared.cash', installment: 'shared.installment' })
+
 interface RecordFilterOptions extends Omit<FilterSelectOptions, 'search'> {
   /** The first list is kept under this path of the option cache. */
   cacheKey?: string
@@ -101,19 +121,22 @@ export const beginningWith =
     return answer && { data: [...(first ? [first] : []), ...answer.data] }
   }
 
-/** With `none` it also offers the records without a country. */
+export const memberFilter = (label = 'team.member') =>
+  recordFilter('member_id', label, useStaffStore().fetchMembers, { cacheKey: 'all-members' })
+
+/** With `none` it also offers the records without a country. As `country_id` it sends the id in place of the code. */
 export const countryFilter = ({ name = 'country_code', none = false } = {}) => {
   const first = none ? { country: 'none', name: t('shared.no_country') } : undefined
   const fetch = beginningWith(first, params => useCentralStore().fetchCountries(params))
-  return recordFilter(name, 'shared.country', fetch, { valueKey: 'country' })
+  return recordFilter(name, 'shared.country', fetch, { valueKey: name === 'country_id' ? 'id' : 'country' })
 }
 
 /** The cities of the country that the panel holds. */
 export const cityFilter = (payout: Payout, { none = false } = {}): SmartFilterDefinition => {
   const first = none ? { id: 'none', name: t('shared.no_city') } : undefined
-  const fetch = beginningWith(first, params => useCentralStore().fetchStates(payout.country_code, params))
-  const filter = recordFilter('state_id', 'shared.city', fetch)
-  return { ...filter, options: { ...filter.options, disabled: !payout.country_code || payout.country_code === 'none' } }
+  const country = payout.country_code ?? payout.country_id
+  const fetch = beginningWith(first, params => useCentralStore().fetchStates(country, params))
+  return refined(recordFilter('state_id', 'shared.city', fetch), { disabled: !country || country === 'none' })
 }
 
 /** The areas of the country and city that the panel holds, if it holds any. */

@@ -72,6 +72,8 @@ export interface Column<Row = AnyRecord> {
   /** The text leads to a page, or does something. */
   link?: (cell: Cell<Row>) => RouteLocationRaw | undefined
   open?: (cell: Cell<Row>) => unknown
+  /** A small button before the text; its title is a message key. */
+  button?: { icon: string; title: string; run: (cell: Cell<Row>) => unknown; shown?: (row: Row) => unknown }
   /** A click on the head asks for the rows in the order of its key. */
   sortable?: boolean
   tone?: Tone

@@ -76,12 +76,15 @@ export const industryFilter = () =>
 export const tagsFilter = (name = 'tags', valueKey: 'name' | 'id' = 'name') =>
   recordFilter(name, 'shared.tags', useSharedResourcesStore().fetchTags, { valueKey, multiple: true })
 
-/** One of a customer's free names, as his class or his marketing agency. */
-export const namedRecordFilter = (field: keyof typeof namedRecordGroups, label: string, name: string = field) =>
+/** One of the names that members have given under a group. */
+export const namesFilter = (name: string, label: string, group: string, select?: Select) =>
   recordFilter(
     name,
     label,
-    (params, options) =>
-      useSharedResourcesStore().fetchNamedRecords({ ...params, group: namedRecordGroups[field] }, options),
-    { valueKey: 'name' },
+    (params, options) => useSharedResourcesStore().fetchNamedRecords({ ...params, group }, options),
+    { valueKey: 'name', ...select },
   )
+
+/** One of a customer's free names, as his class or his marketing agency. */
+export const namedRecordFilter = (field: keyof typeof namedRecordGroups, label: string, name: string = field) =>
+  namesFilter(name, label, namedRecordGroups[field])

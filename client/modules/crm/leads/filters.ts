@@ -1,19 +1,15 @@
 import { computed } from 'vue'
-import { areaFilter, choiceFilter, countryFilter, dateRangeFilter, textFilter } from '@/components/filter/catalogue'
-import type { FilterOptions, SmartFilterDefinition } from '@/components/filter/definition'
+import {
+  allOrOneOf,
+  areaFilter,
+  countryFilter,
+  dateRangeFilter,
+  refined,
+  textFilter,
+} from '@/components/filter/catalogue'
+import type { SmartFilterDefinition } from '@/components/filter/definition'
 import { useTeamMemberFilter } from '@/components/filter/team-member-filter'
 import { costingTypeFilter, namedRecordFilter, referralFilter, tagsFilter } from '@/modules/customers/filters'
-
-const refined = (filter: SmartFilterDefinition, more: FilterOptions): SmartFilterDefinition => ({
-  ...filter,
-  options: { ...filter.options, ...more, select: { ...filter.options?.select, ...more.select } },
-})
-
-const eitherOr = (name: string, label: string, choices: Record<string, string>) =>
-  choiceFilter(name, label, [
-    { label: 'shared.all', value: '' },
-    ...Object.entries(choices).map(([value, label]) => ({ value, label })),
-  ])
 
 export const useLeadFilters = () => {
   const { teamFilters } = useTeamMemberFilter()
@@ -23,8 +19,8 @@ export const useLeadFilters = () => {
     textFilter('client', 'shared.company_name'),
     dateRangeFilter(),
     areaFilter(),
-    eitherOr('status', 'shared.status', { linked: 'crm.linked_leads', unlinked: 'crm.unlinked_leads' }),
-    eitherOr('reassign_status', 'crm.reassign_status', {
+    allOrOneOf('status', 'shared.status', { linked: 'crm.linked_leads', unlinked: 'crm.unlinked_leads' }),
+    allOrOneOf('reassign_status', 'crm.reassign_status', {
       reassigned: 'crm.reassigned',
       not_reassigned: 'crm.not_reassigned',
     }),

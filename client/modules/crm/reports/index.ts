@@ -2,7 +2,7 @@ import type { AppSection } from '@/core/router/app-module'
 import type { reportPages } from '@/core/router/report-pages'
 import { targetReports } from '../targets'
 
-/** Each group is a file that exports `reportPages('crm', { can, key, label, icon }, { … })`. */
+/** Each group is a `reportGroup`; they stand in the order of the menu. */
 // prettier-ignore
 const groups: ReturnType<typeof reportPages>[] = [
   targetReports,

@@ -1,0 +1,109 @@
+import { marketingSources } from '@contract/crm'
+import { namedRecordGroups } from '@contract/customers'
+import { leadCampaignGroup } from '@contract/leads'
+import { orderSourceGroup } from '@contract/sales-orders'
+import dayjs from 'dayjs'
+import {
+  all,
+  allOrOneOf,
+  areaFilter,
+  choiceFilter,
+  cityFilter,
+  countryFilter,
+  dateRangeFilter,
+  recordFilter,
+  refined,
+  textFilter,
+} from '@/components/filter/catalogue'
+import type { FilterSelectOptions, Payout } from '@/components/filter/definition'
+import { useAuthStore } from '@/core/stores/auth'
+import { useStaffStore } from '@/core/stores/staff'
+import { namesFilter, tagsFilter } from '@/modules/customers/filters'
+import { callResultFilter } from '../calls/filters'
+
+export {
+  allOrOneOf,
+  areaFilter,
+  cityFilter,
+  countryFilter,
+  dateRangeFilter,
+  dayFilter,
+  memberFilter,
+  middleOfMonth,
+  monthFilter,
+  paymentTypeFilter,
+  refined,
+  shownIf,
+  textFilter,
+  yearFilter,
+} from '@/components/filter/catalogue'
+export { customerFilter, industryFilter, tagsFilter } from '@/modules/customers/filters'
+export { itemCategoryFilter, itemFilter } from '@/modules/items/filters'
+export { callOrderFilter } from '../calls/filters'
+
+/** "Public Relations" becomes "publicRelations". */
+const camelCase = (name: string) =>
+  name
+    .split(/[^A-Za-z0-9]+|(?<=[a-z])(?=[A-Z])/)
+    .map((word, place) => (place ? word.charAt(0).toUpperCase() + word.slice(1).toLowerCase() : word.toLowerCase()))
+    .join('')
+
+/** The marketing sources in camel case; with `plain` as they are written, after "all". */
+export const referralFilter = ({ plain = false } = {}) => {
+  const sources = marketingSources.map(value => ({ value, label: plain ? value : camelCase(value) }))
+  return choiceFilter('referral', 'crm.referral', plain ? [all, ...sources] : sources, { filterable: true })
+}
+
+export const resultFilter = ({ multiple = false } = {}) => refined(callResultFilter(), { select: { multiple } })
+
+/** A name that is not offered may be typed. */
+export const providerFilter = () =>
+  namesFilter('marketing_provider', 'crm.marketing_provider', namedRecordGroups.marketing_provider, { tag: true })
+
+/** Several; with `tag` also typed ones. */
+export const providersFilter = (select?: FilterSelectOptions, label = 'crm.marketing_providers') =>
+  namesFilter('marketing_providers', label, namedRecordGroups.marketing_provider, { multiple: true, ...select })
+
+export const campaignsFilter = () =>
+  namesFilter('campaign_name', 'crm.campaigns', leadCampaignGroup, { multiple: true, tag: true })
+
+export const classFilter = () =>
+  namesFilter('customer_class', 'crm.customer_class', namedRecordGroups.class, { multiple: true, tag: true })
+
+export const orderSourceFilter = () => namesFilter('source', 'shared.source', orderSourceGroup)
+
+export const tagIdsFilter = () => tagsFilter('tag_ids', 'id')
+
+/** A part of the customer's name. */
+export const clientFilter = (name: 'client' | 'client_name' = 'client') => textFilter(name, `shared.${name}`)
+
+export const creationRangeFilter = () =>
+  dateRangeFilter('customer_creation_date_range', 'crm.customer_creation_date_range')
+
+/** A range that is never empty: at first the current year. */
+export const yearRangeFilter = () => ({
+  ...refined(dateRangeFilter(), { clearable: false }),
+  default: [dayjs().startOf('year').toISOString(), dayjs().endOf('year').toISOString()],
+})
+
+export const installmentStatusFilter = () =>
+  allOrOneOf('installment_status', 'crm.installment_status', {
+    closed: 'crm.closed_installment',
+    open: 'crm.open_installment',
+  })
+
+/** One of the members whose figures the reader may see. */
+export const representativeFilter = (name = 'representative_id', label = 'shared.representative') =>
+  recordFilter(name, label, (params, options) =>
+    useStaffStore().fetchMembers({ ...params, only_leading: !useAuthStore().$can('crm_view_others_reports') }, options),
+  )
+
+/** Country, city and area, each narrowing the next: `() => placeFilters(report.payout)`. */
+export const placeFilters = (payout: Payout) => [
+  countryFilter({ none: true }),
+  cityFilter(payout, { none: true }),
+  areaFilter(payout),
+]
+
+/** Country by its id, and its city: `() => countryAndCityFilters(report.payout)`. */
+export const countryAndCityFilters = (payout: Payout) => [countryFilter({ name: 'country_id' }), cityFilter(payout)]
