@@ -122,6 +122,7 @@ export const models_translations: Record<string, string | undefined> = {
   cash_expenses: 'shared.expenses',
   cash_receipts: 'shared.cash_receipt_title',
   cost_centers: 'ga.cost_center',
+  crm_projects: 'crm.project',
   currency_exchange_rates: 'shared.exchange_rate',
   customer_branches: 'shared.customer_branch',
   customer_categories: 'shared.customer_category',

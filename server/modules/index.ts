@@ -29,6 +29,7 @@ import overview from './overview'
 import payments from './payments'
 import plans from './plans'
 import printing from './printing'
+import projects from './projects'
 import purchases from './purchases'
 import realtime from './realtime'
 import sales from './sales'
@@ -95,6 +96,7 @@ export const apps = inOrder([
   plans,
   leads,
   targets,
+  projects,
   expenses,
 
   // Reports over all of it

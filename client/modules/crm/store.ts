@@ -4,6 +4,7 @@ import { callsPart } from './calls/store'
 import { callLogsPart } from './dial/store'
 import { leadsPart } from './leads/store'
 import { plansPart } from './plans/store'
+import { projectsPart } from './projects/store'
 import { targetsPart } from './targets/store'
 
 export type { MemberLocationRecord }
@@ -19,4 +20,5 @@ export const useCrmStore = joinedStore('crm', 'modules/crm', [
   plansPart,
   leadsPart,
   targetsPart,
+  projectsPart,
 ])

@@ -1,7 +1,8 @@
 import type { AppKey } from '@contract/apps'
-import { and, isNull, or, type SQL } from 'drizzle-orm'
+import { and, eq, isNull, or, type SQL } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { provided } from '../../core/provided'
+import type { FieldErrors } from '../../core/refusal'
 import { recordAccess, withinFilters } from '../team/access'
 import { customers } from './tables'
 
@@ -34,4 +35,17 @@ export const handedCustomers = provided<(context: Context) => SQL>('the customer
 export const openableCustomers = (context: Context) => {
   const pickable = pickableCustomers(context)
   return pickable && or(pickable, and(handedCustomers()(context), withinFilters(context, customers)))
+}
+
+type OfCustomer = { customer_id?: number | null }
+
+/** For the `check` of a record: it may newly name only a customer whom the caller may open. */
+export const faultOfCustomer = async (
+  context: Context,
+  { customer_id }: OfCustomer,
+  before?: OfCustomer,
+): Promise<FieldErrors> => {
+  if (!customer_id || customer_id === before?.customer_id) return {}
+  const isOpen = await context.db.$count(customers, and(eq(customers.id, customer_id), openableCustomers(context)))
+  return isOpen ? {} : { customer_id: 'missing_record' }
 }

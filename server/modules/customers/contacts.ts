@@ -33,33 +33,43 @@ export const readPhone = (given: unknown, country: string): ContactPhone => {
 
 const texts = ['name', 'email', 'job_title', 'national_id', 'address', 'location']
 
-const readContact = async (context: Context, given: Record<string, unknown>, country: string) => {
+const readContact = async (context: Context, given: Record<string, unknown>, country: string, optional: boolean) => {
   const contact_phone = readPhone(given.contact_phone, country)
   const number = plainNumber(contact_phone.value, contact_phone.country)
-  const errors: FieldErrors = number ? {} : { phone: contact_phone.value ? 'wrong' : 'required' }
+  const errors: FieldErrors =
+    number || (optional && !contact_phone.value) ? {} : { phone: contact_phone.value ? 'wrong' : 'required' }
   const read = await readInput(context, customerContacts, texts, given, { errors })
   return { ...read, id: asId(given.id), is_primary: isTruthy(given.is_primary), contact_phone, number } as NewContact
 }
 
-/** The contacts of a customer as a form sends them: at least one, exactly one of them primary, no number twice. */
-export const readContacts = async (context: Context, given: unknown, home?: string) => {
-  const list = asList(given).map(asObject)
-  if (!list.length) throw invalid({ contacts: 'required' })
+const isBlank = (contact: Record<string, unknown>) =>
+  !readPhone(contact.contact_phone, '').value && texts.every(name => !contact[name])
+
+/**
+ * The contacts of a customer as a form sends them: at least one, exactly one of them primary, no number twice. Where they
+ * are `optional`, a name is enough, and blank ones are left out.
+ */
+export const readContacts = async (context: Context, given: unknown, home?: string, optional = false) => {
+  const list = asList(given)
+    .map(asObject)
+    .filter(contact => !optional || !isBlank(contact))
+  if (!list.length && !optional) throw invalid({ contacts: 'required' })
   const country = home ?? (await defaultCountry(context))
   const contacts: NewContact[] = []
   try {
-    for (const contact of list) contacts.push(await readContact(context, contact, country))
+    for (const contact of list) contacts.push(await readContact(context, contact, country, optional))
   } catch (refusal) {
     if (!(refusal instanceof Refusal && refusal.errors)) throw refusal
     throw invalid(Object.fromEntries(Object.entries(refusal.errors).map(([name, error]) => [`contact_${name}`, error])))
   }
-  if (new Set(contacts.map(({ number }) => number)).size < contacts.length) throw invalid({ contact_phone: 'taken' })
+  const numbers = contacts.map(({ number }) => number).filter(Boolean)
+  if (new Set(numbers).size < numbers.length) throw invalid({ contact_phone: 'taken' })
   const primary = contacts.find(({ is_primary }) => is_primary) ?? contacts[0]
   return contacts.map(contact => ({ ...contact, is_primary: contact === primary }))
 }
 
 /** Contacts as the lines of their owner's resource; the table has the `contactColumns`. */
-export const contactLines = <T extends PgTable>(table: T, owner: ColumnName<T>) => ({
+export const contactLines = <T extends PgTable>(table: T, owner: ColumnName<T>, { optional = false } = {}) => ({
   ...linesOf(table, owner, { fields: [...texts, 'contact_phone', 'is_primary'] as ColumnName<T>[] }),
-  read: (context: Context, _name: string, sent: unknown) => readContacts(context, sent),
+  read: (context: Context, _name: string, sent: unknown) => readContacts(context, sent, undefined, optional),
 })

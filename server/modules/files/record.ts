@@ -4,7 +4,8 @@ import { among, kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { asIds } from '../../core/query'
 import { dealt, one, record, type Field, type RecordFrom } from '../../core/record'
-import { invalid } from '../../core/refusal'
+import { invalid, type FieldErrors } from '../../core/refusal'
+import { defineTexts, filled } from '../../core/texts'
 import { users } from '../auth/tables'
 import { members } from '../team/tables'
 import { seenFiles } from './access'
@@ -110,3 +111,11 @@ export const attachFiles = async (
   await db.delete(attachments).where(and(ofRecord, eq(attachments.collection, collection)))
   if (ids.length) await db.insert(attachments).values(ids.map(file_id => ({ ...own, file_id })))
 }
+
+const texts = defineTexts({
+  too_many: ['At most {count} files can be attached', 'الحد الأقصى لعدد المرفقات: {count}'],
+})
+
+/** For the `check` of a record that takes only so many attachments. */
+export const faultOfFileCount = (files: unknown, count: number): FieldErrors =>
+  new Set(asIds(files)).size > count ? { files: filled(texts.too_many, { count }) } : {}

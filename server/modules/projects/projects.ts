@@ -1,0 +1,79 @@
+import type { AppKey } from '@contract/apps'
+import { mostProjectFiles } from '@contract/projects'
+import { and, eq } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import type { FieldErrors } from '../../core/refusal'
+import { during, matches, resource } from '../../core/resource'
+import { faultOfCustomer } from '../customers/access'
+import { contactLines, defaultCountry, readPhone } from '../customers/contacts'
+import { attachFiles, faultOfFileCount } from '../files/record'
+import { projectRecord } from './record'
+import { projectContacts, projects, type ProjectRow } from './tables'
+
+export const projectsPath = 'modules/crm/projects'
+
+/** Whoever writes quotations names projects and opens them. */
+export const projectApps: AppKey[] = ['crm', 'quotations']
+
+export const projectPhones = ['owner_phone', 'consultant_phone'] as const
+
+/** Keeps the phones in the one form that a phone has, and refuses what cannot be expected. */
+export const settleProject = (values: Partial<ProjectRow>, country: string): FieldErrors => {
+  for (const name of projectPhones) {
+    if (!values[name]) continue
+    const phone = readPhone(values[name], country)
+    values[name] = phone.value ? phone : null
+  }
+  const [amount, rate] = [values.expected_finish_amount ?? 0, values.expected_finish_rate ?? 0]
+  return {
+    ...(amount < 0 && { expected_finish_amount: 'wrong' }),
+    ...((rate < 0 || rate > 100) && { expected_finish_rate: 'wrong' }),
+  }
+}
+
+export const projectFields = [
+  'name',
+  'type',
+  'status',
+  'state',
+  'owner_name',
+  'consultant_name',
+  ...projectPhones,
+  'location',
+  'expected_finish_date',
+  'expected_finish_amount',
+  'expected_finish_rate',
+  'notes',
+] as const
+
+export const projectResource = resource(projectsPath, projectRecord, {
+  app: projectApps,
+  fields: [...projectFields, 'area_id', 'customer_id'],
+  lines: { contacts: contactLines(projectContacts, 'project_id', { optional: true }) },
+  member: 'member_id',
+  rights: { delete: 'crm_delete_projects' },
+  search: ['name'],
+  filters: ['customer_id', 'area_id', 'type', 'status', 'state'],
+  where: {
+    date_range: (range, context) => during(projects.created_at, range, context),
+    owner_name: text => matches([projects.owner_name], text),
+  },
+  async check(context, values, before) {
+    if (!before) values.member_id = context.member!.id
+    return {
+      ...settleProject(values, await defaultCountry(context)),
+      ...(await faultOfCustomer(context, values, before)),
+      ...faultOfFileCount(context.body.files_ids, mostProjectFiles),
+    }
+  },
+  saved: (context, { id }, body) => attachFiles(context, { type: projects, id }, body.files_ids),
+})
+
+type OfProject = { project_id?: number | null }
+
+/** For the `check` of a record: it may newly name only a project that the caller sees. */
+export const faultOfProject = async (context: Context, { project_id }: OfProject, before?: OfProject) => {
+  if (!project_id || project_id === before?.project_id) return {}
+  const seen = and(eq(projects.id, project_id), await projectResource.listed({ ...context, query: {} }))
+  return ((await context.db.$count(projects, seen)) ? {} : { project_id: 'missing_record' }) as FieldErrors
+}
