@@ -11,6 +11,7 @@ import { invalid, Refusal } from './refusal'
 import { columnOfConstraint } from './schema'
 import { findTenantByKey } from './tenants'
 import { say, type Locale } from './texts'
+import { countTraffic } from './traffic'
 
 /** Values beyond their column, characters that no text can hold, and texts too long for an index. */
 const unstorable = ['22001', '22003', '22007', '22008', '22009', '22021', '22P02', '22P05', '54000']
@@ -53,6 +54,12 @@ const callerOffset = (http: HttpContext) => {
   return Math.abs(minutes) <= 14 * 60 ? minutes : 0
 }
 
+const asJson = (http: HttpContext, value: unknown, status: Refusal['status'] | 200 = 200) => {
+  const text = JSON.stringify(value ?? null)
+  const headers = { 'content-type': 'application/json', 'content-length': String(Buffer.byteLength(text)) }
+  return http.body(text, status, headers)
+}
+
 const answer = async (http: HttpContext, database: Database, endpoint: Endpoint, locale: Locale) => {
   const context = {
     database,
@@ -73,6 +80,7 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
   if (endpoint.central) return takeBody().then(() => endpoint.answer(context))
 
   context.tenant = await findTenantByKey(database, http.req.header('tenant-key'))
+  http.set('tenant', context.tenant.id)
   const admit = async (asking: Context) => {
     await callers().identify(asking)
     const refusal = refusalOf(asking, endpoint)
@@ -97,11 +105,14 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
 }
 
 export const createApp = (database: Database, endpoints: Endpoint[]) => {
-  const app = new Hono().basePath('/tenancy')
+  const app = new Hono<{ Variables: { tenant?: number } }>().basePath('/tenancy')
   app.use(cors({ origin: '*', exposeHeaders: ['content-disposition'], maxAge: 600 }))
   app.use(async (http, next) => {
     await next()
     http.res.headers.set('x-content-type-options', 'nosniff')
+    const tenant = http.get('tenant')
+    // A length that a caller only claims is refused, and so not counted.
+    if (tenant) countTraffic(database, tenant, http.res.ok ? [http.req.raw, http.res] : [http.res])
   })
 
   for (const endpoint of [...endpoints].sort(byPrecedence)) {
@@ -110,10 +121,10 @@ export const createApp = (database: Database, endpoints: Endpoint[]) => {
       const locale = localeOf(http)
       try {
         const result = await answer(http, database, endpoint, locale)
-        return result instanceof Response ? result : http.json(result === undefined ? null : result)
+        return result instanceof Response ? result : asJson(http, result)
       } catch (failure) {
         const error = fromDatabase(failure)
-        if (error instanceof Refusal) return http.json(refusalBody(error, locale), error.status)
+        if (error instanceof Refusal) return asJson(http, refusalBody(error, locale), error.status)
         console.error(`${endpoint.method} ${endpoint.path}`, error)
         return http.json({ message: say(locale, 'failed') }, 500)
       }

@@ -119,7 +119,11 @@ export const exportRows =
           columns[index]?.amount,
         ),
     })
-    return new Response(new Uint8Array(await writeExcelFile(...workbook).toBuffer()), {
-      headers: { 'content-type': 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet' },
+    const bytes = new Uint8Array(await writeExcelFile(...workbook).toBuffer())
+    return new Response(bytes, {
+      headers: {
+        'content-type': 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
+        'content-length': String(bytes.length),
+      },
     })
   }

@@ -3,8 +3,8 @@ import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { visibility } from './access'
 import { paged, paging } from './answers'
 import type { Context } from './context'
-import { asDay, localTime } from './dates'
-import { askedPeriod, asRange } from './periods'
+import { asDay, localTime, today } from './dates'
+import { askedPeriod, asMonth, asRange, type Days } from './periods'
 import { asIds, asList } from './query'
 import { during, equals, inWorkingBranch, matches } from './resource'
 
@@ -92,6 +92,7 @@ export const reportScope = (context: Context, keysToSeeAll: string[]) => {
 
   return {
     context,
+    keysToSeeAll,
     ...readersOf(context),
     /** The first and last day of the period, as far as it has them. */
     days: { first: asDay(period[0], context), last: asDay(period[1], context) },
@@ -134,3 +135,9 @@ export const reportScope = (context: Context, keysToSeeAll: string[]) => {
 }
 
 export type ReportScope = ReturnType<typeof reportScope>
+
+/** The same caller and filters over other days. */
+export const overDays = ({ context, keysToSeeAll }: ReportScope, date_range: Days | undefined) =>
+  reportScope({ ...context, query: { ...context.query, date: undefined, date_range } }, keysToSeeAll)
+
+export const overThisMonth = (scope: ReportScope) => overDays(scope, asMonth(today(scope.context), scope.context))

@@ -1,6 +1,7 @@
 import { appRegistry } from '@contract/apps'
 import { defineApp, type AppSection } from '@/core/router/app-module'
 import { calls, meetingRooms } from './calls'
+import { dashboard } from './dashboard'
 import { dial } from './dial'
 import { leads } from './leads'
 import { locations } from './locations'
@@ -13,6 +14,7 @@ import { targets } from './targets'
 // prettier-ignore
 const sections: AppSection[] = [
   quickStart,
+  dashboard,
   calls,
   dial,
   plans,

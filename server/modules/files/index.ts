@@ -8,6 +8,7 @@ import { readInput } from '../../core/input'
 import { asNumber } from '../../core/query'
 import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
 import { resource, type ResourceOptions } from '../../core/resource'
+import { countTraffic } from '../../core/traffic'
 import { protectedFiles, seenFiles } from './access'
 import { answerFile, keepFile, newSlug, receive, removeFiles } from './disk'
 import { fileRecord } from './record'
@@ -119,7 +120,9 @@ const view = async (context: Context) => answerFile(context, await transaction(c
 const viewByAddress = async (context: Context) => {
   const tenant = Number(context.params.tenant)
   if (!Number.isSafeInteger(tenant)) throw notFound()
-  return answerFile(context, await context.database.tenant(tenant, db => findBySlug({ ...context, db })))
+  const file = await answerFile(context, await context.database.tenant(tenant, db => findBySlug({ ...context, db })))
+  countTraffic(context.database, tenant, [file])
+  return file
 }
 
 const endpoints = [

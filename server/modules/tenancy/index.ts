@@ -4,6 +4,7 @@ import { transaction, type Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
 import { meetNeeds } from '../../core/needs'
 import { findTenantBySubdomain, maintenanceOf, tenants } from '../../core/tenants'
+import { storeTraffic } from '../../core/traffic'
 import { acceptTransfer, caller, identify } from '../auth/identify'
 import { readableSettings } from '../settings/values'
 import { memberRecord } from '../team/members'
@@ -53,4 +54,4 @@ const endpoints = [
   post('client-logs', storeClientLog, { for: 'anyone' }),
 ]
 
-export default defineApp({ endpoints })
+export default defineApp({ endpoints, routines: { store_traffic: { everyMinutes: 1, run: storeTraffic } } })

@@ -8,7 +8,24 @@ const groups: ReturnType<typeof reportPages>[] = [
   targetReports,
 ]
 
+const landing = {
+  key: 'crm_reports',
+  label: 'shared.all_reports',
+  icon: 'th-list',
+  permissions: ['crm_view_reports' as const],
+}
+
 export const reports: AppSection = {
-  routes: groups.flatMap(({ routes }) => routes),
-  menu: [{ key: 'crm_reports', label: 'shared.reports', icon: 'chart-bar', children: groups.map(({ menu }) => menu) }],
+  routes: [
+    { path: 'reports', name: landing.key, title: landing.label, page: () => import('./CrmReportsPage.vue') },
+    ...groups.flatMap(({ routes }) => routes),
+  ],
+  menu: [
+    {
+      key: 'crm_reports',
+      label: 'shared.reports',
+      icon: 'chart-bar',
+      children: [landing, ...groups.map(({ menu }) => menu)],
+    },
+  ],
 }

@@ -1,21 +1,12 @@
 import type { InvoiceType } from '@contract/invoices'
 import { sql, type SQL } from 'drizzle-orm'
-import { keysToSeeAll } from '../../../core/access'
 import type { Context } from '../../../core/context'
-import { today } from '../../../core/dates'
-import { asMonth } from '../../../core/periods'
 import { one } from '../../../core/record'
 import { figures, report, type ReportScope } from '../../../core/report'
-import { reportScope } from '../../../core/report-scope'
+import { overThisMonth } from '../../../core/report-scope'
 import { shortMember, type ShortMember } from '../../team/members'
 import { invoiced, invoicePayments, overdueDebts } from '../facts'
 import { amountColumn, forOverseers, forReaders, soldAndPaidBy, total } from './frame'
-
-/** The same filters, over the days of the present month. */
-const thisMonth = ({ context }: ReportScope) => {
-  const query = { ...context.query, date: undefined, date_range: asMonth(today(context), context) }
-  return reportScope({ ...context, query }, keysToSeeAll('invoices'))
-}
 
 const byDay = (fact: SQL & { day: SQL }, measure: SQL) => sql<{ creation_date: string; total: number }>`
   select ${fact.day} as creation_date, sum(${measure}) as total from ${fact} where ${measure} <> 0 group by 1 order by 1`
@@ -24,7 +15,7 @@ export const dashboard = figures(
   'modules/invoices/reports/dashboard',
   async scope => {
     const [sold, paid, late] = [invoiced(scope), invoicePayments(scope), overdueDebts(scope)]
-    const [soldLately, paidLately] = [invoiced(thisMonth(scope)), invoicePayments(thisMonth(scope))]
+    const [soldLately, paidLately] = [invoiced(overThisMonth(scope)), invoicePayments(overThisMonth(scope))]
     type Totals = Record<'totalSales' | 'totalBounces' | 'totalDue' | 'totalPaymentsAmount' | 'totalOverDue', number>
     return {
       ...(await scope.row(sql<Totals>`

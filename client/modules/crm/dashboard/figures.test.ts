@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import { dayCount, salesFigures } from './figures'
+
+test('gross profit takes off the costs of cash and installment sales only', () => {
+  const rows = (['cash', 'installment', 'supply_order', 'bank_fund'] as const).map((payment_type, index) => ({
+    ...{ payment_type, country_code: 'EG', sales_amount: 100.1 * 10 ** index, total_cost: 60, due_amount: index },
+  }))
+  expect(salesFigures(rows)).toMatchObject({ total: 111_211.1, nonCash: 111_111, grossProfit: 111_091.1, due: 6 })
+})
+
+test.each([
+  [['2025-01-01T00:00:00', '2025-12-31T23:59:59'], 364],
+  [['2025-03-01T00:00:00', '2025-03-01T23:59:59'], 1],
+  [null, 30],
+])('the period %j counts %i days', (range, days) => expect(dayCount(range)).toBe(days))

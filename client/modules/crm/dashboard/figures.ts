@@ -1,0 +1,29 @@
+import { exactSum, sumOf } from '@contract/values'
+import type { dashboard } from '@server/modules/crm-reports/dashboard'
+import dayjs, { type ConfigType } from 'dayjs'
+import type { AnswerOf } from '@/components/report/use-report'
+
+export type CrmDashboardData = AnswerOf<typeof dashboard>
+
+/** The whole days between the ends of the period, by which daily averages divide: at least one, and 30 without a period. */
+export const dayCount = (range?: ConfigType[] | null) =>
+  range?.length ? Math.max(1, Math.abs(dayjs(range[1]).diff(range[0], 'day'))) : 30
+
+export const salesFigures = (rows: CrmDashboardData['salesStatistics']) => {
+  const of = (...types: string[]) => rows.filter(({ payment_type }) => types.includes(payment_type))
+  const sales = (...types: string[]) => sumOf(of(...types), 'sales_amount')
+  const cost = (...types: string[]) => sumOf(of(...types), 'total_cost')
+  const total = sumOf(rows, 'sales_amount')
+  return {
+    total,
+    cash: sales('cash'),
+    nonCash: sales('installment', 'supply_order', 'bank_fund'),
+    supplyOrders: sales('supply_order'),
+    bankFunds: sales('bank_fund'),
+    cashCost: cost('cash'),
+    installmentCost: cost('installment'),
+    /** The costs of supply orders and bank funds are meant to stay in it. */
+    grossProfit: exactSum([total, -cost('cash', 'installment')]),
+    due: sumOf(rows, 'due_amount'),
+  }
+}
