@@ -20,17 +20,21 @@ const taxedLines = { sales: [] as TaxedLines[], purchases: [] as TaxedLines[] }
 /** The lines of an app's published documents in the scope's branch and period, for the report of value added tax. */
 export const defineTaxedLines = (side: keyof typeof taxedLines, lines: TaxedLines) => void taxedLines[side].push(lines)
 
+/** Rounds each row's amount so that the rows of the `window` together give their rounded sum. */
+export const roundedAsItRuns = (amount: SQL, window: SQL, decimals: number) => {
+  const soFar = sql`sum(${amount}) over (${window})`
+  return sql`(round(${soFar}, ${decimals}::int) - round(${soFar} - ${amount}, ${decimals}::int))`
+}
+
 const byRate = async (scope: ReportScope, side: keyof typeof taxedLines) => {
   const sources = taxedLines[side].map(
     lines => sql`select tax_value, total_price, total_tax from (${lines(scope)}) lines`,
   )
   if (!sources.length) return []
-  const decimals = sql.raw(String(decimalsOf(await baseCurrency(scope.context))))
-  // Rounded as it runs up, so that the rates together give the whole tax.
-  const soFar = sql`sum(sum(total_tax)) over (order by tax_value)`
+  const decimals = decimalsOf(await baseCurrency(scope.context))
   return scope.rows(sql<Taxed>`
-    select tax_value, round(sum(total_price), ${decimals}) as total_price,
-      round(${soFar}, ${decimals}) - round(${soFar} - sum(total_tax), ${decimals}) as total_tax
+    select tax_value, round(sum(total_price), ${decimals}::int) as total_price,
+      ${roundedAsItRuns(sql`sum(total_tax)`, sql`order by tax_value`, decimals)} as total_tax
     from (${sql.join(sources, sql` union all `)}) taxed group by 1 order by 1`)
 }
 

@@ -1,25 +1,36 @@
-import { sql } from 'drizzle-orm'
+import { decimalsOf } from '@contract/money'
+import { sql, type SQL } from 'drizzle-orm'
 import { among } from '../../../core/columns'
 import { idsOf } from '../../../core/record'
 import { figures, report, type ReportScope } from '../../../core/report'
 import type { Part } from '../../../core/report-scope'
 import { taxSheet, type InvoiceTax } from '../../accounting/reports/tax-sheet'
-import { defineTaxedLines, defineTradeFigures } from '../../accounting/reports/trade'
+import { defineTaxedLines, defineTradeFigures, roundedAsItRuns } from '../../accounting/reports/trade'
+import { baseCurrency } from '../../common/exchange-rates'
 import { suppliers } from '../../suppliers/tables'
 import { debtAge, dueOn, invoiceKind, isPublished, returnKind, type Kind } from '../kinds'
 import { purchaseInvoices as invoices, purchaseReturns } from '../tables'
 import { counted, countedLines, forPurchasers, linesOf } from './facts'
 
+/** The books hold a document's tax as it was rounded in its own currency; its lines share that figure. */
+const taxedLines = (kind: Kind, where: SQL) => sql`(
+  select document_id, supplier_id, tax_value, amount,
+    coalesce(lines.tax * booked / nullif(sum(lines.tax) over (partition by document_id), 0), 0) as tax
+  from ${linesOf(kind, where)} lines
+    join (select id as document_id, currency_tax as booked from ${kind.table}) documents using (document_id))`
+
 const taxesOfInvoices = async (scope: ReportScope, part?: Part) => {
   const listed = sql<{ id: number }>`select id from ${invoices} where ${counted(scope, invoiceKind)}`
   const page = await scope.page(listed, { sort: ['id'], ascending: true }, part)
+  const decimals = decimalsOf(await baseCurrency(scope.context))
+  const inCents = (amount: SQL) => roundedAsItRuns(amount, sql`partition by document_id order by tax_value`, decimals)
   const records = await scope.rows(sql<InvoiceTax & { supplier_name: string }>`
-    select document_id as invoice_id, display_id as invoice_display_id, start_date as invoice_date, supplier_name,
+    select document_id as invoice_id, display_id as invoice_display_id, start_date as invoice_date, suppliers.name as supplier_name,
       tax_card as tax_card_number, tax_value, total_price, rates.total_tax
     from (
-      select document_id, supplier_name, tax_value, sum(amount) as total_price, sum(tax) as total_tax
-      from ${linesOf(invoiceKind, among(invoices.id, idsOf(page.data)))} lines group by 1, 2, 3
-    ) rates join ${invoices} on pms_invoices.id = document_id join ${suppliers} on suppliers.id = supplier_id
+      select document_id, supplier_id, tax_value, ${inCents(sql`sum(amount)`)} as total_price, ${inCents(sql`sum(tax)`)} as total_tax
+      from ${taxedLines(invoiceKind, among(invoices.id, idsOf(page.data)))} lines group by 1, 2, 3
+    ) rates join ${invoices} on pms_invoices.id = document_id join ${suppliers} on suppliers.id = rates.supplier_id
     order by 1, tax_value`)
   return { invoices: page, records }
 }
@@ -75,18 +86,11 @@ export const overview = figures(
   forPurchasers,
 )
 
-/** The books hold a document's tax as it was rounded in its own currency; its lines share that figure. */
-const taxedLines = (scope: ReportScope, kind: Kind) => sql`(
-  select tax_value, amount,
-    coalesce(lines.tax * booked / nullif(sum(lines.tax) over (partition by document_id), 0), 0) as tax
-  from ${countedLines(scope, kind)} lines
-    join (select id as document_id, currency_tax as booked from ${kind.table}) documents using (document_id))`
-
 defineTaxedLines(
   'purchases',
   scope => sql`
-    select tax_value, amount as total_price, tax as total_tax from ${taxedLines(scope, invoiceKind)} bought
-    union all select tax_value, -amount, -tax from ${taxedLines(scope, returnKind)} returned`,
+    select tax_value, amount as total_price, tax as total_tax from ${taxedLines(invoiceKind, counted(scope, invoiceKind))} bought
+    union all select tax_value, -amount, -tax from ${taxedLines(returnKind, counted(scope, returnKind))} returned`,
 )
 
 defineTradeFigures(async scope => ({
