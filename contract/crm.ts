@@ -166,7 +166,7 @@ export const progressSteps = {
 
 type Progress = keyof typeof progressSteps
 
-const stepOf = (result: CallResult): Progress =>
+export const stepOf = (result: CallResult): Progress =>
   result in progressSteps
     ? (result as Progress)
     : closingResults.some(one => one === result)

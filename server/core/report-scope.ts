@@ -76,8 +76,7 @@ const readersOf = (context: Context) => {
   }
 }
 
-/** Conditions and values for the SQL of a report, all of them by what the caller asks for and may see. */
-export const reportScope = (context: Context, keysToSeeAll: string[]) => {
+const scopeOf = (context: Context, keysToSeeAll: string[]) => {
   const { query } = context
   const period = askedPeriod(context)
   const allOf = (conditions: (SQL | undefined)[]) => and(...conditions) ?? everything
@@ -134,10 +133,19 @@ export const reportScope = (context: Context, keysToSeeAll: string[]) => {
   }
 }
 
-export type ReportScope = ReturnType<typeof reportScope>
-
 /** The same caller and filters over other days. */
 export const overDays = ({ context, keysToSeeAll }: ReportScope, date_range: Days | undefined) =>
   reportScope({ ...context, query: { ...context.query, date: undefined, date_range } }, keysToSeeAll)
 
 export const overThisMonth = (scope: ReportScope) => overDays(scope, asMonth(today(scope.context), scope.context))
+export interface ReportScope extends ReturnType<typeof scopeOf> {
+  /** The same with other values of some filters, `undefined` for none; and with further rights that show everybody's records. */
+  asking(changes: Context['query'], moreKeys?: string[]): ReportScope
+}
+
+/** Conditions and values for the SQL of a report, all of them by what the caller asks for and may see. */
+export const reportScope = (context: Context, keysToSeeAll: string[]): ReportScope => ({
+  ...scopeOf(context, keysToSeeAll),
+  asking: (changes, moreKeys = []) =>
+    reportScope({ ...context, query: { ...context.query, ...changes } }, [...keysToSeeAll, ...moreKeys]),
+})

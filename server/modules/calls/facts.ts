@@ -1,5 +1,6 @@
-import { progressSteps } from '@contract/crm'
+import { callResults, progressSteps, stepOf } from '@contract/crm'
 import { and, isNotNull, sql, type SQL } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
 import { fact, factDates } from '../../core/facts'
 import type { ReportScope } from '../../core/report-scope'
 import { equals } from '../../core/resource'
@@ -73,6 +74,13 @@ const actionColumns = (scope: ReportScope) => ({
   member_id: calls.representative_id,
 })
 
+/** The number of the step towards a sale that each value of a column stands for; 0 for any other. */
+const stepBy = (column: PgColumn, steps: [value: string, step: number][]) => {
+  const cases = steps.map(([value, step]) => sql`when ${value} then ${step}::int`)
+  return sql`(case ${column} ${sql.join(cases, sql` `)} else 0 end)`
+}
+const resultSteps = callResults.map((result): [string, number] => [result, progressSteps[stepOf(result)]])
+
 /** One row for each call, visit and meeting. Its sale is the order whose `call_id` it is. */
 export const actions = (scope: ReportScope, options: FactOptions = {}) =>
   fact(
@@ -80,6 +88,7 @@ export const actions = (scope: ReportScope, options: FactOptions = {}) =>
     {
       ...actionColumns(scope),
       reason: calls.reason,
+      step: stepBy(calls.result, resultSteps),
       visit_type: calls.visit_type,
       location: calls.location,
       /** In seconds. */
@@ -129,8 +138,6 @@ export const followUps = (scope: ReportScope, { anyPeriod, as = 'follow_ups' }: 
   )
 }
 
-const steps = Object.entries(progressSteps).map(([name, step]) => sql`when ${name} then ${step}::int`)
-
 /** One row for each customer who was created in the period: the new clients, or with `anyPeriod` all. */
 export const clients = (scope: ReportScope, { anyPeriod, as = 'clients' }: FactOptions = {}) => {
   const asked = and(ofAction(scope), withAskedItems(scope))
@@ -145,7 +152,6 @@ export const clients = (scope: ReportScope, { anyPeriod, as = 'clients' }: FactO
       ...customerDimensions,
       ...factDates(scope, customers.created_at),
       member_id: customers.member_id,
-      sub_status_id: customers.sub_status_id,
       kind_id: customers.kind_id,
       sub_kind_id: customers.sub_kind_id,
       company_state: customers.company_state,
@@ -158,7 +164,7 @@ export const clients = (scope: ReportScope, { anyPeriod, as = 'clients' }: FactO
       has_sales: isNotNull(customers.first_order_id),
       progress: customers.crm_progress,
       /** 0 for one who was never contacted. */
-      step: sql`(case ${customers.crm_progress} ${sql.join(steps, sql` `)} else 0 end)`,
+      step: stepBy(customers.crm_progress, Object.entries(progressSteps)),
     },
     sql`${customers} where ${and(
       scope.member(customers.member_id),

@@ -67,6 +67,7 @@ export const customerDimensions = {
   marketing_provider: customers.marketing_provider,
   campaign_name: customers.campaign_name,
   status_id: customers.status_id,
+  sub_status_id: customers.sub_status_id,
 }
 
 /** The ids of the tags that a report asks for, by names or by ids, to stand after `in`. */

@@ -1,19 +1,16 @@
 import { progressPartSize } from '@contract/targets'
 import { sql } from 'drizzle-orm'
-import { keysToSeeAll } from '../../core/access'
 import { asMonth, asMonths } from '../../core/periods'
 import { report, type ReportScope } from '../../core/report'
-import { reportScope } from '../../core/report-scope'
 import { users } from '../auth/tables'
 import { saleLines } from '../sales/facts'
 import { members } from '../team/tables'
 import { achievements, goals, itemGoals } from './facts'
 
 /** Goals are monthly, so what stands against them is of whole months too. */
-const inWholeMonths = ({ context }: ReportScope) => {
-  const { month, ...query } = context.query
-  const date_range = asMonth(month, context) ?? asMonths(query.date_range, context)
-  return reportScope({ ...context, query: { ...query, date_range } }, keysToSeeAll('crm'))
+const inWholeMonths = ({ context, asking }: ReportScope) => {
+  const { month, date_range } = context.query
+  return asking({ month: undefined, date_range: asMonth(month, context) ?? asMonths(date_range, context) })
 }
 
 const memberName = sql`(select concat_ws(' ', ${users.first_name}, ${users.last_name})

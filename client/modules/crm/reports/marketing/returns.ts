@@ -1,0 +1,62 @@
+import { groupsOf } from '@contract/groups'
+import { exactSum, numberOrZero, percentOf, sumOf } from '@contract/values'
+import type { AnyRecord } from '@/core/crud'
+
+/** What the server tells of the customers of each agency, source or member. */
+export interface ClientSales {
+  reports: { data: AnyRecord[] }
+  totalSales: { total_sales: number; total_due: number }
+  totalCollection: { total_collection: number }
+  agencyCollections: Record<string, { total_sales_collection: number }>
+  customerStatistics: AnyRecord[]
+}
+
+/** Of nothing there is no ratio: 0. */
+const ratio = (part: number, whole: number) => (whole ? part / whole : 0)
+
+const acquisitionOf = (statistics: AnyRecord[]) => {
+  const cost = sumOf(statistics, 'customers_cost')
+  const customers = sumOf(statistics, 'total_customers')
+  const buyers = exactSum(statistics.map(entry => (Number(entry.has_sales) ? entry.total_customers : 0)))
+  return {
+    ...{ cost, customers, buyers, conversion: percentOf(buyers, customers) },
+    ...{ cost_per_lead: ratio(cost, customers), cost_per_buyer: ratio(cost, buyers) },
+  }
+}
+
+/**
+ * What each group's customers have cost and brought, and a last row of totals. In that, sales, what is due and the
+ * return are of the page, the others of all groups; ratios other than the conversion are sums of the groups' own.
+ */
+export const returnsOf = (answer: ClientSales, dimension: string) => {
+  const keyOf = (entry: AnyRecord) => String(entry[dimension] || 'Unknown')
+  const statistics = groupsOf(answer.customerStatistics, keyOf)
+  const all = acquisitionOf(answer.customerStatistics)
+
+  const rows = answer.reports.data.map(row => {
+    const acquired = acquisitionOf(statistics.get(keyOf(row)) ?? [])
+    const [sales, due] = [row.total_sales_item_amount, row.total_sales_due_amount].map(numberOrZero)
+    const collection = numberOrZero(answer.agencyCollections[keyOf(row)]?.total_sales_collection)
+    const shares = {
+      sales: percentOf(sales, answer.totalSales.total_sales),
+      collection: percentOf(collection, answer.totalCollection.total_collection),
+      due: percentOf(due, answer.totalSales.total_due),
+      cost: percentOf(acquired.cost, all.cost),
+    }
+    const group = { id: keyOf(row), name: row.client_name as string | null }
+    return { ...group, ...acquired, sales, collection, due, roi: ratio(sales - acquired.cost, acquired.cost), shares }
+  })
+
+  const groups = [...statistics.values()].map(acquisitionOf)
+  const total = {
+    ...all,
+    ...{ sales: sumOf(rows, 'sales'), due: sumOf(rows, 'due'), roi: sumOf(rows, 'roi') },
+    collection: sumOf(Object.values(answer.agencyCollections), 'total_sales_collection'),
+    cost_per_lead: sumOf(groups, 'cost_per_lead'),
+    cost_per_buyer: sumOf(groups, 'cost_per_buyer'),
+  }
+  return { rows, total }
+}
+
+/** The row of totals has no shares. */
+export type ReturnsRow = ReturnType<typeof returnsOf>['total'] & Partial<ReturnType<typeof returnsOf>['rows'][number]>
