@@ -80,8 +80,10 @@ test('the tax on foreign purchases is reported as it was booked, to the cent', a
   const lines = [14, 5].map(tax_value => line(1, 10.03, { percentage_tax: true, tax_value }))
   await send(invoices, { ...document(lines), currency: 'USD', currency_rate: 50 })
   expect((await trialBalance(here)).vatIn).toBe(95.5)
-  expect((await owner.get('modules/ga/reports/tax-details')).body.data.purchasesRecords).toMatchObject([
+  const booked = [
     { tax_value: 5, total_tax: 25.13 },
     { tax_value: 14, total_tax: 70.37 },
-  ])
+  ]
+  expect((await owner.get('modules/ga/reports/tax-details')).body.data.purchasesRecords).toMatchObject(booked)
+  expect((await owner.get('modules/pms/reports/item-tax-details')).body.records).toMatchObject(booked)
 })
