@@ -111,6 +111,7 @@ export const models_translations: Record<string, string | undefined> = {
   api_clients: 'settings.api_client',
   api_provider_events: 'apis.provider_event',
   api_providers: 'apis.provider',
+  approval_cycles: 'shared.approval_cycles',
   approvals: 'shared.approval',
   action_plans: 'crm.action_plans',
   areas: 'shared.area',

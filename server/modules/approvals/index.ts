@@ -1,36 +1,31 @@
-import { asc, eq } from 'drizzle-orm'
+import { eq } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { defineApp } from '../../core/app-module'
 import type { Context } from '../../core/context'
+import { now } from '../../core/dates'
 import { put } from '../../core/endpoint'
 import { asId } from '../../core/query'
 import { forbidden, notFound, Refusal } from '../../core/refusal'
-import { settingValue } from '../settings/values'
-import { approvalRecord, settle } from './record'
+import { cycleResource } from './cycles'
+import { approvalRecord, dueApprovers, entriesOf, moveOn } from './record'
 import { approvalApprovers, approvals } from './tables'
 import { texts } from './texts'
 
-/** The logged-in member approves; where the tenant wants an order, only in his turn. */
+/** The logged-in member approves; where his cycle or the tenant wants an order, only in his turn. */
 export const approve = async (context: Context, id: number) => {
   const { db, member } = context
   // Held until the end, so that of two approvals at once the second sees the first.
   const [approval] = await db.select().from(approvals).where(eq(approvals.id, id)).for('update')
   if (!approval) throw notFound()
 
-  const approvers = await db
-    .select()
-    .from(approvalApprovers)
-    .where(eq(approvalApprovers.approval_id, id))
-    .orderBy(asc(approvalApprovers.position))
-  const own = approvers.find(({ member_id }) => member_id === member!.id)
+  const own = (await entriesOf(context, id)).find(({ member_id }) => member_id === member!.id)
   if (!own) throw forbidden()
+  if (own.approved_at) return
 
-  if (!own.approved_at) {
-    const ordered = (await settingValue(context, 'shared', 'approval_multi_method')) === 'order'
-    if (ordered && approvers.find(entry => !entry.approved_at) !== own) throw new Refusal(409, texts.not_your_turn)
-    await db.update(approvalApprovers).set({ approved_at: new Date() }).where(eq(approvalApprovers.id, own.id))
-    await settle(context, approval)
-  }
+  const due = await dueApprovers(context, approval)
+  if (!due.includes(own.member_id)) throw new Refusal(409, texts.not_your_turn)
+  await db.update(approvalApprovers).set({ approved_at: now(context) }).where(eq(approvalApprovers.id, own.id))
+  await moveOn(context, approval, due)
 }
 
 const approveNamed = async (context: Context) => {
@@ -39,6 +34,6 @@ const approveNamed = async (context: Context) => {
   return done(context, 'updated', await approvalRecord.find(context, id))
 }
 
-const endpoints = [put('modules/common/resources/approvals/{id}/approve', approveNamed, { for: 'person' })]
+const endpoints = [put('modules/common/resources/approvals/{id}/approve', approveNamed, { for: 'person' }), ...cycleResource]
 
 export default defineApp({ endpoints })

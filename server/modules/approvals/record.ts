@@ -1,12 +1,18 @@
-import { and, asc, eq, inArray } from 'drizzle-orm'
+import { takesTurns } from '@contract/approvals'
+import { and, asc, eq, inArray, isNotNull, type SQL } from 'drizzle-orm'
 import type { Context } from '../../core/context'
+import { now } from '../../core/dates'
 import { raise } from '../../core/events'
 import { asIds } from '../../core/query'
 import { record, type Field, type RecordOf } from '../../core/record'
 import { invalid } from '../../core/refusal'
 import { isTruthy } from '@contract/values'
+import { settingValue } from '../settings/values'
 import { shortMember } from '../team/members'
+import { cycleFor } from './cycles'
 import { approvalApprovers, approvals } from './tables'
+
+type ApprovalRow = typeof approvals.$inferSelect
 
 export interface Approver {
   id: number
@@ -54,15 +60,15 @@ const enough = (approvers: { approved_at: Date | null }[], all: boolean) =>
   (all ? approvers.every(entry => entry.approved_at) : approvers.some(entry => entry.approved_at))
 
 /** Sets whether the record counts as approved, and since when; the moment at which it begins to is an event. */
-export const settle = async (context: Context, before: typeof approvals.$inferSelect) => {
+const settle = async (context: Context, before: ApprovalRow) => {
   const { db } = context
   const { id, is_multi_approval } = before
   const approvers = await db.select().from(approvalApprovers).where(eq(approvalApprovers.approval_id, id))
   const approved = enough(approvers, is_multi_approval)
-  if (approved === Boolean(before.approved_at)) return
+  if (approved === Boolean(before.approved_at)) return approved
   await db
     .update(approvals)
-    .set({ approved_at: approved ? new Date() : null })
+    .set({ approved_at: approved ? now(context) : null })
     .where(eq(approvals.id, id))
   if (approved)
     await raise(context, {
@@ -71,43 +77,110 @@ export const settle = async (context: Context, before: typeof approvals.$inferSe
       record: (await approvalRecord.find(context, id))!,
       before,
     })
+  return approved
+}
+
+export const ofRecord = (type: string, id: number) =>
+  and(eq(approvals.approvable_type, type), eq(approvals.approvable_id, id))
+
+/** The ids of the approved records of a kind, for a condition; `when` narrows by the moment of approval. */
+export const approvedRecords = ({ db }: Context, type: string, when: SQL = isNotNull(approvals.approved_at)) =>
+  db
+    .select({ id: approvals.approvable_id })
+    .from(approvals)
+    .where(and(eq(approvals.approvable_type, type), when))
+
+/** The ids of the records of a kind among whose approvers the caller is, for a condition. */
+export const recordsToApprove = ({ db, member }: Context, type: string) =>
+  db
+    .select({ id: approvals.approvable_id })
+    .from(approvals)
+    .innerJoin(approvalApprovers, eq(approvalApprovers.approval_id, approvals.id))
+    .where(and(eq(approvals.approvable_type, type), eq(approvalApprovers.member_id, member!.id)))
+
+export const entriesOf = ({ db }: Context, approval_id: number) =>
+  db
+    .select()
+    .from(approvalApprovers)
+    .where(eq(approvalApprovers.approval_id, approval_id))
+    .orderBy(asc(approvalApprovers.position))
+
+/** The members who can approve now: all who have not, or the first of them. */
+export const dueApprovers = async (context: Context, approval: ApprovalRow) => {
+  const open = (await entriesOf(context, approval.id)).filter(entry => !entry.approved_at)
+  const inTurns = takesTurns(approval, await settingValue(context, 'shared', 'approval_multi_method'))
+  return (inTurns ? open.slice(0, 1) : open).map(({ member_id }) => member_id)
+}
+
+type Ask = (context: Context, id: number, members: number[]) => Promise<unknown>
+
+const askers = new Map<string, Ask>()
+
+/** Says how members are told that a record of this kind waits for their approval. */
+export const askForApproval = (type: string, ask: Ask) => void askers.set(type, ask)
+
+/** After a change of its approvers: settles an approval, and asks those whose turn has come since. */
+export const moveOn = async (context: Context, approval: ApprovalRow, asked: number[]) => {
+  const ask = askers.get(approval.approvable_type)
+  if ((await settle(context, approval)) || !ask) return
+  const newlyDue = (await dueApprovers(context, approval)).filter(id => !asked.includes(id))
+  if (newlyDue.length) await ask(context, approval.approvable_id, newlyDue)
+}
+
+/** Who has approved stays so. */
+const setApprovers = async ({ db }: Context, approval_id: number, wanted: number[]) => {
+  const former = await db.delete(approvalApprovers).where(eq(approvalApprovers.approval_id, approval_id)).returning()
+  const stayed = new Map(former.map(entry => [entry.member_id, entry.approved_at]))
+  const entries = wanted.map((member_id, position) => ({ approval_id, member_id, position }))
+  if (wanted.length)
+    await db.insert(approvalApprovers).values(entries.map(entry => ({ ...entry, approved_at: stayed.get(entry.member_id) })))
+}
+
+/** The approvers that a form names. A member cannot make himself one. */
+const readApprovers = async (context: Context, given: unknown, former: number[]) => {
+  const { member } = context
+  const wanted = [...new Set(asIds(given))]
+  const known = await shortMember.select(context, inArray(shortMember.table.id, [0, ...wanted]))
+  if (known.length < wanted.length) throw invalid({ approvers_ids: 'missing_record' })
+  if (member && wanted.includes(member.id) && !former.includes(member.id)) throw invalid({ approvers_ids: 'wrong' })
+  return wanted
 }
 
 /**
- * Keeps the `approvers_ids` and `is_multi_approval` that a record's form sends with it. Who has approved stays so; a
- * member cannot make himself an approver. What a cycle has set is left alone.
+ * Gives a record that has no approvers yet those of its kind's cycle, who are left alone from then on. Without a cycle
+ * it keeps the `approvers_ids` and `is_multi_approval` that the record's form sends.
  */
 export const saveApproval = async (context: Context, type: string, id: number, body: Record<string, any>) => {
-  if (body.approvers_ids === undefined && body.is_multi_approval === undefined) return
-  const { db, member } = context
-  const [before] = await db
-    .select()
-    .from(approvals)
-    .where(and(eq(approvals.approvable_type, type), eq(approvals.approvable_id, id)))
+  const { db } = context
+  const [before] = await db.select().from(approvals).where(ofRecord(type, id)).for('update')
   if (before?.cycle_id) return
-  const given = body.is_multi_approval
-  const is_multi_approval = given === undefined ? Boolean(before?.is_multi_approval) : isTruthy(given)
-  const [approval] = before
-    ? await db.update(approvals).set({ is_multi_approval }).where(eq(approvals.id, before.id)).returning()
-    : await db.insert(approvals).values({ approvable_type: type, approvable_id: id, is_multi_approval }).returning()
+  const former = before ? (await entriesOf(context, before.id)).map(({ member_id }) => member_id) : []
+  const cycle = former.length ? undefined : await cycleFor(context, type)
+  const { approvers_ids, is_multi_approval: all } = body
+  if (!cycle && approvers_ids === undefined && all === undefined) return
 
-  if (body.approvers_ids !== undefined) {
-    const former = await db.select().from(approvalApprovers).where(eq(approvalApprovers.approval_id, approval.id))
-    const wanted = [...new Set(asIds(body.approvers_ids))]
-    const stayed = new Map(former.map(entry => [entry.member_id, entry.approved_at]))
-    const known = await shortMember.select(context, inArray(shortMember.table.id, [0, ...wanted]))
-    if (known.length < wanted.length) throw invalid({ approvers_ids: 'missing_record' })
-    if (member && wanted.includes(member.id) && !stayed.has(member.id)) throw invalid({ approvers_ids: 'wrong' })
-    await db.delete(approvalApprovers).where(eq(approvalApprovers.approval_id, approval.id))
-    if (wanted.length)
-      await db.insert(approvalApprovers).values(
-        wanted.map((member_id, position) => ({
-          approval_id: approval.id,
-          member_id,
-          position,
-          approved_at: stayed.get(member_id) ?? null,
-        })),
-      )
-  }
-  await settle(context, approval)
+  const asked = before ? await dueApprovers(context, before) : []
+  const terms = cycle
+    ? { cycle_id: cycle.id, method: cycle.method, is_multi_approval: cycle.is_multiple }
+    : { is_multi_approval: all === undefined ? Boolean(before?.is_multi_approval) : isTruthy(all) }
+  const [approval] = before
+    ? await db.update(approvals).set(terms).where(eq(approvals.id, before.id)).returning()
+    : await db
+        .insert(approvals)
+        .values({ approvable_type: type, approvable_id: id, ...terms })
+        .returning()
+
+  if (cycle) await setApprovers(context, approval.id, cycle.approvers)
+  else if (approvers_ids !== undefined)
+    await setApprovers(context, approval.id, await readApprovers(context, approvers_ids, former))
+  await moveOn(context, approval, asked)
+}
+
+/** What was approved is another thing now: its approvers begin again. */
+export const withdrawApprovals = async (context: Context, type: string, id: number) => {
+  const [approval] = await context.db.select().from(approvals).where(ofRecord(type, id)).for('update')
+  if (!approval) return
+  const asked = approval.approved_at ? [] : await dueApprovers(context, approval)
+  await context.db.update(approvalApprovers).set({ approved_at: null }).where(eq(approvalApprovers.approval_id, approval.id))
+  await moveOn(context, approval, asked)
 }

@@ -1,3 +1,4 @@
+import { approvalCycleTargets, approvalMethods } from '@contract/approvals'
 import { integer, text } from 'drizzle-orm/pg-core'
 import { flag, moment, ref, table } from '../../core/columns'
 import { members } from '../team/tables'
@@ -10,10 +11,8 @@ export const approvals = table(
     approvable_id: integer().notNull(),
     /** Every approver must approve; otherwise one is enough. */
     is_multi_approval: flag(),
-    method: text({ enum: ['order', 'mass'] })
-      .notNull()
-      .default('order'),
-    /** The approval cycle that named the approvers. */
+    method: text({ enum: approvalMethods }).notNull().default('order'),
+    /** The approval cycle that named the approvers. They stay as they are when it changes or goes. */
     cycle_id: integer(),
     approved_at: moment(),
   },
@@ -30,3 +29,17 @@ export const approvalApprovers = table(
   },
   { unique: [['approval_id', 'member_id']] },
 )
+
+/** Who approves the records of one kind. */
+export const approvalCycles = table('approval_cycles', {
+  title: text().notNull(),
+  target: text({ enum: approvalCycleTargets }).notNull(),
+  is_multiple: flag(),
+  method: text({ enum: approvalMethods }).notNull().default('mass'),
+})
+
+export const cycleApprovers = table('approval_cycle_approvers', {
+  cycle_id: ref(() => approvalCycles, 'cascade').notNull(),
+  approver_id: ref(() => members, 'cascade').notNull(),
+  position: integer().notNull(),
+})

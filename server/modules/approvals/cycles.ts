@@ -1,0 +1,49 @@
+import { and, asc, desc, eq, isNull } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { linesOf } from '../../core/lines'
+import { one, record, type RecordFrom } from '../../core/record'
+import { resource } from '../../core/resource'
+import { shortMember } from '../team/members'
+import { members } from '../team/tables'
+import { approvalCycles, cycleApprovers } from './tables'
+import { texts } from './texts'
+
+const approvers = linesOf(cycleApprovers, 'cycle_id', { fields: ['approver_id'] })
+
+const cycleRecord = record(approvalCycles, {
+  approvers: approvers.field({
+    approver: one('approver_id', () => shortMember),
+    order: (_: Context, rows: { position: number }[]) => rows.map(({ position }) => position),
+  }),
+})
+
+export type ApprovalCycle = RecordFrom<typeof cycleRecord>
+
+export const cyclesPath = 'modules/common/core/approval/cycles'
+
+export const cycleResource = resource(cyclesPath, cycleRecord, {
+  fields: ['title', 'target', 'is_multiple', 'method'],
+  lines: { approvers },
+  search: ['title'],
+  filters: ['target'],
+  // Whoever could change a cycle could approve his own records.
+  rights: { create: 'admin', update: 'admin', delete: 'admin' },
+  check(_context, values, before, lines) {
+    const ids = lines.approvers.map(({ approver_id }) => approver_id)
+    if (new Set(ids).size < ids.length) return { approvers: 'only_once' }
+    if (ids.length > 1 && !{ ...before, ...values }.is_multiple) return { approvers: texts.one_approver }
+  },
+})
+
+/** The cycle in force for a kind of record: the newest that names somebody who is still with the company. */
+export const cycleFor = async ({ db }: Context, target: string) => {
+  const entries = await db
+    .select({ cycle: approvalCycles, member: members.id })
+    .from(approvalCycles)
+    .innerJoin(cycleApprovers, eq(cycleApprovers.cycle_id, approvalCycles.id))
+    .innerJoin(members, eq(members.id, cycleApprovers.approver_id))
+    .where(and(eq(approvalCycles.target, target), isNull(members.deleted_at)))
+    .orderBy(desc(approvalCycles.id), asc(cycleApprovers.position))
+  const cycle = entries.at(0)?.cycle
+  return cycle && { ...cycle, approvers: entries.filter(entry => entry.cycle.id === cycle.id).map(({ member }) => member) }
+}

@@ -1,0 +1,28 @@
+import { transaction } from '../../core/context'
+import type { Endpoint } from '../../core/endpoint'
+import { invalid } from '../../core/refusal'
+import { keepFile, receive } from './disk'
+
+const drawing = /^data:image\/(png|jpeg);base64,/
+
+const receiveDrawing = async (address: unknown) => {
+  const [head, kind] = (typeof address === 'string' && drawing.exec(address)) || []
+  const bytes = head && Buffer.from(String(address).slice(head.length), 'base64')
+  const file = bytes?.length ? await receive(new File([bytes], `signature.${kind}`)) : undefined
+  if (file?.mime_type !== `image/${kind}`) throw invalid({ signature_image: 'wrong' })
+  return file
+}
+
+/** Stores a `signature_image` that was drawn in a form as a file, which the endpoint gets as its `signature_file_ids`. */
+export const withDrawnSignature = (endpoint: Endpoint): Endpoint => ({
+  ...endpoint,
+  ownTransactions: true,
+  async answer(context) {
+    const { signature_image, ...body } = context.body
+    if (!signature_image) return transaction(context, async inner => endpoint.answer(inner))
+    return keepFile(context, await receiveDrawing(signature_image), async (inner, insert) => {
+      const { id } = await insert({ disk: 'signatures' })
+      return endpoint.answer({ ...inner, body: { ...body, signature_file_ids: [id] } })
+    })
+  },
+})

@@ -1,0 +1,43 @@
+import { modelClass } from '@contract/models'
+import { and, eq, inArray, or } from 'drizzle-orm'
+import { keysToSeeAll } from '../../core/access'
+import type { Context } from '../../core/context'
+import type { Access } from '../../core/endpoint'
+import { recordsToApprove } from '../approvals/record'
+import { recordAccess } from '../team/access'
+import { commentTags, memberComments } from '../team/tables'
+import { quotationParticipants, customerQuotations as quotations } from './tables'
+
+/** Quotations are a part of the CRM and an app of their own. */
+export const eitherApp = { app: ['crm', 'quotations'] } satisfies Access
+
+const leading = keysToSeeAll('crm')
+
+/** Those of the members whom the caller leads, and those that he has written, takes part in or is asked to approve. */
+const concerning = (context: Context) => {
+  const own = context.member!.id
+  const led = recordAccess({ ...context, query: {} }, quotations.member_id, leading)
+  const joined = context.db
+    .select({ id: quotationParticipants.quotation_id })
+    .from(quotationParticipants)
+    .where(eq(quotationParticipants.member_id, own))
+  const toApprove = recordsToApprove(context, modelClass.customerQuotation)
+  return led && or(led, eq(quotations.author_id, own), inArray(quotations.id, joined), inArray(quotations.id, toApprove))
+}
+
+/** Narrowed to the members that the query asks for. */
+export const visibleQuotations = (context: Context) =>
+  and(concerning(context), recordAccess({ ...context, can: () => true }, quotations.member_id))
+
+/** Who is named in a comment can read what it is about, and answer. */
+export const discussedQuotations = (context: Context) => {
+  const visible = concerning(context)
+  const threads = context.db
+    .select({ id: memberComments.commentable_id })
+    .from(memberComments)
+    .innerJoin(commentTags, eq(commentTags.comment_id, memberComments.id))
+    .where(
+      and(eq(memberComments.commentable_type, modelClass.customerQuotation), eq(commentTags.member_id, context.member!.id)),
+    )
+  return visible && or(visible, inArray(quotations.id, threads))
+}

@@ -1,0 +1,25 @@
+import { quotationResults } from '@contract/crm'
+import { inArray, or, sql } from 'drizzle-orm'
+import { defineApp } from '../../core/app-module'
+import { followUpLists } from '../calls'
+import { calls } from '../calls/tables'
+import { eitherApp } from './access'
+import './notices'
+import quotations from './quotations'
+import { customerQuotations } from './tables'
+import { fieldNames } from './texts'
+
+// What the apps above use of the quotations.
+export * from './facts'
+export { quotationsPath } from './quotations'
+export * from './record'
+
+/** The call asks for a quotation or follows one up, or one was made from it. */
+const aboutQuotation = or(
+  inArray(calls.result, quotationResults),
+  sql`${calls.id} in (select ${customerQuotations.call_id} from ${customerQuotations})`,
+)
+
+const endpoints = [...quotations, ...followUpLists('customer-quotations', aboutQuotation, eitherApp)]
+
+export default defineApp({ endpoints, fieldNames })

@@ -1,0 +1,44 @@
+import { modelClass } from '@contract/models'
+import { and, eq, inArray, isNull } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { onRecordEvent } from '../../core/events'
+import { filled, say, type Words } from '../../core/texts'
+import { askForApproval } from '../approvals/record'
+import { approvals } from '../approvals/tables'
+import { notify } from '../common/notify'
+import { defineThread } from '../team/comments'
+import { members } from '../team/tables'
+import { customerQuotations, quotationParticipants } from './tables'
+import { texts } from './texts'
+
+const type = modelClass.customerQuotation
+
+/** The members whose quotation it is. */
+const concerned = async ({ db }: Context, id: number) => {
+  const [quotation] = await db.select().from(customerQuotations).where(eq(customerQuotations.id, id))
+  const joined = await db.select().from(quotationParticipants).where(eq(quotationParticipants.quotation_id, id))
+  return [quotation.member_id, quotation.author_id, ...joined.map(({ member_id }) => member_id)]
+}
+
+/** Nobody is told of what he has done himself. */
+const tell = async (context: Context, id: number, whom: (number | null)[], words: Words) => {
+  const others = whom.filter((member): member is number => !!member && member !== context.member?.id)
+  const told = await context.db
+    .select({ user_id: members.user_id })
+    .from(members)
+    .where(and(inArray(members.id, others), isNull(members.deleted_at)))
+  await notify(
+    context,
+    told.map(({ user_id }) => user_id),
+    { body: say(context.locale, filled(words, { id })), action: { modal: 'CrmCustomerQuotationNotification', context: id } },
+  )
+}
+
+defineThread(type, { component: 'CrmCustomerQuotationMemberCommentNotification', concerned })
+
+askForApproval(type, (context, id, approvers) => tell(context, id, approvers, texts.waits_for_approval))
+
+onRecordEvent(async (context, { name, table, record: { approvable_type, approvable_id: id } }) => {
+  if (table === approvals && name === 'approved' && approvable_type === type)
+    await tell(context, id, await concerned(context, id), texts.is_approved)
+})

@@ -1,0 +1,168 @@
+import { modelClass } from '@contract/models'
+import { mayMoveToStage, quotationStages, statusesAfterAcceptance } from '@contract/quotations'
+import { and, eq } from 'drizzle-orm'
+import { done } from '../../core/answers'
+import { among } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { now } from '../../core/dates'
+import { put } from '../../core/endpoint'
+import { raise } from '../../core/events'
+import { asId, asIds } from '../../core/query'
+import { tie } from '../../core/record'
+import { forbidden, invalid, type FieldErrors } from '../../core/refusal'
+import { resource, type ResourceOptions } from '../../core/resource'
+import { filled } from '../../core/texts'
+import { saveApproval, withdrawApprovals } from '../approvals/record'
+import { visibleCalls } from '../calls'
+import { calls } from '../calls/tables'
+import { invoiceTemplates } from '../central/tables'
+import { isCurrency, rateOn } from '../common/exchange-rates'
+import { openableCustomers } from '../customers/access'
+import { contactLines, defaultCountry, readPhone } from '../customers/contacts'
+import { customers } from '../customers/tables'
+import { attachFiles } from '../files/record'
+import { withDrawnSignature } from '../files/signature'
+import { texts as salesTexts } from '../sales/texts'
+import { members } from '../team/tables'
+import { discussedQuotations, eitherApp, visibleQuotations } from './access'
+import { quotationFilters } from './filters'
+import { faultsOfLines, priceQuotation, quotationLines } from './lines'
+import { quotationRecord } from './record'
+import { quotationContacts, quotationParticipants, customerQuotations as quotations, type QuotationRow } from './tables'
+import { texts } from './texts'
+
+export const quotationsPath = 'modules/crm/customer-quotations'
+
+const type = modelClass.customerQuotation
+const lines = { items: quotationLines, contacts: contactLines(quotationContacts, 'quotation_id') }
+
+type Options = ResourceOptions<typeof quotations, typeof lines>
+type Values = Partial<QuotationRow>
+
+/** A quotation is for a customer whom the member may name, or for a client of whom it holds all that is known. */
+const checkClient = async (context: Context, values: Values, before?: QuotationRow): Promise<FieldErrors | void> => {
+  const { is_customer, customer_id, client_name } = { ...before, ...values }
+  if (values.client_phone) {
+    const phone = readPhone(values.client_phone, await defaultCountry(context))
+    values.client_phone = phone.value ? phone : null
+  }
+  if (!is_customer) {
+    values.customer_id = null
+    return client_name ? undefined : { client_name: 'required' }
+  }
+  if (!customer_id) return { customer_id: 'required' }
+  const open = customer_id === before?.customer_id ? undefined : openableCustomers(context)
+  const [customer] = await context.db
+    .select()
+    .from(customers)
+    .where(and(eq(customers.id, customer_id), open))
+  if (!customer) return { customer_id: 'missing_record' }
+  values.client_name = client_name || customer.company_name
+}
+
+/** The rate stays that of the day on which the quotation got its currency. */
+const checkCurrency = async (context: Context, values: Values, before?: QuotationRow): Promise<FieldErrors | void> => {
+  const { currency } = values
+  if (!currency || currency === before?.currency) return
+  if (!(await isCurrency(context, currency))) return { currency: 'wrong' }
+  const rate = await rateOn(context, currency, now(context))
+  if (!rate) return { currency: filled(texts.no_rate, { currency }) }
+  values.currency_rate = rate
+}
+
+const checkLinks = async (context: Context, { call_id, template_id }: Values, before?: QuotationRow) => {
+  const { db } = context
+  const errors: FieldErrors = {}
+  if (call_id && call_id !== before?.call_id) {
+    const seen = and(eq(calls.id, call_id), visibleCalls({ ...context, query: {} }))
+    if (!(await db.$count(calls, seen))) errors.call_id = 'missing_record'
+  }
+  if (template_id && !(await db.$count(invoiceTemplates, eq(invoiceTemplates.id, template_id))))
+    errors.template_id = 'missing_record'
+  return errors
+}
+
+const acceptedAt = (context: Context, { status }: QuotationRow, before?: QuotationRow) => {
+  const kept = statusesAfterAcceptance.includes(status) ? (before?.accepted_at ?? null) : null
+  return kept ?? (status === 'accepted' ? now(context) : null)
+}
+
+const check: Options['check'] = async (context, values, before, { items }) => {
+  if (!before) values.author_id = context.member!.id
+  values.member_id ??= before?.member_id ?? context.member!.id
+  const errors: FieldErrors = {
+    ...(await checkClient(context, values, before)),
+    ...(await checkCurrency(context, values, before)),
+    ...(await checkLinks(context, values, before)),
+  }
+  const quotation = { ...before, ...values } as QuotationRow
+  if (quotation.type === 'attachment') items.length = 0
+  for (const field of ['price', 'tax_value', 'discount_value'] as const)
+    if (quotation[field] < 0) errors[field] = salesTexts.negative
+  Object.assign(values, priceQuotation(quotation, items), {
+    invoice_date: quotation.invoice_date ?? now(context),
+    accepted_at: acceptedAt(context, quotation, before),
+  })
+  return { ...errors, ...faultsOfLines(quotation, items) }
+}
+
+const storeParticipants = async (context: Context, quotation_id: number, given: unknown) => {
+  const ids = [...new Set(asIds(given))]
+  const known = ids.every(asId) && (await context.db.$count(members, among(members.id, ids))) === ids.length
+  if (!known) throw invalid({ participants_ids: 'missing_record' })
+  return tie(context, quotationParticipants, { quotation_id }, 'member_id', ids)
+}
+
+const saved: Options['saved'] = async (context, { id, price, currency }, body, before) => {
+  const owner = { type: quotations, id }
+  const single = (ids: unknown) => (ids === undefined ? ids : asIds(ids).slice(0, 1))
+  await attachFiles(context, owner, body.attachment_file_ids, 'attachments')
+  await attachFiles(context, owner, single(body.logo_file_ids), 'company_logo')
+  await attachFiles(context, owner, single(body.signature_file_ids), 'signature')
+
+  // An approval is that of an amount.
+  if (before && (price !== before.price || currency !== before.currency)) await withdrawApprovals(context, type, id)
+  await saveApproval(context, type, id, body)
+  if (body.participants_ids !== undefined) return storeParticipants(context, id, body.participants_ids)
+}
+
+const changes = resource(quotationsPath, quotationRecord, {
+  ...eitherApp,
+  methods: ['create', 'update'],
+  // prettier-ignore
+  fields: [
+    'member_id', 'is_customer', 'customer_id', 'client_name', 'client_email', 'client_phone', 'client_address',
+    'project_id', 'call_id', 'type', 'status', 'refuse_reason', 'tag', 'invoice_date', 'due_date', 'notes', 'terms',
+    'po', 'template_id', 'currency', 'price', 'tax_type', 'tax_value', 'discount_type', 'discount_value', 'extra_tax',
+    'is_draft', 'paid_at', 'paid_amount', 'payment_status', 'payment_method', 'bank_account_id',
+  ],
+  lines,
+  scope: visibleQuotations,
+  check,
+  saved,
+})
+
+const moveToStage = async (context: Context) => {
+  const before = await changes.row(context, context.params.id, 'update')
+  const stage = quotationStages.find(known => known === context.body.stage)
+  if (!stage) throw invalid({ stage: 'wrong' })
+  if (stage !== before.stage && !mayMoveToStage(before.stage, stage, context.can)) throw forbidden()
+  const [after] = await context.db.update(quotations).set({ stage }).where(eq(quotations.id, before.id)).returning()
+  const [record] = await quotationRecord.complete(context, [after])
+  await raise(context, { name: 'updated', table: quotations, record, before, after })
+  return done(context, 'updated', record)
+}
+
+export default [
+  ...changes.map(withDrawnSignature),
+  put(`${quotationsPath}/{id}/stage`, moveToStage, eitherApp),
+  ...resource(quotationsPath, quotationRecord, {
+    ...eitherApp,
+    methods: ['list'],
+    fields: [],
+    scope: visibleQuotations,
+    filters: ['id', 'customer_id', 'project_id', 'call_id', 'stage', 'status', 'tag'],
+    where: quotationFilters,
+  }),
+  ...resource(quotationsPath, quotationRecord, { ...eitherApp, methods: ['get'], fields: [], scope: discussedQuotations }),
+]
