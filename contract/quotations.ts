@@ -26,7 +26,11 @@ export const quotationStages = ['create', 'pricing', 'approve'] as const
 export type QuotationStage = (typeof quotationStages)[number]
 
 /** Who prices also sends on for approval; the right to approve is what takes a quotation back from there. */
-export const mayMoveToStage = (from: QuotationStage, to: QuotationStage, can: (...keys: PermissionKey[]) => boolean) => {
+export const mayMoveToStage = (
+  from: QuotationStage,
+  to: QuotationStage,
+  can: (...keys: PermissionKey[]) => boolean,
+) => {
   const prices = can('crm_quotation_stage_pricing', 'quotations_quotation_stage_pricing')
   if (to === 'approve') return prices
   if (to === 'create') return prices && from !== 'approve'

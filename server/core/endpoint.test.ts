@@ -85,6 +85,7 @@ test('whoever has no app and no right reaches only what is meant for everybody o
   ])
   expect(beyond(newcomer, customer)).toEqual([
     'modules/common/activities/tracks POST',
+    'modules/common/core/approval/cycles GET',
     'modules/common/core/transaction-chains GET',
     'modules/common/customers GET',
     'modules/common/customers/categories GET',

@@ -31,6 +31,7 @@ import plans from './plans'
 import printing from './printing'
 import projects from './projects'
 import purchases from './purchases'
+import quotations from './quotations'
 import realtime from './realtime'
 import sales from './sales'
 import settings from './settings'
@@ -97,6 +98,7 @@ export const apps = inOrder([
   leads,
   targets,
   projects,
+  quotations,
   expenses,
 
   // Reports over all of it

@@ -45,5 +45,7 @@ export const cycleFor = async ({ db }: Context, target: string) => {
     .where(and(eq(approvalCycles.target, target), isNull(members.deleted_at)))
     .orderBy(desc(approvalCycles.id), asc(cycleApprovers.position))
   const cycle = entries.at(0)?.cycle
-  return cycle && { ...cycle, approvers: entries.filter(entry => entry.cycle.id === cycle.id).map(({ member }) => member) }
+  return (
+    cycle && { ...cycle, approvers: entries.filter(entry => entry.cycle.id === cycle.id).map(({ member }) => member) }
+  )
 }

@@ -24,7 +24,10 @@ export const approve = async (context: Context, id: number) => {
 
   const due = await dueApprovers(context, approval)
   if (!due.includes(own.member_id)) throw new Refusal(409, texts.not_your_turn)
-  await db.update(approvalApprovers).set({ approved_at: now(context) }).where(eq(approvalApprovers.id, own.id))
+  await db
+    .update(approvalApprovers)
+    .set({ approved_at: now(context) })
+    .where(eq(approvalApprovers.id, own.id))
   await moveOn(context, approval, due)
 }
 
@@ -34,6 +37,9 @@ const approveNamed = async (context: Context) => {
   return done(context, 'updated', await approvalRecord.find(context, id))
 }
 
-const endpoints = [put('modules/common/resources/approvals/{id}/approve', approveNamed, { for: 'person' }), ...cycleResource]
+const endpoints = [
+  put('modules/common/resources/approvals/{id}/approve', approveNamed, { for: 'person' }),
+  ...cycleResource,
+]
 
 export default defineApp({ endpoints })

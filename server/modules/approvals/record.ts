@@ -133,7 +133,9 @@ const setApprovers = async ({ db }: Context, approval_id: number, wanted: number
   const stayed = new Map(former.map(entry => [entry.member_id, entry.approved_at]))
   const entries = wanted.map((member_id, position) => ({ approval_id, member_id, position }))
   if (wanted.length)
-    await db.insert(approvalApprovers).values(entries.map(entry => ({ ...entry, approved_at: stayed.get(entry.member_id) })))
+    await db
+      .insert(approvalApprovers)
+      .values(entries.map(entry => ({ ...entry, approved_at: stayed.get(entry.member_id) })))
 }
 
 /** The approvers that a form names. A member cannot make himself one. */
@@ -181,6 +183,9 @@ export const withdrawApprovals = async (context: Context, type: string, id: numb
   const [approval] = await context.db.select().from(approvals).where(ofRecord(type, id)).for('update')
   if (!approval) return
   const asked = approval.approved_at ? [] : await dueApprovers(context, approval)
-  await context.db.update(approvalApprovers).set({ approved_at: null }).where(eq(approvalApprovers.approval_id, approval.id))
+  await context.db
+    .update(approvalApprovers)
+    .set({ approved_at: null })
+    .where(eq(approvalApprovers.approval_id, approval.id))
   await moveOn(context, approval, asked)
 }

@@ -22,7 +22,9 @@ const concerning = (context: Context) => {
     .from(quotationParticipants)
     .where(eq(quotationParticipants.member_id, own))
   const toApprove = recordsToApprove(context, modelClass.customerQuotation)
-  return led && or(led, eq(quotations.author_id, own), inArray(quotations.id, joined), inArray(quotations.id, toApprove))
+  return (
+    led && or(led, eq(quotations.author_id, own), inArray(quotations.id, joined), inArray(quotations.id, toApprove))
+  )
 }
 
 /** Narrowed to the members that the query asks for. */
@@ -37,7 +39,10 @@ export const discussedQuotations = (context: Context) => {
     .from(memberComments)
     .innerJoin(commentTags, eq(commentTags.comment_id, memberComments.id))
     .where(
-      and(eq(memberComments.commentable_type, modelClass.customerQuotation), eq(commentTags.member_id, context.member!.id)),
+      and(
+        eq(memberComments.commentable_type, modelClass.customerQuotation),
+        eq(commentTags.member_id, context.member!.id),
+      ),
     )
   return visible && or(visible, inArray(quotations.id, threads))
 }

@@ -6,6 +6,8 @@ import { calls } from '../calls/tables'
 import { eitherApp } from './access'
 import './notices'
 import quotations from './quotations'
+import reports from './reports'
+import { sample } from './seed'
 import { customerQuotations } from './tables'
 import { fieldNames } from './texts'
 
@@ -20,6 +22,6 @@ const aboutQuotation = or(
   sql`${calls.id} in (select ${customerQuotations.call_id} from ${customerQuotations})`,
 )
 
-const endpoints = [...quotations, ...followUpLists('customer-quotations', aboutQuotation, eitherApp)]
+const endpoints = [...quotations, ...reports, ...followUpLists('customer-quotations', aboutQuotation, eitherApp)]
 
-export default defineApp({ endpoints, fieldNames })
+export default defineApp({ endpoints, sample, fieldNames })

@@ -14,7 +14,9 @@ const amounts = ['price', 'cost', 'discount_value', 'tax_value', 'unit_capacity'
 
 const textsOf = (given: unknown) =>
   Object.fromEntries(
-    Object.entries(asObject(given)).flatMap(([id, text]) => (text === null || typeof text === 'object' ? [] : [[id, String(text)]])),
+    Object.entries(asObject(given)).flatMap(([id, text]) =>
+      text === null || typeof text === 'object' ? [] : [[id, String(text)]],
+    ),
   )
 
 export const quotationLines = linesOf(quotationItems, 'quotation_id', {

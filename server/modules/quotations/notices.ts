@@ -30,7 +30,10 @@ const tell = async (context: Context, id: number, whom: (number | null)[], words
   await notify(
     context,
     told.map(({ user_id }) => user_id),
-    { body: say(context.locale, filled(words, { id })), action: { modal: 'CrmCustomerQuotationNotification', context: id } },
+    {
+      body: say(context.locale, filled(words, { id })),
+      action: { modal: 'CrmCustomerQuotationNotification', context: id },
+    },
   )
 }
 

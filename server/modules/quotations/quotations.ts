@@ -17,11 +17,12 @@ import { visibleCalls } from '../calls'
 import { calls } from '../calls/tables'
 import { invoiceTemplates } from '../central/tables'
 import { isCurrency, rateOn } from '../common/exchange-rates'
-import { openableCustomers } from '../customers/access'
+import { faultOfCustomer } from '../customers/access'
 import { contactLines, defaultCountry, readPhone } from '../customers/contacts'
 import { customers } from '../customers/tables'
 import { attachFiles } from '../files/record'
 import { withDrawnSignature } from '../files/signature'
+import { faultOfProject } from '../projects/projects'
 import { texts as salesTexts } from '../sales/texts'
 import { members } from '../team/tables'
 import { discussedQuotations, eitherApp, visibleQuotations } from './access'
@@ -51,13 +52,9 @@ const checkClient = async (context: Context, values: Values, before?: QuotationR
     return client_name ? undefined : { client_name: 'required' }
   }
   if (!customer_id) return { customer_id: 'required' }
-  const open = customer_id === before?.customer_id ? undefined : openableCustomers(context)
-  const [customer] = await context.db
-    .select()
-    .from(customers)
-    .where(and(eq(customers.id, customer_id), open))
-  if (!customer) return { customer_id: 'missing_record' }
+  const [customer] = await context.db.select().from(customers).where(eq(customers.id, customer_id))
   values.client_name = client_name || customer.company_name
+  return faultOfCustomer(context, values, before)
 }
 
 /** The rate stays that of the day on which the quotation got its currency. */
@@ -93,6 +90,7 @@ const check: Options['check'] = async (context, values, before, { items }) => {
   const errors: FieldErrors = {
     ...(await checkClient(context, values, before)),
     ...(await checkCurrency(context, values, before)),
+    ...(await faultOfProject(context, values, before)),
     ...(await checkLinks(context, values, before)),
   }
   const quotation = { ...before, ...values } as QuotationRow
@@ -164,5 +162,10 @@ export default [
     filters: ['id', 'customer_id', 'project_id', 'call_id', 'stage', 'status', 'tag'],
     where: quotationFilters,
   }),
-  ...resource(quotationsPath, quotationRecord, { ...eitherApp, methods: ['get'], fields: [], scope: discussedQuotations }),
+  ...resource(quotationsPath, quotationRecord, {
+    ...eitherApp,
+    methods: ['get'],
+    fields: [],
+    scope: discussedQuotations,
+  }),
 ]

@@ -1,0 +1,81 @@
+import { modelClass } from '@contract/models'
+import { quotationGroups } from '@contract/quotations'
+import type { Seeding } from '../../core/seeding'
+import { cyclesPath } from '../approvals/cycles'
+import { items } from '../items/tables'
+import { projectsPath } from '../projects/projects'
+import { quotationsPath } from './quotations'
+
+const reasons = ['Price too high', 'Delivery takes too long', 'تم الشراء من منافس']
+const tags = ['Tender', 'Renewal']
+
+/** The days since it was written, its stage and status, and how many have approved it. */
+const offers = [
+  [300, 'approve', 'completed', 2],
+  [255, 'approve', 'accepted', 2],
+  [210, 'approve', 'refused', 2],
+  [170, 'pricing', 'refused', 0],
+  [130, 'approve', 'accepted', 2],
+  [100, 'approve', 'refused', 2],
+  [60, 'approve', 'probable', 2],
+  [40, 'pricing', 'refused', 0],
+  [21, 'approve', 'pending', 1],
+  [9, 'pricing', 'waiting', 0],
+  [5, 'create', 'pending', 0],
+  [2, 'create', 'pending', 0],
+] as const
+
+const terms = {
+  en: 'Prices hold for 30 days. Delivery within two weeks of the order.',
+  ar: 'الأسعار سارية لمدة 30 يومًا. التسليم خلال أسبوعين من تاريخ الطلب.',
+}
+
+export const sample = async ({ db, as, grant, memberId, daysAgo, random }: Seeding) => {
+  await grant('karim', { quotations: [] })
+  await grant('mona', { quotations: ['quotations_quotation_stage_pricing', 'quotations_quotation_stage_approve'] })
+  await as('omar').post('modules/settings', { group: 'shared', key: 'enable_quotation_staging', value: true })
+  for (const [group, names] of [
+    [quotationGroups.refuse_reason, reasons],
+    [quotationGroups.tag, tags],
+  ] as const)
+    for (const name of names) await as('omar').post('modules/common/resources/named-records', { group, name })
+
+  const approvers = ['mona', 'omar'] as const
+  await as('omar', { on: daysAgo(330) }).post(cyclesPath, {
+    ...{ title: 'Sales manager, then general manager', target: modelClass.customerQuotation },
+    ...{ is_multiple: true, method: 'order' },
+    approvers: [{ approver_id: await memberId(approvers[0]) }, { approver_id: await memberId(approvers[1]) }],
+  })
+
+  const catalog = (await db.select().from(items).orderBy(items.id)).filter(({ price }) => price > 0)
+  const sellers = ['karim', 'sara'] as const
+  const projectsOf = []
+  for (const seller of sellers) projectsOf.push((await as(seller).get(projectsPath)).reverse())
+
+  let refusals = 0
+  for (const [index, [age, stage, status, approvals]] of offers.entries()) {
+    const project = projectsOf[index % 2][Math.floor(index / 2)]
+    const lines = [0, 1, 2].slice(index % 2).map(step => {
+      const { id: item_id, name, code, description, price, cost } = catalog[(index * 2 + step) % catalog.length]
+      const quantity = 2 + Math.floor(random() * 14)
+      return { item_id, name, code, description, price, cost, quantity, tax_value: 14, discount_value: (index % 3) * 5 }
+    })
+    const walkIn = {
+      ...{ is_customer: false, client_name: 'Lotus Language School', client_address: 'Heliopolis, Cairo' },
+      contacts: [{ name: 'Dina Samir', contact_phone: '+201155503317', email: 'dina@lotus-school.example' }],
+    }
+    const { id, approval } = await as(sellers[index % 2], { on: daysAgo(age) }).post(quotationsPath, {
+      ...(index === offers.length - 1
+        ? walkIn
+        : { project_id: project.id, customer_id: project.customer_id, contacts: project.contacts }),
+      ...{ type: 'items', items: lines, price: 0, currency: 'EGP', tax_type: 'percentage', tax_value: 14 },
+      ...{ discount_type: index % 3 ? 'percentage' : 'no', status, due_date: daysAgo(age - 30), terms },
+      refuse_reason: status === 'refused' ? reasons[refusals++ % reasons.length] : null,
+      tag: index % 4 ? null : tags[index % 8 ? 1 : 0],
+    })
+    const later = { on: daysAgo(age - 1) }
+    if (stage !== 'create') await as('mona', later).put(`${quotationsPath}/${id}/stage`, { stage })
+    for (const approver of approvers.slice(0, approvals))
+      await as(approver, later).put(`modules/common/resources/approvals/${approval.id}/approve`)
+  }
+}
