@@ -71,7 +71,7 @@ export interface ResourceOptions<
   member?: Name<T>
   order?: SQL[]
   /** Without paging a list is answered whole. */
-  paged?: boolean
+  paged?: boolean | ((context: Context) => boolean)
   perPage?: number
   extra?: (context: Context, where: SQL | undefined) => Promise<unknown>
   /** Offers the list as a spreadsheet: whole with `exportable`, or the 500 records of the part `should_export`. */
@@ -258,7 +258,7 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
     const exported = options.sheet && exportedPage(context)
     if (exported) return exportPart(context, exported)
     const where = await listed(context)
-    if (options.paged === false) {
+    if ((typeof options.paged === 'function' ? options.paged(context) : options.paged) === false) {
       const extra = await options.extra?.(context, where)
       return { data: await type.select(context, where, order), ...(extra !== undefined && { extra }) }
     }

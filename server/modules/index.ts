@@ -15,6 +15,7 @@ import callLogs from './call-logs'
 import calls from './calls'
 import central from './central'
 import common from './common'
+import contracts from './contracts'
 import crmReports from './crm-reports'
 import customers from './customers'
 import expenses from './expenses'
@@ -34,6 +35,7 @@ import purchases from './purchases'
 import quotations from './quotations'
 import realtime from './realtime'
 import sales from './sales'
+import sessions from './sessions'
 import settings from './settings'
 import stock from './stock'
 import suppliers from './suppliers'
@@ -97,6 +99,8 @@ export const apps = inOrder([
   plans,
   leads,
   targets,
+  contracts,
+  sessions,
   projects,
   quotations,
   expenses,

@@ -1,6 +1,5 @@
+import { contractTypes } from '@contract/contracts'
 import { t } from '../i18n'
-
-const contractTypes = ['financing', 'marketing', 'real_estate_down_payment', 'general']
 
 /** All types, or those that a text names, separated by commas. */
 export const contractTypeOptions = (types?: string) => {
@@ -10,5 +9,4 @@ export const contractTypeOptions = (types?: string) => {
     .map(value => ({ label: t(`crm.contract_type_${value}`), value }))
 }
 
-export const contractExportKey = 'crm_contracts_export_advanced_flags'
-export const contractExportColumns = { member: true, client: true, type: true, items: true }
+export const contractExportColumns = ['member', 'client', 'type', 'items']

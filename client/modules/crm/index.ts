@@ -1,6 +1,7 @@
 import { appRegistry } from '@contract/apps'
 import { defineApp, type AppSection } from '@/core/router/app-module'
 import { calls, meetingRooms } from './calls'
+import { contracts } from './contracts'
 import { dashboard } from './dashboard'
 import { dial } from './dial'
 import { leads } from './leads'
@@ -8,6 +9,7 @@ import { locations } from './locations'
 import { plans } from './plans'
 import { quickStart } from './quick-start'
 import { reports } from './reports'
+import { sessions } from './sessions'
 import { targets } from './targets'
 
 /** In the order of the menu. */
@@ -19,6 +21,8 @@ const sections: AppSection[] = [
   dial,
   plans,
   leads,
+  contracts,
+  sessions,
   targets,
   locations,
   meetingRooms,

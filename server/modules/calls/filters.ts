@@ -1,11 +1,10 @@
 import { isTruthy } from '@contract/values'
 import { and, eq, gte, inArray, isNotNull, isNull, not, sql, type SQL } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { asBorder, now } from '../../core/dates'
-import { asList, asNumber, asObject } from '../../core/query'
+import { now } from '../../core/dates'
+import { asNumber } from '../../core/query'
 import { during, equals, matches } from '../../core/resource'
-import { anywhere } from '../../core/search'
-import { keyOf, ownFieldsOf } from '../common/own-fields'
+import { byOwnValues } from '../common/own-fields'
 import { tags } from '../common/tables'
 import { customerFilters, extendCustomers } from '../customers/list'
 import { customers } from '../customers/tables'
@@ -43,22 +42,6 @@ export const withTags = (found: SQL | undefined) =>
   found &&
   sql`${calls.id} in (select ${callTags.call_id} from ${callTags} join ${tags} on ${tags.id} = ${callTags.tag_id} where ${found})`
 
-const byOwnValues: Filter = async (given, context) => {
-  const wanted = asObject(given)
-  const searchable = (await ownFieldsOf(context, callFields)).filter(
-    field => field.is_searchable && wanted[keyOf(field)],
-  )
-  return and(
-    ...searchable.flatMap(field => {
-      const [stored, value] = [sql`(${calls.custom} ->> ${keyOf(field)})`, wanted[keyOf(field)]]
-      if (field.type !== 'date') return sql`${stored} ilike ${anywhere(String(value).trim())}`
-      const [from, to] = asList(value).map((border, index) => asBorder(border, context, index > 0))
-      const local = (at: Date) => new Date(at.getTime() - context.timezoneOffset * 60_000).toISOString().slice(0, 10)
-      return [from && sql`left(${stored}, 10) >= ${local(from)}`, to && sql`left(${stored}, 10) <= ${local(to)}`]
-    }),
-  )
-}
-
 const byMinimumSales: Filter = (given, context) => {
   const least = asNumber(given)
   if (!least) return undefined
@@ -90,7 +73,7 @@ export const callFilters: Record<string, Filter> = {
   master_call_only: byPlaceInOrder,
   with_unanswered_comment: wanted => (isTruthy(wanted) ? awaitsAnswer : undefined),
   wait_listed: wanted => (isTruthy(wanted) ? eq(calls.wait_listed, true) : undefined),
-  custom: byOwnValues,
+  custom: byOwnValues(callFields, calls.custom),
 }
 
 const day = 24 * 3600_000

@@ -1,14 +1,16 @@
 import type { PermissionKey } from '@contract/apps'
-import { asc, eq, getTableColumns, max, type SQL } from 'drizzle-orm'
+import { and, asc, eq, getTableColumns, max, sql, type SQL } from 'drizzle-orm'
 import { integer, text, type PgColumn, type PgTable } from 'drizzle-orm/pg-core'
 import { done } from '../../core/answers'
 import { flag, json, localText, type LocalText } from '../../core/columns'
 import type { Context } from '../../core/context'
+import { asBorder } from '../../core/dates'
 import { post, type Access } from '../../core/endpoint'
 import { asId, asList, asNumber, asObject } from '../../core/query'
 import { record } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
 import { resource, type ResourceOptions } from '../../core/resource'
+import { anywhere } from '../../core/search'
 import { say } from '../../core/texts'
 
 // Fields that a company gives a kind of record. Their values stand in the record's `custom`, as `field_12`.
@@ -43,8 +45,10 @@ const mostOptions = 16
 const isOption = (option: Values) => [option?.key, option?.value].every(text => typeof text === 'string' && text.trim())
 
 interface Described {
-  /** Who may change the fields. */
-  can: PermissionKey
+  /** Who may change the fields, if not every member of the path's app. */
+  can?: PermissionKey
+  /** Who may delete them, if not the same. */
+  canDelete?: PermissionKey
   /** Who may read them, if not the members of the path's app. */
   readers?: Access['for']
   /** Which of them a reader gets, if not all. */
@@ -58,7 +62,7 @@ interface Described {
 export const ownFieldEndpoints = (
   path: string,
   table: PgTable,
-  { can, readers, scope, fields = [], set }: Described,
+  { can, canDelete = can, readers, scope, fields = [], set }: Described,
 ) => {
   const columns = getTableColumns(table) as Record<string, PgColumn>
   const order = orderOf(table)
@@ -100,7 +104,7 @@ export const ownFieldEndpoints = (
     ...resource(path, table, { ...options, methods: ['list', 'get'], for: readers, scope, paged: false }),
     post(path, createOrUpdate, { can }),
     post(`${path}/reorder`, reorder, { can }),
-    ...resource(path, table, { ...options, methods: ['delete'], rights: { delete: can } }),
+    ...resource(path, table, { ...options, methods: ['delete'], rights: { delete: canDelete } }),
   ]
 }
 
@@ -125,4 +129,22 @@ export const readOwnValues = (
     if (definition.is_required) errors[key] = { text: say(locale, 'required', definition.name[locale]) }
   }
   return { custom, errors }
+}
+
+/** The filter `custom` of a list. Only the searchable fields of the table of definitions are looked for in the request. */
+export const byOwnValues = (definitions: PgTable, custom: PgColumn) => async (given: unknown, context: Context) => {
+  const wanted = asObject(given)
+  const fields = (await ownFieldsOf(context, definitions)) as { id: number; type: string; is_searchable: boolean }[]
+  return and(
+    ...fields
+      .filter(field => field.is_searchable && wanted[keyOf(field)])
+      .flatMap(field => {
+        const [stored, value] = [sql`(${custom} ->> ${keyOf(field)})`, wanted[keyOf(field)]]
+        if (field.type === 'select') return sql`${stored} = ${String(value).trim()}`
+        if (field.type !== 'date') return sql`${stored} ilike ${anywhere(String(value).trim())}`
+        const [from, to] = asList(value).map((border, index) => asBorder(border, context, index > 0))
+        const local = (at: Date) => new Date(at.getTime() - context.timezoneOffset * 60_000).toISOString().slice(0, 10)
+        return [from && sql`left(${stored}, 10) >= ${local(from)}`, to && sql`left(${stored}, 10) <= ${local(to)}`]
+      }),
+  )
 }

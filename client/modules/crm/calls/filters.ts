@@ -1,6 +1,5 @@
 import { callResultOptions } from '@contract/crm'
-import { valueKey, type DynamicFieldDefinition } from '@/components/custom-fields/definition'
-import { choiceFilter, countryFilter, dateRangeFilter, textFilter } from '@/components/filter/catalogue'
+import { choiceFilter, countryFilter, dateRangeFilter } from '@/components/filter/catalogue'
 import type { Payout, SmartFilterDefinition } from '@/components/filter/definition'
 import { localName } from '@/core/i18n'
 import type { CustomerClass } from '@/core/stores/shared-resources'
@@ -94,14 +93,3 @@ export const customerStatusFilters = (
     },
   ]
 }
-
-export const ownFieldFilters = (fields: DynamicFieldDefinition[]) =>
-  fields
-    .filter(({ is_searchable }) => is_searchable)
-    .map(field => {
-      const [name, label] = [`custom[${valueKey(field)}]`, localName(field.name)]
-      if (field.type === 'date') return dateRangeFilter(name, label)
-      const choices =
-        field.type === 'select' && field.options.selectable?.map(({ key, value }) => ({ label: key, value }))
-      return choices ? choiceFilter(name, label, choices) : textFilter(name, label)
-    })

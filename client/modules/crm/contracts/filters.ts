@@ -1,0 +1,21 @@
+import { computed } from 'vue'
+import { ownFieldFilters } from '@/components/custom-fields/filters'
+import { choiceFilter, dateRangeFilter, textFilter } from '@/components/filter/catalogue'
+import { useTeamMemberFilter } from '@/components/filter/team-member-filter'
+import { contractTypeOptions } from '@/core/helpers/contracts'
+import { customerFilter } from '@/modules/customers/filters'
+import { useCrmContractsStore } from './store'
+
+/** The filters of a list of one type of contracts, or of all. */
+export const useContractFilters = (type?: string) => {
+  const store = useCrmContractsStore()
+  const { teamFilters } = useTeamMemberFilter()
+  return computed(() => [
+    ...teamFilters.value,
+    ...(type ? [] : [choiceFilter('type', 'shared.type', contractTypeOptions())]),
+    textFilter('id', 'shared.id'),
+    dateRangeFilter(),
+    customerFilter(),
+    ...ownFieldFilters(store.contract_fields.data.filter(field => !type || field.contract_type === type)),
+  ])
+}

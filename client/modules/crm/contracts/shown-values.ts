@@ -1,0 +1,23 @@
+import { choiceName } from '@contract/contracts'
+import { valueKey } from '@/components/custom-fields/definition'
+import { formatDate } from '@/core/format'
+import { t } from '@/core/i18n'
+import type { CrmContract, CrmContractField } from './store'
+
+/** A value of the company's own fields as people read it. */
+export const ownValueText = ({ custom }: CrmContract, field: CrmContractField) => {
+  const kept = custom[valueKey(field)]
+  if (kept === undefined || kept === null) return ''
+  // The day that was picked, whichever clock the reader has.
+  return field.type === 'date' ? formatDate(String(kept).slice(0, 10)) : String(choiceName(field, kept))
+}
+
+/** The contract in words, for the tags of a template. */
+export const printedContract = (contract: CrmContract, fields: CrmContractField[]) => ({
+  ...contract,
+  type: t(`crm.contract_type_${contract.type}`),
+  custom: {
+    ...contract.custom,
+    ...Object.fromEntries(fields.map(field => [valueKey(field), ownValueText(contract, field)])),
+  },
+})

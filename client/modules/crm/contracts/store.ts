@@ -1,0 +1,52 @@
+import type { CrmContract, CrmContractField, CrmContractTemplate } from '@server/modules/contracts/record'
+import type { FieldHandlers } from '@/components/custom-fields/definition'
+import type { AnyRecord, Id } from '@/core/crud'
+import { appStore, collection, type FetchOptions } from '@/core/store'
+
+export type { CrmContract, CrmContractField, CrmContractTemplate }
+
+export const useCrmContractsStore = appStore(
+  'crm-contracts',
+  'modules/crm',
+  {
+    contracts: collection<CrmContract>(),
+    contract_fields: collection<CrmContractField>({ path: '/contracts/fields', cached: true }),
+    templates: collection<CrmContractTemplate>({ path: '/contracts/templates' }).named(
+      'ContractTemplate',
+      'ContractTemplates',
+    ),
+  },
+  ({ contracts, contract_fields: fields }) => {
+    /** A contract cannot be shown without the fields that its values belong to. */
+    const withFields = async <T>(reading: Promise<T>) => (await Promise.all([reading, fields.refetch({}, true)]))[0]
+
+    /** The server keeps the fields in their order. */
+    const thenInOrder = async <T>(change: Promise<T>) => {
+      const answer = await change
+      await fields.refetch().catch(() => {})
+      return answer
+    }
+
+    return {
+      fetchContracts: (params?: AnyRecord, { dontStore }: FetchOptions = {}) =>
+        withFields(contracts.fetch(params, dontStore)),
+      getContract: (id?: Id | null) => withFields(contracts.get(id)),
+      exportContracts: (params: AnyRecord) => contracts.exportFile(params),
+      approveContract: (id: Id) => contracts.at(`/${id}/approve`).update(),
+
+      storeOrUpdateContractField: (field: AnyRecord) => thenInOrder(fields.store(field)),
+      reorderContractFields: (order: AnyRecord) => thenInOrder(fields.send('/reorder', order)),
+    }
+  },
+)
+
+export const contractFieldHandlers = (): FieldHandlers => {
+  const store = useCrmContractsStore()
+  return {
+    fetch: () => store.fetchContractFields(),
+    get: id => store.getContractField(id),
+    storeOrUpdate: store.storeOrUpdateContractField,
+    reorder: store.reorderContractFields,
+    delete: id => store.deleteContractField(id),
+  }
+}

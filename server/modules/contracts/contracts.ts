@@ -1,0 +1,106 @@
+import { choiceName, fieldsOfContract, isAboutItems } from '@contract/contracts'
+import { modelClass } from '@contract/models'
+import { eq } from 'drizzle-orm'
+import { isDeepStrictEqual } from 'node:util'
+import { done } from '../../core/answers'
+import { among } from '../../core/columns'
+import type { Context } from '../../core/context'
+import type { SheetColumn } from '../../core/export'
+import { asId, asIds, asObject } from '../../core/query'
+import { tie } from '../../core/record'
+import { forbidden, invalid, type FieldErrors } from '../../core/refusal'
+import { during, resource } from '../../core/resource'
+import { approve } from '../approvals'
+import { ofRecord, saveApproval, withdrawApprovals } from '../approvals/record'
+import { approvals } from '../approvals/tables'
+import { byOwnValues, keyOf, ownFieldsOf, readOwnValues } from '../common/own-fields'
+import { faultOfCustomer } from '../customers/access'
+import { items } from '../items/tables'
+import { areOfOthers, visibleContracts } from './access'
+import { contractRecord } from './record'
+import { contractFields, contractItems, contracts, type ContractRow } from './tables'
+import { typeNames } from './texts'
+
+export const contractsPath = 'modules/crm/contracts'
+
+const model = modelClass.crmContract
+
+const terms = ['type', 'customer_id', 'template_id', 'custom'] as const
+
+const refuseApprover = async (context: Context, contract: ContractRow) => {
+  const [isOfOthers] = await areOfOthers(context, [contract])
+  if (isOfOthers) throw forbidden()
+}
+
+const check = async (context: Context, values: Partial<ContractRow>, before?: ContractRow): Promise<FieldErrors> => {
+  if (before) await refuseApprover(context, before)
+  else values.member_id = context.member!.id
+  const { type } = { ...before, ...values }
+  const fault = await faultOfCustomer(context, values, before)
+  if (type === before?.type && context.body.custom === undefined) return fault
+
+  const fields = fieldsOfContract(await ownFieldsOf(context, contractFields), type)
+  const { custom, errors } = readOwnValues(context, fields, asObject(context.body.custom), before?.custom)
+  values.custom = custom
+  return { ...fault, ...errors }
+}
+
+const storeItems = async (context: Context, { id, type }: ContractRow, given: unknown) => {
+  if (isAboutItems(type) && given === undefined) return
+  const ids = isAboutItems(type) ? [...new Set(asIds(given))] : []
+  const known = ids.every(asId) && (await context.db.$count(items, among(items.id, ids))) === ids.length
+  if (!known) throw invalid({ items_ids: 'missing_record' })
+  return tie(context, contractItems, { contract_id: id }, 'item_id', ids)
+}
+
+const sheet = async (context: Context): Promise<SheetColumn[]> => [
+  { key: 'member' },
+  { key: 'client', value: ({ customer }) => customer },
+  { key: 'type', states: typeNames },
+  { key: 'items' },
+  ...(await ownFieldsOf(context, contractFields)).map((field): SheetColumn => ({
+    key: `custom.${keyOf(field)}`,
+    label: field.name,
+    value({ custom }) {
+      const kept = custom[keyOf(field)]
+      if (kept === undefined) return
+      if (field.type === 'number' && Number.isFinite(Number(kept))) return Number(kept)
+      return field.type === 'date' ? String(kept).slice(0, 10) : choiceName(field, kept)
+    },
+  })),
+]
+
+export const contractResource = resource(contractsPath, contractRecord, {
+  fields: ['type', 'customer_id', 'template_id'],
+  filters: ['id', 'type', 'customer_id'],
+  where: {
+    date_range: (range, context) => during(contracts.created_at, range, context),
+    custom: byOwnValues(contractFields, contracts.custom),
+  },
+  scope: visibleContracts,
+  rights: { delete: 'crm_delete_contracts' },
+  sheet,
+  rangedExport: 'GET',
+  check,
+  async saved(context, contract, body, before) {
+    const changes = await storeItems(context, contract, body.items_ids)
+    // An approval holds for the terms that were approved.
+    if (before && (changes?.item_ids || terms.some(term => !isDeepStrictEqual(before[term], contract[term]))))
+      await withdrawApprovals(context, model, contract.id)
+    await saveApproval(context, model, contract.id, body)
+    return changes
+  },
+  async remove(context, contract) {
+    await refuseApprover(context, contract)
+    await context.db.delete(approvals).where(ofRecord(model, contract.id))
+    await context.db.delete(contracts).where(eq(contracts.id, contract.id))
+  },
+})
+
+export const approveContract = async (context: Context) => {
+  const { id } = await contractResource.row(context, context.params.id, 'update')
+  const [approval] = await context.db.select().from(approvals).where(ofRecord(model, id))
+  if (!approval) throw forbidden()
+  await approve(context, approval.id)
+  return done(context, 'updated', await contractRecord.find(context, id))
+}

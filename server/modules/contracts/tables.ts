@@ -1,0 +1,37 @@
+import { contractTypes } from '@contract/contracts'
+import { modelClass } from '@contract/models'
+import { text } from 'drizzle-orm/pg-core'
+import { json, ref, table } from '../../core/columns'
+import { ownFieldColumns } from '../common/own-fields'
+import { customers } from '../customers/tables'
+import { items } from '../items/tables'
+import { templateColumns } from '../printing/tables'
+import { members } from '../team/tables'
+
+export const contractFields = table('contract_fields', {
+  ...ownFieldColumns(['text', 'email', 'number', 'select', 'date']),
+  /** Without one, contracts of every type have the field. */
+  contract_type: text({ enum: contractTypes }),
+})
+
+export const contractTemplates = table('contract_templates', templateColumns())
+
+export const contracts = table(
+  'contracts',
+  {
+    type: text({ enum: contractTypes }).notNull(),
+    customer_id: ref(() => customers).notNull(),
+    member_id: ref(() => members, 'set null'),
+    template_id: ref(() => contractTemplates, 'set null'),
+    custom: json<Record<string, unknown>>().notNull().default({}),
+  },
+  { model: modelClass.crmContract, indexes: [['created_at']] },
+)
+
+export const contractItems = table(
+  'contract_items',
+  { contract_id: ref(() => contracts, 'cascade').notNull(), item_id: ref(() => items).notNull() },
+  { unique: [['contract_id', 'item_id']] },
+)
+
+export type ContractRow = typeof contracts.$inferSelect

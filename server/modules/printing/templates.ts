@@ -1,0 +1,37 @@
+import { getTableColumns } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import type { RecordType } from '../../core/record'
+import { during, matches, resource } from '../../core/resource'
+import { attachFiles } from '../files/record'
+import { recordAccess } from '../team/access'
+
+const images = ['header_image', 'footer_image', 'watermark_image']
+
+/** The templates of one family, whose table has the `templateColumns` and maybe `further` ones. */
+export const templateEndpoints = (path: string, type: RecordType, further: string[] = []) => {
+  const { table } = type
+  const columns = getTableColumns(table)
+
+  /** Narrows the list to some members' templates. Whoever prints may choose among all of them. */
+  const ofMembers = (_: unknown, context: Context) => recordAccess(context, columns.member_id)
+
+  return resource(path, type, {
+    fields: ['name', 'content', ...further],
+    search: ['name'],
+    filters: ['id', ...further],
+    where: {
+      name: text => matches([columns.name], text),
+      date_range: (range, context) => during(columns.created_at, range, context),
+      records_access_type: ofMembers,
+    },
+    rights: { delete: 'crm_delete_templates' },
+    check: ({ member }, values, before) => void (before || Object.assign(values, { member_id: member!.id })),
+    saved: async (context, { id }, body) => {
+      for (const collection of images) {
+        // One picture at most has its place on a page.
+        const ids = body[`${collection}_ids`]?.slice?.(0, 1)
+        await attachFiles(context, { type: table, id }, ids, collection)
+      }
+    },
+  })
+}
