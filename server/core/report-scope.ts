@@ -13,6 +13,8 @@ export interface Order<Row> {
   sort: readonly [keyof Row & string, ...(keyof Row & string)[]]
   /** It begins with the lowest instead, as names and dates do. */
   ascending?: boolean
+  /** The column that is meant where a direction is sent with no `sort_by` at all. */
+  unnamed?: keyof Row & string
 }
 
 export type Part = ReturnType<typeof paging>
@@ -20,9 +22,10 @@ export type Page<Row> = ReturnType<typeof paged<Row>>
 
 const everything = sql`true`
 
-const orderOf = ({ query }: Context, { sort, ascending }: Order<any>) => {
-  const asked = sort.includes(query.sort_by)
-  const first = asked ? query.sort_by : sort[0]
+const orderOf = ({ query }: Context, { sort, ascending, unnamed }: Order<any>) => {
+  const wanted = query.sort_by ?? (query.sort_desc && unnamed)
+  const asked = sort.includes(wanted)
+  const first = asked ? wanted : sort[0]
   const descending = asked ? (query.sort_desc ?? query.sort_method) === 'desc' : !ascending
   const others = sort.filter(name => name !== first).map(name => sql`, ${sql.identifier(name)}`)
   return sql`${sql.identifier(first)} ${sql.raw(descending ? 'desc' : 'asc')} nulls last${sql.join(others)}`

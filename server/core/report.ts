@@ -2,7 +2,7 @@ import { appOfPath } from '@contract/apps'
 import { isTruthy } from '@contract/values'
 import type { SQL } from 'drizzle-orm'
 import { keysToSeeAll } from './access'
-import { paging } from './answers'
+import { paged as withPaginator, paging } from './answers'
 import type { Context } from './context'
 import { get, type Access, type Endpoint } from './endpoint'
 import { exportedPage, exportRows, type SheetColumn } from './export'
@@ -31,6 +31,9 @@ const exportedPart = ({ query }: Context, partSize?: number): Part | undefined =
   return { page: part.page, per_page: partSize, offset: (part.page - 1) * partSize }
 }
 
+const pageOf = <Row>(all: Row[], part: Part) =>
+  withPaginator(all.slice(part.offset, part.offset + part.per_page), all.length, part)
+
 type Completed<Row, F extends Fields> = Row & { [K in keyof F]: F[K] extends Field<infer V> ? V : never }
 
 export type Paging = boolean | 'beside'
@@ -41,10 +44,12 @@ export interface ReportOptions<Row, F extends Fields, Extra, Place, Paged> exten
   /** False answers all rows as a plain list, as a chart needs them; "beside" answers `{ data, pagination }`. */
   paged?: Paged
   perPage?: number
+  /** There are never many rows, as of countries: all are read at once, and `extra` gets those of all pages. */
+  few?: boolean
   /** Further fields of the rows, as a `record(...)` has them. */
   fields?: F
   /** Figures beside the rows: totals of all pages, or what belongs to the rows of this one. */
-  extra?: (scope: ReportScope, rows: NoInfer<Completed<Row, F>>[]) => Promise<Extra>
+  extra?: (scope: ReportScope, rows: NoInfer<Completed<Row, F>>[]) => Extra | Promise<Extra>
   /** Offers the report as a spreadsheet; as a function its columns can follow the query and the rows. */
   sheet?: SheetColumn[] | ((scope: ReportScope, rows: NoInfer<Completed<Row, F>>[]) => SheetColumn[])
   /** Rows in one part of the spreadsheet, where that is not 500. */
@@ -77,13 +82,15 @@ export const report = <
     const { rows: place, paged = true, fields = {}, sheet } = options
     const exported = sheet && exportedPart(context, options.partSize)
     const part = exported ?? (paged ? paging(context, options.perPage) : undefined)
-    const { data, ...pagination } = part
-      ? await scope.page(select(scope), options, part)
-      : { data: await scope.sorted(select(scope), options) }
-    const rows = (await completeRows(context, fields, data as object[])) as Completed<Row, F>[]
+    const { data, ...found } =
+      part && !options.few
+        ? await scope.page(select(scope), options, part)
+        : { data: await scope.sorted(select(scope), options) }
+    const read = (await completeRows(context, fields, data as object[])) as Completed<Row, F>[]
+    const { data: rows, ...pagination } = part && options.few ? pageOf(read, part) : { data: read, ...found }
     if (exported) return exportRows(context, typeof sheet === 'function' ? sheet(scope, rows) : sheet, rows)
 
-    const extra = await options.extra?.(scope, rows)
+    const extra = await options.extra?.(scope, read)
     if (paged === 'beside') return { data: rows, pagination, ...extra }
     const list = paged ? { data: rows, ...pagination } : rows
     if (place) return { [place]: list, ...extra }

@@ -13,8 +13,10 @@ export interface ChartOptions {
   horizontal?: boolean
   /** Every bar has its own colour. */
   distributed?: boolean
-  /** Writes each figure beside its point, bar or slice. */
-  dataLabels?: boolean
+  /** Writes each figure beside its point, bar or slice; or what a function makes of it. */
+  dataLabels?: boolean | ((value: number) => string)
+  /** False hides the scale, where the figures are written anyway. */
+  scale?: boolean
   legend?: boolean
   /** Offers zooming into a part and saving the picture. */
   toolbar?: boolean

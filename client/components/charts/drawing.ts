@@ -41,8 +41,9 @@ const categoryAxis = ({ labels = [], horizontal }: ChartOptions, { rtl, width }:
   },
 })
 
-const valueAxis = ({ figures, horizontal, stacked }: ChartOptions, rtl: boolean) => ({
+const valueAxis = ({ figures, horizontal, stacked, scale = true }: ChartOptions, rtl: boolean) => ({
   type: 'value' as const,
+  show: scale,
   inverse: Boolean(horizontal && rtl),
   ...(!horizontal && { position: rtl ? 'right' : 'left' }),
   ...(stacked === 'whole' && { max: 100 }),
@@ -86,6 +87,7 @@ const cartesian = (type: 'area' | 'line' | 'bar', given: Series[], options: Char
   const figures = stacked === 'whole' ? 'percent' : options.figures
   const shown = stacked === 'whole' ? ofWhole(given) : given
   const bar = type === 'bar'
+  const labelled = typeof dataLabels === 'function' ? dataLabels : figures
   return {
     ...axes(options, around, bar),
     tooltip: {
@@ -111,7 +113,7 @@ const cartesian = (type: 'area' | 'line' | 'bar', given: Series[], options: Char
       label: {
         show: Boolean(dataLabels),
         position: stacked ? 'inside' : horizontal ? (around.rtl ? 'left' : 'right') : 'top',
-        formatter: ({ value }: { value: number }) => (value ? figureText(value, figures) : ''),
+        formatter: ({ value }: { value: number }) => (value ? figureText(value, labelled) : ''),
       },
     })),
   }

@@ -9,6 +9,8 @@ export interface Axis<Entry> {
   title?: (entry: Entry) => string
   /** These and no others, in this order, as the months of a year; by default what the entries have. */
   fixed?: { key: string | number; title: string }[]
+  /** Of fixed rows, as those of a page: the entries of other rows count in the totals too. */
+  othersCount?: boolean
 }
 
 const keyOf = <Entry extends AnyRecord>({ key }: Axis<Entry>, entry: Entry) => String(entry[key] ?? '')
@@ -24,7 +26,9 @@ export const pivot = <Entry extends AnyRecord>(entries: Entry[], down: Axis<Entr
   const [rows, columns] = [headsOf(entries, down), headsOf(entries, across)]
   const [rowKeys, columnKeys] = [rows, columns].map(heads => new Set(heads.map(({ key }) => key)))
   // Totals are those of what is shown.
-  const shown = entries.filter(entry => rowKeys.has(keyOf(down, entry)) && columnKeys.has(keyOf(across, entry)))
+  const shown = entries.filter(
+    entry => (down.othersCount || rowKeys.has(keyOf(down, entry))) && columnKeys.has(keyOf(across, entry)),
+  )
   const byRow = groupsOf(shown, entry => keyOf(down, entry))
   return {
     rows,

@@ -57,7 +57,7 @@ test('sorts and switches begin at page 1, and a failure keeps the answer with th
     { page: 1, area: 'Giza', detailed: false, sort_by: 'total', sort_desc: 'desc' },
     { page: 1, area: 'Giza', detailed: true, sort_by: 'total', sort_desc: 'desc' },
   ])
-  expect([report.rows, report.answered]).toEqual([[{ id: 1 }], { area: 'Giza' }])
+  expect([report.rows, report.answered]).toEqual([[{ id: 1 }], { area: 'Giza', detailed: true }])
 })
 
 const openPage = async (props: object) => {

@@ -29,6 +29,8 @@ export interface ReportOptions<Answer> {
   convert?: (filters: AnyRecord) => AnyRecord
   /** How the table is sorted at first. */
   sort?: Sort
+  /** The column that sorts by its direction alone: its key is not sent. */
+  unnamed?: string
   /** Further pages are added to what is shown, and this makes one answer of two. */
   append?: (shown: Answer, next: Answer) => Answer
 }
@@ -38,8 +40,9 @@ export const useReport = <R extends AnyReport = AnyReport>(path: R['path'], opti
   const auth = useAuthStore()
   const allowed = computed(() => auth.$can(...[options.can].flat()))
   const answer = shallowRef<AnswerOf<R>>()
-  /** The filters that the answer belongs to, which while a request runs or after one has failed are not the panel's. */
+  /** The filters and parameters that the answer belongs to, which while a request runs or after one has failed are not the panel's. */
   const answered = shallowRef<AnyRecord>({})
+  let answeredFilters: AnyRecord | undefined
   const sort = shallowRef(options.sort)
   const exporting = ref(false)
 
@@ -48,17 +51,22 @@ export const useReport = <R extends AnyReport = AnyReport>(path: R['path'], opti
     ...Object.fromEntries(Object.entries(filters).filter(([, value]) => value !== '')),
     ...options.convert?.(filters),
     ...toValue(options.params),
-    ...(sort.value && { sort_by: sort.value.key, sort_desc: sort.value.descending ? 'desc' : 'asc' }),
+    ...(sort.value && {
+      sort_by: sort.value.key === options.unnamed ? undefined : sort.value.key,
+      sort_desc: sort.value.descending ? 'desc' : 'asc',
+    }),
   })
   const ask = async (filters: AnyRecord, more: AnyRecord) =>
     (await apiClient.get<AnswerOf<R>>(path, { params: { page: 1, ...queryOf(filters), ...more } })).data
 
   const { applied, ...loader } = useFilteredLoad(async (page, filters) => {
     if (!allowed.value) return
+    const params = { ...toValue(options.params) }
     const next = await ask(filters, { page })
-    const goesOn = options.append && page > 1 && answered.value === filters
+    const goesOn = options.append && page > 1 && answeredFilters === filters
     answer.value = goesOn ? options.append!(answer.value, next) : next
-    answered.value = filters
+    answeredFilters = filters
+    answered.value = { ...filters, ...params }
   })
   const again = () => applied.value && loader.load()
   watch(() => JSON.stringify(toValue(options.params)), again)

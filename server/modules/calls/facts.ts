@@ -154,7 +154,6 @@ export const clients = (scope: ReportScope, { anyPeriod, as = 'clients' }: FactO
       member_id: customers.member_id,
       kind_id: customers.kind_id,
       sub_kind_id: customers.sub_kind_id,
-      company_state: customers.company_state,
       creation_method: customers.creation_method,
       costing_type: customers.costing_type,
       cost: customers.cost,
@@ -162,7 +161,6 @@ export const clients = (scope: ReportScope, { anyPeriod, as = 'clients' }: FactO
       last_call_id: customers.last_call_id,
       is_contacted: isNotNull(customers.first_call_id),
       has_sales: isNotNull(customers.first_order_id),
-      progress: customers.crm_progress,
       /** 0 for one who was never contacted. */
       step: stepBy(customers.crm_progress, Object.entries(progressSteps)),
     },

@@ -1,9 +1,11 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { ReportScope } from '../../core/report-scope'
 import { actions, clients, followUps } from '../calls/facts'
+import { expenses } from '../expenses/facts'
 import { leads } from '../leads/facts'
 import { plannedVisits } from '../plans/facts'
 import { paymentLines, payments, saleLines, sales } from '../sales/facts'
+import { goals } from '../targets/facts'
 
 /** A fact as totals read it. Those of sales give their lines where the totals are by item. */
 export type Source<Fact extends SQL = SQL> = (scope: ReportScope, wanted: { byItem: boolean }) => Fact
@@ -33,6 +35,7 @@ export const newClients = (scope: ReportScope) => clients(scope)
 const allClients = (scope: ReportScope) => clients(scope, { anyPeriod: true })
 const openFollowUps = (scope: ReportScope) => followUps(scope)
 export const newLeads = (scope: ReportScope) => leads(scope)
+const spent = (scope: ReportScope) => expenses(scope)
 
 /** What each word of the CRM's reports means. */
 export const measures = {
@@ -77,4 +80,7 @@ export const measures = {
   allClients: measure(allClients, () => count()),
   leads: measure(newLeads, () => count()),
   leadCost: measure(newLeads, lead => sum(lead.cost)),
+
+  salesGoal: measure(goals, goal => sum(goal.sales_goal)),
+  expenses: measure(spent, expense => sum(expense.amount)),
 }

@@ -67,6 +67,8 @@ export const customerDimensions = {
   marketing_provider: customers.marketing_provider,
   campaign_name: customers.campaign_name,
   status_id: customers.status_id,
+  company_state: customers.company_state,
+  progress: customers.crm_progress,
   sub_status_id: customers.sub_status_id,
 }
 

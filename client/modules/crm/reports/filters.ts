@@ -16,6 +16,7 @@ import {
   textFilter,
 } from '@/components/filter/catalogue'
 import type { FilterSelectOptions, Payout } from '@/components/filter/definition'
+import { t } from '@/core/i18n'
 import { useAuthStore } from '@/core/stores/auth'
 import { useStaffStore } from '@/core/stores/staff'
 import { namesFilter, tagsFilter } from '@/modules/customers/filters'
@@ -59,6 +60,16 @@ export const resultFilter = ({ multiple = false } = {}) => refined(callResultFil
 /** A name that is not offered may be typed. */
 export const providerFilter = () =>
   namesFilter('marketing_provider', 'crm.marketing_provider', namedRecordGroups.marketing_provider, { tag: true })
+
+/** The same, with "none" for the customers of no provider. */
+export const providerOrNoneFilter = () => {
+  const named = providerFilter()
+  const search = async (text: string) => [
+    { key: 'none', name: t('crm.no_marketing_provider') },
+    ...((await named.options!.select!.search!(text)) ?? []).map(({ name }) => ({ key: name, name })),
+  ]
+  return refined(named, { select: { search, valueKey: 'key' } })
+}
 
 /** Several; with `tag` also typed ones. */
 export const providersFilter = (select?: FilterSelectOptions, label = 'crm.marketing_providers') =>

@@ -13,6 +13,9 @@ export const useCrmReport = <R extends Report<string, any, any>>(
   options?: Partial<ReportOptions<AnswerOf<R>>>,
 ) => useReport<R>(`modules/crm/reports/${slug}`, { can: 'crm_view_reports', ...options })
 
+/** A table that the server sorts, and that begins in the server's own order. */
+export const unsorted = { key: '' }
+
 /** Whose records, then the report's own filters. */
 export const useCrmFilters = (...own: ReportFilters): ReportFilters => [useTeamMemberFilter().teamFilters, ...own]
 

@@ -1,10 +1,14 @@
 import type { AppSection } from '@/core/router/app-module'
 import type { reportPages } from '@/core/router/report-pages'
 import { targetReports } from '../targets'
+import { clientReports } from './clients'
+import { salesReports } from './sales'
 
 /** Each group is a `reportGroup`; they stand in the order of the menu. */
 // prettier-ignore
 const groups: ReturnType<typeof reportPages>[] = [
+  salesReports,
+  clientReports,
   targetReports,
 ]
 

@@ -7,9 +7,13 @@ const phases = ['phase1', 'phase2', 'phase3', 'phase4'] as const
 const colors = ['#674fe9', '#5f6ae9', '#5786e9', '#4fa1e9']
 
 /** `counted` is the message key of what passes through it. */
-export const phasesFunnel = (counts: Record<(typeof phases)[number], number>, counted: string) => ({
+export const phasesFunnel = (
+  counts: Record<(typeof phases)[number], number>,
+  counted: string,
+  names: 'reports_cps' | 'reports_client_cps' = 'reports_cps',
+) => ({
   ...funnel(
-    phases.map(phase => ({ name: t(`crm.reports_cps_${phase}`), value: counts[phase] })),
+    phases.map(phase => ({ name: t(`crm.${names}_${phase}`), value: counts[phase] })),
     { colors },
   ),
   title: counted,

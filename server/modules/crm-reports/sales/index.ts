@@ -1,0 +1,4 @@
+export * from './items'
+export * from './origins'
+export * from './places'
+export * from './years'

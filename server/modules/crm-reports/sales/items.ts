@@ -1,0 +1,55 @@
+import { sql } from 'drizzle-orm'
+import { itemCategories } from '../../items/tables'
+import { crmFigures, crmReport } from '../frame'
+import { namesOf } from '../lookups'
+import { measures } from '../measures'
+import { totals } from '../totals'
+
+/** A free line has no item, and is known by its name. */
+const item = ['item_id', 'item_name'] as const
+const sold = { total_quantity: measures.quantity, total_price: measures.sales }
+
+export const itemsSales = crmReport(
+  'items-sales',
+  scope => totals(scope, item, { ...sold, total_commission: measures.commission }),
+  { sort: ['total_price', 'item_name', 'item_id', 'total_quantity', 'total_commission'], unnamed: 'item_name' },
+)
+
+export const itemsNetProfit = crmReport(
+  'items-net-profit',
+  scope => totals(scope, item, { ...sold, total_cost: measures.cost, net_profit: measures.profit }),
+  { sort: ['net_profit', 'item_name', 'item_id', 'total_price', 'total_cost'], unnamed: 'item_name' },
+)
+
+export const itemCategoriesSales = crmReport(
+  'item-categories-sales',
+  scope =>
+    totals(scope, { category_id: 'item_category_id' }, { ...sold, total_collection: measures.collection }, group => {
+      const category_name = namesOf(itemCategories, group.category_id)
+      return { category_name, category: sql<string | null>`${category_name} ->> ${scope.context.locale}::text` }
+    }),
+  { sort: ['total_price', 'category', 'category_id', 'total_quantity', 'total_collection'], unnamed: 'category' },
+)
+
+interface ItemMonth {
+  item_id: number | null
+  item_name: string
+  create_month: string
+  total_price: number
+}
+
+/** A page is so many items with all their months, so that no curve is cut in two. */
+export const itemsMonthlySales = crmFigures('items-monthly-sales', async scope => {
+  const months = totals(
+    scope,
+    { item_id: 'item_id', item_name: 'item_name', create_month: 'month' },
+    { total_price: measures.sales },
+  )
+  const page = await scope.page(
+    sql<Omit<ItemMonth, 'create_month'> & { months: ItemMonth[] }>`
+      select item_id, item_name, sum(total_price) as total_price, jsonb_agg(sold order by create_month) as months
+      from (${months}) sold group by 1, 2`,
+    { sort: ['total_price', 'item_name', 'item_id'] },
+  )
+  return { ...page, data: page.data.flatMap(({ months }) => months) }
+})
