@@ -95,6 +95,9 @@ export type ActionType = (typeof actionTypes)[number]
 /** The group of named records that holds the types of visits. */
 export const visitTypeGroup = 'crm_call-visit_type'
 
+/** The map of visits shows the latest so many. */
+export const mostVisitsOnMap = 1000
+
 export interface GeoPoint {
   lat: number
   lng: number

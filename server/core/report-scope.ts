@@ -94,7 +94,6 @@ const scopeOf = (context: Context, keysToSeeAll: string[]) => {
 
   return {
     context,
-    keysToSeeAll,
     ...readersOf(context),
     /** The first and last day of the period, as far as it has them. */
     days: { first: asDay(period[0], context), last: asDay(period[1], context) },
@@ -137,10 +136,11 @@ const scopeOf = (context: Context, keysToSeeAll: string[]) => {
 }
 
 /** The same caller and filters over other days. */
-export const overDays = ({ context, keysToSeeAll }: ReportScope, date_range: Days | undefined) =>
-  reportScope({ ...context, query: { ...context.query, date: undefined, date_range } }, keysToSeeAll)
+export const overDays = (scope: ReportScope, date_range: Days | undefined) =>
+  scope.asking({ date: undefined, date_range })
 
 export const overThisMonth = (scope: ReportScope) => overDays(scope, asMonth(today(scope.context), scope.context))
+
 export interface ReportScope extends ReturnType<typeof scopeOf> {
   /** The same with other values of some filters, `undefined` for none; and with further rights that show everybody's records. */
   asking(changes: Context['query'], moreKeys?: string[]): ReportScope

@@ -14,6 +14,8 @@ export interface MapMarker extends MapPosition {
   tone?: keyof typeof tones
   /** Pixels. */
   radius?: number
+  /** A box above it, with two small lines around its text. Where boxes would cover each other, the first is shown. */
+  caption?: { above: string; text: string; below: string }
 }
 
 export const toneOf = ({ tone = 'blue' }: MapMarker) => tones[tone]

@@ -1,7 +1,11 @@
 import { defineApp } from '../../core/app-module'
+import callReports from './calls'
 import * as clientReports from './clients'
 import { dashboard } from './dashboard'
+import marketingReports from './marketing'
+import { marketingSample } from './marketing/seed'
 import * as salesReports from './sales'
+import visitReports from './visits'
 
 /** The CRM's reports that read the facts of several apps. Each folder is a group of the menu. */
 // prettier-ignore
@@ -9,9 +13,13 @@ const endpoints = [
   dashboard,
   ...Object.values(salesReports),
   ...Object.values(clientReports),
+  ...callReports,
+  ...visitReports,
+  ...marketingReports,
 ]
 
 export default defineApp({
   endpoints,
+  sample: marketingSample,
   fieldNames: { call_id: ['Action ID', 'رقم الإجراء'], other_clients: ['Other Customers', 'باقي العملاء'] },
 })

@@ -73,23 +73,26 @@ export const commonCallFilters = ({ last = false } = {}) => [
   switchFilter('with_unanswered_comment', 'crm.includes_unanswered_comments'),
 ]
 
+/** `status_id` and `sub_status_id`, after the prefix. */
 export const customerStatusFilters = (
   statuses: CustomerClass[],
-  { customer_status_id }: Payout,
+  payout: Payout,
+  prefix = 'customer_',
 ): SmartFilterDefinition[] => {
+  const [status, subStatus] = [`${prefix}status_id`, `${prefix}sub_status_id`]
   const choices = (found: Pick<CustomerClass, 'id' | 'name'>[] = []) =>
     found.map(({ id, name }) => ({ value: id, label: localName(name) }))
   const main = statuses.filter(({ parent_id }) => !parent_id)
-  const finer = choices(main.find(({ id }) => id === customer_status_id)?.children)
+  const finer = choices(main.find(({ id }) => id === payout[status])?.children)
   return [
     {
-      ...choiceFilter('customer_status_id', 'shared.company_status', choices(main)),
-      onUpdate: payout => (payout.customer_sub_status_id = null),
+      ...choiceFilter(status, 'shared.company_status', choices(main)),
+      onUpdate: changed => (changed[subStatus] = null),
     },
     {
-      name: 'customer_sub_status_id',
+      name: subStatus,
       type: 'select',
-      options: { label: 'shared.company_sub_status', selectable: finer, disabled: !customer_status_id },
+      options: { label: 'shared.company_sub_status', selectable: finer, disabled: !payout[status] },
     },
   ]
 }

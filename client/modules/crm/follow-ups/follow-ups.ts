@@ -4,7 +4,8 @@ import type { CrmDatedAction } from '../calls/store'
 
 export const isDue = (date: string) => new Date(date).getTime() <= Date.now()
 
-export const timeSpan = ({ date, ends_at }: CrmDatedAction) => `${formatTime(date)} - ${formatTime(ends_at)}`
+export const timeSpan = ({ date, ends_at }: Pick<CrmDatedAction, 'date' | 'ends_at'>) =>
+  `${formatTime(date)} - ${formatTime(ends_at)}`
 
 /** The results that have a tab of their own, in the tabs' order. */
 export const callResultIcons: Partial<Record<CallResult, string>> = {

@@ -20,10 +20,11 @@ export const mayAddDays = (approver?: number | null) => unless(isFrozen(approver
 export const mayWork = (approver?: number | null) =>
   unless(needsApproval() && !approver, 'crm.cannot_proceed_action_before_approve')
 
-const looks = {
+export const slotLooks = {
   upcoming: { tone: 'primary', label: 'crm.incoming_visit', icon: 'la-clock' },
   completed: { tone: 'success', label: 'crm.completed_visit', icon: 'la-check-circle' },
   past: { tone: 'danger', label: 'crm.missed_visit', icon: 'la-exclamation-circle' },
 }
 
-export const slotLook = (slot: CrmActionPlanSlot) => looks[actionPlanSlotState(slot, dayjs().format('YYYY-MM-DD'))]
+export const slotLook = (slot: Pick<CrmActionPlanSlot, 'call_id' | 'planned_on'>) =>
+  slotLooks[actionPlanSlotState(slot, dayjs().format('YYYY-MM-DD'))]

@@ -1,14 +1,20 @@
 import type { AppSection } from '@/core/router/app-module'
 import type { reportPages } from '@/core/router/report-pages'
 import { targetReports } from '../targets'
+import { callReports } from './calls'
 import { clientReports } from './clients'
+import { marketingReports } from './marketing'
 import { salesReports } from './sales'
+import { visitReports } from './visits'
 
 /** Each group is a `reportGroup`; they stand in the order of the menu. */
 // prettier-ignore
 const groups: ReturnType<typeof reportPages>[] = [
   salesReports,
   clientReports,
+  callReports,
+  visitReports,
+  marketingReports,
   targetReports,
 ]
 

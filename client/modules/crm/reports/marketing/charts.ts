@@ -1,0 +1,30 @@
+import type { dailyTags } from '@server/modules/crm-reports/marketing'
+import dayjs from 'dayjs'
+import { datedSeries, runOf, sumsByLabel } from '@/components/charts/builders'
+import type { AnswerOf } from '@/components/report/use-report'
+import { t } from '@/core/i18n'
+import { dateRangeFilter, refined } from '../filters'
+
+/** A curve needs a run of days, so the range is never empty: at first the last thirty. */
+export const recentDaysFilter = () => ({
+  ...refined(dateRangeFilter(), { clearable: false }),
+  default: [dayjs().subtract(29, 'day').startOf('day').toISOString(), dayjs().endOf('day').toISOString()],
+})
+
+/** New clients and their cost on each day of the range, with a curve for each name. */
+export const dailyCharts = (
+  answer: AnswerOf<typeof dailyTags>,
+  range: string[] | null | undefined,
+  titles: { total: string; total_cost: string },
+) => {
+  const days = runOf('day', range?.[0], range?.[1])
+  return Object.entries(titles).map(([field, title]) => {
+    const curves = Object.entries(answer).map(([name, entries]) => ({
+      name: name || t('shared.unknown'),
+      data: sumsByLabel(days, entries, 'creation_date', field),
+    }))
+    return { ...datedSeries(days, curves, { height: 512, figures: field === 'total' ? 'count' : 'money' }), title }
+  })
+}
+
+export const campaignName = (name: string | null) => name || t('crm.no_campaign')

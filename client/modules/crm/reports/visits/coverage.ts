@@ -1,0 +1,16 @@
+import { exactSum, percentOf, sumOf } from '@contract/values'
+import type { Column } from '@/components/list/columns'
+
+/** Of rows that each count the visits of one state. */
+export const coverageOf = <Row extends { total_visits: number }>(rows: Row[], wasMade: keyof Row) => {
+  const planned = sumOf(rows, 'total_visits')
+  const visited = exactSum(rows.map(row => (Number(row[wasMade]) ? row.total_visits : 0)))
+  return { planned, visited, coverage: percentOf(visited, planned) }
+}
+
+export const plannedColumns: Column<any>[] = [
+  { key: 'planned', title: 'crm.planned', kind: 'number', sum: true },
+  { key: 'visited', title: 'crm.visited', kind: 'number', sum: true },
+]
+
+export const coverageColumn: Column<any> = { key: 'coverage', title: 'crm.coverage', kind: 'progress' }

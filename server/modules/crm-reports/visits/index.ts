@@ -1,0 +1,11 @@
+import { visitMap, visitsCatalogueViews, visitTimeline } from './made'
+import { plannedVisitCoverage, plannedVisitsComparison, plannedVisitStatus } from './planned'
+
+export default [
+  visitMap,
+  visitTimeline,
+  visitsCatalogueViews,
+  plannedVisitStatus,
+  plannedVisitsComparison,
+  plannedVisitCoverage,
+]
