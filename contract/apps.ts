@@ -123,7 +123,7 @@ export const appRegistry = {
     'quotations_quotation_stage_approve',
   ]),
 
-  Expenses: app('expenses', 'apps.expenses', []),
+  Expenses: app('expenses', 'apps.expenses', ['crm_view_reports']),
 
   Invoices: app('invoices', 'apps.invoices', [
     { name: 'shared.other', keys: ['invoices_view_reports', 'invoices_view_others_reports'] },

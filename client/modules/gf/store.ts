@@ -1,9 +1,8 @@
-import type { CashReceipt } from '@server/modules/finances/cash-receipts'
 import type { Expense, Payment, Revenue } from '@server/modules/payments/record'
 import type { Id } from '@/core/crud'
 import { appStore, collection, type CollectionTools } from '@/core/store'
 
-export type { CashReceipt, Expense, Payment, Revenue }
+export type { Expense, Payment, Revenue }
 
 const collecting = (list: CollectionTools<any>) => (id: Id) => list.at(`/${id}/collect`).store()
 
@@ -25,7 +24,3 @@ export const useGfStore = appStore(
     cancelExpense: canceling(expenses),
   }),
 )
-
-export const useCommonCashStore = appStore('common-cash', 'modules/common/cash', {
-  cash_receipts: collection<CashReceipt>({ path: '/receipts' }),
-})

@@ -1,6 +1,5 @@
-import type { GeoPoint } from '@contract/crm'
 import { text, type PgTable } from 'drizzle-orm/pg-core'
-import { flag, json, moment, money, ref, table } from '../../core/columns'
+import { flag, moment, money, ref, table } from '../../core/columns'
 import { customers } from '../customers/tables'
 import { suppliers } from '../suppliers/tables'
 import { members } from '../team/tables'
@@ -27,7 +26,8 @@ export const cashExpenses = table(
     subcategory_id: ref(() => expenseCategories),
     customer_id: ref(() => customers, 'set null'),
     supplier_id: ref(() => suppliers, 'set null'),
-    location: json<GeoPoint>(),
+    /** Latitude, a comma and longitude. */
+    location: text(),
     notes: text(),
   },
   { indexes: [['date']] },

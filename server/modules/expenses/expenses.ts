@@ -1,0 +1,84 @@
+import { roundMoney } from '@contract/money'
+import { desc, eq } from 'drizzle-orm'
+import { kindOf } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { one, only, record, type RecordFrom } from '../../core/record'
+import type { FieldErrors } from '../../core/refusal'
+import { during, resource } from '../../core/resource'
+import { approvalOf, dropApproval, saveApproval } from '../approvals/record'
+import { baseCurrency } from '../common/exchange-rates'
+import { faultOfCustomer } from '../customers/access'
+import { shortCustomer } from '../customers/record'
+import { attachedFiles, attachFiles } from '../files/record'
+import { shortSupplier } from '../suppliers/record'
+import { shortMember } from '../team/members'
+import { categoryRecord } from './categories'
+import { cashExpenses as expenses, type CashExpenseRow } from './tables'
+import { texts } from './texts'
+
+export const expensesPath = 'modules/common/cash/expenses'
+const type = kindOf(expenses)
+
+const expenseRecord = record(expenses, {
+  member: one('member_id', () => shortMember),
+  expense_member: one('expense_member_id', () => shortMember),
+  category: one('category_id', () => categoryRecord),
+  subcategory: one('subcategory_id', () => categoryRecord),
+  customer: one('customer_id', () => only(shortCustomer, ['id', 'company_name'])),
+  supplier: one('supplier_id', () => shortSupplier),
+  files: attachedFiles(expenses),
+  approval: approvalOf(type),
+})
+
+export type CashExpense = RecordFrom<typeof expenseRecord>
+
+/** A category that is no longer active stays on the expenses that have it. */
+const faultOfFiling = async (
+  context: Context,
+  values: Partial<CashExpenseRow>,
+  before?: CashExpenseRow,
+): Promise<FieldErrors | undefined> => {
+  const { category_id, subcategory_id } = { ...before, ...values }
+  const category = await categoryRecord.find(context, category_id)
+  const subcategory = await categoryRecord.find(context, subcategory_id)
+  if (category?.parent_id) return { category_id: 'wrong' }
+  if (subcategory && subcategory.parent_id !== category?.id) return { subcategory_id: texts.other_category }
+  if (category?.active === false && category_id !== before?.category_id) return { category_id: texts.inactive }
+  if (subcategory?.active === false && subcategory_id !== before?.subcategory_id)
+    return { subcategory_id: texts.inactive }
+}
+
+const ofAdmins = { own: 'admin', all: 'admin' } as const
+
+export default resource(expensesPath, expenseRecord, {
+  app: 'expenses',
+  fields: [
+    ...(['amount', 'date', 'is_draft', 'category_id', 'subcategory_id'] as const),
+    ...(['customer_id', 'supplier_id', 'expense_member_id', 'location', 'notes'] as const),
+  ],
+  member: 'member_id',
+  rights: { view: ofAdmins, create: 'common_expenses_create', update: ofAdmins, delete: ofAdmins },
+  order: [desc(expenses.date), desc(expenses.id)],
+  filters: ['category_id', 'subcategory_id'],
+  where: {
+    date_range: (range, context) => during(expenses.date, range, context),
+    create_range: (range, context) => during(expenses.created_at, range, context),
+  },
+  async check(context, values, before) {
+    if (!before) values.member_id = context.member!.id
+    if (values.amount !== undefined) values.amount = roundMoney(values.amount, await baseCurrency(context))
+    return {
+      ...(values.amount !== undefined && values.amount <= 0 && { amount: 'above_zero' }),
+      ...(await faultOfFiling(context, values, before)),
+      ...(await faultOfCustomer(context, values, before)),
+    }
+  },
+  async saved(context, { id }, body) {
+    await attachFiles(context, { type: expenses, id }, body.files_ids)
+    await saveApproval(context, type, id, body)
+  },
+  async remove(context, { id }) {
+    await dropApproval(context, type, id)
+    await context.db.delete(expenses).where(eq(expenses.id, id))
+  },
+})
