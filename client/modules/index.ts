@@ -5,10 +5,12 @@ import { api } from './api'
 import { common } from './common'
 import { crm } from './crm'
 import { customers } from './customers'
+import { expenses } from './expenses'
 import { ga } from './ga'
 import { gf } from './gf'
 import { invoices } from './invoices'
 import { items } from './items'
+import { appointments, customerPortal } from './meetings'
 import { pms } from './pms'
 import { printing } from './printing'
 import { sales } from './sales'
@@ -20,6 +22,7 @@ import { wsm } from './wsm'
 /** Every app of the suite, in the order of the menus. */
 export const apps: AppModule[] = [
   crm,
+  expenses,
   invoices,
   pms,
   wsm,
@@ -28,6 +31,8 @@ export const apps: AppModule[] = [
   ams,
   common,
   customers,
+  customerPortal,
+  appointments,
   items,
   suppliers,
   sales,

@@ -44,14 +44,3 @@ export const localTime = ({ timezoneOffset }: Caller, column: SQLWrapper) =>
   (column as PgColumn).columnType === 'PgDateString'
     ? sql`${column}::timestamp`
     : sql`(${column} at time zone 'UTC' - interval '${sql.raw(String(timezoneOffset))} minutes')`
-
-/** Minutes that the clocks of a time zone are behind UTC at a moment; none for a zone that is not known. */
-export const offsetOfZone = (timeZone: string, at = new Date()) => {
-  try {
-    const named = at.toLocaleString('en', { timeZone, timeZoneName: 'longOffset' })
-    const [, sign, hours, minutes] = /GMT([+-])(\d\d):(\d\d)/.exec(named) ?? []
-    return (sign === '+' ? -1 : 1) * (Number(hours) * 60 + Number(minutes)) || 0
-  } catch {
-    return 0
-  }
-}

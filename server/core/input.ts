@@ -25,12 +25,13 @@ const longestEmail = 254
 /** Cleaning takes the longer the more of them lie within each other. */
 const mostTags = 50_000
 
+export const isEmail = (text: string) => text.length <= longestEmail && /^[^\s@<>"]+@[^\s@<>"]+\.[^\s@<>"]+$/.test(text)
+
 const readText = (column: PgColumn, value: unknown) => {
   if (typeof value === 'object') return wrong
   const text = String(value).replaceAll('\0', '').trim()
   const { kind } = markOf(column)
-  if (kind === 'email' && text.length > longestEmail) return wrong
-  if (kind === 'email') return /^[^\s@<>"]+@[^\s@<>"]+\.[^\s@<>"]+$/.test(text) ? text.toLowerCase() : wrong
+  if (kind === 'email') return isEmail(text) ? text.toLowerCase() : wrong
   if (kind === 'html') return text.split('<', mostTags).length < mostTags ? cleanHtml(text) : tooLong
   if (kind !== 'longText' && text.length > longestText) return tooLong
   return column.enumValues?.length && !column.enumValues.includes(text) ? wrong : text

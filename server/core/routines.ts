@@ -1,3 +1,4 @@
+import { offsetOfZone } from '@contract/time-zones'
 import { gt, lte } from 'drizzle-orm'
 import { text } from 'drizzle-orm/pg-core'
 import { declaredByApps, type Routine } from './app-module'
@@ -5,7 +6,6 @@ import { asOwner } from './callers'
 import { moment, table } from './columns'
 import type { Context } from './context'
 import type { Database } from './database'
-import { offsetOfZone } from './dates'
 import { provided } from './provided'
 import { installedTenants, maintenanceOf } from './tenants'
 

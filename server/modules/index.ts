@@ -26,6 +26,7 @@ import invoices from './invoices'
 import items from './items'
 import leads from './leads'
 import locations from './locations'
+import meetings from './meetings'
 import overview from './overview'
 import payments from './payments'
 import plans from './plans'
@@ -104,6 +105,7 @@ export const apps = inOrder([
   projects,
   quotations,
   expenses,
+  meetings,
 
   // Reports over all of it
   crmReports,

@@ -27,3 +27,15 @@ export const approvalStates = (approvers: Approver[], ordered: boolean): Approva
     approved ? 'approved' : !ordered || index === next ? 'due' : 'waiting',
   )
 }
+
+/** What a form sends of it. */
+export const sentApproval = (approval?: ApprovalRecord | null) =>
+  approval && { approvers_ids: approval.approvers_ids, is_multi_approval: approval.is_multi_approval }
+
+/** Approving needs no saving, so a list's row learns of it at once. */
+export const followApproval = (listed: Partial<ApprovalRecord> | null | undefined, approval: ApprovalRecord) => {
+  if (!listed || listed.id !== approval.id) return
+  listed.approved_at = approval.approved_at ?? null
+  for (const approver of listed.approvers ?? [])
+    approver.approved ||= Boolean(approval.approvers?.find(({ id }) => id === approver.id)?.approved)
+}

@@ -54,7 +54,7 @@ export interface CrudFormField {
   min?: number
   max?: number
   number?: { step?: number }
-  date?: { format?: string; timePicker?: boolean; autoApply?: boolean }
+  date?: { format?: string; timePicker?: boolean; autoApply?: boolean; minDate?: Date }
   select?: FieldSelect
   preset?: string
 }

@@ -148,6 +148,8 @@ export const useSharedResourcesStore = appStore(
       fetchDateScheduledMeetings: (params?: AnyRecord) => customers.read('/meetings/date-meetings', params),
       createScheduledMeeting: (customer_id: Id, call_id?: Id) =>
         customers.send(`/${customer_id}/meetings`, { customer_id, call_id }),
+      /** Those that have been booked. */
+      fetchScheduledMeetings: (customer: Id) => customers.read(`/${customer}/meetings`),
       /** Whether the time is taken. */
       checkScheduledMeetingDate: async (payload: AnyRecord) =>
         Boolean(await customers.send('/meetings/check-meeting-date', payload)),

@@ -16,6 +16,7 @@ export const common = defineApp({
         { key: 'resources_customer_categories', label: 'shared.customer_categories' },
         { key: 'resources_customer_statuses', label: 'shared.customer_statuses' },
         { key: 'resources_customer_kinds', label: 'shared.customer_kinds' },
+        { key: 'resources_customer_meetings', label: 'shared.customer_meetings' },
       ],
     },
     { key: 'resources_suppliers', label: 'shared.suppliers', icon: 'dolly' },

@@ -1,5 +1,6 @@
 import type { ItemPricingRule } from '@contract/item-pricing'
 import type { CustomerBranch, CustomerCategory } from '@server/modules/customers/record'
+import type { CustomerMeeting } from '@server/modules/meetings/customer-meetings'
 import type { AnyRecord, Id } from '@/core/crud'
 import { buildFormData } from '@/core/http'
 import { appStore, collection } from '@/core/store'
@@ -11,7 +12,7 @@ export const useCommonCustomersStore = appStore(
   'common-customers',
   'modules/common/customers',
   {
-    customer_meetings: collection({ path: '/meetings' }),
+    customer_meetings: collection<CustomerMeeting>({ path: '/meetings' }),
     customer_categories: collection<CustomerCategory>({ path: '/categories' }),
     customer_branches: collection<CustomerBranch>({ path: '/{customer_id}/branches' }),
   },

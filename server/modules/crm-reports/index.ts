@@ -6,6 +6,7 @@ import marketingReports from './marketing'
 import { marketingSample } from './marketing/seed'
 import * as salesReports from './sales'
 import visitReports from './visits'
+import expenses from './expenses'
 
 /** The CRM's reports that read the facts of several apps. Each folder is a group of the menu. */
 // prettier-ignore
@@ -16,6 +17,7 @@ const endpoints = [
   ...callReports,
   ...visitReports,
   ...marketingReports,
+  ...expenses,
 ]
 
 export default defineApp({

@@ -102,6 +102,14 @@ export type CustomerBranch = RecordFrom<typeof branchRecord>
 export type CustomerCategory = RecordFrom<typeof categoryRecord>
 export type CustomerField = RecordFrom<typeof customerFieldRecord>
 
+/** The values of those own fields that customers get to see. */
+export const portalValues = async ({ db }: Context, rows: Pick<typeof customers.$inferSelect, 'custom'>[]) => {
+  const keys = (await db.select().from(customerFields).where(inPortal)).map(field => `field_${field.id}`)
+  return rows.map(({ custom }) =>
+    Object.fromEntries(Object.entries(custom ?? {}).filter(([key]) => keys.includes(key))),
+  )
+}
+
 /** A customer as he himself gets his record: without what the members note about him. */
 export const portalCustomer = async (context: Context, id: number) => {
   const { company_name, root_type, type, gender, birthday, national_id, address, ...rest } = (await customerRecord.find(
@@ -109,9 +117,7 @@ export const portalCustomer = async (context: Context, id: number) => {
     id,
   ))!
   const { model_name, country_code, country, currency, contacts, primary_contact, created_at } = rest
-  const shown = await context.db.select().from(customerFields).where(inPortal)
-  const keys = shown.map(field => `field_${field.id}`)
-  const custom = Object.fromEntries(Object.entries(rest.custom ?? {}).filter(([key]) => keys.includes(key)))
+  const [custom] = await portalValues(context, [rest])
   return {
     ...{ id, model_name, company_name, root_type, type, gender, birthday, national_id, address },
     ...{ country_code, country, currency, contacts, primary_contact, custom, created_at },

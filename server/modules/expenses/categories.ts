@@ -46,7 +46,8 @@ const search = resource(`${path}/search`, record(categories, { ancestors }), {
 /** The subcategories of one, or with -1 the top level. */
 const level = async (context: Context) => {
   const { id } = context.params
-  const under = id === '-1' ? isNull(categories.parent_id) : eq(categories.parent_id, (await changing.row(context, id)).id)
+  const under =
+    id === '-1' ? isNull(categories.parent_id) : eq(categories.parent_id, (await changing.row(context, id)).id)
   return { data: await categoryRecord.select(context, under, order) }
 }
 

@@ -5,7 +5,8 @@ import type { Context } from '../../core/context'
 import { one, only, record, type RecordFrom } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
 import { during, resource } from '../../core/resource'
-import { approvalOf, dropApproval, saveApproval } from '../approvals/record'
+import { approvalOf, ofRecord, saveApproval, withdrawApprovals } from '../approvals/record'
+import { approvals } from '../approvals/tables'
 import { baseCurrency } from '../common/exchange-rates'
 import { faultOfCustomer } from '../customers/access'
 import { shortCustomer } from '../customers/record'
@@ -73,12 +74,13 @@ export default resource(expensesPath, expenseRecord, {
       ...(await faultOfCustomer(context, values, before)),
     }
   },
-  async saved(context, { id }, body) {
+  async saved(context, { id, amount }, body, before) {
     await attachFiles(context, { type: expenses, id }, body.files_ids)
     await saveApproval(context, type, id, body)
+    if (before && before.amount !== amount) await withdrawApprovals(context, type, id)
   },
   async remove(context, { id }) {
-    await dropApproval(context, type, id)
+    await context.db.delete(approvals).where(ofRecord(type, id))
     await context.db.delete(expenses).where(eq(expenses.id, id))
   },
 })

@@ -36,7 +36,9 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, random, pick }:
     const needsApproval = usual > 2000 || days < 6
     const { approval } = await as(ofOffice && !needsApproval ? 'youssef' : 'omar', { on: date }).post(expensesPath, {
       ...{ ...filed, date, amount: Math.round((usual * (0.6 + random() * 0.8)) / 5) * 5, is_draft: days === 3 },
-      ...(ofOffice ? { supplier_id: supplier.id } : { customer_id: pick(visited).id, expense_member_id: pick(spenders) }),
+      ...(ofOffice
+        ? { supplier_id: supplier.id }
+        : { customer_id: pick(visited).id, expense_member_id: pick(spenders) }),
       ...(needsApproval && { approvers_ids: [spenders[0]] }),
     })
     if (approval && days > 6) await as('mona').run(context => approve(context, approval.id))

@@ -33,6 +33,10 @@ test('a time is free when nothing overlaps it and it lies ahead; it is booked on
   const later = (minutes: number) => new Date(noon + minutes * 60_000)
   const book = (minutes: number, member = worker.id) =>
     inRequest(here, context => bookAppointment(context, member, later(minutes)))
+  const allDay = { start: '2026-01-05T00:00Z', end: '2026-01-05T23:59Z', time_zone: 'UTC' }
+  await expect(book(0)).rejects.toMatchObject({ status: 409 })
+  for (const member of [worker, here.owner])
+    await member.post(availabilities, { availabilities: [{ ...allDay, week_day: later(0).getUTCDay() }] })
   await book(0)
 
   const cases: [minutes: number, clash: boolean][] = [

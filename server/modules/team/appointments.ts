@@ -1,14 +1,17 @@
-import { slotMinutes } from '@contract/appointments'
+import { slotMinutes, slotsBetween } from '@contract/appointments'
+import { isTimeZone } from '@contract/time-zones'
 import { and, asc, eq, gt, lt, sql } from 'drizzle-orm'
-import { integer } from 'drizzle-orm/pg-core'
+import { integer, text } from 'drizzle-orm/pg-core'
 import { done } from '../../core/answers'
 import { moment, ref, table } from '../../core/columns'
 import { takeTurns, type Context } from '../../core/context'
+import { now } from '../../core/dates'
 import { get, post } from '../../core/endpoint'
 import { readInput } from '../../core/input'
 import { asDate, asObject } from '../../core/query'
 import { record, type RecordFrom } from '../../core/record'
 import { invalid, Refusal } from '../../core/refusal'
+import { companyTimeZone } from '../../core/routines'
 import { members } from './tables'
 import { texts } from './texts'
 
@@ -20,8 +23,18 @@ const availabilities = table('member_availabilities', {
   /** Of both moments only the time of day counts. */
   start: moment().notNull(),
   end: moment().notNull(),
+  /** Where the member was when he chose them; without one, where the company is. */
+  time_zone: text(),
 })
-const availabilityRecord = record(availabilities)
+const availabilityRecord = record(availabilities, {
+  async time_zone(context, rows: (typeof availabilities.$inferSelect)[]) {
+    const usual = await companyTimeZone()(context)
+    return rows.map(({ time_zone }) => time_zone ?? usual)
+  },
+})
+
+export const availabilitiesOf = (context: Context, member: number) =>
+  availabilityRecord.select(context, eq(availabilities.member_id, member))
 
 export type MemberAvailability = RecordFrom<typeof availabilityRecord>
 
@@ -51,7 +64,7 @@ const memberOf = async (context: Context, given: object): Promise<number> => {
 
 const listAvailabilities = async (context: Context) => {
   const member = await memberOf(context, context.query)
-  return { data: await availabilityRecord.select(context, eq(availabilities.member_id, member)) }
+  return { data: await availabilitiesOf(context, member) }
 }
 
 /** The list that was sent takes the place of the member's former one. */
@@ -61,7 +74,8 @@ const replaceAvailabilities = async (context: Context) => {
   if (!Array.isArray(body.availabilities)) throw invalid({ availabilities: 'required' })
   const rows = []
   for (const entry of body.availabilities.map(asObject)) {
-    const row = await readInput(context, availabilities, ['week_day', 'start', 'end'], entry)
+    const row = await readInput(context, availabilities, ['week_day', 'start', 'end', 'time_zone'], entry)
+    if (row.time_zone && !isTimeZone(String(row.time_zone))) throw invalid({ time_zone: 'wrong' })
     if (Number(row.week_day) < 0 || Number(row.week_day) > 6) throw invalid({ week_day: 'wrong' })
     rows.push({ ...row, member_id: member!.id } as typeof availabilities.$inferInsert)
   }
@@ -78,12 +92,16 @@ const within = (member: number, { starts_at, ends_at }: Period) =>
     gt(memberAppointments.ends_at, starts_at),
   )
 
-const listAppointments = async (context: Context) => {
+/** Those of a member in the period that the request names. */
+export const askedAppointments = (context: Context, member: number) => {
   const [starts_at, ends_at] = [context.query.starts_at, context.query.ends_at].map(asDate)
   if (!starts_at || !ends_at) throw invalid({ [starts_at ? 'ends_at' : 'starts_at']: 'required' })
-  const period = within(await memberOf(context, context.query), { starts_at, ends_at })
-  return { data: await appointmentRecord.select(context, period, [asc(memberAppointments.starts_at)]) }
+  return appointmentRecord.select(context, within(member, { starts_at, ends_at }), [asc(memberAppointments.starts_at)])
 }
+
+const listAppointments = async (context: Context) => ({
+  data: await askedAppointments(context, await memberOf(context, context.query)),
+})
 
 const slotFrom = (starts_at: Date): Period => ({
   starts_at,
@@ -91,9 +109,9 @@ const slotFrom = (starts_at: Date): Period => ({
 })
 
 /** What is in the way of an appointment at this time; the past is taken as a whole. */
-const clashWith = async ({ db }: Context, member: number, period: Period): Promise<Period | undefined> => {
-  if (period.starts_at < new Date()) return period
-  const [clash] = await db
+const clashWith = async (context: Context, member: number, period: Period): Promise<Period | undefined> => {
+  if (period.starts_at < now(context)) return period
+  const [clash] = await context.db
     .select({ starts_at: memberAppointments.starts_at, ends_at: memberAppointments.ends_at })
     .from(memberAppointments)
     .where(within(member, period))
@@ -108,15 +126,21 @@ const checkDate = async (context: Context) => {
   return clashWith(context, await memberOf(context, context.body), slotFrom(starts_at))
 }
 
+/** Why a member cannot be met at this time, if so. */
+export const obstacleAt = async (context: Context, member: number, starts_at: Date) => {
+  if (await clashWith(context, member, slotFrom(starts_at))) return texts.time_taken
+  if (!slotsBetween(await availabilitiesOf(context, member), starts_at, starts_at).length) return texts.time_not_offered
+}
+
 /** Takes half an hour of a member's time for whatever is booked in the same transaction, or refuses. */
 export const bookAppointment = async (context: Context, member_id: number, starts_at: Date) => {
   // Of two who want the same time at once, the second waits here and then finds it taken.
   await context.db.execute(sql`select id from ${members} where id = ${member_id} for update`)
-  const period = slotFrom(starts_at)
-  if (await clashWith(context, member_id, period)) throw new Refusal(409, texts.time_taken)
+  const obstacle = await obstacleAt(context, member_id, starts_at)
+  if (obstacle) throw new Refusal(409, obstacle)
   const [appointment] = await context.db
     .insert(memberAppointments)
-    .values({ member_id, ...period })
+    .values({ member_id, ...slotFrom(starts_at) })
     .returning()
   return appointment
 }

@@ -1,6 +1,7 @@
 import { defineTexts } from '../../core/texts'
 
 export const texts = defineTexts({
+  time_not_offered: ['No appointments are offered at this time', 'لا تتوفر مواعيد في هذا الوقت'],
   time_taken: ['This time is already taken', 'هذا الموعد محجوز بالفعل'],
   whatsapp_not_connected: ['Your WhatsApp channel is not connected', 'قناة واتساب الخاصة بك غير متصلة'],
   message_stored: ['The message is in the outbox', 'الرسالة في صندوق الصادر'],

@@ -6,6 +6,7 @@ import { clientReports } from './clients'
 import { marketingReports } from './marketing'
 import { salesReports } from './sales'
 import { visitReports } from './visits'
+import { expenseReports } from './expenses'
 
 /** Each group is a `reportGroup`; they stand in the order of the menu. */
 // prettier-ignore
@@ -16,6 +17,7 @@ const groups: ReturnType<typeof reportPages>[] = [
   visitReports,
   marketingReports,
   targetReports,
+  expenseReports,
 ]
 
 const landing = {

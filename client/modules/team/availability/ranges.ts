@@ -40,6 +40,7 @@ export const sentRange = ({ start, end, ...range }: DayRange): AnyRecord => ({
   ...range,
   start: momentOf(start),
   end: end && momentOf(end),
+  time_zone: Intl.DateTimeFormat().resolvedOptions().timeZone,
 })
 
 const secondsOf = ({ hours, minutes, seconds = 0 }: DayTime) => (hours * 60 + minutes) * 60 + seconds

@@ -1,6 +1,5 @@
-import { slotMinutes } from '@contract/appointments'
-import { timeOfDay } from '@/core/helpers/time'
-import type { MemberAvailability } from '../store'
+import { slotsBetween, type WeeklyRange } from '@contract/appointments'
+import dayjs from 'dayjs'
 
 /** A time that is taken. */
 export interface Period {
@@ -8,21 +7,24 @@ export interface Period {
   ends_at: Date | string
 }
 
-const minutesOf = (moment: string) => {
-  const { hours, minutes } = timeOfDay(moment)
-  return hours * 60 + minutes
-}
+/** The borders of a day here, as they are sent. */
+export const periodOf = (date: Date) => ({
+  starts_at: dayjs(date).startOf('day').toISOString(),
+  ends_at: dayjs(date).endOf('day').toISOString(),
+})
 
 /** When an appointment can begin on this date, range after range. */
-export const slotsOn = (date: Date, ranges: Pick<MemberAvailability, 'week_day' | 'start' | 'end'>[]) =>
-  ranges
-    .filter(({ week_day, start, end }) => week_day === date.getDay() && start && end)
-    .flatMap(({ start, end }) => {
-      const slots: Date[] = []
-      for (let at = minutesOf(start); at < minutesOf(end); at += slotMinutes)
-        slots.push(new Date(new Date(date).setHours(0, at, 0, 0)))
-      return slots
-    })
+export const slotsOn = (date: Date, ranges: WeeklyRange[]) =>
+  slotsBetween(ranges, dayjs(date).startOf('day').toDate(), dayjs(date).endOf('day').toDate())
+
+/** The week days here on which the ranges fall; far away they are not the member's own. */
+export const bookableDays = (ranges: WeeklyRange[]) => {
+  const inTwoWeeks = dayjs().add(2, 'week').toDate()
+  return ranges.flatMap(range => {
+    const days = slotsBetween([range], new Date(), inTwoWeeks).map(slot => slot.getDay())
+    return days.length ? days : [range.week_day]
+  })
+}
 
 export const isTaken = (slot: Date, taken: Period[]) =>
   taken.some(({ starts_at, ends_at }) => new Date(starts_at) <= slot && new Date(ends_at) > slot)

@@ -1,0 +1,76 @@
+import { slotMinutes } from '@contract/appointments'
+import { escapeHtml } from '@contract/markup'
+import { offsetOfZone } from '@contract/time-zones'
+import { eq } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { now } from '../../core/dates'
+import { sendMail } from '../../core/outbox'
+import { filled, say } from '../../core/texts'
+import { users } from '../auth/tables'
+import { notify } from '../common/notify'
+import { customers } from '../customers/tables'
+import { availabilitiesOf } from '../team/appointments'
+import type { LinkedMeeting } from './booking'
+import { texts } from './texts'
+
+interface Period {
+  starts_at: Date
+  ends_at: Date
+}
+
+/** As "2026/03/02 09:30 (UTC+02:00)", by a clock that is so many minutes behind UTC. */
+const timeText = (moment: Date, behind: number) => {
+  const clock = (time: number) => new Date(time).toISOString().slice(0, 16)
+  const local = clock(moment.getTime() - behind * 60_000)
+  const zone = `UTC${behind > 0 ? '-' : '+'}${clock(Math.abs(behind) * 60_000).slice(11)}`
+  return `${local.replaceAll('-', '/').replace('T', ' ')} (${zone})`
+}
+
+const calendarFile = (context: Context, id: number, title: string, { starts_at, ends_at }: Period) => {
+  const stamp = (moment: Date) => moment.toISOString().replace(/[-:]|\.\d+/g, '')
+  // A line holds 75 bytes, and a letter takes up to four.
+  const summary = title
+    .replace(/\s+/g, ' ')
+    .match(/.{1,16}/gu)!
+    .map(part => part.replace(/[\\;,]/g, '\\$&'))
+  const lines = [
+    ...['BEGIN:VCALENDAR', 'VERSION:2.0', 'PRODID:-//Quorvantis//Appointments//EN', 'BEGIN:VEVENT'],
+    `UID:meeting-${id}@${context.tenant.subdomain}`,
+    ...[`DTSTAMP:${stamp(now(context))}`, `DTSTART:${stamp(starts_at)}`, `DTEND:${stamp(ends_at)}`],
+    ...[`SUMMARY:${summary.join('\r\n ')}`, 'END:VEVENT', 'END:VCALENDAR', ''],
+  ]
+  const content = Buffer.from(lines.join('\r\n')).toString('base64')
+  return { filename: 'meeting.ics', contentType: 'text/calendar', content }
+}
+
+/**
+ * Invites whom the visitor has named and tells the member; answers whether the mails have a carrier. What the visitor
+ * has typed goes to the member alone, or anybody with a link could write to strangers in the company's name.
+ */
+export const tellOfBooking = async (context: Context, meeting: LinkedMeeting, period: Period) => {
+  const { db, locale, tenant, timezoneOffset } = context
+  const { member, emails } = meeting
+  const mail = (to: string, partner: string, paragraphs: (string | null)[]) => {
+    const title = say(locale, filled(texts.meeting_with, { member: partner.replace(/\s+/g, ' ') }))
+    const body = [...paragraphs, say(locale, texts.add_to_calendar)].map(text =>
+      text ? `<p>${escapeHtml(text)}</p>` : '',
+    )
+    return sendMail(context, {
+      to,
+      subject: `${tenant.name}: ${title}`,
+      html: `<div dir="${locale === 'ar' ? 'rtl' : 'ltr'}">${body.join('')}</div>`,
+      attachment: calendarFile(context, meeting.id, title, period),
+    })
+  }
+
+  const invitation = { member: member.name, minutes: slotMinutes, time: timeText(period.starts_at, timezoneOffset) }
+  for (const address of emails) await mail(address, member.name, [say(locale, filled(texts.invitation, invitation))])
+
+  const [{ email }] = await db.select().from(users).where(eq(users.id, member.user_id))
+  const [{ company_name }] = await db.select().from(customers).where(eq(customers.id, meeting.customer_id))
+  const [{ time_zone }] = await availabilitiesOf(context, member.id)
+  const time = timeText(period.starts_at, offsetOfZone(time_zone, period.starts_at))
+  const news = say(locale, filled(texts.has_booked, { name: meeting.name!, customer: company_name, time }))
+  await notify(context, [member.user_id], { body: news })
+  return mail(email, company_name, [news, meeting.phone_number, emails.join(', '), meeting.notes])
+}

@@ -1,0 +1,78 @@
+import { eq, sql } from 'drizzle-orm'
+import { done } from '../../core/answers'
+import type { Context } from '../../core/context'
+import { now } from '../../core/dates'
+import { post } from '../../core/endpoint'
+import { raise } from '../../core/events'
+import { readInput } from '../../core/input'
+import { linked, only, record, type RecordFrom } from '../../core/record'
+import { forbidden, invalid } from '../../core/refusal'
+import { resource } from '../../core/resource'
+import { customerRecord, portalValues } from '../customers/record'
+import { customers } from '../customers/tables'
+import { faultOfTimes, host, listing, participant_ids } from './customer-meetings'
+import { customerMeetings as meetings, meetingParticipants, type CustomerMeetingRow } from './tables'
+
+export const portalPath = 'modules/ciu/customers/meetings'
+
+const { contacts, area, country, state } = customerRecord.fields
+
+/** What those who meet learn of each other: nothing of the trade with them, and of own fields only the portal's. */
+const participantCard = only(record(customers, { contacts, area, country, state, custom: portalValues }), [
+  ...(['id', 'created_at', 'company_name', 'root_type', 'country', 'state', 'area', 'contacts', 'custom'] as const),
+  ...(['marketing_provider', 'rating', 'campaign_name', 'location', 'address', 'class', 'gender'] as const),
+  ...(['website', 'company_state', 'birthday', 'notes'] as const),
+])
+
+const portalRecord = record(meetings, {
+  host,
+  participants: linked(meetingParticipants, 'meeting_id', 'customer_id', () => participantCard),
+  participant_ids,
+})
+
+export type PortalMeeting = RecordFrom<typeof portalRecord>
+
+/** A member may open the portal's pages, and has no meetings there. */
+const own = ({ customer }: Context) =>
+  customer
+    ? sql`(${meetings.host_id} = ${customer.id}
+        or ${meetings.id} in (select meeting_id from ${meetingParticipants} where customer_id = ${customer.id}))`
+    : sql`false`
+
+const shown = resource(portalPath, portalRecord, {
+  ...listing,
+  for: 'user',
+  app: 'common',
+  methods: ['list', 'get'],
+  fields: [],
+  scope: own,
+})
+
+const byHost = (path: string, read: (context: Context) => Promise<Partial<CustomerMeetingRow>>) =>
+  post(
+    `${portalPath}/${path}`,
+    async context => {
+      const before = await shown.row(context, context.params.id, 'update')
+      if (before.host_id !== context.customer!.id) throw forbidden()
+      const values = await read(context)
+      const [after] = await context.db.update(meetings).set(values).where(eq(meetings.id, before.id)).returning()
+      const [saved] = await portalRecord.complete(context, [after])
+      await raise(context, { name: 'updated', table: meetings, record: saved, before, after })
+      return done(context, 'updated', saved)
+    },
+    { for: 'customer', app: 'common' },
+  )
+
+const reschedule = byHost('{id}', async context => {
+  const times = await readInput(context, meetings, ['starts_at', 'ends_at'], context.body)
+  const errors = faultOfTimes(times)
+  if (errors.ends_at) throw invalid(errors)
+  return { ...times, rescheduled_at: now(context) }
+})
+
+const answer = byHost('{id}/status', async ({ body: { status } }) => {
+  if (status !== 'accepted' && status !== 'refused') throw invalid({ status: 'wrong' })
+  return { status }
+})
+
+export default [...shown, reschedule, answer]
