@@ -72,6 +72,9 @@ test('whoever has no app and no right reaches only what is meant for everybody o
     'client-logs POST',
     'modules/common/fm/entries/public POST',
     'modules/common/fm/view GET',
+    'modules/common/resources/customers/meetings GET POST',
+    'modules/common/resources/customers/meetings/check-meeting-date POST',
+    'modules/common/resources/customers/meetings/date-meetings GET',
   ])
   expect(beyond(customer, visitor)).toEqual([
     'account/avatar POST',
@@ -79,16 +82,19 @@ test('whoever has no app and no right reaches only what is meant for everybody o
     'account/password POST',
     'auth/user GET',
     'broadcasting/auth POST',
+    'modules/ciu/customers/meetings GET POST',
     'modules/common/resources/customers/fields GET',
     'modules/common/resources/notifications GET PUT',
     'modules/settings GET',
   ])
   expect(beyond(newcomer, customer)).toEqual([
+    'modules/ciu/customers/meetings GET',
     'modules/common/activities/tracks POST',
     'modules/common/core/approval/cycles GET',
     'modules/common/core/transaction-chains GET',
     'modules/common/customers GET',
     'modules/common/customers/categories GET',
+    'modules/common/customers/meetings GET',
     'modules/common/fm/entries DELETE GET POST',
     'modules/common/fm/entries/files PUT',
     'modules/common/fm/entries/folders POST PUT',

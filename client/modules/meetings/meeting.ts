@@ -16,7 +16,7 @@ export const statusBadge = (status: CustomerMeeting['status']): Badge => [`share
 
 export const meetingFilters: SmartFilterDefinition[] = [
   dateRangeFilter(),
-  { name: 'meeting_id', type: 'input', options: { label: 'shared.meeting_id', input: { type: 'number' } } },
+  { name: 'meeting_id', type: 'input', options: { label: 'shared.meeting_id', type: 'number' } },
   nameFilter(),
   {
     name: 'host_name',
