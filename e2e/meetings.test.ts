@@ -44,7 +44,7 @@ test('a member makes booking links; of two visitors who want one time, the secon
   expect(await lastMailTo('rania.meets@delta.example')).toContain('Omar')
 
   await second.getByRole('button', { name: 'Submit' }).click()
-  await second.getByText(/already taken|no longer/i).waitFor()
+  await second.getByText('This time is already taken').waitFor()
   await second.getByTitle('Back').last().click()
   expect(await second.locator('.slots button').first().isDisabled()).toBe(true)
   await second.locator('.slots button:enabled').first().click()

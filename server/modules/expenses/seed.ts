@@ -28,19 +28,19 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, random, pick }:
   const visited = await db.select({ id: customers.id }).from(customers).orderBy(customers.id).limit(7)
   const [supplier] = await db.select({ id: suppliers.id }).from(suppliers).orderBy(suppliers.id).limit(1)
   const spenders = [await memberId('mona'), await memberId('karim'), await memberId('sara')]
+  const approvers_ids = [await memberId('omar')]
 
   for (let index = 0, days = 360; days >= 0; index++, days -= days > 24 ? 8 : 3) {
     const { usual, ...filed } = kinds[index % kinds.length]
     const ofOffice = index % kinds.length > 4
     const date = daysAgo(days, 8)
-    const needsApproval = usual > 2000 || days < 6
-    const { approval } = await as(ofOffice && !needsApproval ? 'youssef' : 'omar', { on: date }).post(expensesPath, {
+    const { approval } = await as('youssef', { on: date }).post(expensesPath, {
       ...{ ...filed, date, amount: Math.round((usual * (0.6 + random() * 0.8)) / 5) * 5, is_draft: days === 3 },
       ...(ofOffice
         ? { supplier_id: supplier.id }
         : { customer_id: pick(visited).id, expense_member_id: pick(spenders) }),
-      ...(needsApproval && { approvers_ids: [spenders[0]] }),
+      approvers_ids,
     })
-    if (approval && days > 6) await as('mona').run(context => approve(context, approval.id))
+    if (days > 6) await omar.run(context => approve(context, approval.id))
   }
 }

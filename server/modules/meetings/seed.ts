@@ -34,7 +34,7 @@ export const sample = async ({ db, context, as, grant, memberId, daysAgo }: Seed
   for (const [index, [name, days, status]] of meetings.entries()) {
     const [other, third] = [index, index + 2].map(place => others[place % others.length])
     const [host_id, ...participant_ids] = index % 2 ? [other, lotus] : [lotus, other, third]
-    const starts_at = daysAgo(days, 9 + (index % 3))
+    const starts_at = new Date(daysAgo(days, 9 + (index % 3)).setMinutes(0, 0, 0))
     const ends_at = new Date(starts_at.getTime() + (index % 2 ? 60 : 90) * 60_000)
     const { id } = await as('omar', { on: daysAgo(Math.max(days, 0) + 5) }).post(meetingsPath, {
       ...{ name, host_id, participant_ids, starts_at, ends_at },
