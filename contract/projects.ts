@@ -15,3 +15,41 @@ export const projectStates = ['possible', 'priced', 'in_hand', 'tender'] as cons
 
 /** Of a project, and of a supplier's quotation for it. */
 export const mostProjectFiles = 3
+
+/** What can be chosen for each of these fields, with its message key. */
+export const projectChoices = {
+  type: { individuals: 'crm.individuals', companies: 'crm.project_companies' },
+  status: {
+    in_process: 'crm.project_status_pending',
+    contracted: 'shared.project_status_completed',
+    stopped: 'crm.project_status_stopped',
+    postponed: 'crm.project_status_postponed',
+    under_study: 'crm.project_status_studying',
+    losted: 'crm.project_status_lost',
+  },
+  state: {
+    possible: 'shared.project_state_possible',
+    priced: 'shared.project_state_priced',
+    in_hand: 'crm.project_state_contracted',
+    tender: 'shared.project_state_tender',
+  },
+}
+
+export type ProjectChoice = keyof typeof projectChoices
+
+/** The columns that a spreadsheet may have beside name and area, with the message keys of their headings. */
+export const projectSheetColumns = {
+  customer: 'shared.customer',
+  project_type: 'crm.project_type',
+  status: 'shared.status',
+  project_state: 'crm.project_state',
+  owner_name: 'shared.owner_name',
+  owner_phone: 'shared.owner_phone',
+  consultant_name: 'shared.consultant_name',
+  consultant_phone: 'crm.consultant_phone',
+  expected_finish_date: 'crm.project_expected_finish_date',
+  expected_finish_amount: 'crm.project_expected_finish_amount',
+  expected_finish_rate: 'crm.project_expected_finish_rate',
+  location: 'shared.location',
+  notes: 'shared.notes',
+}

@@ -15,6 +15,7 @@ import callLogs from './call-logs'
 import calls from './calls'
 import central from './central'
 import common from './common'
+import complaints from './complaints'
 import contracts from './contracts'
 import crmReports from './crm-reports'
 import customers from './customers'
@@ -39,6 +40,7 @@ import sales from './sales'
 import sessions from './sessions'
 import settings from './settings'
 import stock from './stock'
+import supplierQuotations from './supplier-quotations'
 import suppliers from './suppliers'
 import targets from './targets'
 import team from './team'
@@ -104,6 +106,8 @@ export const apps = inOrder([
   sessions,
   projects,
   quotations,
+  supplierQuotations,
+  complaints,
   expenses,
   meetings,
 

@@ -11,6 +11,8 @@ export interface ChartOptions {
   /** "whole": each stack fills the full height. */
   stacked?: boolean | 'whole'
   horizontal?: boolean
+  /** The names of horizontal bars get nearly half of the width. */
+  longLabels?: boolean
   /** Every bar has its own colour. */
   distributed?: boolean
   /** Writes each figure beside its point, bar or slice; or what a function makes of it. */

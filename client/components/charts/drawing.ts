@@ -26,7 +26,11 @@ const barLabels = (count: number, width: number, rtl: boolean) => {
   return { interval: count > 40 ? 'auto' : 0, rotate: rtl ? -40 : 40, width: 110, overflow: 'truncate' }
 }
 
-const categoryAxis = ({ labels = [], horizontal }: ChartOptions, { rtl, width }: Surroundings, ofBars: boolean) => ({
+const categoryAxis = (
+  { labels = [], horizontal, longLabels }: ChartOptions,
+  { rtl, width }: Surroundings,
+  ofBars: boolean,
+) => ({
   type: 'category',
   data: labels,
   inverse: horizontal || rtl,
@@ -36,7 +40,7 @@ const categoryAxis = ({ labels = [], horizontal }: ChartOptions, { rtl, width }:
   axisLine: { lineStyle: { color: faint } },
   axisLabel: {
     color: theme.style.textMuted,
-    ...(horizontal && { width: width < 480 ? 80 : 130, overflow: 'truncate' }),
+    ...(horizontal && { width: longLabels ? width * 0.45 : width < 480 ? 80 : 130, overflow: 'truncate' }),
     ...(ofBars && !horizontal ? barLabels(labels.length, width, rtl) : { hideOverlap: true }),
   },
 })
@@ -47,9 +51,11 @@ const valueAxis = ({ figures, horizontal, stacked, scale = true }: ChartOptions,
   inverse: Boolean(horizontal && rtl),
   ...(!horizontal && { position: rtl ? 'right' : 'left' }),
   ...(stacked === 'whole' && { max: 100 }),
+  ...(figures === 'count' && { minInterval: 1 }),
   splitLine: { lineStyle: { color: faint } },
   axisLabel: {
     color: theme.style.textMuted,
+    hideOverlap: true,
     formatter: (value: number) => axisText(value, stacked === 'whole' ? 'percent' : figures),
   },
 })

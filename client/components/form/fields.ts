@@ -53,7 +53,7 @@ export interface CrudFormField {
   rows?: number
   min?: number
   max?: number
-  number?: { step?: number }
+  number?: { step?: number; suffix?: string }
   date?: { format?: string; timePicker?: boolean; autoApply?: boolean; minDate?: Date }
   select?: FieldSelect
   preset?: string

@@ -30,7 +30,12 @@ export type TitledChart = (Chart | MapChart) & { title?: string; note?: string }
 /** Single filters, and lists that may change, as those of record access. */
 export type ReportFilters = (SmartFilterDefinition | MaybeRefOrGetter<SmartFilterDefinition[]>)[]
 
-export type ReportView = 'table' | 'chart'
+export const reportViews = {
+  table: { key: 'shared.table', value: 'table', icon: 'la-list' },
+  chart: { key: 'shared.chart', value: 'chart', icon: 'la-chart-bar' },
+}
+
+export type ReportView = keyof typeof reportViews
 
 /** How a report leaves the screen. The server's spreadsheets are named by their file. */
 export interface ReportExport {

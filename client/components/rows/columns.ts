@@ -16,7 +16,7 @@ export interface RowsColumn<Row = AnyRecord> {
   /** A text or message key. */
   title: string
   /** A quantity has three decimals, money those of its currency. */
-  type?: 'text' | 'number' | 'quantity' | 'money' | 'checkbox' | 'date' | 'select'
+  type?: 'text' | 'textarea' | 'number' | 'quantity' | 'money' | 'checkbox' | 'date' | 'select'
   /** A control of one's own, such as a picker: it takes `modelValue` and the `attributes`. */
   control?: Component
   /** For the control: `min`, `max`, `decimals` and `unit` of a number, `options` of a select. */

@@ -1,16 +1,18 @@
 import { appRegistry } from '@contract/apps'
-import { defineApp, type AppSection } from '@/core/router/app-module'
 import { calls, meetingRooms } from './calls'
+import { complaints } from './complaints'
 import { contracts } from './contracts'
 import { dashboard } from './dashboard'
 import { dial } from './dial'
 import { leads } from './leads'
 import { locations } from './locations'
 import { plans } from './plans'
+import { projects } from './projects'
 import { quickStart } from './quick-start'
 import { reports } from './reports'
 import { sessions } from './sessions'
 import { targets } from './targets'
+import { defineApp, type AppSection } from '@/core/router/app-module'
 
 /** In the order of the menu. */
 // prettier-ignore
@@ -24,6 +26,8 @@ const sections: AppSection[] = [
   contracts,
   sessions,
   targets,
+  projects,
+  complaints,
   locations,
   meetingRooms,
   reports,

@@ -1,10 +1,12 @@
 import type { MemberLocationRecord } from '@server/modules/locations'
 import { collection, joinedStore, storePart } from '@/core/store'
 import { callsPart } from './calls/store'
+import { complaintsPart } from './complaints/store'
 import { callLogsPart } from './dial/store'
 import { leadsPart } from './leads/store'
 import { plansPart } from './plans/store'
 import { projectsPart } from './projects/store'
+import { supplierQuotationsPart } from './supplier-quotations/store'
 import { targetsPart } from './targets/store'
 
 export type { MemberLocationRecord }
@@ -20,5 +22,7 @@ export const useCrmStore = joinedStore('crm', 'modules/crm', [
   plansPart,
   leadsPart,
   targetsPart,
+  complaintsPart,
   projectsPart,
+  supplierQuotationsPart,
 ])

@@ -4,9 +4,11 @@ import * as clientReports from './clients'
 import { dashboard } from './dashboard'
 import marketingReports from './marketing'
 import { marketingSample } from './marketing/seed'
-import * as salesReports from './sales'
 import visitReports from './visits'
 import expenses from './expenses'
+import { projectReports } from './projects'
+import * as salesReports from './sales'
+import { subscriptionReports } from './subscriptions'
 
 /** The CRM's reports that read the facts of several apps. Each folder is a group of the menu. */
 // prettier-ignore
@@ -18,6 +20,8 @@ const endpoints = [
   ...visitReports,
   ...marketingReports,
   ...expenses,
+  ...subscriptionReports,
+  ...projectReports,
 ]
 
 export default defineApp({

@@ -1,15 +1,15 @@
 import { and, asc, eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { finderOf, insertAll, raiseCreated, repeats, spreadsheetImport } from '../../core/import'
+import { insertAll, raiseCreated, spreadsheetImport } from '../../core/import'
 import { readInput } from '../../core/input'
 import { asId } from '../../core/query'
-import { invalid, notFound } from '../../core/refusal'
+import { notFound } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { openableCustomers, ownCustomers } from './access'
 import { defaultCountry, readPhone } from './contacts'
+import { customerFinder } from './finder'
 import { branchRecord } from './record'
 import { customerBranches, customers } from './tables'
-import { texts } from './texts'
 
 const path = 'modules/common/customers'
 const fields = ['name', 'code', 'location', 'contact_phone', 'contact_name', 'contact_email', 'address'] as const
@@ -33,24 +33,16 @@ const importBranches = spreadsheetImport(`${path}/branches/import`, {
   required: ['customer', 'name'],
   optional: fields.slice(1),
   async reader(context) {
-    const known = await context.db
-      .select({ id: customers.id, name: customers.company_name })
-      .from(customers)
-      .where(ownCustomers(context))
-    const isRepeated = repeats()
-    const [byId, byName] = [finderOf(known, ({ id }) => [id]), finderOf(known)]
-    const namesake = finderOf(known.filter(({ name }) => isRepeated(name)))
+    const customerNamed = await customerFinder(context, ownCustomers(context))
     const country = await defaultCountry(context)
 
     return async cells => {
-      const customer = byId(cells.customer) ?? byName(cells.customer)
-      if (!customer) throw invalid({ customer: cells.customer ? 'missing_record' : 'required' })
-      if (namesake(cells.customer)) throw invalid({ customer: texts.several_customers })
+      const customer_id = customerNamed(cells.customer)
       const values = await readInput(context, customerBranches, fields, cells)
       return {
         ...values,
         name: cells.name,
-        customer_id: customer.id,
+        customer_id,
         contact_phone: phoneOrNone(cells.contact_phone, country),
       }
     }

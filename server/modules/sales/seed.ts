@@ -112,6 +112,20 @@ export const sample = async ({ context, db, as, grant, memberId, daysAgo, random
   })
   const period = { starts_at: daysAgo(100), ends_at: daysAgo(-264), invoice_period: 'monthly' }
   await maintained.post(`${base}/subscriptions`, { order_id: maintenance.id, ...period })
+  for (const [place, daysLeft] of [
+    [0, -150],
+    [3, -60],
+    [8, 20],
+    [16, 200],
+  ]) {
+    const { id, created_at } = orders[place]
+    const term = {
+      starts_at: created_at,
+      ends_at: daysAgo(-daysLeft),
+      invoice_period: daysLeft > 0 ? 'yearly' : 'full',
+    }
+    await omar.post(`${base}/subscriptions`, { order_id: id, ...term })
+  }
   await omar.run(renewSubscriptions)
 
   const slices = [

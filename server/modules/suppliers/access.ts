@@ -6,7 +6,7 @@ import { recordAccess } from '../team/access'
 import { suppliers } from './tables'
 
 /** Whoever works in one of these deals with every supplier, whoever has entered it. */
-const dealing: AppKey[] = ['pms', 'wsm', 'general-finances', 'ga', 'expenses']
+const dealing: AppKey[] = ['pms', 'wsm', 'general-finances', 'ga', 'expenses', 'quotations']
 
 const dealsWithAll = (context: Context) =>
   context.can('common_delete_all_suppliers') || !refusalOf(context, { path: '', app: dealing })

@@ -1,9 +1,11 @@
 import type { AppSection } from '@/core/router/app-module'
 import type { reportPages } from '@/core/router/report-pages'
+import { complaintReports } from '../complaints'
 import { targetReports } from '../targets'
 import { callReports } from './calls'
 import { clientReports } from './clients'
 import { marketingReports } from './marketing'
+import { projectReports } from './projects'
 import { salesReports } from './sales'
 import { visitReports } from './visits'
 import { expenseReports } from './expenses'
@@ -17,6 +19,8 @@ const groups: ReturnType<typeof reportPages>[] = [
   visitReports,
   marketingReports,
   targetReports,
+  projectReports,
+  complaintReports,
   expenseReports,
 ]
 

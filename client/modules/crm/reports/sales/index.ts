@@ -1,4 +1,5 @@
 import { reportGroup } from '../group'
+import { subscriptionPages } from '../subscriptions'
 
 export const salesReports = reportGroup('sales', 'shared.sales', 'coins', {
   'monthly-sales-compare': () => import('./CrmMonthlySalesCompareReport.vue'),
@@ -14,4 +15,5 @@ export const salesReports = reportGroup('sales', 'shared.sales', 'coins', {
   'industry-sales': () => import('./CrmIndustrySalesReport.vue'),
   'source-sales': [() => import('./CrmSourceSalesReport.vue'), { title: 'crm.call_source_sales_report' }],
   'sales-order-source-analytics': () => import('./CrmSalesOrderSourceAnalyticsReport.vue'),
+  ...subscriptionPages,
 })

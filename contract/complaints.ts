@@ -1,0 +1,1 @@
+export const complaintStatuses = ['pending', 'closed'] as const

@@ -1,0 +1,37 @@
+import { asc, eq } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { now } from '../../core/dates'
+import { during, resource } from '../../core/resource'
+import { faultOfCustomer } from '../customers/access'
+import { contactLines } from '../customers/contacts'
+import { complaintRecord, followRecord } from './record'
+import { complaintContacts, complaintFollows, complaints } from './tables'
+
+export const complaintsPath = 'modules/crm/complaints'
+
+export const complaintResource = resource(complaintsPath, complaintRecord, {
+  fields: ['customer_id', 'area_id', 'status', 'description', 'response', 'closed_at'],
+  lines: { contacts: contactLines(complaintContacts, 'complaint_id') },
+  member: 'member_id',
+  rights: { delete: { own: 'crm_delete_complaints', all: 'crm_delete_complaints_all' } },
+  filters: ['customer_id', 'area_id', 'status'],
+  where: { date_range: (range, context) => during(complaints.created_at, range, context) },
+  check(context, values, before) {
+    if (!before) values.member_id = context.member!.id
+    const { status, closed_at } = { ...before, ...values }
+    if (status === 'closed') values.closed_at = closed_at ?? now(context)
+    else if (before?.status === 'closed') values.closed_at ??= null
+    return faultOfCustomer(context, values, before)
+  },
+})
+
+const complaintId = async (context: Context) => (await complaintResource.row(context, context.params.complaint)).id
+
+export const followResource = resource(`${complaintsPath}/{complaint}/follows`, followRecord, {
+  fields: ['description', 'response'],
+  scope: async context => eq(complaintFollows.complaint_id, await complaintId(context)),
+  order: [asc(complaintFollows.id)],
+  async check(context, values, before) {
+    if (!before) values.complaint_id = await complaintId(context)
+  },
+})

@@ -1,0 +1,54 @@
+import { projectChoices, projectSheetColumns, type ProjectChoice } from '@contract/projects'
+import { asBorder } from '../../core/dates'
+import { finderOf, insertAll, raiseCreated, spreadsheetImport } from '../../core/import'
+import { readValues } from '../../core/input'
+import { invalid, type FieldErrors } from '../../core/refusal'
+import { areas } from '../common/tables'
+import { pickableCustomers } from '../customers/access'
+import { defaultCountry } from '../customers/contacts'
+import { customerFinder } from '../customers/finder'
+import { projectApps, projectFields, projectsPath, settleProject } from './projects'
+import { projectRecord } from './record'
+import { projects, type ProjectRow } from './tables'
+import { wordsOf } from './texts'
+
+/** A choice is named by its value, or by its label in either language. */
+const choiceNamed = (field: ProjectChoice) =>
+  finderOf(Object.entries(projectChoices[field]), ([value, label]) => [value, ...wordsOf(label)])
+
+export const importProjects = spreadsheetImport(`${projectsPath}/import`, {
+  app: projectApps,
+  required: ['name', 'area'],
+  optional: Object.keys(projectSheetColumns) as (keyof typeof projectSheetColumns)[],
+
+  async reader(context) {
+    const areaNamed = finderOf(await context.db.select().from(areas))
+    const customerNamed = await customerFinder(context, pickableCustomers(context))
+    const country = await defaultCountry(context)
+    const choices = [
+      ['type', 'project_type', choiceNamed('type')],
+      ['status', 'status', choiceNamed('status')],
+      ['state', 'project_state', choiceNamed('state')],
+    ] as const
+
+    return cells => {
+      const wrong: FieldErrors = {}
+      const given: Record<string, unknown> = { ...cells }
+      for (const [field, column, named] of choices) {
+        given[field] = named(cells[column])?.[0]
+        if (cells[column] && !given[field]) wrong[column] = 'wrong'
+      }
+      given.expected_finish_date =
+        asBorder(cells.expected_finish_date, context, false)?.toISOString() ?? cells.expected_finish_date
+      const area = areaNamed(cells.area)
+      if (!area) wrong.area = cells.area ? 'missing_record' : 'required'
+      const { values, errors } = readValues(context, projects, projectFields, given)
+      Object.assign(wrong, errors, settleProject(values, country))
+      if (Object.keys(wrong).length) throw invalid(wrong)
+      const customer_id = cells.customer ? customerNamed(cells.customer) : null
+      return { ...(values as ProjectRow), area_id: area!.id, customer_id, member_id: context.member!.id }
+    }
+  },
+
+  store: async (context, read) => raiseCreated(context, projectRecord, await insertAll(context, projects, read)),
+})

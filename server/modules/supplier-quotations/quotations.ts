@@ -1,0 +1,56 @@
+import { roundMoney } from '@contract/money'
+import { mostProjectFiles } from '@contract/projects'
+import { and, eq } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { one, record, type RecordFrom } from '../../core/record'
+import type { FieldErrors } from '../../core/refusal'
+import { during, resource } from '../../core/resource'
+import { attachedFiles, attachFiles, faultOfFileCount } from '../files/record'
+import { faultOfProject, projectApps } from '../projects/projects'
+import { shortProject } from '../projects/record'
+import { visibleSuppliers } from '../suppliers/access'
+import { shortSupplier } from '../suppliers/record'
+import { suppliers } from '../suppliers/tables'
+import { shortMember } from '../team/members'
+import { supplierQuotations as quotations } from './tables'
+
+export const supplierQuotationsPath = 'modules/crm/supplier-quotations'
+
+const quotationRecord = record(quotations, {
+  member: one('member_id', () => shortMember),
+  supplier: one('supplier_id', () => shortSupplier),
+  project: one('project_id', () => shortProject),
+  files: attachedFiles(quotations),
+})
+
+export type CrmSupplierQuotation = RecordFrom<typeof quotationRecord>
+
+const supplierOf = async (context: Context, id: number) => {
+  const seen = and(eq(suppliers.id, id), visibleSuppliers({ ...context, query: {} }))
+  return (await context.db.select().from(suppliers).where(seen)).at(0)
+}
+
+export const supplierQuotationResource = resource(supplierQuotationsPath, quotationRecord, {
+  app: projectApps,
+  fields: ['supplier_id', 'project_id', 'price', 'notes'],
+  member: 'member_id',
+  rights: { delete: 'crm_delete_supplier_quotations' },
+  filters: ['supplier_id', 'project_id'],
+  where: { date_range: (range, context) => during(quotations.created_at, range, context) },
+  async check(context, values, before): Promise<FieldErrors> {
+    if (!before) values.member_id = context.member!.id
+    // A supplier quotes in his own currency.
+    if (values.supplier_id && values.supplier_id !== before?.supplier_id) {
+      values.currency = (await supplierOf(context, values.supplier_id))?.currency
+      if (!values.currency) return { supplier_id: 'missing_record' }
+    }
+    const { price, currency } = { ...before, ...values }
+    values.price = roundMoney(price!, currency)
+    return {
+      ...(price! < 0 && { price: 'wrong' }),
+      ...(await faultOfProject(context, values, before)),
+      ...faultOfFileCount(context.body.files_ids, mostProjectFiles),
+    }
+  },
+  saved: (context, { id }, body) => attachFiles(context, { type: quotations, id }, body.files_ids),
+})

@@ -1,0 +1,19 @@
+import { text } from 'drizzle-orm/pg-core'
+import { money, ref, table } from '../../core/columns'
+import { projects } from '../projects/tables'
+import { suppliers } from '../suppliers/tables'
+import { members } from '../team/tables'
+
+/** What a supplier asks for his part in a project. */
+export const supplierQuotations = table(
+  'supplier_quotations',
+  {
+    member_id: ref(() => members, 'set null'),
+    supplier_id: ref(() => suppliers).notNull(),
+    project_id: ref(() => projects).notNull(),
+    price: money().notNull(),
+    currency: text().notNull(),
+    notes: text(),
+  },
+  { indexes: [['created_at']] },
+)
