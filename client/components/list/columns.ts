@@ -63,8 +63,8 @@ export interface Column<Row = AnyRecord> {
   currency?: string
   /** What stands for nothing or 0, as "--". */
   zero?: string
-  /** The sum of the rows shown stands under this column. */
-  sum?: boolean
+  /** The sum of the rows shown stands under this column, or what this makes of them. */
+  sum?: boolean | ((rows: Row[]) => number)
   /** Below each figure stands its part of that sum. */
   share?: boolean
   /** A small second line. */
@@ -122,7 +122,9 @@ export const totalText = (column: Column<any>, extra: unknown) =>
   column.total ? texts[column.kind ?? 'number'](valueAt(extra, column.total)) : ''
 
 export const sumOfColumn = (column: Column<any>, rows: AnyRecord[]) =>
-  exactSum(rows.map((row, index) => cellOf(column, row, index).value))
+  typeof column.sum === 'function'
+    ? column.sum(rows)
+    : exactSum(rows.map((row, index) => cellOf(column, row, index).value))
 
 export const pageSum = (column: Column<any>, rows: AnyRecord[]) =>
   column.sum ? texts[column.kind ?? 'number'](sumOfColumn(column, rows)) : ''

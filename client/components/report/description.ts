@@ -20,6 +20,8 @@ export interface Card {
   /** The figure is an amount in the tenant's currency. */
   money?: boolean
   precision?: number
+  /** A small line under the figure: a text or message key. */
+  note?: string
   /** Where there is more about the figure. */
   link?: RouteLocationRaw
 }

@@ -31,6 +31,8 @@ export interface ReportOptions<Answer> {
   sort?: Sort
   /** The column that sorts by its direction alone: its key is not sent. */
   unnamed?: string
+  /** The name under which the direction of sorting is sent, where that is not `sort_desc`. */
+  direction?: 'sort_method'
   /** Further pages are added to what is shown, and this makes one answer of two. */
   append?: (shown: Answer, next: Answer) => Answer
 }
@@ -53,7 +55,7 @@ export const useReport = <R extends AnyReport = AnyReport>(path: R['path'], opti
     ...toValue(options.params),
     ...(sort.value && {
       sort_by: sort.value.key === options.unnamed ? undefined : sort.value.key,
-      sort_desc: sort.value.descending ? 'desc' : 'asc',
+      [options.direction ?? 'sort_desc']: sort.value.descending ? 'desc' : 'asc',
     }),
   })
   const ask = async (filters: AnyRecord, more: AnyRecord) =>

@@ -95,6 +95,7 @@ export const actions = (scope: ReportScope, options: FactOptions = {}) =>
       duration: calls.duration,
       possibility: calls.possibility,
       forecast: calls.forecasted_sales,
+      delivery_at: calls.delivery_at,
       is_contracted: isNotNull(calls.sales_order_id),
       /** The customer's first action; any other is a follow call. */
       is_master: sql`(${customers.first_call_id} is not distinct from ${calls.id})`,
@@ -113,6 +114,18 @@ export const actionItems = (scope: ReportScope, options: FactOptions = {}) =>
       scope,
       [...madeInPeriod(scope, options), ofItem(scope)],
       sql`join ${callItems} on ${callItems.call_id} = ${calls.id} join ${items} on ${items.id} = ${callItems.item_id}`,
+    ),
+  )
+
+/** One row for each sale item of an action: what it has offered, which only an order makes a sale. */
+export const actionSaleItems = (scope: ReportScope) =>
+  fact(
+    'action_sale_items',
+    { ...actionColumns(scope), item_id: items.id, item_name: items.name, quantity: callSaleItems.quantity },
+    callsOf(
+      scope,
+      [...madeInPeriod(scope, {}), ofItem(scope)],
+      sql`join ${callSaleItems} on ${callSaleItems.call_id} = ${calls.id} join ${items} on ${items.id} = ${callSaleItems.item_id}`,
     ),
   )
 

@@ -106,6 +106,9 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, random, pick }:
     if (index % 2 && before > hours(customer.created_at, 2))
       plan(customer, before, inBetween[index % inBetween.length], {
         items,
+        sale_items: lines
+          .filter(line => line.order_id === order.id && line.item_id)
+          .map(({ item_id, price, quantity }) => ({ item_id, price, quantity })),
         possibility: 60,
         delivery_at: order.created_at,
       })

@@ -1,9 +1,13 @@
 import { defineApp } from '../../core/app-module'
 import callReports from './calls'
 import * as clientReports from './clients'
+import collectionReports from './collection'
 import { dashboard } from './dashboard'
 import marketingReports from './marketing'
 import { marketingSample } from './marketing/seed'
+import memberReports from './members'
+import { membersSample } from './members/seed'
+import { fieldNames } from './texts'
 import visitReports from './visits'
 import expenses from './expenses'
 import { projectReports } from './projects'
@@ -16,6 +20,8 @@ const endpoints = [
   dashboard,
   ...Object.values(salesReports),
   ...Object.values(clientReports),
+  ...collectionReports,
+  ...memberReports,
   ...callReports,
   ...visitReports,
   ...marketingReports,
@@ -26,6 +32,9 @@ const endpoints = [
 
 export default defineApp({
   endpoints,
-  sample: marketingSample,
-  fieldNames: { call_id: ['Action ID', 'رقم الإجراء'], other_clients: ['Other Customers', 'باقي العملاء'] },
+  async sample(seeding) {
+    await marketingSample(seeding)
+    await membersSample(seeding)
+  },
+  fieldNames,
 })

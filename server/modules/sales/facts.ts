@@ -180,9 +180,11 @@ export const saleLines = (scope: ReportScope, options: FactOptions = {}) =>
 export interface PaymentOptions extends FactOptions {
   /** The period is that of the sale, as in the details of collections, and not the payment's own. */
   bySaleDate?: boolean
+  /** They count for the member of the order, whoever has collected them. */
+  bySeller?: boolean
 }
 
-const paymentColumns = (scope: ReportScope, share: SQLWrapper) => {
+const paymentColumns = (scope: ReportScope, share: SQLWrapper, { bySeller }: PaymentOptions) => {
   const part = (amount: SQLWrapper, counted = sql`true`) =>
     sql`(case when ${counted} then ${inBase(amount)} * ${share} else 0 end)`
   const money = sql`${parts.amount} - ${parts.discount}`
@@ -192,7 +194,10 @@ const paymentColumns = (scope: ReportScope, share: SQLWrapper) => {
     ...{ payment_id: parts.id, status: parts.status, method: parts.method, call_id: parts.call_id },
     ...{ pay_at: parts.pay_at, completed_at: parts.completed_at, confirmed_at: parts.confirmed_at },
     sold_at: orders.created_at,
-    member_id: completingCalls ? sql`coalesce(${completingCalls.member}, ${orders.member_id})` : orders.member_id,
+    order_sales: sql`(${orders.sales} * ${share})`,
+    order_call_id: orders.call_id,
+    member_id:
+      completingCalls && !bySeller ? sql`coalesce(${completingCalls.member}, ${orders.member_id})` : orders.member_id,
     /** Paid or not; the next four are 0 while it is pending. */
     amount: part(parts.amount),
     paid: part(parts.amount, isPaid),
@@ -214,13 +219,13 @@ const paymentsFrom = (scope: ReportScope, options: PaymentOptions, member: PgCol
 /** One row for each installment of an order, also once its invoice has taken it over; pending ones too. */
 export const payments = (scope: ReportScope, options: PaymentOptions = {}) => {
   const { join, share } = countedPart(scope)
-  const columns = paymentColumns(scope, share)
+  const columns = paymentColumns(scope, share, options)
   return fact(options.as ?? 'paid_in', columns, paymentsFrom(scope, options, columns.member_id, join))
 }
 
 /** The same, split over the lines of its order: collection by item. */
 export const paymentLines = (scope: ReportScope, options: PaymentOptions = {}) => {
-  const columns = { ...paymentColumns(scope, lines.share), ...lineDimensions }
+  const columns = { ...paymentColumns(scope, lines.share, options), ...lineDimensions }
   const source = paymentsFrom(scope, options, columns.member_id, withLines)
   return fact(options.as ?? 'paid_in_lines', columns, sql`${source} and ${ofItem(scope) ?? sql`true`}`)
 }

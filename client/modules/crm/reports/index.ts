@@ -4,7 +4,9 @@ import { complaintReports } from '../complaints'
 import { targetReports } from '../targets'
 import { callReports } from './calls'
 import { clientReports } from './clients'
+import { collectionReports } from './collection'
 import { marketingReports } from './marketing'
+import { memberReports } from './members'
 import { projectReports } from './projects'
 import { salesReports } from './sales'
 import { visitReports } from './visits'
@@ -15,6 +17,8 @@ import { expenseReports } from './expenses'
 const groups: ReturnType<typeof reportPages>[] = [
   salesReports,
   clientReports,
+  collectionReports,
+  memberReports,
   callReports,
   visitReports,
   marketingReports,

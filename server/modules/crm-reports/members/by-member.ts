@@ -1,0 +1,37 @@
+import { sql, type SQL } from 'drizzle-orm'
+import { one } from '../../../core/record'
+import type { ReportScope } from '../../../core/report-scope'
+import { memberName } from '../../team/member-name'
+import { shortMember } from '../../team/members'
+import type { Measure } from '../measures'
+import { totals } from '../totals'
+
+/** For `totals`: the name beside a group's `member_id`. */
+export const withMemberName = (group: { member_id: SQL }) => ({ member_name: memberName(group.member_id) })
+
+/** For the `fields` of rows that are members: the name with the picture. */
+export const memberUser = {
+  user: async (...given: Parameters<ReturnType<typeof one>>) =>
+    (await one('id', () => shortMember)(...given)).map(member => member?.user ?? null),
+}
+
+/** The members who have any of these measures, for reports that give each of them a band of rows. */
+export const membersWith = (scope: ReportScope, measures: Record<string, Measure>) =>
+  sql<{ id: number | null; name: string | null }>`
+    select id, name from (${totals(scope, { id: 'member_id' }, measures, ({ id }) => ({ name: memberName(id) }))}) found`
+
+/** Such a report is paged by its members. */
+export const inBands = { sort: ['name', 'id'], ascending: true, rows: 'members', fields: memberUser } as const
+
+/** Of a query's rows those that belong to the members of the page. */
+export const rowsOfMembers = <Row>(
+  scope: ReportScope,
+  query: SQL<Row>,
+  members: { id: number | null }[],
+  order: SQL,
+) =>
+  members.length
+    ? scope.rows(sql<Row>`
+        select * from (${query}) entries where coalesce(member_id, 0) in ${members.map(({ id }) => id ?? 0)}
+        order by ${order}`)
+    : Promise.resolve([])
