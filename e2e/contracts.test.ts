@@ -11,7 +11,7 @@ test('a contract is made from a template with a custom field, and printed', asyn
   await newCustomer('Lotus Towers', '+201177001122')
   const page = await openPage({ as: owner(), pdfViewer: true })
   const dialog = page.getByRole('dialog')
-  const button = (name: string) => page.getByRole('button', { name, exact: true })
+  const button = (name: string) => page.getByRole('button', { name }).last()
 
   await load(page, '/crm/contracts/fields')
   await button('Add New').click()
@@ -22,8 +22,7 @@ test('a contract is made from a template with a custom field, and printed', asyn
   await button('Save and Close').click()
   await page.getByRole('row', { name: /Campaign Site/ }).waitFor()
 
-  await page.getByRole('link', { name: 'Contract Templates' }).click()
-  await page.getByRole('cell', { name: 'Supply and Maintenance Agreement' }).waitFor()
+  await load(page, '/crm/contracts/templates')
   await button('Add New').click()
   await page.getByLabel('Name').fill('Campaign Agreement')
   await page.locator('.n-tabs-tab', { hasText: 'Template' }).click()
@@ -40,8 +39,7 @@ test('a contract is made from a template with a custom field, and printed', asyn
   await button('Save and Return').click()
   await page.getByRole('cell', { name: 'Campaign Agreement' }).waitFor()
 
-  await page.locator('a[href="/crm/contracts/marketing"]').click()
-  await page.getByRole('columnheader', { name: 'Approval' }).waitFor()
+  await load(page, '/crm/contracts/marketing')
   await button('Add New').click()
   await choose(page, dialog.getByLabel('Customer'), 'Lotus Towers')
   await choose(page, dialog.getByLabel('Contract Template'), 'Campaign Agreement')
@@ -58,7 +56,7 @@ test('a contract is made from a template with a custom field, and printed', asyn
   expect(pdf.toString('latin1').match(/\/Type \/Page\b/g)).toHaveLength(1)
 })
 
-test('a session beyond its plan is refused', async () => {
+test('a session beyond its plan is refused, and the plan begins an order', async () => {
   const { data: customer } = await newCustomer('Acacia Clinic', '+201177001133')
   const { data: item } = await prepare('modules/common/resources/items', {
     ...{ name: 'Calibration', code: 'SRV-CA', price: 200, is_service: true },
@@ -88,4 +86,8 @@ test('a session beyond its plan is refused', async () => {
   await save.click()
   await page.getByText('Consumption: 5 / 5').waitFor()
   expect(await page.getByRole('button', { name: 'Create Session', exact: true }).count()).toBe(0)
+
+  await page.getByRole('button', { name: 'Create Sales Order' }).click()
+  const order = page.getByRole('dialog', { name: 'Create Sales Order' })
+  await order.getByText('1,000 EGP').first().waitFor()
 })

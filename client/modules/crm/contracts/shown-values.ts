@@ -1,6 +1,6 @@
 import { choiceName } from '@contract/contracts'
 import { valueKey } from '@/components/custom-fields/definition'
-import { formatDate } from '@/core/format'
+import { formatDate, formatMoney } from '@/core/format'
 import { t } from '@/core/i18n'
 import type { CrmContract, CrmContractField } from './store'
 
@@ -16,6 +16,7 @@ export const ownValueText = ({ custom }: CrmContract, field: CrmContractField) =
 export const printedContract = (contract: CrmContract, fields: CrmContractField[]) => ({
   ...contract,
   type: t(`crm.contract_type_${contract.type}`),
+  items: contract.items.map(item => ({ ...item, price: formatMoney(item.price), cost: formatMoney(item.cost) })),
   custom: {
     ...contract.custom,
     ...Object.fromEntries(fields.map(field => [valueKey(field), ownValueText(contract, field)])),

@@ -28,6 +28,6 @@ export const consumptionColumn: RowsColumn<ItemRow> = {
   title: 'shared.consumption',
   type: 'quantity',
   width: '14rem',
-  attributes: ({ item }) => ({ min: 0, unit: item?.unit }),
+  attributes: ({ item }) => ({ min: 0, decimals: 2, unit: item?.unit }),
   rules: { required, minValue: minValue(0) },
 }
