@@ -139,6 +139,8 @@ export interface CollectionTools<Row extends AnyRecord = AnyRecord, Data = Row[]
   under(parent: Parent): CollectionTools<Row, Data>
   /** The same list, with requests to an address below the collection's, as `/12/approve`. */
   at(suffix: string): CollectionTools<Row, Data>
+  /** The same list, filled from another address of the API. */
+  from(address: string): CollectionTools<Row, Data>
   /** GET below the collection, as `/12/balance`; resolves the record or figures. */
   read<T = any>(suffix: string, params?: AnyRecord): Promise<T>
   /** POST below the collection; resolves the answer's body. */
@@ -172,6 +174,7 @@ const collectionTools = (
     client,
     under: parent => collectionTools(lists, key, fillPath(address, parent), options),
     at: suffix => collectionTools(lists, key, address + suffix, options),
+    from: other => collectionTools(lists, key, other, options),
     read: async (suffix, params) => payloadOf((await client.get(address + suffix, { params })).data),
     send: async (suffix, payload) => (await client.post(address + suffix, payload)).data,
     async importFile(file, extra, suffix = '/import') {

@@ -4,6 +4,7 @@ import { ams } from './ams'
 import { api } from './api'
 import { common } from './common'
 import { crm } from './crm'
+import { quotations } from './crm/quotations'
 import { customers } from './customers'
 import { expenses } from './expenses'
 import { ga } from './ga'
@@ -23,6 +24,7 @@ import { wsm } from './wsm'
 export const apps: AppModule[] = [
   crm,
   expenses,
+  quotations,
   invoices,
   pms,
   wsm,

@@ -17,6 +17,12 @@ export const administration = defineApp({
           page: () => import('./pages/AuditsPage.vue'),
         },
         {
+          path: 'approvals/cycles',
+          name: 'core_approvals_cycles',
+          title: 'shared.approval_cycles',
+          page: () => import('./pages/ApprovalCyclesPage.vue'),
+        },
+        {
           path: 'export-orders',
           name: 'core_export_orders',
           title: 'shared.export_requests',

@@ -1,3 +1,4 @@
+import type { ApprovalCycle } from '@server/modules/approvals/cycles'
 import type { Audit } from '@server/modules/audits'
 import type { ExportOrder } from '@server/modules/export-orders'
 import type { TransactionChain } from '@server/modules/sales/chains'
@@ -11,5 +12,5 @@ export const useCommonCoreStore = appStore('common-core', 'modules/common/core',
   audits: collection<Audit>(),
   export_orders: collection<ExportOrder>(),
   transaction_chains: collection<TransactionChain>(),
-  approval_cycles: collection({ path: '/approval/cycles' }),
+  approval_cycles: collection<ApprovalCycle>({ path: '/approval/cycles' }),
 })

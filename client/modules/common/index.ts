@@ -48,6 +48,7 @@ export const common = defineApp({
     { key: 'resources_areas', label: 'shared.areas', icon: 'map-marked-alt' },
     { key: 'resources_shipping_companies', label: 'shared.shipping_companies', icon: 'truck' },
     { key: 'resources_printable_templates', label: 'shared.printable_templates', icon: 'print' },
+    { key: 'core_approvals_cycles', label: 'shared.approval_cycles', icon: 'user-check', permissions: ['admin'] },
     { key: 'core_audits', label: 'shared.audits', icon: 'history' },
     { key: 'core_export_orders', label: 'shared.export_requests', icon: 'file-export' },
   ],

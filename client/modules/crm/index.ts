@@ -9,6 +9,7 @@ import { locations } from './locations'
 import { plans } from './plans'
 import { projects } from './projects'
 import { quickStart } from './quick-start'
+import { customerQuotations } from './quotations'
 import { reports } from './reports'
 import { sessions } from './sessions'
 import { targets } from './targets'
@@ -23,6 +24,7 @@ const sections: AppSection[] = [
   dial,
   plans,
   leads,
+  customerQuotations,
   contracts,
   sessions,
   targets,

@@ -7,6 +7,7 @@ import { leadsPart } from './leads/store'
 import { plansPart } from './plans/store'
 import { projectsPart } from './projects/store'
 import { supplierQuotationsPart } from './supplier-quotations/store'
+import { quotationsPart } from './quotations/store'
 import { targetsPart } from './targets/store'
 
 export type { MemberLocationRecord }
@@ -25,4 +26,5 @@ export const useCrmStore = joinedStore('crm', 'modules/crm', [
   complaintsPart,
   projectsPart,
   supplierQuotationsPart,
+  quotationsPart,
 ])

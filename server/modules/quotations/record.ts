@@ -1,9 +1,12 @@
 import { modelClass } from '@contract/models'
 import { and, count, eq } from 'drizzle-orm'
 import { among } from '../../core/columns'
+import type { Context } from '../../core/context'
 import { idsOf, linked, many, one, record, type Field, type RecordFrom } from '../../core/record'
 import { approvalOf, type Approval } from '../approvals/record'
+import { ownCustomers } from '../customers/access'
 import { shortCustomer } from '../customers/record'
+import { customers } from '../customers/tables'
 import { attachedFiles } from '../files/record'
 import { shortItem } from '../items/record'
 import { shortProject } from '../projects/record'
@@ -23,6 +26,20 @@ const ofApproval =
   (_context, _rows, records) =>
     records.map(({ approval }) => read(approval))
 
+const withMember = record(customers, { ...shortCustomer.fields, member: one('member_id', () => shortMember) })
+
+/** Templates print what is noted about a customer too; that comes only to those who look after him. */
+const customer = async (context: Context, rows: QuotationRow[]) => {
+  const { id, notes, rating, birthday } = customers
+  const ids = rows.flatMap(row => row.customer_id ?? [])
+  const noted = await context.db
+    .select({ id, notes, rating, birthday })
+    .from(customers)
+    .where(and(among(id, ids), ownCustomers(context)))
+  const found = await one('customer_id', () => withMember)(context, rows)
+  return found.map(short => short && ({ ...short, ...noted.find(entry => entry.id === short.id) } as typeof short))
+}
+
 const commentsCount: Field<number> = async ({ db }, rows) => {
   const { commentable_type, commentable_id } = memberComments
   const threads = await db
@@ -37,7 +54,7 @@ export const quotationRecord = record(customerQuotations, {
   total: (_, rows: QuotationRow[]) => rows.map(({ price }) => price),
   member: one('member_id', () => shortMember),
   participants: linked(quotationParticipants, 'quotation_id', 'member_id', () => shortMember),
-  customer: one('customer_id', () => shortCustomer),
+  customer,
   project: one('project_id', () => shortProject),
   contacts,
   primary_contact: primaryContact,

@@ -103,6 +103,7 @@ export const quotation = ({ withBand, header, itemsGap, unitColumns, signatureX 
         { label: t('crm.discount'), value: data.discount, when: data.discountType !== 'no' },
         { label: t('crm.sub_total'), value: data.subtotal },
         { label: t('crm.tax'), value: data.tax, when: data.taxType !== 'no' },
+        ...(extra.adjustments ?? []),
         { label: t('crm.total'), value: data.total, styles: draw.primaryFill },
       ])
       besideTotals = { y, page: pages() }

@@ -14,7 +14,7 @@ export const callsPart = storePart(
     delayed_actions: collection<CrmDatedAction>(),
     dated_actions: collection<CrmDatedAction>(),
   },
-  ({ calls, customer_calls, call_fields, unanswered_calls, scheduled_actions, delayed_actions }) => {
+  ({ calls, customer_calls, call_fields, unanswered_calls, scheduled_actions, delayed_actions }, { address: base }) => {
     const lists = [calls, customer_calls, unanswered_calls]
 
     /** A call may stand in several lists; it joins none by being read or changed. */
@@ -54,6 +54,14 @@ export const callsPart = storePart(
 
       countScheduledActions: (isShown: () => boolean) => count(scheduled_actions, isShown),
       countDelayedActions: (isShown: () => boolean) => count(delayed_actions, isShown),
+
+      // Follow-ups of quotations are those of calls too, and stand in the same lists.
+      fetchScheduledCustomerQuotations: (params?: AnyRecord) =>
+        scheduled_actions.from(`${base}/scheduled-customer-quotations`).fetch(params),
+      fetchDelayedCustomerQuotations: (params?: AnyRecord) =>
+        delayed_actions.from(`${base}/delayed-customer-quotations`).fetch(params),
+      resetScheduledCustomerQuotations: scheduled_actions.reset,
+      resetDelayedCustomerQuotations: delayed_actions.reset,
     }
   },
 )

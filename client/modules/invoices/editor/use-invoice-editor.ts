@@ -91,7 +91,7 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
   /** An order and its invoice, or an invoice and its return, have one customer and one currency. */
   const isTied = computed(() => Boolean(form.values.sales_order_id || form.values.reference_id))
 
-  const pickCustomer = async (customer: AnyRecord | null, otherwise = defaultCurrency()) => {
+  const pickCustomer = async (customer: AnyRecord | null, otherwise = defaultCurrency(), isPriced = false) => {
     const { values } = form
     if (values.client_type === 'anonymous') return
     if (customer?.id !== values.invoiceable?.id) values.customer_branch = null
@@ -102,7 +102,7 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
       to_phone: customer?.primary_contact?.contact_phone ?? null,
       to_address: customer?.address ?? '',
     })
-    if (!customer || isTied.value) return
+    if (!customer || isTied.value || isPriced) return
     values.currency = customer.currency || otherwise
     await lookUpRate()
   }
@@ -138,7 +138,8 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     const { values } = form
     if (values.tax_type === 'no') values.tax_value = 0
     invoicesCount.value = settings?.totalInvoices
-    if (invoiceable) await pickCustomer(invoiceable, prefill.currency)
+    // Lines that come with their rate are priced in that currency, whichever the customer usually pays in.
+    if (invoiceable) await pickCustomer(invoiceable, prefill.currency, Boolean(prefill.currency_rate))
     if (!isCurrent()) return
     if ((!invoiceable || isTied.value) && !prefill.currency_rate) await lookUpRate()
     // After the rate, which would reset what these lines say about their tax.

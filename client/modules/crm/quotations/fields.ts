@@ -1,0 +1,106 @@
+import { quotationGroups, quotationRateTypes, quotationTypes } from '@contract/quotations'
+import { email, required } from '@vuelidate/validators'
+import { markRaw } from 'vue'
+import type { CrudFormField } from '@/components/form/fields'
+import NumberInput from '@/components/form/NumberInput.vue'
+import MemberSelect from '@/components/select/MemberSelect.vue'
+import type { AnyRecord } from '@/core/crud'
+import { extraTaxRateOptions } from '@/core/helpers/values'
+import { t } from '@/core/i18n'
+import CustomerSelect from '@/modules/customers/components/CustomerSelect.vue'
+import CrmQuotationNamePicker from './CrmQuotationNamePicker.vue'
+import CrmQuotationProjectPicker from './CrmQuotationProjectPicker.vue'
+import { worksInCrm } from './offered'
+import { clientOf, newLine, type QuotationValues } from './quotation-form'
+import { customerQuotationStatusOptions } from './statuses'
+
+const rateLabels = { no: 'shared.none', percentage: 'shared.percentage', flat_rate: 'shared.flat' }
+
+const choice = (key: string, label: string, choices: { value: string; label: string }[]): CrudFormField => ({
+  ...{ key, label, type: 'select', clearable: false },
+  select: { options: choices.map(({ value, label }) => ({ value, label: t(label) })) },
+})
+
+const picker = (key: string, label: string, control: object, attributes?: AnyRecord): CrudFormField => ({
+  ...{ key, label, attributes },
+  control: markRaw(control),
+})
+
+/** The kind of a tax or discount, and its usual value, which is written into all lines. */
+const rateFields = (values: QuotationValues, name: 'discount' | 'tax'): CrudFormField[] => {
+  const [type, key] = [values[`${name}_type`], `${name}_value` as const]
+  const overrideItemsValues = (value: number | null) => {
+    for (const entry of [values, ...values.items]) entry[key] = value ?? 0
+  }
+  const kinds = quotationRateTypes.map(value => ({ value, label: rateLabels[value] }))
+  const unit = type === 'percentage' ? { max: 100, unit: '%' } : { unit: values.currency }
+  return [
+    // A percentage is no amount.
+    {
+      ...choice(`${name}_type`, `shared.${name}_type`, kinds),
+      changed: kind => kind !== type && overrideItemsValues(0),
+    },
+    {
+      ...picker(key, `shared.${key}`, NumberInput, { min: 0, ...unit }),
+      hidden: type === 'no',
+      changed: overrideItemsValues,
+    },
+  ]
+}
+
+/** The plain fields of the form, by its sections. */
+export const quotationFields = (values: QuotationValues) => {
+  const { is_customer, type, status, currency } = values
+  const client: CrudFormField[] = is_customer
+    ? [
+        {
+          ...picker('customer', 'shared.customer', CustomerSelect, { preload: true }),
+          rules: { required },
+          changed: customer => Object.assign(values, clientOf(customer)),
+        },
+      ]
+    : [
+        { key: 'client_name', label: 'shared.client_name', rules: { required } },
+        { key: 'client_email', label: 'shared.email', dir: 'ltr', rules: { email } },
+        { key: 'client_address', label: 'shared.address' },
+      ]
+  const named = (key: keyof typeof quotationGroups, label: string, title: string) =>
+    picker(key, label, CrmQuotationNamePicker, { group: quotationGroups[key], title })
+  const types = quotationTypes.map(value => ({ value, label: `crm.quotation_type_${value}` }))
+  const priced: CrudFormField[] =
+    type === 'items'
+      ? [
+          ...rateFields(values, 'discount'),
+          ...rateFields(values, 'tax'),
+          { key: 'extra_tax', label: 'shared.extra_tax', type: 'select', select: { options: extraTaxRateOptions() } },
+        ]
+      : [{ ...picker('price', 'shared.price', NumberInput, { min: 0, unit: currency }), rules: { required } }]
+
+  return {
+    client,
+    head: [
+      { ...picker('project', 'crm.project', CrmQuotationProjectPicker), hidden: !worksInCrm() },
+      picker('member', 'shared.member', MemberSelect, { preload: true }),
+      picker('participants', 'shared.participants', MemberSelect, { multiple: true, preload: true }),
+      { key: 'due_date', label: 'shared.expiration_date', type: 'date', rules: { required } },
+      { ...choice('status', 'shared.status', customerQuotationStatusOptions), rules: { required } },
+      {
+        ...named('refuse_reason', 'crm.quotation_refuse_reason', 'crm.customer_quotation_refuse_reasons'),
+        hidden: status !== 'refused',
+      },
+      named('tag', 'shared.tag', 'shared.tags'),
+      { key: 'po', label: 'invoices.po' },
+    ],
+    type: [
+      {
+        ...choice('type', 'shared.type', types),
+        changed: chosen => chosen === 'items' && !values.items.length && values.items.push(newLine(values)),
+      },
+    ],
+    priced,
+    remarks: [
+      { key: 'terms', label: 'crm.terms', type: 'text-locale', rows: 2 },
+      { key: 'notes', label: 'shared.notes', type: 'text-locale', rows: 2 },
+    ],
+  } satisfies Record<string, CrudFormField[]>
+}

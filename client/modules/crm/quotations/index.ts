@@ -1,0 +1,78 @@
+import { appRegistry } from '@contract/apps'
+import { defineApp, type AppSection } from '@/core/router/app-module'
+import { reportPages } from '@/core/router/report-pages'
+
+const list = { title: 'crm.customer_quotations', page: () => import('./CustomerQuotationsPage.vue') }
+const listEntry = { label: list.title, icon: 'file-signature' }
+
+/** The list as the CRM itself offers it. */
+export const customerQuotations: AppSection = {
+  routes: [{ ...list, path: 'customer-quotations', name: 'crm_customer_quotations' }],
+  menu: [{ ...listEntry, key: 'crm_customer_quotations' }],
+}
+
+const reports = reportPages(
+  'quotations',
+  { can: 'crm_view_reports' },
+  {
+    'quotations/client-analyze': [
+      () => import('./reports/CrmClientQuotationsAnalyzeReport.vue'),
+      { title: 'crm.reports_client_quotation_analyze' },
+    ],
+    'quotations/member-quotation-stats': [
+      () => import('./reports/CrmMemberQuotationStatsReport.vue'),
+      { name: 'quotations_reports_quotation_member_stats', title: 'crm.reports_quotation_member_stats' },
+    ],
+    'quotations/client-refuse': [
+      () => import('./reports/CrmQuotationRefuseReport.vue'),
+      { title: 'crm.quotations_refuse_report' },
+    ],
+  },
+)
+
+export const quotations = defineApp({
+  key: 'quotations_app',
+  name: 'shared.quotations_app',
+  icon: 'file-signature',
+  group: 'crm',
+  display_apps: [appRegistry.Quotations.key],
+  routes: [
+    {
+      path: '/quotations',
+      name: 'quotations_app',
+      module_extension: 'quotations',
+      children: [
+        {
+          path: 'customer',
+          children: [
+            { ...list, path: '', name: 'quotations_quotations' },
+            { ...list, path: 'customer-quotations', name: 'quotations_customer_quotations' },
+            {
+              path: 'customer-scheduled-quotations',
+              name: 'quotations_customer_scheduled_quotations',
+              title: 'crm.customer_scheduled_quotations',
+              page: () => import('./ScheduledCustomerQuotationsPage.vue'),
+            },
+            {
+              path: 'customer-delayed-quotations',
+              name: 'quotations_customer_delayed_quotations',
+              title: 'crm.customer_delayed_quotations',
+              page: () => import('./DelayedCustomerQuotationsPage.vue'),
+            },
+          ],
+        },
+        ...reports.routes,
+      ],
+    },
+  ],
+  menu: [
+    { ...listEntry, key: 'quotations_customer_quotations' },
+    {
+      key: 'quotations_customer_scheduled_quotations',
+      label: 'crm.customer_scheduled_quotations',
+      icon: 'calendar-check',
+    },
+    { key: 'quotations_customer_delayed_quotations', label: 'crm.customer_delayed_quotations', icon: 'calendar-times' },
+    reports.menu,
+  ],
+})

@@ -1,0 +1,160 @@
+import { priceFor } from '@contract/item-pricing'
+import { roundMoney } from '@contract/money'
+import {
+  quotationLineFigures,
+  quotationTotals,
+  type QuotationLineEntry,
+  type QuotationTerms,
+} from '@contract/quotations'
+import { numberOrZero } from '@contract/values'
+import type { ApprovalRecord } from '@/components/approvals/approval'
+import type { PhoneNumberValue } from '@/components/people/phone-number'
+import type { AnyRecord, Id } from '@/core/crud'
+import { copyOf } from '@/core/helpers/copy'
+import { randomId } from '@/core/helpers/random'
+import type { FileEntry } from '@/core/stores/file-manager'
+import { useSettingsStore } from '@/core/stores/settings'
+import type { Item } from '@/core/stores/shared-resources'
+import { contactsPayload, withoutBlanks, type EditedContact } from '@/modules/customers/contacts'
+import { settingOf } from '@/modules/invoices/documents'
+import type { CrmCustomerQuotation } from './store'
+
+type Picked = (AnyRecord & { id: number }) | null
+type Named = { name: string } | null
+type Text = string | null
+
+/** A line while it is edited; a new one has a text for its id. */
+export interface QuotationLine extends QuotationLineEntry {
+  id: Id
+  /** Was typed in, and is no item of the catalog. */
+  is_free?: boolean
+  item?: Picked
+  name?: Text
+  description?: Text
+  code?: Text
+  brand?: Text
+  cost?: number | null
+  unit_capacity?: number | null
+  unit_amount?: number | null
+  extra_data?: Record<string, string> | null
+}
+
+/** The terms, and what a new line begins with. */
+export interface LineDefaults extends QuotationTerms {
+  currency: string
+  currency_rate: number
+  tax_value: number
+  discount_value: number
+}
+
+export const blankQuotation = () => {
+  const vat = settingOf('invoices.default_vat_ratio')
+  return {
+    is_customer: true,
+    customer: null as Picked,
+    client_name: null as Text,
+    client_email: null as Text,
+    client_phone: null as PhoneNumberValue | null,
+    client_address: null as Text,
+    contacts: [] as EditedContact[],
+    project: null as Picked,
+    call_id: null as number | null,
+    member: null as Picked,
+    participants: [] as NonNullable<Picked>[],
+
+    type: 'attachment' as CrmCustomerQuotation['type'],
+    status: 'pending' as CrmCustomerQuotation['status'],
+    refuse_reason: null as Named,
+    tag: null as Named,
+    invoice_date: new Date().toISOString(),
+    due_date: null as Text,
+    po: null as Text,
+
+    ...({
+      ...{ currency: useSettingsStore().currency, currency_rate: 1, extra_tax: null },
+      ...{ tax_type: vat ? 'percentage' : 'no', tax_value: numberOrZero(vat), discount_type: 'no', discount_value: 0 },
+    } as LineDefaults),
+    price: 0 as number | null,
+    items: [] as QuotationLine[],
+
+    notes: settingOf('invoices.notes') ?? {},
+    terms: settingOf('invoices.terms') ?? {},
+    attachments: [] as FileEntry[],
+    logo: [] as FileEntry[],
+    signature: [] as FileEntry[],
+    signature_image: null as Text,
+    approval: null as ApprovalRecord | null,
+  }
+}
+
+export type QuotationValues = ReturnType<typeof blankQuotation>
+
+export const filesOf = ({ files }: CrmCustomerQuotation, collection: 'attachments' | 'company_logo' | 'signature') =>
+  files.filter(file => file.collection === collection)
+
+export const valuesOfQuotation = (quotation: CrmCustomerQuotation): QuotationValues => {
+  const named = (name: Text) => (name ? { name } : null)
+  const all: AnyRecord = {
+    ...quotation,
+    ...{ refuse_reason: named(quotation.refuse_reason), tag: named(quotation.tag) },
+    items: quotation.items.map(line => ({ ...line, is_free: !line.item_id })),
+    attachments: filesOf(quotation, 'attachments'),
+    logo: filesOf(quotation, 'company_logo'),
+    signature: filesOf(quotation, 'signature'),
+  }
+  return copyOf(
+    Object.fromEntries(Object.keys(blankQuotation()).map(key => [key, all[key] ?? null])),
+  ) as QuotationValues
+}
+
+/** What a quotation takes over from its customer. */
+export const clientOf = (customer: Picked) => ({
+  contacts: copyOf(customer?.contacts ?? []),
+  client_name: customer?.company_name ?? '',
+  client_email: customer?.primary_contact?.email ?? '',
+  client_phone: customer?.primary_contact?.contact_phone ?? null,
+  client_address: customer?.area?.locale_name ?? '',
+})
+
+export const newLine = ({ discount_value, tax_value }: LineDefaults): QuotationLine => ({
+  ...{ id: randomId(), quantity: 1, price: 0, cost: 0, unit_capacity: 0, unit_amount: 0 },
+  ...{ discount_value, tax_value, tax_included: false },
+})
+
+/** The catalog's amounts are in the company's currency. */
+export const takeItem = (line: QuotationLine, item: Item, terms: LineDefaults, category_id?: number | null) => {
+  const converted = (amount: number) => roundMoney(amount / terms.currency_rate, terms.currency)
+  const { name, description, code, avg_cost, cost } = item
+  Object.assign(line, {
+    name,
+    description,
+    code,
+    price: converted(priceFor(item, category_id)),
+    cost: converted(avg_cost ?? cost),
+  })
+}
+
+export const priceOf = (values: QuotationValues) =>
+  values.type === 'items' ? quotationTotals(values.items, values).total : values.price
+
+export const sentQuotation = (values: QuotationValues) => {
+  const { customer, project, member, participants, attachments, logo, signature, approval, ...plain } = values
+  const { client_phone, refuse_reason, tag } = values
+  const idsOf = (records: { id: Id }[]) => records.map(({ id }) => id)
+  const lines = values.type === 'items' ? values.items : []
+  return {
+    ...plain,
+    ...{ customer_id: customer?.id ?? null, project_id: project?.id ?? null, member_id: member?.id },
+    ...{ refuse_reason: refuse_reason?.name ?? null, tag: tag?.name ?? null, price: priceOf(values) },
+    items: lines.map(({ item, is_free: _, ...line }) => ({
+      ...line,
+      ...quotationLineFigures(line, values),
+      item_id: item?.id ?? null,
+    })),
+    ...(approval && { approvers_ids: approval.approvers_ids, is_multi_approval: approval.is_multi_approval }),
+    participants_ids: idsOf(participants),
+    ...{ attachment_file_ids: idsOf(attachments), logo_file_ids: idsOf(logo), signature_file_ids: idsOf(signature) },
+    client_phone: { ...client_phone, value: withoutBlanks(client_phone?.value) },
+    contacts: contactsPayload(values.contacts),
+  }
+}
