@@ -30,6 +30,21 @@ const terms = {
   ar: 'الأسعار سارية لمدة 30 يومًا. التسليم خلال أسبوعين من تاريخ الطلب.',
 }
 
+const tag = (path: string, label: string, type = 'text', options = {}) =>
+  `<span class="ptv tmce-ac-tag mceNonEditable" data-datatype="${type}" data-path="${path}"
+    data-options="${btoa(encodeURIComponent(JSON.stringify(options)))}">${label}</span>`
+
+const printed = ['index', 'name', 'quantity', 'price', 'discount_amount', 'tax_amount', 'total_price']
+
+const letter = `<div dir="ltr"><h2>Quotation No. ${tag('id', 'ID')}</h2>
+  <p>Dear ${tag('primary_contact.name', 'Contact Name')},</p>
+  <p>We are pleased to offer ${tag('client_name', 'Customer Name')} the following:</p>
+  <p>${tag('items', 'Items', 'table', { params: printed, active_params: printed })}</p>
+  <p><strong>Total: ${tag('total', 'Total')} ${tag('currency', 'Currency')}</strong></p>
+  <p>${tag('terms.en', 'Terms')}</p>
+  <p>${tag('member.name', 'Member Name')}</p>
+  <p>${tag('signature', 'Signature', 'file')}</p></div>`
+
 export const sample = async ({ db, as, grant, memberId, daysAgo, random }: Seeding) => {
   await grant('karim', { quotations: [] })
   await grant('mona', { quotations: ['quotations_quotation_stage_pricing', 'quotations_quotation_stage_approve'] })
@@ -39,6 +54,9 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, random }: Seedi
     [quotationGroups.tag, tags],
   ] as const)
     for (const name of names) await as('omar').post('modules/common/resources/named-records', { group, name })
+
+  const template = { name: 'Quotation Letter', target: 'crm-customer-quotation', content: letter }
+  await as('omar').post('modules/common/printable-templates', template)
 
   const approvers = ['mona', 'omar'] as const
   await as('omar', { on: daysAgo(330) }).post(cyclesPath, {

@@ -6,7 +6,16 @@ const quotation = {
   ...{ id: 7, currency: 'USD', tax_type: 'flat_rate', tax_value: 5, discount_type: 'percentage', customer: null },
   items: [
     { item_id: 3, item: { id: 3 }, name: 'Desk', quantity: 3, price: 100, discount_value: 10, tax_value: 20 },
-    { item_id: null, item: null, name: 'Fitting', quantity: 1, price: 50, discount_value: 0, tax_value: 7, tax_included: true },
+    {
+      item_id: null,
+      item: null,
+      name: 'Fitting',
+      quantity: 1,
+      price: 50,
+      discount_value: 0,
+      tax_value: 7,
+      tax_included: true,
+    },
   ],
 } as unknown as CrmCustomerQuotation
 
