@@ -1,7 +1,9 @@
 import { modelClass } from '@contract/models'
 import { quotationGroups } from '@contract/quotations'
+import { like } from 'drizzle-orm'
 import type { Seeding } from '../../core/seeding'
 import { cyclesPath } from '../approvals/cycles'
+import { notifications } from '../common/tables'
 import { items } from '../items/tables'
 import { projectsPath } from '../projects/projects'
 import { quotationsPath } from './quotations'
@@ -73,10 +75,11 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, random }: Seedi
   let refusals = 0
   for (const [index, [age, stage, status, approvals]] of offers.entries()) {
     const project = projectsOf[index % 2][Math.floor(index / 2)]
+    const discount_value = (index % 3) * 5
     const lines = [0, 1, 2].slice(index % 2).map(step => {
       const { id: item_id, name, code, description, price, cost } = catalog[(index * 2 + step) % catalog.length]
       const quantity = 2 + Math.floor(random() * 14)
-      return { item_id, name, code, description, price, cost, quantity, tax_value: 14, discount_value: (index % 3) * 5 }
+      return { item_id, name, code, description, price, cost, quantity, tax_value: 14, discount_value }
     })
     const walkIn = {
       ...{ is_customer: false, client_name: 'Lotus Language School', client_address: 'Heliopolis, Cairo' },
@@ -87,7 +90,7 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, random }: Seedi
         ? walkIn
         : { project_id: project.id, customer_id: project.customer_id, contacts: project.contacts }),
       ...{ type: 'items', items: lines, price: 0, currency: 'EGP', tax_type: 'percentage', tax_value: 14 },
-      ...{ discount_type: index % 3 ? 'percentage' : 'no', status, due_date: daysAgo(age - 30), terms },
+      ...{ discount_type: index % 3 ? 'percentage' : 'no', discount_value, status, due_date: daysAgo(age - 30), terms },
       refuse_reason: status === 'refused' ? reasons[refusals++ % reasons.length] : null,
       tag: index % 4 ? null : tags[index % 8 ? 1 : 0],
     })
@@ -96,4 +99,6 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, random }: Seedi
     for (const approver of approvers.slice(0, approvals))
       await as(approver, later).put(`modules/common/resources/approvals/${approval.id}/approve`)
   }
+  // What was asked and approved in the past is no news.
+  await db.delete(notifications).where(like(notifications.action, '%CrmCustomerQuotationNotification%'))
 }

@@ -59,6 +59,12 @@ export const quotations = defineApp({
               title: 'crm.customer_delayed_quotations',
               page: () => import('./DelayedCustomerQuotationsPage.vue'),
             },
+            {
+              path: 'supplier-quotations',
+              name: 'quotations_supplier_quotations',
+              title: 'crm.supplier_quotations',
+              page: () => import('../supplier-quotations/CrmSupplierQuotationsPage.vue'),
+            },
           ],
         },
         ...reports.routes,
@@ -73,6 +79,7 @@ export const quotations = defineApp({
       icon: 'calendar-check',
     },
     { key: 'quotations_customer_delayed_quotations', label: 'crm.customer_delayed_quotations', icon: 'calendar-times' },
+    { key: 'quotations_supplier_quotations', label: 'crm.supplier_quotations', icon: 'truck-loading' },
     reports.menu,
   ],
 })
