@@ -5,7 +5,7 @@ import { choose, fromMenu, load, openedBy, openPage, owner, pick, prepare, type 
 
 const resources = 'modules/common/resources'
 const member = (name: string) => ({ email: `${name}@demo.example`, password: inject('ownerPassword') })
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+const button = (page: Page, name: string) => page.getByRole('button', { name: new RegExp(`^\\W*${name}$`) })
 const row = /Luxor Trading/
 
 test('a quotation in dollars is approved in order, signed, printed and invoiced for the same amount', async () => {
