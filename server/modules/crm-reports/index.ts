@@ -12,6 +12,7 @@ import visitReports from './visits'
 import expenses from './expenses'
 import { projectReports } from './projects'
 import * as salesReports from './sales'
+import { salesAbroad } from './sales/seed'
 import { subscriptionReports } from './subscriptions'
 
 /** The CRM's reports that read the facts of several apps. Each folder is a group of the menu. */
@@ -34,6 +35,7 @@ export default defineApp({
   endpoints,
   async sample(seeding) {
     await marketingSample(seeding)
+    await salesAbroad(seeding)
     await membersSample(seeding)
   },
   fieldNames,

@@ -2,6 +2,7 @@ import { eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import type { Seeding } from '../../core/seeding'
 import { users } from '../auth/tables'
+import { industries } from '../central/tables'
 import { areas } from '../common/tables'
 import {
   customerBranches,
@@ -80,6 +81,14 @@ const companies: [string, string, string, ...[string, string, string][]][] = [
   ['معرض الزهراء للسيارات', 'Dokki', 'Olx', ['طارق الشناوي', 'مدير المبيعات', 'tarek@zahraa.example']],
 ]
 
+/** The industry of each of them. */
+// prettier-ignore
+const trades = [
+  'Furniture and home goods', 'Retail trade', 'Pharmacies and medical supplies', 'Contracting and construction',
+  'Travel and tourism', 'Restaurants and cafés', 'Software and IT services', 'Pharmacies and medical supplies',
+  'Schools and nurseries', 'Textile and garment manufacturing', 'Agriculture and livestock', 'Car sales and rental',
+]
+
 export const sample = async ({ context, db, as, memberId, pick, daysAgo, password }: Seeding) => {
   await addClasses(context, customerKinds, [
     [
@@ -123,6 +132,7 @@ export const sample = async ({ context, db, as, memberId, pick, daysAgo, passwor
     ])
     .returning()
   const places = new Map((await db.select().from(areas)).map(area => [area.name.en, area]))
+  const industryIds = new Map((await db.select().from(industries)).map(({ id, name }) => [name.en, id]))
 
   const representatives = ['karim', 'sara', 'mona'] as const
 
@@ -144,6 +154,7 @@ export const sample = async ({ context, db, as, memberId, pick, daysAgo, passwor
           area_id: area?.id,
           address: `${12 + index * 7} El Nasr St., ${place}`,
         },
+        industry_id: industryIds.get(trades[index]),
         tax_card_number: `2${10 + index}-417-${300 + index * 13}`,
         company_state: index === 8 ? 'semi_active' : 'active',
         tags: index % 5 ? [] : [index < 10 ? 'VIP' : 'New'],
