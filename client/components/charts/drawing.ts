@@ -19,9 +19,18 @@ type Layout = Surroundings & { legendRoom: number }
 const ink = theme.style.text
 const faint = '#e2e8ec'
 
+const roomOfBar = (labels: string[], width: number) => (width - 70) / labels.length
+const longestOf = (labels: string[]) => Math.max(0, ...labels.map(label => label.length))
+
+/** On a phone, bars lie down where their names or their figures would run into one another. Dates stay along the foot. */
+const mustLie = ({ labels = [], dataLabels }: ChartOptions, { width }: Surroundings) =>
+  width < 480 && labels.some(label => /\p{L}{4}/u.test(label)) && roomOfBar(labels, width) < (dataLabels ? 44 : 20)
+
 /** The names of bars are all written: below one another where there is room, else aslant. */
-const barLabels = (count: number, width: number, rtl: boolean) => {
-  const room = (width - 70) / count - 8
+const barLabels = (labels: string[], width: number, rtl: boolean) => {
+  const count = labels.length
+  const room = roomOfBar(labels, width) - 8
+  if (longestOf(labels) * 7 <= room + 4) return { interval: 0 }
   if (room >= 64) return { interval: 0, width: room, overflow: 'break', lineHeight: 14 }
   return { interval: count > 40 ? 'auto' : 0, rotate: rtl ? -40 : 40, width: 110, overflow: 'truncate' }
 }
@@ -40,8 +49,12 @@ const categoryAxis = (
   axisLine: { lineStyle: { color: faint } },
   axisLabel: {
     color: theme.style.textMuted,
-    ...(horizontal && { width: longLabels ? width * 0.45 : width < 480 ? 80 : 130, overflow: 'truncate' }),
-    ...(ofBars && !horizontal ? barLabels(labels.length, width, rtl) : { hideOverlap: true }),
+    ...(horizontal && {
+      width: longLabels ? width * 0.45 : width < 480 ? 80 : 130,
+      overflow: 'truncate',
+      interval: labels.length > 30 ? 'auto' : 0,
+    }),
+    ...(ofBars && !horizontal ? barLabels(labels, width, rtl) : { hideOverlap: true }),
   },
 })
 
@@ -65,8 +78,8 @@ const axes = (options: ChartOptions, around: Layout, ofBars = true) => {
   const value = valueAxis(options, around.rtl)
   return {
     grid: {
-      left: 8,
-      right: 16,
+      left: options.horizontal && options.dataLabels && around.rtl ? 48 : 8,
+      right: options.horizontal && options.dataLabels && !around.rtl ? 48 : 16,
       top: options.toolbar ? 44 : 20,
       bottom: around.legendRoom,
       containLabel: true,
@@ -230,6 +243,8 @@ const spans = (series: SpanSeries[], options: ChartOptions, around: Layout) => {
 
 const bodyOf = (chart: Chart, around: Layout) => {
   if (chart.type === 'span') return spans(chart.series, chart.options, around)
+  if (chart.type === 'bar' && mustLie(chart.options, around))
+    return cartesian('bar', chart.series, { ...chart.options, horizontal: true }, around)
   if (chart.type === 'area' || chart.type === 'line' || chart.type === 'bar')
     return cartesian(chart.type, chart.series, chart.options, around)
   return roundChart(chart.type, numbers(chart.series), chart.options, around)

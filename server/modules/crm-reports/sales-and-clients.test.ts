@@ -94,7 +94,7 @@ test.each<[report: string, answer: object]>([
     collections: { EG: [{ create_month: '2025-01', total_collection: 300 }] },
   }],
   ['area-customer-share-percentage?per_page=1', { reports: { data: [{ area_name: null, total_customers: 3 }] }, totalCustomers: 4 }],
-  ['sales-order-source-analytics?year=2024', { reportsCollections: { Unknown: { total_sales_collection: 890 } } }],
+  ['sales-order-source-analytics?year=2024', { totalSales: { total_sales: 2140, total_due: 940 }, reportsCollections: { Unknown: { total_sales_collection: 890 } } }],
   ['clients-evaluation?year=2024', {
     Email: [{ crm_progress: 'request_invoice', clients_count: 1, leads_cost: 80, sales: 500, purchased_count: 1 }],
   }],

@@ -33,29 +33,6 @@ export const areaCustomerShare = crmReport(
   },
 )
 
-export const areaVisitsCoverage = crmReport(
-  'area-planned-visits-coverage',
-  scope => totals(scope, { id: 'area_id' }, { planned: measures.planned }, ({ id }) => ({ name: namesOf(areas, id) })),
-  {
-    sort: ['planned', 'id'],
-    rows: 'areas',
-    extra: async scope => ({
-      comparisons: await scope.sorted(
-        totals(
-          scope,
-          {
-            area_id: 'area_id',
-            customer_class: 'customer_class',
-            is_visited: slot => sql<number>`${slot.visited}`,
-          },
-          { total_visits: measures.planned },
-        ),
-        { sort: ['customer_class'], ascending: true },
-      ),
-    }),
-  },
-)
-
 export const clientProgress = crmFigures('client-progress-statistics', scope => funnelOf(scope, newClients))
 
 export const clientStatus = crmFigures('client-status', async scope => {

@@ -55,7 +55,7 @@ interface OfOrder {
   marketing_provider: string | null
 }
 
-type CallSale = OfOrder & { call_id: number | null } & Record<
+type CallSale = OfOrder & { call_id: number | null; created_at: string } & Record<
     'sales_order_id' | 'sale_items_amount' | 'sales_amount' | 'total_discount' | 'sales_remaining',
     number
   >
@@ -65,10 +65,11 @@ export const clientCallSales = crmReport(
   'client-call-sales',
   scope => sql<CallSale>`
     select customer_id, customer_name as client_name, marketing_provider, call_id, order_id as sales_order_id,
-      sales as sale_items_amount, collection as sales_amount, payment_discount as total_discount, due as sales_remaining
+      sales as sale_items_amount, collection as sales_amount, payment_discount as total_discount, due as sales_remaining,
+      date as created_at
     from ${sales(scope)}`,
   {
-    sort: ['sales_order_id', 'client_name', 'sale_items_amount', 'sales_amount', 'sales_remaining'],
+    sort: ['created_at', 'sales_order_id', 'client_name', 'sale_items_amount', 'sales_amount', 'sales_remaining'],
     rows: 'reports',
     extra: (_scope, rows) => ({
       payments: rows.map(row => ({

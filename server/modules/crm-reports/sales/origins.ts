@@ -1,7 +1,8 @@
+import { sumOf } from '@contract/values'
 import { crmFigures, crmReport } from '../frame'
 import { fieldsOf, lookup } from '../lookups'
 import { measures } from '../measures'
-import { salesMeasures, salesTotals } from '../shapes'
+import { salesMeasures } from '../shapes'
 import { totals } from '../totals'
 
 export const industrySales = crmFigures('industry-sales', async scope => {
@@ -28,8 +29,12 @@ export const orderSourceAnalytics = crmReport(
     sort: ['total_sales_item_amount', 'source'],
     rows: 'reports',
     few: true,
-    extra: async (scope, all) => ({
-      ...(await salesTotals(scope)),
+    extra: (_scope, all) => ({
+      totalSales: {
+        total_sales: sumOf(all, 'total_sales_item_amount'),
+        total_due: sumOf(all, 'total_sales_due_amount'),
+      },
+      totalCollection: { total_collection: sumOf(all, 'total_sales_collection') },
       reportsCollections: lookup(all, 'source', ['total_sales_collection'], 'Unknown'),
     }),
   },

@@ -1,5 +1,5 @@
 import { visitMap, visitsCatalogueViews, visitTimeline } from './made'
-import { plannedVisitCoverage, plannedVisitsComparison, plannedVisitStatus } from './planned'
+import { areaVisitsCoverage, plannedVisitCoverage, plannedVisitsComparison, plannedVisitStatus } from './planned'
 
 export default [
   visitMap,
@@ -8,4 +8,5 @@ export default [
   plannedVisitStatus,
   plannedVisitsComparison,
   plannedVisitCoverage,
+  areaVisitsCoverage,
 ]

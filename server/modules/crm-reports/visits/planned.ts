@@ -11,6 +11,7 @@ import { plannedVisits } from '../../plans/facts'
 import { memberName } from '../../team/member-name'
 import { shortMember } from '../../team/members'
 import { crmFigures, crmReport } from '../frame'
+import { namesOf } from '../lookups'
 import { measures } from '../measures'
 import { totals } from '../totals'
 
@@ -120,4 +121,30 @@ export const plannedVisitCoverage = crmReport(
       { total_visits: measures.planned },
     ),
   { sort: ['customer_name', 'is_completed'], ascending: true, paged: false },
+)
+
+export const areaVisitsCoverage = crmReport(
+  'area-planned-visits-coverage',
+  scope =>
+    totals(inAMonth(scope), { id: 'area_id' }, { planned: measures.planned }, ({ id }) => ({
+      name: namesOf(areas, id),
+    })),
+  {
+    sort: ['planned', 'id'],
+    rows: 'areas',
+    extra: async scope => ({
+      comparisons: await scope.sorted(
+        totals(
+          inAMonth(scope),
+          {
+            area_id: 'area_id',
+            customer_class: 'customer_class',
+            is_visited: slot => sql<number>`${slot.visited}`,
+          },
+          { total_visits: measures.planned },
+        ),
+        { sort: ['customer_class'], ascending: true },
+      ),
+    }),
+  },
 )

@@ -13,7 +13,6 @@ export const clientReports = reportGroup('clients', 'shared.clients', 'user-tie'
   'client-progress-statistics': () => import('./CrmClientProgressStatisticsReport.vue'),
   'clients-evaluation': () => import('./CrmClientsEvaluationReport.vue'),
   'client-visits': () => import('./CrmClientVisitsReport.vue'),
-  'area-planned-visits-coverage': () => import('./AreaPlannedVisitCoverageReport.vue'),
   'area-customer-share-percentage': () => import('./CrmAreaCustomerSharePercentageReport.vue'),
   'country-clients': () => import('./CrmCountryClientsReport.vue'),
   // These two hold nothing, so no menu leads to them.

@@ -6,5 +6,6 @@ export const visitReports = reportGroup('visit', 'crm.visits', 'map-marked-alt',
   'planned-visit-status': () => import('./CrmPlannedVisitStatusReport.vue'),
   'member-planned-visits-comparison': () => import('./MemberPlannedVisitCompareReport.vue'),
   'planned-visits-coverage': () => import('./PlannedVisitCoverageReport.vue'),
+  'area-planned-visits-coverage': () => import('./AreaPlannedVisitCoverageReport.vue'),
   'visits-catalogue-views': () => import('./CrmVisitsCatalogueViewsReport.vue'),
 })
