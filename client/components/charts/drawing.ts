@@ -55,6 +55,8 @@ const categoryAxis = (
       interval: labels.length > 30 ? 'auto' : 0,
     }),
     ...(ofBars && !horizontal ? barLabels(labels, width, rtl) : { hideOverlap: true }),
+    // Along a reversed axis the library makes room for a label that juts out at an end by squeezing the whole curve.
+    ...(rtl && !ofBars && { alignMinLabel: 'right', alignMaxLabel: 'left' }),
   },
 })
 
@@ -269,13 +271,13 @@ export const isEmptyChart = (chart: Chart) => {
 }
 
 /** Up to three lines of names are all shown; of more, one line that can be turned. */
-const legendOf = ({ options, series }: Chart, { rtl, width }: Surroundings) => {
+const legendOf = ({ type, options, series }: Chart, { rtl, width }: Surroundings) => {
   if (options.legend === false || options.distributed) return { legend: { show: false }, legendRoom: 8 }
   const names = series.map((entry, index) => (typeof entry === 'number' ? (options.labels?.[index] ?? '') : entry.name))
   const lines = Math.ceil(names.reduce((pixels, name) => pixels + name.length * 7 + 32, 0) / width)
   const legend = {
     // The library fills its lines from the left, so only a single one can be read from the right.
-    data: rtl && lines === 1 ? names.reverse() : names,
+    data: rtl && lines === 1 && type !== 'funnel' ? names.reverse() : names,
     type: lines > 3 ? 'scroll' : 'plain',
     bottom: 0,
     icon: 'roundRect',

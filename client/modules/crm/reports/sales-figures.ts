@@ -31,7 +31,7 @@ export const amountBars = <Row>(
     { figures: 'money', toolbar },
   )
 
-type SalesRow = Record<'total_sales_item_amount' | 'total_sales_collection' | 'total_sales_due_amount', number>
+export type SalesRow = Record<'total_sales_item_amount' | 'total_sales_collection' | 'total_sales_due_amount', number>
 
 /** What each row has bought, paid and still owes. */
 export const salesBars = <Row extends SalesRow>(rows: Row[], nameOf: (row: Row) => string) =>

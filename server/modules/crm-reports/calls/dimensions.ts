@@ -8,6 +8,7 @@ import { customerTags } from '../../customers/tables'
 import { sales } from '../../sales/facts'
 import { memberName } from '../../team/member-name'
 import { crmFigures, crmReport } from '../frame'
+import { namesOf } from '../lookups'
 import { count, measure, measures } from '../measures'
 import { totals } from '../totals'
 import { notContacted } from './results'
@@ -31,8 +32,7 @@ export const areaCallStatistics = crmReport(
       ['area_id'],
       { crm_call_actions_count: measures.calls, crm_call_visit_count: measures.visits },
       ({ area_id }) => ({
-        locale_name: sql<string | null>`(
-          select ${areas.name} ->> ${scope.context.locale}::text from ${areas} where ${areas.id} = ${area_id})`,
+        locale_name: sql<string | null>`${namesOf(areas, area_id)} ->> ${scope.context.locale}::text`,
       }),
     ),
   { sort: ['crm_call_actions_count', 'crm_call_visit_count', 'area_id'], rows: 'records' },

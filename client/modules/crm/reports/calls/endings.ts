@@ -1,5 +1,5 @@
 import type { callCanceled } from '@server/modules/crm-reports/calls/results'
-import { datedSeries, pie } from '@/components/charts/builders'
+import { datedSeries, pie, runOf, sumsByLabel } from '@/components/charts/builders'
 import type { AnswerOf } from '@/components/report/use-report'
 import { t } from '@/core/i18n'
 import { callOrderFilter, dateRangeFilter, referralFilter } from '../filters'
@@ -10,11 +10,14 @@ import { useCrmFilters } from '../frame'
 export const useEndingFilters = () => useCrmFilters(referralFilter(), dateRangeFilter(), callOrderFilter())
 
 export const endingCharts = ({ reports, pieReport }: AnswerOf<typeof callCanceled>) => {
-  const days = datedSeries(
-    reports.map(({ date }) => date),
-    [{ name: t('crm.calls'), data: reports.map(({ total }) => total) }],
-    { height: 512, toolbar: true, legend: false },
-  )
+  // The days between count 0, or the curve would pass over them.
+  const dates = reports.length ? runOf('day', reports[0].date, reports.at(-1)!.date) : []
+  const days = datedSeries(dates, [{ name: t('crm.calls'), data: sumsByLabel(dates, reports, 'date', 'total') }], {
+    height: 512,
+    toolbar: true,
+    legend: false,
+    figures: 'count',
+  })
   const reasons = pie(
     pieReport.map(({ reason, total }) => ({ name: t(reason ? `crm.${reason}` : 'shared.unknown'), value: total })),
   )

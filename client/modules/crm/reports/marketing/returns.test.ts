@@ -2,7 +2,13 @@ import { expect, test } from 'vitest'
 import { returnsOf } from './returns'
 
 const row = (referral: string | null, sales: number, due: number) => ({
-  ...{ referral, client_name: referral, total_sales_item_amount: sales, total_sales_due_amount: due },
+  ...{
+    referral,
+    client_name: referral,
+    total_sales_item_amount: sales,
+    total_sales_due_amount: due,
+    total_sales_collection: 0,
+  },
 })
 const statistic = (referral: string | null, has_sales: number, total_customers: number, customers_cost: number) => ({
   ...{ referral, has_sales, total_customers, customers_cost },

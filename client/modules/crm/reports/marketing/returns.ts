@@ -1,10 +1,11 @@
 import { groupsOf } from '@contract/groups'
 import { exactSum, numberOrZero, percentOf, sumOf } from '@contract/values'
 import type { AnyRecord } from '@/core/crud'
+import type { SalesRow } from '../sales-figures'
 
 /** What the server tells of the customers of each agency, source or member. */
 export interface ClientSales {
-  reports: { data: AnyRecord[] }
+  reports: { data: (SalesRow & AnyRecord)[] }
   totalSales: { total_sales: number; total_due: number }
   totalCollection: { total_collection: number }
   agencyCollections: Record<string, { total_sales_collection: number }>

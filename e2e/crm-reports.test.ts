@@ -1,0 +1,55 @@
+import type { Page } from 'playwright-core'
+import { readSheet } from 'read-excel-file/node'
+import { expect, test } from 'vitest'
+import { choose, load, openedBy, openPage, owner, prepare } from './browser'
+
+const manager = () => ({ ...owner(), email: 'mona@demo.example' })
+const button = (within: Pick<Page, 'getByRole'>, name: string) => within.getByRole('button', { name, exact: true })
+
+test('a manager filters a report, sorts it, opens a call from a row, and exports reports', async () => {
+  const page = await openPage({ as: manager(), pdfViewer: true })
+  const openReport = (title: string) => page.getByRole('main').getByRole('link', { name: title, exact: true }).click()
+  const column = (place: number) => page.locator(`.report tbody td:nth-child(${place})`).allInnerTexts()
+  const sales = async () => (await column(5)).map(text => Number(text.replace(/[^\d.]/g, '')))
+  await load(page, '/crm/reports')
+  await openReport('Customer Action Sales')
+
+  await page.getByText('Advanced Search').click()
+  await choose(page, page.getByRole('group', { name: 'Customer', exact: true }), 'Lotus Furniture')
+  await expect.poll(async () => [...new Set(await column(1))]).toEqual([expect.stringContaining('Lotus Furniture')])
+
+  const ascending = (await sales()).sort((one, other) => one - other)
+  expect(await sales()).not.toEqual(ascending)
+  await page.getByRole('columnheader').getByRole('button').nth(1).click()
+  await expect.poll(sales).toEqual(ascending)
+
+  const dialog = page.getByRole('dialog')
+  await page.locator('.report tbody td:nth-child(3) button').first().click()
+  await page.locator('.ts-calls-form').getByText('Lotus Furniture').waitFor()
+  await page.keyboard.press('Escape')
+  await dialog.waitFor({ state: 'hidden' })
+
+  await button(page, 'Export').click()
+  const [saved] = await Promise.all([page.waitForEvent('download'), button(dialog, 'Export').click()])
+  const [heads, ...rows] = await readSheet(await saved.path())
+  expect(rows.map(row => row[heads.indexOf('Sales')])).toEqual(ascending)
+
+  await page.goBack()
+  await openReport('Canceled Actions Report')
+  await page.locator('.report canvas').first().waitFor()
+  const pdf = await openedBy(page, () => button(page, 'Export').click())
+  expect(pdf.toString('latin1')).toMatch(/^%PDF-[^]+\/Subtype \/Image[^]+%%EOF\s*$/)
+})
+
+test('the timeline of visits goes on as it is scrolled, up to the first visit', async () => {
+  const page = await openPage({ as: owner(), width: 390 })
+  await load(page, '/crm/reports/visit-timeline')
+  const visits = page.locator('article.visit')
+  await expect.poll(() => visits.count()).toBe(20)
+  const scrolled = async () => {
+    await visits.last().scrollIntoViewIfNeeded()
+    return (await prepare('modules/crm/reports/visit-timeline')).total - (await visits.count())
+  }
+  await expect.poll(scrolled).toBe(0)
+  expect(await page.locator('.infinite-loading').count()).toBe(0)
+})
