@@ -55,7 +55,6 @@ const categoryAxis = (
       interval: labels.length > 30 ? 'auto' : 0,
     }),
     ...(ofBars && !horizontal ? barLabels(labels, width, rtl) : { hideOverlap: true }),
-    // Along a reversed axis the library makes room for a label that juts out at an end by squeezing the whole curve.
     ...(rtl && !ofBars && { alignMinLabel: 'right', alignMaxLabel: 'left' }),
   },
 })
@@ -84,7 +83,10 @@ const axes = (options: ChartOptions, around: Layout, ofBars = true) => {
       right: options.horizontal && options.dataLabels && !around.rtl ? 48 : 16,
       top: options.toolbar ? 44 : 20,
       bottom: around.legendRoom,
-      containLabel: true,
+      // Along a foot that runs from the right, the library's newer way of making room for labels can squeeze all into a line.
+      ...(around.rtl && !options.horizontal
+        ? { containLabel: true }
+        : { outerBoundsMode: 'same', outerBoundsContain: 'axisLabel' }),
     },
     xAxis: options.horizontal ? value : category,
     yAxis: options.horizontal ? category : value,
