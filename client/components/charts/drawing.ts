@@ -55,7 +55,6 @@ const categoryAxis = (
       interval: labels.length > 30 ? 'auto' : 0,
     }),
     ...(ofBars && !horizontal ? barLabels(labels, width, rtl) : { hideOverlap: true }),
-    ...(rtl && !ofBars && { alignMinLabel: 'right', alignMaxLabel: 'left' }),
   },
 })
 
@@ -79,7 +78,7 @@ const axes = (options: ChartOptions, around: Layout, ofBars = true) => {
   const value = valueAxis(options, around.rtl)
   return {
     grid: {
-      left: options.horizontal && options.dataLabels && around.rtl ? 48 : 8,
+      left: around.rtl && options.horizontal && options.dataLabels ? 48 : around.rtl && !ofBars ? 34 : 8,
       right: options.horizontal && options.dataLabels && !around.rtl ? 48 : 16,
       top: options.toolbar ? 44 : 20,
       bottom: around.legendRoom,
