@@ -19,13 +19,18 @@ const pickDay = async (page: Page) => {
 test('a member makes booking links; of two visitors who want one time, the second takes another', async () => {
   const member = await openPage({ as: owner() })
   await load(member, '/resources/customers')
-  const visit = async (customer: RegExp, name: string, email: string) => {
-    await fromMenu(member, customer, 'Create Meeting Link')
+  const openLink = async (customer: string) => {
+    await member.getByRole('textbox', { name: 'Search', exact: true }).fill(customer)
+    await expect.poll(() => member.locator('tbody tr').allInnerTexts()).toEqual([expect.stringContaining(customer)])
+    await fromMenu(member, new RegExp(customer), 'Create Meeting Link')
+  }
+  const visit = async (customer: string, name: string, email: string) => {
+    await openLink(customer)
     const link = member.getByRole('textbox', { name: 'Meeting Link' })
     await expect.poll(() => link.inputValue()).toContain('/schedule-meeting/view/')
     const page = await openPage({ known: false, width: 390, expected: /409/ })
     await load(page, await link.inputValue())
-    await member.getByRole('button', { name: 'Close', exact: true }).click()
+    await member.getByRole('dialog').getByRole('button', { name: 'Close', exact: true }).click()
 
     await page.getByRole('heading', { name: /I am Omar/ }).waitFor()
     await pickDay(page)
@@ -36,12 +41,12 @@ test('a member makes booking links; of two visitors who want one time, the secon
     await page.keyboard.type(email)
     return page
   }
-  const first = await visit(/Delta Medical/, 'Rania Kamal', 'rania.meets@delta.example')
-  const second = await visit(/مكتبة الفجر/, 'Samir Abdallah', 'samir.meets@alfagr.example')
+  const first = await visit('Delta Medical', 'Rania Kamal', 'rania.meets@delta.example')
+  const second = await visit('مكتبة الفجر', 'Samir Abdallah', 'samir.meets@alfagr.example')
 
   await first.getByRole('button', { name: 'Submit' }).click()
   await first.getByText('Meeting invitation sent to your mail').waitFor()
-  expect(await lastMailTo('rania.meets@delta.example')).toContain('Omar')
+  expect(await lastMailTo('"to":"rania.meets@delta.example"')).toContain('with Omar')
 
   await second.getByRole('button', { name: 'Submit' }).click()
   await second.getByText('This time is already taken').waitFor()
@@ -51,7 +56,7 @@ test('a member makes booking links; of two visitors who want one time, the secon
   await second.getByRole('button', { name: 'Submit' }).click()
   await second.getByText('Request confirmed!').waitFor()
 
-  await fromMenu(member, /Delta Medical/, 'Create Meeting Link')
+  await openLink('Delta Medical')
   await member.getByText('rania.meets@delta.example').waitFor()
 })
 
@@ -86,7 +91,7 @@ test('a hosting customer accepts and moves his meeting in the portal; a guest on
   await page.getByRole('button', { name: 'Submit' }).click()
 
   await page.getByRole('button', { name: 'Reschedule' }).waitFor()
-  await page.getByRole('button', { name: 'Close', exact: true }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Close', exact: true }).click()
   await hosted.getByText('Rescheduled').waitFor()
   expect(await hosted.innerText()).toContain(moved.format('YYYY/MM/DD'))
 })

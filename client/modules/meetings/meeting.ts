@@ -1,6 +1,7 @@
 import { meetingStatuses } from '@contract/meetings'
 import type { CustomerMeeting } from '@server/modules/meetings/customer-meetings'
 import { required } from '@vuelidate/validators'
+import dayjs from 'dayjs'
 import { choiceFilter, dateRangeFilter, nameFilter } from '@/components/filter/catalogue'
 import type { SmartFilterDefinition } from '@/components/filter/definition'
 import type { CrudFormField } from '@/components/form/fields'
@@ -44,7 +45,7 @@ export const meetingColumns: Columns<CustomerMeeting> = [
 
 export const timeFields = (values: AnyRecord): CrudFormField[] => {
   const moment = { type: 'date', rules: { required }, grid: { md: 6 } } as const
-  const minDate = values.starts_at ? new Date(values.starts_at) : undefined
+  const minDate = values.starts_at ? dayjs(values.starts_at).startOf('day').toDate() : undefined
   return [
     {
       ...moment,

@@ -2,7 +2,6 @@ import { randomBytes } from 'node:crypto'
 import { bookableMonths, mostInvited } from '@contract/appointments'
 import { modelClass } from '@contract/models'
 import { and, desc, eq, isNotNull, isNull } from 'drizzle-orm'
-import { done } from '../../core/answers'
 import { takeTurns, transaction, type Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { get, post } from '../../core/endpoint'
@@ -49,7 +48,7 @@ const offer = async (context: Context) => {
     await raise(context, { name: 'created', table: meetings, record: (await meetingRecord.find(context, meeting.id))! })
   }
   const link = tenantAddress(tenant, `/schedule-meeting/view/${meeting.token}`)
-  return done(context, 'created', { id: meeting.token, member_id, customer_id, call_id: meeting.call_id, link })
+  return { data: { id: meeting.token, member_id, customer_id, call_id: meeting.call_id, link } }
 }
 
 const booked = async (context: Context) => {

@@ -7,7 +7,7 @@ import {
   type QuotationTerms,
 } from '@contract/quotations'
 import { numberOrZero } from '@contract/values'
-import type { ApprovalRecord } from '@/components/approvals/approval'
+import { sentApproval, type ApprovalRecord } from '@/components/approvals/approval'
 import type { PhoneNumberValue } from '@/components/people/phone-number'
 import type { AnyRecord, Id } from '@/core/crud'
 import { copyOf } from '@/core/helpers/copy'
@@ -151,7 +151,7 @@ export const sentQuotation = (values: QuotationValues) => {
       ...quotationLineFigures(line, values),
       item_id: item?.id ?? null,
     })),
-    ...(approval && { approvers_ids: approval.approvers_ids, is_multi_approval: approval.is_multi_approval }),
+    ...sentApproval(approval),
     participants_ids: idsOf(participants),
     ...{ attachment_file_ids: idsOf(attachments), logo_file_ids: idsOf(logo), signature_file_ids: idsOf(signature) },
     client_phone: { ...client_phone, value: withoutBlanks(client_phone?.value) },

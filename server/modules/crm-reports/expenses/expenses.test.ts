@@ -1,6 +1,7 @@
 import { sumOf } from '@contract/values'
 import { beforeAll, expect, test } from 'vitest'
 import type { Caller } from '../../../testing/company'
+import { download } from '../../../testing/spreadsheets'
 import { businessYear } from '../../../testing/year'
 import { yearExpenses } from '../../../testing/year-expenses'
 
@@ -42,6 +43,12 @@ test("a customer's subcategories name him only to those who may know him", async
   expect(lines(answer, 'parent_name', 'category_name', 'total')).toEqual([
     ['Travel', 'Fuel', 120.5],
     ['Travel', 'Hotels', 300],
+  ])
+  expect(
+    await download(year.owner, 'modules/crm/reports/expense-subcategories?exportable=excel-ssr&year=2024&client=Palm'),
+  ).toEqual([
+    ['Category', 'Subcategory', 'Total'],
+    ['Hospitality', null, 500],
   ])
   const stranger = await year.member({ apps: ['expenses'], keys: ['crm_view_reports'] })
   expect(await ask('subcategories', `customer_id=${year.lotus.id}`, stranger)).not.toHaveProperty('customer')
