@@ -66,7 +66,7 @@ test('a quotation in dollars is approved in order, signed, printed and invoiced 
   expect(await paper.locator('img[src^="data:image/png"]').count()).toBe(1)
   const pdf = await openedBy(page, () => button(page, 'Print').click())
   expect(pdf.subarray(0, 5).toString()).toBe('%PDF-')
-  await button(page, 'Close').click()
+  await button(page, 'Close').last().click()
 
   await fromMenu(page, row, 'Create Sales Order')
   await page.getByRole('dialog').getByText('217.34 USD').waitFor()
