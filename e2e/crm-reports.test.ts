@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { choose, load, openedBy, openPage, owner, prepare } from './browser'
 
 const manager = () => ({ ...owner(), email: 'mona@demo.example' })
-const button = (within: Pick<Page, 'getByRole'>, name: string) => within.getByRole('button', { name, exact: true })
+const exportButton = (within: Pick<Page, 'getByRole'>) => within.getByRole('button', { name: /Export$/ })
 
 test('a manager filters a report, sorts it, opens a call from a row, and exports reports', async () => {
   const page = await openPage({ as: manager(), pdfViewer: true })
@@ -29,15 +29,15 @@ test('a manager filters a report, sorts it, opens a call from a row, and exports
   await page.keyboard.press('Escape')
   await dialog.waitFor({ state: 'hidden' })
 
-  await button(page, 'Export').click()
-  const [saved] = await Promise.all([page.waitForEvent('download'), button(dialog, 'Export').click()])
+  await exportButton(page).click()
+  const [saved] = await Promise.all([page.waitForEvent('download'), exportButton(dialog).click()])
   const [heads, ...rows] = await readSheet(await saved.path())
   expect(rows.map(row => row[heads.indexOf('Sales')])).toEqual(ascending)
 
   await page.goBack()
   await openReport('Canceled Actions Report')
   await page.locator('.report canvas').first().waitFor()
-  const pdf = await openedBy(page, () => button(page, 'Export').click())
+  const pdf = await openedBy(page, () => exportButton(page).click())
   expect(pdf.toString('latin1')).toMatch(/^%PDF-[^]+\/Subtype \/Image[^]+%%EOF\s*$/)
 })
 
