@@ -44,8 +44,9 @@ export const sample = async ({ db, as, grant, daysAgo, pick }: Seeding) => {
   for (const [index, [age, took, description, response, follows = []]] of grievances.entries()) {
     const name = (['karim', 'sara', 'mona', 'karim'] as const)[index % 4]
     const seller = as(name, { on: daysAgo(age) })
-    const known = await seller.get<any[]>('modules/common/resources/customers')
-    const { id: customer_id, area_id, contacts } = known.at(-1 - (index % 5)) ?? known[0]
+    const all = await seller.get<any[]>('modules/common/resources/customers')
+    const known = all.filter(({ created_at }) => new Date(created_at) < daysAgo(age))
+    const { id: customer_id, area_id, contacts } = known[index % known.length] ?? all.at(-1)
     const { id } = await seller.post(complaintsPath, {
       ...{ customer_id, contacts, area_id: area_id ?? pick(places).id, description, response },
       ...(took && { status: 'closed', closed_at: daysAgo(age - took) }),

@@ -30,8 +30,9 @@ export const sample = async ({ db, as, grant, daysAgo, pick }: Seeding) => {
     customersOf.push(await as(seller).get('modules/common/resources/customers?records_access_type=my_records'))
 
   for (const [index, [name, status, state, age, ahead, amount, rate]] of prospects.entries()) {
-    const theirs = customersOf[index % 2]
-    const customer = theirs[index % theirs.length]
+    const theirs: any[] = customersOf[index % 2]
+    const known = theirs.filter(({ created_at }) => new Date(created_at) < daysAgo(age))
+    const customer = known[index % known.length] ?? theirs.at(-1)
     await as(sellers[index % 2], { on: daysAgo(age) }).post(projectsPath, {
       ...{ name, status, state, type: amount < 40_000 ? 'individuals' : 'companies' },
       ...{ customer_id: customer.id, contacts: customer.contacts, area_id: customer.area_id ?? pick(places).id },
