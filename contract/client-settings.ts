@@ -37,6 +37,16 @@ export const clientSettingDefinitions = {
     'https://api.whatsapp.com/send',
     'page that opens a WhatsApp chat with the number in its `phone`',
   ],
+  whatsappShareUrl: [
+    'WHATSAPP_SHARE_URL',
+    'https://wa.me',
+    'page that opens a WhatsApp chat with a prepared text (`{address}/{number}?text=`)',
+  ],
+  publicPageChannels: [
+    'PUBLIC_PAGE_CHANNELS',
+    '',
+    '`1`: listens for messages to social pages on public channels, for an `API_HOST` that expects it; empty: on private ones',
+  ],
   mapTileHost: [
     'MAP_TILE_HOST',
     '',

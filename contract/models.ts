@@ -141,6 +141,8 @@ export const models_translations: Record<string, string | undefined> = {
   customer_meetings: 'shared.customer_meetings',
   customer_statuses: 'shared.customer_statuses',
   expense_categories: 'shared.expense_categories',
+  ems_campaigns: 'ems.campaigns',
+  event_triggers: 'shared.events',
   export_orders: 'shared.export_requests',
   file_entries: 'shared.file',
   filters: 'shared.filter',

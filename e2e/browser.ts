@@ -20,8 +20,8 @@ const shared = (): Place => ({ address: inject('suiteAddress'), mails: inject('m
 export const owner = (): Account => ({ email: 'owner@demo.example', password: inject('ownerPassword') })
 
 /** A suite for one test alone, by default on a copy of the sample company. It ends with the test. */
-export const ownSuite = async (DATA_DIR = copyData(inject('sampleData'))) => {
-  const suite = await startSuite({ DATA_DIR })
+export const ownSuite = async (DATA_DIR = copyData(inject('sampleData')), settings: Record<string, string> = {}) => {
+  const suite = await startSuite({ ...settings, DATA_DIR })
   onTestFinished(async () => {
     // A page that outlived its suite would complain of it during the next test.
     const pages = (await Promise.all(browsers.values())).flatMap(browser =>

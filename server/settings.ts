@@ -26,6 +26,14 @@ export const serverSettingDefinitions = {
     '1',
     "`1`: a simulated phone pairs with members' WhatsApp channels, and their messages stay in the outbox; empty: switched off",
   ],
+  FACEBOOK_GRAPH_URL: [
+    'https://graph.facebook.com/v15.0',
+    "address of Facebook's Graph API, for the pages of companies that have signed in there",
+  ],
+  PAGES_STAND_IN: [
+    '1',
+    '`1`: companies that have not signed in to Facebook get two simulated pages to try conversations on; empty: none',
+  ],
   PUSH_ACCOUNT: [
     '',
     "key file of the push project's service account, for notifications on phones and in browsers; empty: none are sent",

@@ -7,15 +7,18 @@ import { crm } from './crm'
 import { quotations } from './crm/quotations'
 import { customers } from './customers'
 import { expenses } from './expenses'
+import { ems } from './ems'
 import { ga } from './ga'
 import { gf } from './gf'
 import { invoices } from './invoices'
 import { items } from './items'
 import { appointments, customerPortal } from './meetings'
+import { messages } from './messages'
 import { pms } from './pms'
 import { printing } from './printing'
 import { sales } from './sales'
 import { settings } from './settings'
+import { socialMedia } from './social-media'
 import { suppliers } from './suppliers'
 import { team } from './team'
 import { wsm } from './wsm'
@@ -31,10 +34,13 @@ export const apps: AppModule[] = [
   gf,
   ga,
   ams,
+  ems,
+  socialMedia,
   common,
   customers,
   customerPortal,
   appointments,
+  messages,
   items,
   suppliers,
   sales,

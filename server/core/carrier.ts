@@ -9,6 +9,15 @@ export interface MailedFile {
   content: string
 }
 
+/** Who else gets a mail, and from whom it comes if not from the company itself. */
+export interface Envelope {
+  cc?: string
+  bcc?: string
+  from?: string
+  from_name?: string
+  reply_to?: string
+}
+
 export interface Message {
   id: number
   to: string
@@ -16,6 +25,7 @@ export interface Message {
   /** HTML for mails, plain text for the others. */
   body: string
   attachment?: MailedFile | null
+  envelope?: Envelope | null
 }
 
 /** Hands a message to the outside, or throws. */

@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import { text } from 'drizzle-orm/pg-core'
-import type { Carrier, FindCarrier, MailedFile, Message } from './carrier'
+import type { Carrier, Envelope, FindCarrier, MailedFile, Message } from './carrier'
 import { flag, json, table } from './columns'
 import type { Context } from './context'
 import { sending, sendingQueue } from './queue'
@@ -21,6 +21,7 @@ export const outbox = table(
     confidential: flag(),
     /** Of a mail, until it has left. */
     attachment: json<MailedFile>(),
+    envelope: json<Envelope>(),
     ...sending(),
   },
   { indexes: [['due_at']] },
@@ -45,15 +46,35 @@ const { deliver, deliverLater } = sendingQueue(outbox, {
   },
 })
 
-const send = async (context: Context, message: Omit<Message, 'id'> & { channel: Channel; confidential?: boolean }) => {
-  const carrier = await findCarrier(context, message.channel)
-  const [{ id }] = await context.db
-    .insert(outbox)
-    .values({ ...message, due_at: carrier ? new Date() : null })
-    .returning({ id: outbox.id })
-  if (carrier) deliverLater(context, id)
-  return Boolean(carrier)
+/** Whether there is anybody to carry the messages of a channel. */
+export const hasCarrier = async (context: Context, channel: Channel) => Boolean(await findCarrier(context, channel))
+
+export type Outgoing = Omit<Message, 'id'> & { confidential?: boolean }
+
+/** Stores messages of one channel with the transaction, and answers their ids in the outbox, in the same order. */
+export const sendAll = async (context: Context, channel: Channel, messages: Outgoing[]) => {
+  const carried = await hasCarrier(context, channel)
+  const ids: number[] = []
+  for (let from = 0; from < messages.length; from += 500) {
+    const rows = messages.slice(from, from + 500).map(one => ({ ...one, channel, due_at: carried ? new Date() : null }))
+    for (const { id } of await context.db.insert(outbox).values(rows).returning({ id: outbox.id })) ids.push(id)
+  }
+  if (carried) for (const id of ids) deliverLater(context, id)
+  return { ids, carried }
 }
+
+/** "pending": it lies in the outbox, since nobody was there to carry it. "queued": it is being tried. */
+export type DeliveryStatus = 'pending' | 'queued' | 'completed' | 'fail'
+
+/** What has become of a row of the outbox. */
+export const deliveryStatus = sql<DeliveryStatus>`case
+  when ${outbox.sent_at} is not null then 'completed'
+  when ${outbox.due_at} is not null then 'queued'
+  when ${outbox.error} is not null then 'fail'
+  else 'pending' end`
+
+const send = async (context: Context, { channel, ...message }: Outgoing & { channel: Channel }) =>
+  (await sendAll(context, channel, [message])).carried
 
 interface MailText {
   to: string

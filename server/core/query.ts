@@ -82,6 +82,9 @@ export const asIds = (value: unknown) =>
     .map(entry => Number(typeof entry === 'object' ? entry.id : entry))
     .filter(Number.isInteger)
 
+/** A text without the blanks around it; an empty one for whatever else was sent. */
+export const asText = (value: unknown) => (typeof value === 'string' ? value.replaceAll('\0', '').trim() : '')
+
 /** The words of a search. Each becomes a condition, so only the first few count. */
 export const asWords = (value: unknown) =>
   String(value ?? '')

@@ -68,6 +68,10 @@ const texts = {
   row: ['Row', 'الصف'],
   other_country: ['{field} does not belong to the selected country', 'قيمة حقل {field} لا تتبع الدولة المختارة'],
   not_set_up: ['This service has not been set up', 'لم يتم إعداد هذه الخدمة'],
+  no_mail_provider: [
+    'The email was not sent: no email provider has been set up in the settings',
+    'لم يتم إرسال البريد الإلكتروني: لم يتم إعداد مزود بريد في الإعدادات',
+  ],
   file_type: ['Files of this type are not accepted', 'هذا النوع من الملفات غير مقبول'],
   required: ['{field} is required', 'حقل {field} مطلوب'],
   wrong: ['{field} is not valid', 'قيمة حقل {field} غير صحيحة'],

@@ -10,9 +10,11 @@ import approvals from './approvals'
 import assets from './assets'
 import audits from './audits'
 import auth from './auth'
+import automation from './automation'
 import books from './books'
 import callLogs from './call-logs'
 import calls from './calls'
+import campaigns from './campaigns'
 import central from './central'
 import common from './common'
 import complaints from './complaints'
@@ -28,6 +30,7 @@ import items from './items'
 import leads from './leads'
 import locations from './locations'
 import meetings from './meetings'
+import messages from './messages'
 import overview from './overview'
 import payments from './payments'
 import plans from './plans'
@@ -39,6 +42,7 @@ import realtime from './realtime'
 import sales from './sales'
 import sessions from './sessions'
 import settings from './settings'
+import socialMedia from './social-media'
 import stock from './stock'
 import supplierQuotations from './supplier-quotations'
 import suppliers from './suppliers'
@@ -110,6 +114,12 @@ export const apps = inOrder([
   complaints,
   expenses,
   meetings,
+
+  // Reaching customers
+  messages,
+  campaigns,
+  socialMedia,
+  automation,
 
   // Reports over all of it
   crmReports,

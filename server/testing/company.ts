@@ -35,7 +35,8 @@ const caller = (app: ReturnType<typeof createApp>, headers: Record<string, strin
     post: (path: string, body: unknown = {}, more?: Record<string, string>) => send('POST', path, body, more),
     put: (path: string, body: unknown = {}, more?: Record<string, string>) => send('PUT', path, body, more),
     /** The bytes of a download. */
-    file: async (path: string) => (await app.request(`/tenancy/${path}`, { headers })).arrayBuffer(),
+    file: async (path: string, method = 'GET') =>
+      (await app.request(`/tenancy/${path}`, { method, headers })).arrayBuffer(),
     delete: (path: string, more?: Record<string, string>) => send('DELETE', path, undefined, more),
   }
 }

@@ -10,6 +10,13 @@ export const administration = defineApp({
       path: '/core',
       children: [
         {
+          path: 'events',
+          name: 'core_events',
+          title: 'shared.events',
+          permissions: ['admin'],
+          page: () => import('./events/EventsPage.vue'),
+        },
+        {
           path: 'audits',
           name: 'core_audits',
           title: 'shared.audits',

@@ -6,13 +6,13 @@ import type { Tenant } from '../tenants'
 /** Leaves each mail as a page in a folder, for people who try the suite without a mail server. */
 export const mailFolder = (folder: string) => {
   mkdirSync(folder, { recursive: true })
-  return async ({ id, to, subject, body, attachment }: Message, tenant: Tenant) => {
+  return async ({ id, to, subject, body, attachment, envelope }: Message, tenant: Tenant) => {
     const file =
       attachment &&
       `<p><a download="${attachment.filename}" href="data:${attachment.contentType};base64,${attachment.content}">${attachment.filename}</a></p>\n`
     writeFileSync(
       join(folder, `${tenant.subdomain}-${String(id).padStart(6, '0')}.html`),
-      `<!doctype html><meta charset="utf-8"><!-- ${JSON.stringify({ to, subject }).replaceAll('--', '')} -->\n${body}\n${file ?? ''}`,
+      `<!doctype html><meta charset="utf-8"><!-- ${JSON.stringify({ to, subject, ...envelope }).replaceAll('--', '')} -->\n${body}\n${file ?? ''}`,
     )
   }
 }

@@ -15,6 +15,8 @@ export interface Mail {
   from: { name: string; address: string }
   replyTo?: string
   to: string
+  cc?: string
+  bcc?: string
   subject: string
   html: string
   attachment?: MailedFile | null

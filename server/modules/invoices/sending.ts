@@ -1,4 +1,3 @@
-import { escapeHtml } from '@contract/markup'
 import { eq } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { bodySizes } from '../../core/body'
@@ -6,8 +5,9 @@ import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { post } from '../../core/endpoint'
 import { raise } from '../../core/events'
+import { isAddress, textAsHtml } from '../../core/mail/text'
 import { sendMail } from '../../core/outbox'
-import { asList, asObject } from '../../core/query'
+import { asList, asObject, asText } from '../../core/query'
 import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
 import { isPublished } from './documents'
 import { invoicesPath, namedInvoice } from './invoices'
@@ -60,16 +60,14 @@ const submit = async (context: Context) => {
   return done(context, texts.signed)
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
-const isAddress = (text: string) => /^[^\s@<>";:]+@[^\s@<>";:]+\.[^\s@<>";:]+$/.test(text)
 const mostRecipients = 20
 
 const mail = async (context: Context) => {
   const { body } = context
   const { id, type } = await namedInvoice(context, body.invoice_id, body.type)
-  const recipients = [...new Set(textOf(body.send_emails).toLowerCase().split(',').map(textOf).filter(Boolean))]
-  const [subject, message] = [textOf(body.subject).replace(/\s+/g, ' '), textOf(body.message)]
-  const pdf = Buffer.from(textOf(body.attachment), 'base64')
+  const recipients = [...new Set(asText(body.send_emails).toLowerCase().split(',').map(asText).filter(Boolean))]
+  const [subject, message] = [asText(body.subject).replace(/\s+/g, ' '), asText(body.message)]
+  const pdf = Buffer.from(asText(body.attachment), 'base64')
 
   const errors: FieldErrors = {}
   if (!recipients.length) errors.send_emails = 'required'
@@ -79,17 +77,14 @@ const mail = async (context: Context) => {
   if (pdf.subarray(0, 5).toString() !== '%PDF-') errors.attachment = 'wrong'
   if (Object.keys(errors).length) throw invalid(errors)
 
-  const html = message
-    .split(/\r?\n/)
-    .map(line => `<div dir="auto">${escapeHtml(line) || '<br>'}</div>`)
-    .join('')
+  const html = textAsHtml(message)
   const attachment = {
     filename: `invoice-${type}-${id}.pdf`,
     contentType: 'application/pdf',
     content: pdf.toString('base64'),
   }
   for (const to of recipients)
-    if (!(await sendMail(context, { to, subject, html, attachment }))) throw new Refusal(409, texts.no_mail_provider)
+    if (!(await sendMail(context, { to, subject, html, attachment }))) throw new Refusal(409, 'no_mail_provider')
   return done(context, texts.mailed)
 }
 

@@ -36,10 +36,6 @@ export const texts = defineTexts({
   signed_already: ['This document has been signed already', 'تم توقيع هذا المستند من قبل'],
   signed: ['The signature has been recorded', 'تم تسجيل التوقيع'],
   mailed: ['The email is on its way', 'جارٍ إرسال البريد الإلكتروني'],
-  no_mail_provider: [
-    'The email was not sent: no email provider has been set up in the settings',
-    'لم يتم إرسال البريد الإلكتروني: لم يتم إعداد مزود بريد في الإعدادات',
-  ],
 })
 
 export const fieldNames = defineTexts({

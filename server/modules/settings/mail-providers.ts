@@ -22,7 +22,9 @@ const isAddress = (text = '') => text.length <= 254 && /^[^\s@]+@[^\s@]+$/.test(
 
 /** Most providers only take mails from an address of the account itself. */
 const from = (mail: Mail, address: string): Mail =>
-  mail.from.address === address ? mail : { ...mail, from: { ...mail.from, address }, replyTo: mail.from.address }
+  mail.from.address === address
+    ? mail
+    : { ...mail, from: { ...mail.from, address }, replyTo: mail.replyTo ?? mail.from.address }
 
 interface Provider {
   needs: string[]
@@ -52,12 +54,14 @@ export const mailProviders: Record<string, Provider> = {
   mailgun: {
     needs: ['domain', 'secret'],
     send: ({ domain = '', secret, endpoint }, mail) => {
-      const { from: sender, replyTo, to, subject, html } = from(mail, `no-reply@${domain}`)
+      const { from: sender, replyTo, to, cc, bcc, subject, html } = from(mail, `no-reply@${domain}`)
       const host = endpoint?.replace(/\/+$/, '') || 'api.mailgun.net'
       const url = `${/^https?:/.test(host) ? host : `https://${host}`}/v3/${encodeURIComponent(domain)}/messages`
       const form = {
         from: `"${sender.name.replace(/["\\\r\n]/g, '')}" <${sender.address}>`,
         to,
+        ...(cc && { cc }),
+        ...(bcc && { bcc }),
         subject,
         html,
         ...(replyTo && { 'h:Reply-To': replyTo }),
@@ -92,6 +96,9 @@ export const mailCarrier: FindCarrier = async scope => {
     .innerJoin(users, eq(users.id, members.user_id))
     .where(eq(members.is_owner, true))
   const address = isAddress(issuer) ? issuer : (owner?.email ?? '')
-  return ({ to, subject, body, attachment }) =>
-    provider.send(given, { from: { name, address }, to, subject: subject ?? '', html: body, attachment })
+  return ({ to, subject, body, attachment, envelope }) => {
+    const { cc, bcc, from, from_name, reply_to: replyTo } = envelope ?? {}
+    const sender = { name: from_name || name, address: from || address }
+    return provider.send(given, { from: sender, replyTo, to, cc, bcc, subject: subject ?? '', html: body, attachment })
+  }
 }

@@ -8,10 +8,16 @@ import { settings, thirdPartyTokens } from './tables'
 /** The picker of files on the company's drive runs in the browser of any member. */
 const forMembers = ['google_oauth']
 
-export const thirdPartyToken = async ({ db, member, params }: Context) => {
-  if (!member?.is_owner && !forMembers.includes(params.name)) throw forbidden()
-  const [found] = await db.select().from(thirdPartyTokens).where(eq(thirdPartyTokens.name, params.name))
-  return found ? { token: unseal(found.token) } : null
+export const storedToken = async ({ db }: Context, name: string) => {
+  const [found] = await db.select().from(thirdPartyTokens).where(eq(thirdPartyTokens.name, name))
+  return found && (unseal(found.token) as string | null)
+}
+
+export const thirdPartyToken = async (context: Context) => {
+  const { name } = context.params
+  if (!context.member?.is_owner && !forMembers.includes(name)) throw forbidden()
+  const token = await storedToken(context, name)
+  return token === undefined ? null : { token }
 }
 
 /** Keeps the token of a sign-in that the browser itself has completed. */

@@ -38,9 +38,9 @@ const stateOf = (channel: typeof channels.$inferSelect | undefined): MemberWhats
   return seconds < scanned ? 'init' : seconds < synced ? 'loading_screen' : 'connected'
 }
 
-const channelOf = async ({ db, member }: Context): Promise<MemberWhatsappChannel> => {
+const channelOf = async ({ db, member }: Context, member_id = member!.id): Promise<MemberWhatsappChannel> => {
   if (!serverSettings.WHATSAPP_STAND_IN) return { state: 'unset' }
-  const [channel] = await db.select().from(channels).where(eq(channels.member_id, member!.id))
+  const [channel] = await db.select().from(channels).where(eq(channels.member_id, member_id))
   return { state: stateOf(channel), simulated: true }
 }
 
@@ -70,8 +70,9 @@ const connect = async ({ db, member }: Context) => {
   return { data: randomBytes(48).toString('base64') }
 }
 
-const requireConnected = async (context: Context) => {
-  if ((await channelOf(context)).state !== 'connected') throw new Refusal(409, texts.whatsapp_not_connected)
+/** By default it is the caller's own channel that has to be. */
+export const requireConnected = async (context: Context, member_id?: number) => {
+  if ((await channelOf(context, member_id)).state !== 'connected') throw new Refusal(409, texts.whatsapp_not_connected)
 }
 
 /** The simulated phone knows the colleagues. */

@@ -1,0 +1,31 @@
+import type { PermissionKey } from '@contract/apps'
+import type { Badge } from '@/components/list/columns'
+import { t } from '@/core/i18n'
+import { useAuthStore } from '@/core/stores/auth'
+import type { EmsCampaign } from './store'
+
+const tones = { pending: 'secondary', ready: 'warning', sent: 'success', failed: 'danger' } as const
+
+export const statusBadge = ({ status }: EmsCampaign): Badge => [`ems.campaign_${status}_state_title`, tones[status]]
+
+export const sentText = ({ progress: { sent, total } }: EmsCampaign) =>
+  total ? t('ems.sent_of_total', { sent: sent.toLocaleString(), total: total.toLocaleString() }) : '--'
+
+export const failedText = ({ progress: { total, sent, waiting, error } }: EmsCampaign) => {
+  const count = total - sent - waiting
+  return count ? [t('ems.failed_mails', { count }), error].filter(Boolean).join(' · ') : ''
+}
+
+const may = (campaign: EmsCampaign, all: PermissionKey, ...own: PermissionKey[]) => {
+  const { $can, member } = useAuthStore()
+  return $can(all) || (campaign.member_id === member?.id && $can(...own))
+}
+
+export const mayChange = (campaign: EmsCampaign) =>
+  !campaign.started_at && may(campaign, 'ems_update_campaigns_all', 'ems_update_campaigns')
+
+export const maySend = (campaign: EmsCampaign) =>
+  !campaign.started_at && may(campaign, 'ems_update_campaigns_all', 'ems_update_campaigns', 'ems_create_campaigns')
+
+export const mayDelete = (campaign: EmsCampaign) =>
+  useAuthStore().$can('crm_delete_campaigns') && may(campaign, 'ems_delete_campaigns_all', 'crm_delete_campaigns')

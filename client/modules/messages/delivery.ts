@@ -1,0 +1,11 @@
+import type { DeliveryStatus } from '@server/core/outbox'
+import type { Badge } from '@/components/list/columns'
+import { t } from '@/core/i18n'
+
+const tones = { pending: 'primary', completed: 'success', queued: 'warning', fail: 'danger' } as const
+
+export const deliveryBadge = (status: DeliveryStatus): Badge => [`shared.${status}`, tones[status]]
+
+/** Why a message has not left. */
+export const deliveryNote = ({ status, error }: { status: DeliveryStatus; error: string | null }) =>
+  status === 'pending' ? t('shared.not_sent_without_provider') : error

@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest'
+import { provider } from '../../testing/outbox'
+import { salesTeam } from '../../testing/crm'
+import { company } from '../../testing/suite'
+
+const path = 'modules/ems/campaigns'
+const letter = { name: 'Fair', subject: 'Meet us', message: '<p>Hall 2<script>steal()</script></p>' }
+
+test('a campaign goes out once, to each address once, and its status tells what became of the mails', async () => {
+  const here = await company()
+  const { owner } = here
+  const wrong = await owner.post(path, { ...letter, recipients: ['a@x.example', 'b@x.example,c@x.example'] })
+  expect(Object.keys(wrong.body.errors)).toEqual(['recipients'])
+
+  const many = Array.from({ length: 203 }, (_, index) => `reader${index}@x.example`)
+  const { id, status } = (await owner.post(path, { ...letter, recipients: [...many, 'READER1@x.example'] })).body.data
+  const send = () => owner.post(`${path}/${id}/send`)
+  expect(status).toBe('pending')
+  expect((await send()).status).toBe(409)
+
+  const sent = provider(here, 'mail', many[7])
+  const answers = await Promise.all([send(), send()])
+  expect(answers.map(({ body }) => body.data?.status).sort()).toEqual(['ready', undefined])
+  const mails = await sent()
+  expect(mails.map(({ to }) => to).sort()).toEqual(many.filter(to => to !== many[7]).sort())
+  expect(mails[0].body).toBe('<div dir="auto"><p>Hall 2</p></div>')
+  expect((await owner.get(`${path}/${id}`)).body.data).toMatchObject({
+    status: 'sent',
+    progress: { total: 203, sent: 202, waiting: 0, error: 'Unknown receiver' },
+  })
+  expect((await owner.put(`${path}/${id}`, { subject: 'Other' })).status).toBe(409)
+
+  const lost = (await owner.post(path, { ...letter, recipients: [many[7]] })).body.data
+  await owner.post(`${path}/${lost.id}/send`)
+  await sent()
+  expect((await owner.get(`${path}/${lost.id}`)).body.data.status).toBe('failed')
+})
+
+test("a group holds the sender's own customers, and members keep to their own campaigns", async () => {
+  const { here, owner, customer } = await salesTeam()
+  const keys = ['ems_view_campaigns', 'ems_create_campaigns', 'ems_update_campaigns'] as const
+  const writer = await here.member({ apps: ['ems'], keys: [...keys] })
+  const reader = await here.member({ apps: ['ems'], keys: [...keys, 'ems_view_campaigns_all', 'crm_delete_campaigns'] })
+  let number = 201_170_000_000
+  for (const [name, member, referral] of [
+    ['own', writer, 'Google'],
+    ['unmatched', writer, 'Website'],
+    ['foreign', reader, 'Google'],
+  ] as const) {
+    const contacts = [{ name, email: `${name}@x.example`, contact_phone: `+${++number}` }]
+    await customer(name, member, { referral, contacts })
+  }
+  expect((await writer.post(path, { ...letter, target_type: 'group' })).status).toBe(422)
+  const { id } = (await writer.post(path, { ...letter, target_type: 'group', filters: { referral: 'Google' } })).body
+    .data
+  const own = `${path}/${id}`
+  const sent = provider(here, 'mail')
+
+  expect((await reader.get(path)).body.total).toBe(1)
+  for (const tried of [reader.post(`${own}/send`), reader.put(own, letter), reader.delete(own), writer.delete(own)])
+    expect([403, 404]).toContain((await tried).status)
+  expect([(await writer.get(`${own}/reach`)).body, (await owner.get(`${own}/reach`)).body]).toEqual([1, 2])
+  await writer.post(`${own}/send`)
+  expect(await sent()).toMatchObject([{ to: 'own@x.example' }])
+})

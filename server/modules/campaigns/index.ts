@@ -1,0 +1,65 @@
+import { done } from '../../core/answers'
+import { defineApp } from '../../core/app-module'
+import type { Context } from '../../core/context'
+import { get, post, type Access } from '../../core/endpoint'
+import { isAddress } from '../../core/mail/text'
+import { asObject, asText } from '../../core/query'
+import { Refusal, type FieldErrors } from '../../core/refusal'
+import { during, resource } from '../../core/resource'
+import { filled } from '../../core/texts'
+import { campaignRecord } from './record'
+import { sample } from './seed'
+import { addressesOf, startCampaign } from './sending'
+import { campaigns, type CampaignRow } from './tables'
+import { fieldNames, texts } from './texts'
+
+/** A campaign keeps the target of its type alone. */
+const readTarget = (values: Partial<CampaignRow>, before?: CampaignRow): FieldErrors | void => {
+  const { target_type, recipients = [], filters } = { ...before, ...values }
+  if (target_type === 'group') {
+    Object.assign(values, { recipients: [], filters: asObject(filters) })
+    return filters && typeof filters === 'object' && !Array.isArray(filters) ? undefined : { filters: 'required' }
+  }
+  const addresses = [...new Set(recipients.map(given => asText(given).toLowerCase()))]
+  const address = addresses.find(one => !isAddress(one))
+  if (!addresses.length) return { recipients: 'required' }
+  if (address !== undefined) return { recipients: filled(texts.not_an_address, { address: address.slice(0, 80) }) }
+  Object.assign(values, { recipients: addresses, filters: null })
+}
+
+const path = 'modules/ems/campaigns'
+
+const campaignResource = resource(path, campaignRecord, {
+  fields: ['name', 'subject', 'message', 'target_type', 'recipients', 'filters'],
+  member: 'member_id',
+  search: ['name', 'subject'],
+  where: { date_range: (range, context) => during(campaigns.created_at, range, context) },
+  rights: {
+    view: { own: 'ems_view_campaigns', all: 'ems_view_campaigns_all' },
+    create: 'ems_create_campaigns',
+    update: { own: 'ems_update_campaigns', all: 'ems_update_campaigns_all' },
+    delete: { own: ['crm_delete_campaigns', 'ems_delete_campaigns'], all: 'ems_delete_campaigns_all' },
+  },
+  check(context, values, before) {
+    if (before?.started_at) throw new Refusal(409, texts.started_already)
+    if (!before) values.member_id = context.member!.id
+    return readTarget(values, before)
+  },
+})
+
+/** Whoever may write campaigns sends his own; others' need the right to change them all. */
+const sender: Access = { can: ['ems_create_campaigns', 'ems_update_campaigns', 'ems_update_campaigns_all'] }
+
+const toSend = (context: Context) => campaignResource.row(context, context.params.id, 'update')
+
+const endpoints = [
+  ...campaignResource,
+  get(`${path}/{id}/reach`, async context => (await addressesOf(context, await toSend(context))).length, sender),
+  post(
+    `${path}/{id}/send`,
+    async context => done(context, texts.started, await startCampaign(context, await toSend(context))),
+    sender,
+  ),
+]
+
+export default defineApp({ endpoints, sample, fieldNames })

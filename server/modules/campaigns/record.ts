@@ -1,0 +1,46 @@
+import { eq, sql } from 'drizzle-orm'
+import { among } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { deliveryStatus, outbox } from '../../core/outbox'
+import { idsOf, one, record, type RecordFrom } from '../../core/record'
+import { shortMember } from '../team/members'
+import { campaignMails, campaigns, type CampaignRow } from './tables'
+
+export interface Progress {
+  total: number
+  sent: number
+  /** Still to be handed over or tried. The rest has failed. */
+  waiting: number
+  /** Why one of them has. */
+  error: string | null
+}
+
+const progress = async ({ db }: Context, rows: CampaignRow[]): Promise<Progress[]> => {
+  const waits = sql`${deliveryStatus} = 'queued' or ${campaignMails.outbox_id} is null and not ${campaignMails.dropped}`
+  const found = await db
+    .select({
+      id: campaignMails.campaign_id,
+      total: sql<number>`count(*)`,
+      sent: sql<number>`count(${outbox.sent_at})`,
+      waiting: sql<number>`count(*) filter (where ${waits})`,
+      error: sql<string | null>`max(${outbox.error})`,
+    })
+    .from(campaignMails)
+    .leftJoin(outbox, eq(outbox.id, campaignMails.outbox_id))
+    .where(among(campaignMails.campaign_id, idsOf(rows)))
+    .groupBy(campaignMails.campaign_id)
+  const byId = new Map(found.map(({ id, ...figures }) => [id, figures]))
+  return rows.map(({ id }) => byId.get(id) ?? { total: 0, sent: 0, waiting: 0, error: null })
+}
+
+/** A draft is pending; one that has been started is ready until the last of its mails has left or failed. */
+const statusOf = ({ total, sent, waiting }: Progress) =>
+  !total ? 'pending' : waiting ? 'ready' : sent ? 'sent' : 'failed'
+
+export const campaignRecord = record(campaigns, {
+  member: one('member_id', () => shortMember),
+  progress,
+  status: (_context, _rows, records: { progress: Progress }[]) => records.map(entry => statusOf(entry.progress)),
+})
+
+export type EmsCampaign = RecordFrom<typeof campaignRecord>

@@ -1,0 +1,61 @@
+import { and, eq, isNull, sql } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { now } from '../../core/dates'
+import { raise } from '../../core/events'
+import { hasCarrier, sendAll } from '../../core/outbox'
+import { Refusal } from '../../core/refusal'
+import { backgroundTask } from '../../core/tasks'
+import { addressees, eachAddressOnce, filteredAudience } from '../messages/audience'
+import { campaignRecord } from './record'
+import { campaignMails, campaigns, type CampaignRow } from './tables'
+import { texts } from './texts'
+
+/** A group is found among the customers of whoever asks. */
+export const addressesOf = async (context: Context, { target_type, recipients, filters }: CampaignRow) => {
+  if (target_type === 'recipients') return recipients
+  const found = await addressees(context, 'mail', await filteredAudience(context, filters ?? {}))
+  return eachAddressOnce(found).map(({ to }) => to)
+}
+
+const notHandedOver = (id: number) => and(eq(campaignMails.campaign_id, id), isNull(campaignMails.outbox_id))
+
+const mailsInStep = 200
+
+const handOver = backgroundTask<{ id: number }>('ems_campaigns', {
+  async step(context, { id }) {
+    const { db } = context
+    const [campaign] = await db.select().from(campaigns).where(eq(campaigns.id, id))
+    const next = await db.select().from(campaignMails).where(notHandedOver(id)).limit(mailsInStep)
+    if (!campaign || !next.length) return
+    const [subject, body] = [campaign.subject.replace(/\s+/g, ' '), `<div dir="auto">${campaign.message}</div>`]
+    const { ids } = await sendAll(
+      context,
+      'mail',
+      next.map(({ to }) => ({ to, subject, body })),
+    )
+    await db.execute(sql`update ${campaignMails} set outbox_id = handed.outbox_id
+      from unnest(${sql.param(next.map(mail => mail.id))}::int[], ${sql.param(ids)}::int[]) handed (id, outbox_id)
+      where ${campaignMails.id} = handed.id`)
+    return { id }
+  },
+  givenUp: ({ db }, { id }) => db.update(campaignMails).set({ dropped: true }).where(notHandedOver(id)),
+})
+
+/** The row is held, so a second click finds the campaign started. */
+export const startCampaign = async (context: Context, before: CampaignRow) => {
+  const { db } = context
+  const { id } = before
+  if (before.started_at) throw new Refusal(409, texts.started_already)
+  if (!(await hasCarrier(context, 'mail'))) throw new Refusal(409, 'no_mail_provider')
+  await db.execute(sql`insert into ${campaignMails} (campaign_id, "to")
+    select ${id}::int, unnest(${sql.param(await addressesOf(context, before))}::text[])`)
+  const [after] = await db
+    .update(campaigns)
+    .set({ started_at: now(context) })
+    .where(eq(campaigns.id, id))
+    .returning()
+  await handOver(context, { id })
+  const [record] = await campaignRecord.complete(context, [after])
+  await raise(context, { name: 'updated', table: campaigns, record, before, after })
+  return record
+}

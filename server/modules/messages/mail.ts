@@ -1,0 +1,46 @@
+import { done } from '../../core/answers'
+import type { Context } from '../../core/context'
+import { get, post } from '../../core/endpoint'
+import { textAsHtml } from '../../core/mail/text'
+import { sendAll } from '../../core/outbox'
+import type { Query } from '../../core/query'
+import { Refusal } from '../../core/refusal'
+import { filled } from '../../core/texts'
+import {
+  addressees,
+  chosenAudience,
+  countAddressees,
+  eachAddressOnce,
+  filteredAudience,
+  withinLimit,
+  type Addressee,
+} from './audience'
+import { readComposition } from './composition'
+import { texts } from './texts'
+
+const mailTo = async (context: Context, found: Addressee[], meant = found.length) => {
+  const { subject, text } = readComposition(context, 'message', 65_535)
+  const body = textAsHtml(text)
+  const mails = eachAddressOnce(found).map(({ to }) => ({ to, subject, body }))
+  if (!(await sendAll(context, 'mail', mails)).carried) throw new Refusal(409, 'no_mail_provider')
+  const figures = { count: found.length, without: meant - found.length }
+  return done(context, filled(figures.without ? texts.some_left_out : texts.on_the_way, figures))
+}
+
+const mailChosen = async (context: Context) => {
+  const { audience, size } = await chosenAudience(context, context.body.customer_ids)
+  return mailTo(context, await addressees(context, 'mail', audience), size)
+}
+
+/** The search of this dialog asks for the company's name, in the count and in the send alike. */
+const filtered = (context: Context, values: Query) => filteredAudience(context, { ...values, searchBy: 'company_name' })
+
+const path = 'modules/common/resources/customers/bulk-mail'
+
+export default [
+  post(path, mailChosen),
+  get(`${path}/filter`, async context => countAddressees(context, 'mail', await filtered(context, context.query))),
+  post(`${path}/filter`, async context =>
+    mailTo(context, withinLimit(await addressees(context, 'mail', await filtered(context, context.body)))),
+  ),
+]
