@@ -1,13 +1,16 @@
 import { modelClass } from '@contract/models'
 import { readFileSync } from 'node:fs'
 import dayjs from 'dayjs'
+import { sql } from 'drizzle-orm'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { approvalRecord, saveApproval } from '../../server/modules/approvals/record'
 import { bookAppointment } from '../../server/modules/team/appointments'
 import type { newCompany } from '../../server/testing/company'
+import { salesTeam } from '../../server/testing/crm'
 import { inRequest } from '../../server/testing/request'
 import { company, suite } from '../../server/testing/suite'
+import { outbox } from '../../server/core/outbox'
 import { record } from '../../server/core/record'
 import { members } from '../../server/modules/team/tables'
 import { timed } from '../../server/modules/timers/record'
@@ -468,4 +471,23 @@ test('a timer started on one screen runs on another, and its log shows where it 
   await page.getByTitle('Timer Log').click()
   const places = page.getByRole('row').getByRole('link')
   await expect.poll(() => places.allInnerTexts()).toEqual([' (30.1,31.25)', ' (30.2,31.3)'])
+})
+
+test("a record's details go to a customer by a link, or through the member's channel once that is connected", async () => {
+  const { here, customer } = await salesTeam()
+  await customer('Lotus')
+  const page = await open('whatsapp', here)
+  const text = 'Hello\nName: Tea & cake\nActive: Yes\n'
+  expect(await page.getByRole('link', { name: 'Send' }).getAttribute('href')).toBe(
+    `https://wa.me/201150000001?text=${encodeURIComponent(text)}`,
+  )
+  await page.screenshot({ path: '/tmp/q/shots/messages/wa.png' }) //TMP
+
+  await here.owner.post('modules/team/members/whatsapp-channel/init')
+  await inRequest(here, ({ db }) => db.execute(sql`update member_whatsapp_channels set code_shown_at = '2020-01-01'`))
+  await page.reload()
+  await page.getByRole('button', { name: 'Send' }).click()
+  await expect
+    .poll(() => inRequest(here, ({ db }) => db.select().from(outbox)))
+    .toMatchObject([{ channel: 'whatsapp', to: '201150000001', body: text.trim() }])
 })
