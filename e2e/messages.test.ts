@@ -30,13 +30,13 @@ test('a mail by filter reaches exactly the customers that were counted', async (
   expect(Number(await found.textContent())).toBeGreaterThan(2)
   await dialog.getByPlaceholder('Search by email').fill('george@cedar')
   await dialog.getByText('The filters have changed').waitFor()
-  expect(await button(dialog, 'Write Email').count()).toBe(0)
+  expect(await button(dialog, /Write Email$/).count()).toBe(0)
 
   await dialog.getByPlaceholder('Search by email').fill('ma')
-  await dialog.getByPlaceholder(/company name/i).fill('l')
+  await dialog.getByPlaceholder('Search by customer name').fill('l')
   await button(dialog, 'Filter').click()
   const counted = Number(await found.textContent())
-  await button(dialog, 'Write Email').click()
+  await button(dialog, /Write Email$/).click()
   await dialog.getByLabel('Subject').fill('Counted news')
   await dialog.getByLabel('Message').fill('Dear customer')
   await button(dialog, `Send to ${counted} Customers`).click()
@@ -95,7 +95,7 @@ test('a completed installment sends its SMS with the amount', async () => {
 
   const page = await openPage({ as: owner(), at })
   await load(page, '/core/events')
-  await button(page, 'Add New').click()
+  await button(page, /Add New$/).click()
   const form = page.getByRole('dialog', { name: 'Create Automation Event' })
   const pick = (label: string, option: string) =>
     choose(page, form.getByRole('group', { name: label }), option, { typed: false })
@@ -105,7 +105,7 @@ test('a completed installment sends its SMS with the amount', async () => {
   await button(form, 'Add').click()
   await form.getByText('Add at least one action.').waitFor()
 
-  await button(form, 'Add New').click()
+  await button(form, /Add New$/).click()
   await pick('Trigger', 'SMS')
   await pick('Event', 'Send SMS')
   await choose(page, form.locator('.n-select').last(), 'Customer Phone', { typed: false })
