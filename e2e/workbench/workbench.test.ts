@@ -481,7 +481,6 @@ test("a record's details go to a customer by a link, or through the member's cha
   expect(await page.getByRole('link', { name: 'Send' }).getAttribute('href')).toBe(
     `https://wa.me/201150000001?text=${encodeURIComponent(text)}`,
   )
-  await page.screenshot({ path: '/tmp/q/shots/messages/wa.png' }) //TMP
 
   await here.owner.post('modules/team/members/whatsapp-channel/init')
   await inRequest(here, ({ db }) => db.execute(sql`update member_whatsapp_channels set code_shown_at = '2020-01-01'`))

@@ -1,10 +1,15 @@
 import { expect, test } from 'vitest'
+import { publicAddress } from '../../settings'
 import { provider } from '../../testing/outbox'
 import { salesTeam } from '../../testing/crm'
 import { company } from '../../testing/suite'
 
 const path = 'modules/ems/campaigns'
-const letter = { name: 'Fair', subject: 'Meet us', message: '<p>Hall 2<script>steal()</script></p>' }
+const letter = {
+  name: 'Fair',
+  subject: 'Meet us',
+  message: '<p>Hall 2<img src="/plan.png"><script>steal()</script></p>',
+}
 
 test('a campaign goes out once, to each address once, and its status tells what became of the mails', async () => {
   const here = await company()
@@ -23,7 +28,7 @@ test('a campaign goes out once, to each address once, and its status tells what 
   expect(answers.map(({ body }) => body.data?.status).sort()).toEqual(['ready', undefined])
   const mails = await sent()
   expect(mails.map(({ to }) => to).sort()).toEqual(many.filter(to => to !== many[7]).sort())
-  expect(mails[0].body).toBe('<div dir="auto"><p>Hall 2</p></div>')
+  expect(mails[0].body).toBe(`<div dir="auto"><p>Hall 2<img src="${publicAddress('/plan.png')}" /></p></div>`)
   expect((await owner.get(`${path}/${id}`)).body.data).toMatchObject({
     status: 'sent',
     progress: { total: 203, sent: 202, waiting: 0, error: 'Unknown receiver' },

@@ -5,6 +5,7 @@ import { raise } from '../../core/events'
 import { hasCarrier, sendAll } from '../../core/outbox'
 import { Refusal } from '../../core/refusal'
 import { backgroundTask } from '../../core/tasks'
+import { publicAddress } from '../../settings'
 import { addressees, eachAddressOnce, filteredAudience } from '../messages/audience'
 import { campaignRecord } from './record'
 import { campaignMails, campaigns, type CampaignRow } from './tables'
@@ -17,6 +18,10 @@ export const addressesOf = async (context: Context, { target_type, recipients, f
   return eachAddressOnce(found).map(({ to }) => to)
 }
 
+/** The editor names stored pictures by their path, which in a mail would lead nowhere. */
+const asMail = (message: string) =>
+  `<div dir="auto">${message.replace(/(<[^>]* (?:src|href)=")\/(?!\/)/g, (_, tag) => tag + publicAddress('/'))}</div>`
+
 const notHandedOver = (id: number) => and(eq(campaignMails.campaign_id, id), isNull(campaignMails.outbox_id))
 
 const mailsInStep = 200
@@ -27,7 +32,7 @@ const handOver = backgroundTask<{ id: number }>('ems_campaigns', {
     const [campaign] = await db.select().from(campaigns).where(eq(campaigns.id, id))
     const next = await db.select().from(campaignMails).where(notHandedOver(id)).limit(mailsInStep)
     if (!campaign || !next.length) return
-    const [subject, body] = [campaign.subject.replace(/\s+/g, ' '), `<div dir="auto">${campaign.message}</div>`]
+    const [subject, body] = [campaign.subject.replace(/\s+/g, ' '), asMail(campaign.message)]
     const { ids } = await sendAll(
       context,
       'mail',
