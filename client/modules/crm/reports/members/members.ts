@@ -9,12 +9,12 @@ import { t } from '@/core/i18n'
 import { memberColumn } from '../columns'
 import { allOrOneOf, paymentTypeFilter, shownIf } from '../filters'
 
-/** An answer of figures by the members' names, with a bar for each. */
-export const memberBars = (name: string, figures: Record<string, number>, of = (figure: number) => figure) =>
+/** An answer of figures by the members' names, with a bar for each. They are counts, unless `of` reckons others. */
+export const memberBars = (name: string, figures: Record<string, number>, of?: (figure: number) => number) =>
   shareBars(
     t(name),
-    sharesOf(figures).map(({ name, value }) => ({ name: name || t('shared.unknown'), value: of(value) })),
-    { toolbar: true },
+    sharesOf(figures).map(({ name, value }) => ({ name: name || t('shared.unknown'), value: of?.(value) ?? value })),
+    { toolbar: true, figures: of ? undefined : 'count' },
   )
 
 /** The number of collected installments is asked only of sales in installments. */
