@@ -44,12 +44,16 @@ export interface ReportOptions<Row, F extends Fields, Extra, Place, Paged> exten
   /** False answers all rows as a plain list, as a chart needs them; "beside" answers `{ data, pagination }`. */
   paged?: Paged
   perPage?: number
-  /** There are never many rows, as of countries: all are read at once, and `extra` gets those of all pages. */
+  /** There are never many rows, as of countries: all are read at once, and `extra` gets those of all pages before the `shown` ones. */
   few?: boolean
   /** Further fields of the rows, as a `record(...)` has them. */
   fields?: F
   /** Figures beside the rows: totals of all pages, or what belongs to the rows of this one. */
-  extra?: (scope: ReportScope, rows: NoInfer<Completed<Row, F>>[]) => Extra | Promise<Extra>
+  extra?: (
+    scope: ReportScope,
+    rows: NoInfer<Completed<Row, F>>[],
+    shown: NoInfer<Completed<Row, F>>[],
+  ) => Extra | Promise<Extra>
   /** Offers the report as a spreadsheet; as a function its columns can follow the query and the rows. */
   sheet?: SheetColumn[] | ((scope: ReportScope, rows: NoInfer<Completed<Row, F>>[]) => SheetColumn[])
   /** Rows in one part of the spreadsheet, where that is not 500. */
@@ -90,7 +94,7 @@ export const report = <
     const { data: rows, ...pagination } = part && options.few ? pageOf(read, part) : { data: read, ...found }
     if (exported) return exportRows(context, typeof sheet === 'function' ? sheet(scope, rows) : sheet, rows)
 
-    const extra = await options.extra?.(scope, read)
+    const extra = await options.extra?.(scope, read, rows)
     if (paged === 'beside') return { data: rows, pagination, ...extra }
     const list = paged ? { data: rows, ...pagination } : rows
     if (place) return { [place]: list, ...extra }

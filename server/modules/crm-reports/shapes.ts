@@ -1,3 +1,5 @@
+import { groupsOf } from '@contract/groups'
+import { sumOf } from '@contract/values'
 import { sql, type SQL } from 'drizzle-orm'
 import type { ReportScope } from '../../core/report-scope'
 import { crmReport } from './frame'
@@ -34,12 +36,14 @@ export const salesTotals = async (scope: ReportScope) => {
   }
 }
 
-/** What each group has collected, by its name; the one without a name is "Unknown". */
-export const collectionsBy = (scope: ReportScope, dimension: Dimension) =>
-  scope.map(sql<{ key: unknown; value: { total_sales_collection: number } }>`
-    select coalesce(nullif(name::text, ''), 'Unknown') as key,
-      jsonb_build_object('total_sales_collection', sum(amount)) as value
-    from (${totals(scope, { name: dimension }, { amount: measures.collection })}) groups group by 1`)
+/** What each group has collected, by its name; those without a name are "Unknown". */
+const collectionsOf = <Row extends { total_sales_collection: number }>(groups: Row[], name: keyof Row) =>
+  Object.fromEntries(
+    [...groupsOf(groups, group => String(group[name] || 'Unknown'))].map(([key, named]) => [
+      key,
+      { total_sales_collection: sumOf(named, 'total_sales_collection') },
+    ]),
+  )
 
 const clientMeasures = { total_customers: measures.newClients, customers_cost: measures.customerCost }
 
@@ -67,9 +71,14 @@ export const clientSalesReport = <Slug extends string, By extends 'member_id' | 
     {
       sort: ['total_sales_item_amount', 'client_name', dimension],
       rows: 'reports',
-      extra: async scope => ({
-        ...(await salesTotals(scope)),
-        agencyCollections: await collectionsBy(scope, dimension),
+      few: true,
+      extra: async (scope, groups) => ({
+        totalSales: {
+          total_sales: sumOf(groups, 'total_sales_item_amount'),
+          total_due: sumOf(groups, 'total_sales_due_amount'),
+        },
+        totalCollection: { total_collection: sumOf(groups, 'total_sales_collection') },
+        agencyCollections: collectionsOf(groups, dimension),
         customerStatistics: await scope.rows(
           totals(
             scope,

@@ -1,3 +1,4 @@
+import { sumOf } from '@contract/values'
 import { sql } from 'drizzle-orm'
 import { one } from '../../../core/record'
 import { payments } from '../../sales/facts'
@@ -19,7 +20,7 @@ const byCustomer = sql`customer_name, sales_order_id`
 
 export const memberDetailedSettles = crmReport('member-detailed-settles', scope => membersWith(scope, { collection }), {
   ...inBands,
-  async extra(scope, shown) {
+  async extra(scope, _all, shown) {
     const collected = totals(scope, ofOrder, { total_amount: collection, unconfirmed_amount: unconfirmed })
     const completedPayments = await rowsOfMembers(scope, collected, shown, byCustomer)
     return { completedPayments, unsettledCollections: completedPayments.filter(entry => entry.unconfirmed_amount) }
@@ -32,14 +33,18 @@ const waiting = {
 }
 
 /** Each payment that waits for its confirmation, or with `group_by=order` those of an order together. */
-export const memberUnconfirmedSop = crmReport('member-unconfirmed-sop', scope => membersWith(scope, { unconfirmed }), {
+export const memberUnconfirmedSop = crmReport('member-unconfirmed-sop', scope => membersWith(scope, waiting), {
   ...inBands,
-  async extra(scope, shown) {
+  async extra(scope, all, shown) {
     const single = { payment_id: 'payment_id', completed_at: 'completed_at' } as const
     const by = { ...ofOrder, ...(scope.context.query.group_by !== 'order' && single) } as typeof ofOrder & typeof single
     return {
       payments: await rowsOfMembers(scope, totals(scope, by, waiting), shown, byCustomer),
-      totals: await overall(scope, { ...waiting, total_collection: collection }),
+      totals: {
+        unconfirmed_amount: sumOf(all, 'unconfirmed_amount'),
+        total_payments: sumOf(all, 'total_payments'),
+        ...(await overall(scope, { total_collection: collection })),
+      },
     }
   },
 })

@@ -15,13 +15,14 @@ export const memberUser = {
     (await one('id', () => shortMember)(...given)).map(member => member?.user ?? null),
 }
 
-/** The members who have any of these measures, for reports that give each of them a band of rows. */
-export const membersWith = (scope: ReportScope, measures: Record<string, Measure>) =>
-  sql<{ id: number | null; name: string | null }>`
-    select id, name from (${totals(scope, { id: 'member_id' }, measures, ({ id }) => ({ name: memberName(id) }))}) found`
+/** The members who have any of these measures, with them. */
+export const membersWith = <Measures extends Record<string, Measure>>(scope: ReportScope, measures: Measures) =>
+  totals(scope, { id: 'member_id' }, measures, ({ id }) => ({ name: memberName(id) }))
 
-/** Such a report is paged by its members. */
-export const inBands = { sort: ['name', 'id'], ascending: true, rows: 'members', fields: memberUser } as const
+export const byName = { sort: ['name', 'id'], ascending: true } as const
+
+/** A report that gives each member a band of rows is paged by its members: few at a time, since bands are long. */
+export const inBands = { ...byName, rows: 'members', few: true, perPage: 5, fields: memberUser } as const
 
 /** Of a query's rows those that belong to the members of the page. */
 export const rowsOfMembers = <Row>(

@@ -1,7 +1,6 @@
-import { exactSum } from '@contract/values'
+import { exactSum, sumOf } from '@contract/values'
 import { asc, isNotNull, sql } from 'drizzle-orm'
 import type { SheetColumn } from '../../../core/export'
-import type { ReportScope } from '../../../core/report-scope'
 import { customerStatuses } from '../../customers/tables'
 import { quotations } from '../../quotations/facts'
 import { memberName } from '../../team/member-name'
@@ -9,22 +8,21 @@ import { members } from '../../team/tables'
 import { crmFigures, crmReport } from '../frame'
 import { count, measure, measures } from '../measures'
 import { clientSalesReport, monthlySales, profitMeasures } from '../shapes'
-import { overall, totals } from '../totals'
-import { inBands, membersWith, memberUser, rowsOfMembers, withMemberName } from './by-member'
+import { totals } from '../totals'
+import { byName, inBands, membersWith, memberUser, rowsOfMembers, withMemberName } from './by-member'
 
 const { sales, tax, due, collection, paymentDiscount } = measures
 
 const amount = (key: string, label = key): SheetColumn => ({ key, label, amount: true })
 
-/** The figures of the cards above both kinds of statistics. */
-const overAllMembers = async (scope: ReportScope) => {
-  const all = await overall(scope, { sales, tax, due, collection, actions: measures.actions })
-  return {
-    totals: { total_collection: all.collection },
-    salesStatistics: { sales_amount: all.sales, tax_total: all.tax, due_amount: all.due },
-    totalCalls: { total_calls: all.actions },
-  }
-}
+const onCards = { sales, tax, collection, actions: measures.actions }
+
+/** The figures of the cards above both kinds of statistics, from the members of all pages. */
+const cardsOf = (all: Record<keyof typeof onCards, number>[]) => ({
+  totals: { total_collection: sumOf(all, 'collection') },
+  salesStatistics: { sales_amount: sumOf(all, 'sales'), tax_total: sumOf(all, 'tax') },
+  totalCalls: { total_calls: sumOf(all, 'actions') },
+})
 
 const statistics = {
   crm_calls_count: measures.calls,
@@ -44,16 +42,17 @@ const statistics = {
 export const memberStatistics = crmReport(
   'member-statistics',
   scope =>
-    totals(scope, { id: 'member_id' }, statistics, group => ({
+    totals(scope, { id: 'member_id' }, { ...statistics, ...onCards }, group => ({
       created_at: sql<string | null>`(select ${members.created_at} from ${members} where ${members.id} = ${group.id})`,
-      over_all_sales: sql<number>`${group.first_sales} + ${group.sales_orders_sum_sales}`,
-      over_all_collection: sql<number>`${group.first_collection} + ${group.completed_scheduled_payments_sum_amount}`,
+      over_all_sales: sql<number>`${group.sales}`,
+      over_all_collection: sql<number>`${group.collection}`,
     })),
   {
     sort: ['created_at', 'id', ...(Object.keys(statistics) as (keyof typeof statistics)[])],
     rows: 'reports',
     fields: memberUser,
-    extra: overAllMembers,
+    few: true,
+    extra: (_scope, all) => cardsOf(all),
     sheet: [
       { key: 'user.name', label: 'member' },
       { key: 'crm_calls_count' },
@@ -79,32 +78,40 @@ const client = {
   marketing_provider: 'marketing_provider',
 } as const
 
-export const memberDetailedStatistics = crmReport('member-detailed-statistics', scope => membersWith(scope, trade), {
-  ...inBands,
-  async extra(scope, shown) {
-    const pairs = totals(scope, { member_id: 'member_id', customer_id: 'customer_id', ...client }, trade)
-    const entries = await rowsOfMembers(scope, pairs, shown, sql`sales desc, customer_id`)
-    const pairOf = ({ member_id, customer_id, sales }: (typeof entries)[number]) => ({
-      ...{ representative_id: member_id, customer_id, total_sales: sales },
-    })
-    const clients = entries.map(({ customer_id: id, company_name, country_code, created_at, marketing_provider }) => ({
-      ...{ id, company_name, country_code, created_at, marketing_provider },
-    }))
-    return {
-      ...(await overAllMembers(scope)),
-      payments: entries
-        .filter(entry => entry.collection || entry.discount)
-        .map(entry => ({ ...pairOf(entry), total_collection: entry.collection, total_discount: entry.discount })),
-      // The page takes the discount off what is due, though it has settled its part already.
-      sales: entries.map(entry => ({
-        ...pairOf(entry),
-        tax_total: entry.tax,
-        total_due: exactSum([entry.due, entry.discount]),
-      })),
-      clients: [...new Map(clients.map(entry => [entry.id, entry])).values()],
-    }
+export const memberDetailedStatistics = crmReport(
+  'member-detailed-statistics',
+  scope => membersWith(scope, { ...trade, ...onCards }),
+  {
+    ...inBands,
+    async extra(scope, all, shown) {
+      const pairs = totals(scope, { member_id: 'member_id', customer_id: 'customer_id', ...client }, trade)
+      const entries = await rowsOfMembers(scope, pairs, shown, sql`sales desc, customer_id`)
+      const pairOf = ({ member_id, customer_id, sales }: (typeof entries)[number]) => ({
+        ...{ representative_id: member_id, customer_id, total_sales: sales },
+      })
+      const clients = entries.map(
+        ({ customer_id: id, company_name, country_code, created_at, marketing_provider }) => ({
+          ...{ id, company_name, country_code, created_at, marketing_provider },
+        }),
+      )
+      const cards = cardsOf(all)
+      return {
+        ...cards,
+        salesStatistics: { ...cards.salesStatistics, due_amount: sumOf(all, 'due') },
+        payments: entries
+          .filter(entry => entry.collection || entry.discount)
+          .map(entry => ({ ...pairOf(entry), total_collection: entry.collection, total_discount: entry.discount })),
+        // The page takes the discount off what is due, though it has settled its part already.
+        sales: entries.map(entry => ({
+          ...pairOf(entry),
+          tax_total: entry.tax,
+          total_due: exactSum([entry.due, entry.discount]),
+        })),
+        clients: [...new Map(clients.map(entry => [entry.id, entry])).values()],
+      }
+    },
   },
-})
+)
 
 export const membersNetProfit = crmReport(
   'members-net-profit',
@@ -160,7 +167,7 @@ export const memberClientStatusStats = crmFigures('member-client-status-stats', 
   const counted = { total_clients: measures.newClients }
   const { id, name, parent_id } = customerStatuses
   return {
-    members: await scope.sorted(membersWith(scope, counted), inBands),
+    members: await scope.sorted(membersWith(scope, counted), byName),
     subStatuses: await scope.context.db
       .select({ id, name })
       .from(customerStatuses)
