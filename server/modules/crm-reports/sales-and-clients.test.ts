@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
+import { asOwner } from '../../core/callers'
 import type { Caller } from '../../testing/company'
 import { download } from '../../testing/spreadsheets'
 import { businessYear } from '../../testing/year'
 import { yearExpenses } from '../../testing/year-expenses'
+import { customers } from '../customers/tables'
 
 const year = await businessYear()
 const { owner, mona, sara, lotus, palm, cedar, dokki, wholesale, chair, desk, calls, orders } = year
@@ -95,6 +97,7 @@ test.each<[report: string, answer: object]>([
   }],
   ['area-customer-share-percentage?per_page=1', { reports: { data: [{ area_name: null, total_customers: 3 }] }, totalCustomers: 4 }],
   ['sales-order-source-analytics?year=2024', { totalSales: { total_sales: 2140, total_due: 940 }, reportsCollections: { Unknown: { total_sales_collection: 890 } } }],
+  ['client-sales?year=2024&per_page=1', { totalSales: { total_sales: 2140, total_due: 940 }, totalCollection: { total_collection: 890 } }],
   ['clients-evaluation?year=2024', {
     Email: [{ crm_progress: 'request_invoice', clients_count: 1, leads_cost: 80, sales: 500, purchased_count: 1 }],
   }],
@@ -116,5 +119,18 @@ test('the spreadsheet of item sales follows the two switches', async () => {
   expect(sheet).toEqual([
     ['Customer', 'Phone Number', 'Item', 'Quantity', 'Total', 'Date', 'Commission'],
     ['Palm', null, 'Desk', 1, 500, expect.any(Date), 0],
+  ])
+})
+
+test('beyond the twelve best, customers share one curve', async () => {
+  const names = Array.from({ length: 14 }, (_, index) => `Buyer ${index}`)
+  const values = names.map(company_name => ({ company_name, country_code: 'EG', referral: 'Google' }))
+  const buyers = await asOwner(year.here, ({ db }) => db.insert(customers).values(values).returning())
+  for (const [index, { id }] of buyers.entries())
+    await year.order(owner, '2022-05-05', { ...chairs(index + 1, 100), customer_id: id })
+  const { sales } = await ask('clients-monthly-sales?year=2022')
+  expect([Object.keys(sales).length, sales['Other Customers']]).toEqual([
+    13,
+    [{ create_month: '2022-05', amount: 300 }],
   ])
 })

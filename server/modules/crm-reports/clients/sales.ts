@@ -11,6 +11,8 @@ import { totals } from '../totals'
 
 const client = { customer_id: 'customer_id', client_name: 'customer_name' } as const
 
+const overAll = (figure: SQL) => sql<number>`sum(${figure}) over ()`
+
 export const clientSales = crmReport(
   'client-sales',
   scope =>
@@ -18,11 +20,23 @@ export const clientSales = crmReport(
       scope,
       { ...client, country_code: 'country_code', marketing_provider: 'marketing_provider', referral: 'referral' },
       salesMeasures,
+      // Each row carries the sums of all, which saves reading the year a second time.
+      group => ({
+        all_sales: overAll(group.total_sales_item_amount),
+        all_due: overAll(group.total_sales_due_amount),
+        all_collection: overAll(group.total_sales_collection),
+      }),
     ),
   {
     sort: ['total_sales_item_amount', 'client_name', 'customer_id', 'total_sales_collection', 'total_sales_due_amount'],
     rows: 'reports',
-    extra: salesTotals,
+    extra: (scope, [row]) =>
+      row
+        ? {
+            totalSales: { total_sales: row.all_sales, total_due: row.all_due },
+            totalCollection: { total_collection: row.all_collection },
+          }
+        : salesTotals(scope),
   },
 )
 
