@@ -76,9 +76,9 @@ test("one customer's calls open over the leader's list and leave it as it was", 
   const before = await cards.locator('.company').allInnerTexts()
   expect(new Set(before).size).toBeGreaterThan(3)
 
-  await cards.filter({ hasText: 'Lotus Furniture' }).first().locator('dd').getByRole('button').click()
-  const names = page.getByRole('dialog', { name: 'Lotus Furniture' }).locator('.company')
+  await cards.first().locator('dd').getByRole('button').click()
+  const names = page.getByRole('dialog', { name: before[0] }).locator('.company')
   await names.first().waitFor()
-  expect(new Set(await names.allInnerTexts())).toEqual(new Set(['Lotus Furniture']))
+  expect(new Set(await names.allInnerTexts())).toEqual(new Set([before[0]]))
   expect(await cards.locator('.company').allInnerTexts()).toEqual(before)
 })
