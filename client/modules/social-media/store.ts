@@ -67,8 +67,8 @@ export const useSocialMediaStore = appStore(
     /** Messages that arrive while the first page is on its way, and may be missing in it. */
     const early = new Map<string, ConversationMessage[]>()
 
-    /** The newest messages of the open conversation, then each time older ones. */
-    const fetchConversationMessages = async () => {
+    /** The newest messages of the open conversation, then each time older ones. `filed` is told before they are drawn. */
+    const fetchConversationMessages = async (filed?: () => void) => {
       const { id, updated_time } = active_conversation.value!
       const held = threads.value[id]
       const params = { page_id: active_group.value!.id, chat_id: id, after: held?.next_page }
@@ -80,6 +80,7 @@ export const useSocialMediaStore = appStore(
       const all = [...data.toReversed(), ...(held?.messages ?? meanwhile)]
       const messages = [...new Map(all.map(message => [message.id, message])).values()]
       threads.value[id] = { as_of: updated_time, ...held, messages, next_page: paging?.cursors.after }
+      filed?.()
     }
 
     const append = (conversation: Conversation, message: Omit<ConversationMessage, 'created_time'>) => {
