@@ -121,6 +121,7 @@ export const appRegistry = {
   Quotations: app('quotations', 'apps.quotations', [
     'quotations_quotation_stage_pricing',
     'quotations_quotation_stage_approve',
+    'crm_view_reports',
   ]),
 
   Expenses: app('expenses', 'apps.expenses', ['crm_view_reports']),

@@ -24,7 +24,9 @@ test.each([
 ])('the stages that open with %s', (key, expected) => {
   const can = (...keys: string[]) => keys.includes(key)
   const moves = quotationStages.flatMap(from =>
-    quotationStages.filter(to => to !== from && mayMoveToStage(from, to, can)).map(to => `${from}>${to}`),
+    quotationStages
+      .filter(to => to !== from && mayMoveToStage(from, to, { isOwner: false, can }))
+      .map(to => `${from}>${to}`),
   )
   expect(moves.join(' ')).toBe(expected)
 })

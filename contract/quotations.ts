@@ -29,8 +29,9 @@ export type QuotationStage = (typeof quotationStages)[number]
 export const mayMoveToStage = (
   from: QuotationStage,
   to: QuotationStage,
-  can: (...keys: PermissionKey[]) => boolean,
+  { isOwner, can }: { isOwner: boolean; can: (...keys: PermissionKey[]) => boolean },
 ) => {
+  if (isOwner) return true
   const prices = can('crm_quotation_stage_pricing', 'quotations_quotation_stage_pricing')
   if (to === 'approve') return prices
   if (to === 'create') return prices && from !== 'approve'

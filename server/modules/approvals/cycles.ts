@@ -49,3 +49,15 @@ export const cycleFor = async ({ db }: Context, target: string) => {
     cycle && { ...cycle, approvers: entries.filter(entry => entry.cycle.id === cycle.id).map(({ member }) => member) }
   )
 }
+
+/** The owner stands in where the last approver has left: nobody's leaving should approve a record, or free it of that. */
+export const standIn = async ({ db }: Context) =>
+  (await db.select({ id: members.id }).from(members).where(eq(members.is_owner, true)).orderBy(members.id))[0].id
+
+export const leaveCycles = async (context: Context, member_id: number) => {
+  const { db } = context
+  const left = await db.delete(cycleApprovers).where(eq(cycleApprovers.approver_id, member_id)).returning()
+  for (const { cycle_id } of left)
+    if (!(await db.$count(cycleApprovers, eq(cycleApprovers.cycle_id, cycle_id))))
+      await db.insert(cycleApprovers).values({ cycle_id, approver_id: await standIn(context), position: 0 })
+}

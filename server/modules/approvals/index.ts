@@ -4,10 +4,12 @@ import { defineApp } from '../../core/app-module'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { put } from '../../core/endpoint'
+import { onRecordEvent } from '../../core/events'
 import { asId } from '../../core/query'
 import { forbidden, notFound, Refusal } from '../../core/refusal'
-import { cycleResource } from './cycles'
-import { approvalRecord, dueApprovers, entriesOf, moveOn } from './record'
+import { members } from '../team/tables'
+import { cycleResource, leaveCycles } from './cycles'
+import { approvalRecord, dueApprovers, entriesOf, moveOn, ofRecord, passOnApprovals } from './record'
 import { approvalApprovers, approvals } from './tables'
 import { texts } from './texts'
 
@@ -31,11 +33,24 @@ export const approve = async (context: Context, id: number) => {
   await moveOn(context, approval, due)
 }
 
+/** For a kind of record with an address of its own to approve at. */
+export const approveRecord = async (context: Context, type: string, id: number) => {
+  const [approval] = await context.db.select().from(approvals).where(ofRecord(type, id))
+  if (!approval) throw forbidden()
+  await approve(context, approval.id)
+}
+
 const approveNamed = async (context: Context) => {
   const id = asId(context.params.id) ?? 0
   await approve(context, id)
   return done(context, 'updated', await approvalRecord.find(context, id))
 }
+
+onRecordEvent(async (context, { name, table, record }) => {
+  if (table !== members || name !== 'deleted') return
+  await leaveCycles(context, record.id)
+  await passOnApprovals(context, record.id)
+})
 
 const endpoints = [
   put('modules/common/resources/approvals/{id}/approve', approveNamed, { for: 'person' }),

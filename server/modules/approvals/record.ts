@@ -1,15 +1,16 @@
 import { takesTurns } from '@contract/approvals'
-import { and, asc, eq, inArray, isNotNull, type SQL } from 'drizzle-orm'
+import { and, asc, eq, inArray, isNotNull, isNull, type SQL } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { raise } from '../../core/events'
 import { asIds } from '../../core/query'
-import { record, type Field, type RecordOf } from '../../core/record'
+import { idsOf, record, type Field, type RecordOf } from '../../core/record'
 import { invalid } from '../../core/refusal'
 import { isTruthy } from '@contract/values'
 import { settingValue } from '../settings/values'
 import { shortMember } from '../team/members'
-import { cycleFor } from './cycles'
+import { members } from '../team/tables'
+import { cycleFor, standIn } from './cycles'
 import { approvalApprovers, approvals } from './tables'
 
 type ApprovalRow = typeof approvals.$inferSelect
@@ -119,14 +120,6 @@ const askers = new Map<string, Ask>()
 /** Says how members are told that a record of this kind waits for their approval. */
 export const askForApproval = (type: string, ask: Ask) => void askers.set(type, ask)
 
-/** After a change of its approvers: settles an approval, and asks those whose turn has come since. */
-export const moveOn = async (context: Context, approval: ApprovalRow, asked: number[]) => {
-  const ask = askers.get(approval.approvable_type)
-  if ((await settle(context, approval)) || !ask) return
-  const newlyDue = (await dueApprovers(context, approval)).filter(id => !asked.includes(id))
-  if (newlyDue.length) await ask(context, approval.approvable_id, newlyDue)
-}
-
 /** Who has approved stays so. */
 const setApprovers = async ({ db }: Context, approval_id: number, wanted: number[]) => {
   const former = await db.delete(approvalApprovers).where(eq(approvalApprovers.approval_id, approval_id)).returning()
@@ -136,6 +129,28 @@ const setApprovers = async ({ db }: Context, approval_id: number, wanted: number
     await db
       .insert(approvalApprovers)
       .values(entries.map(entry => ({ ...entry, approved_at: stayed.get(entry.member_id) })))
+}
+
+/** Who has left the company is no longer waited for; what he has approved stays so. */
+const dropLeavers = async (context: Context, { id, is_multi_approval }: ApprovalRow) => {
+  const { db } = context
+  const entries = await entriesOf(context, id)
+  if (enough(entries, is_multi_approval)) return
+  const gone = await db.select({ id: members.id }).from(members).where(isNotNull(members.deleted_at))
+  const staying = entries.filter(({ member_id, approved_at }) => approved_at || !idsOf(gone).includes(member_id))
+  if (staying.length === entries.length) return
+  const wanted = new Set(staying.map(({ member_id }) => member_id))
+  if (staying.every(({ approved_at }) => approved_at)) wanted.add(await standIn(context))
+  await setApprovers(context, id, [...wanted])
+}
+
+/** After a change of its approvers: settles an approval, and asks those whose turn has come since. */
+export const moveOn = async (context: Context, approval: ApprovalRow, asked: number[]) => {
+  await dropLeavers(context, approval)
+  const ask = askers.get(approval.approvable_type)
+  if ((await settle(context, approval)) || !ask) return
+  const newlyDue = (await dueApprovers(context, approval)).filter(id => !asked.includes(id))
+  if (newlyDue.length) await ask(context, approval.approvable_id, newlyDue)
 }
 
 /** The approvers that a form names. A member cannot make himself one. */
@@ -189,3 +204,19 @@ export const withdrawApprovals = async (context: Context, type: string, id: numb
     .where(eq(approvalApprovers.approval_id, approval.id))
   await moveOn(context, approval, asked)
 }
+
+/** Lets the approvals that wait for a member who has left go on without him. */
+export const passOnApprovals = async (context: Context, member_id: number) => {
+  const { db } = context
+  const awaited = db
+    .select({ id: approvalApprovers.approval_id })
+    .from(approvalApprovers)
+    .where(and(eq(approvalApprovers.member_id, member_id), isNull(approvalApprovers.approved_at)))
+  const running = and(isNull(approvals.approved_at), inArray(approvals.id, awaited))
+  for (const approval of await db.select().from(approvals).where(running).orderBy(approvals.id).for('update'))
+    await moveOn(context, approval, await dueApprovers(context, approval))
+}
+
+/** For a record that is deleted. */
+export const removeApproval = ({ db }: Context, type: string, id: number) =>
+  db.delete(approvals).where(ofRecord(type, id))

@@ -10,9 +10,8 @@ import { asId, asIds, asObject } from '../../core/query'
 import { tie } from '../../core/record'
 import { forbidden, invalid, type FieldErrors } from '../../core/refusal'
 import { during, resource } from '../../core/resource'
-import { approve } from '../approvals'
-import { ofRecord, saveApproval, withdrawApprovals } from '../approvals/record'
-import { approvals } from '../approvals/tables'
+import { approveRecord } from '../approvals'
+import { removeApproval, saveApproval, withdrawApprovals } from '../approvals/record'
 import { byOwnValues, keyOf, ownFieldsOf, readOwnValues } from '../common/own-fields'
 import { faultOfCustomer } from '../customers/access'
 import { items } from '../items/tables'
@@ -92,15 +91,13 @@ export const contractResource = resource(contractsPath, contractRecord, {
   },
   async remove(context, contract) {
     await refuseApprover(context, contract)
-    await context.db.delete(approvals).where(ofRecord(model, contract.id))
+    await removeApproval(context, model, contract.id)
     await context.db.delete(contracts).where(eq(contracts.id, contract.id))
   },
 })
 
 export const approveContract = async (context: Context) => {
   const { id } = await contractResource.row(context, context.params.id, 'update')
-  const [approval] = await context.db.select().from(approvals).where(ofRecord(model, id))
-  if (!approval) throw forbidden()
-  await approve(context, approval.id)
+  await approveRecord(context, model, id)
   return done(context, 'updated', await contractRecord.find(context, id))
 }

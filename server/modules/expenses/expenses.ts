@@ -5,8 +5,7 @@ import type { Context } from '../../core/context'
 import { one, only, record, type RecordFrom } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
 import { during, resource } from '../../core/resource'
-import { approvalOf, ofRecord, saveApproval, withdrawApprovals } from '../approvals/record'
-import { approvals } from '../approvals/tables'
+import { approvalOf, removeApproval, saveApproval, withdrawApprovals } from '../approvals/record'
 import { baseCurrency } from '../common/exchange-rates'
 import { faultOfCustomer } from '../customers/access'
 import { shortCustomer } from '../customers/record'
@@ -80,7 +79,7 @@ export default resource(expensesPath, expenseRecord, {
     if (before && before.amount !== amount) await withdrawApprovals(context, type, id)
   },
   async remove(context, { id }) {
-    await context.db.delete(approvals).where(ofRecord(type, id))
+    await removeApproval(context, type, id)
     await context.db.delete(expenses).where(eq(expenses.id, id))
   },
 })

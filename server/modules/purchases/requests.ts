@@ -5,8 +5,7 @@ import { raise } from '../../core/events'
 import { linesOf } from '../../core/lines'
 import { one, record, type RecordFrom } from '../../core/record'
 import { during, resource } from '../../core/resource'
-import { approvalOf, saveApproval } from '../approvals/record'
-import { approvals } from '../approvals/tables'
+import { approvalOf, removeApproval, saveApproval } from '../approvals/record'
 import { attachedFiles, attachFiles } from '../files/record'
 import { shortItem } from '../items/record'
 import { shortMember } from '../team/members'
@@ -63,8 +62,8 @@ export default resource(`${base}/requests`, requestRecord, {
     await attachFiles(context, { type: requests, id }, body.files_ids)
     await saveApproval(context, type, id, body)
   },
-  async remove({ db }, { id }) {
-    await db.delete(approvals).where(and(eq(approvals.approvable_type, type), eq(approvals.approvable_id, id)))
-    await db.delete(requests).where(eq(requests.id, id))
+  async remove(context, { id }) {
+    await removeApproval(context, type, id)
+    await context.db.delete(requests).where(eq(requests.id, id))
   },
 })

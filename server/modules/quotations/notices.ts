@@ -20,13 +20,11 @@ const concerned = async ({ db }: Context, id: number) => {
   return [quotation.member_id, quotation.author_id, ...joined.map(({ member_id }) => member_id)]
 }
 
-/** Nobody is told of what he has done himself. */
-const tell = async (context: Context, id: number, whom: (number | null)[], words: Words) => {
-  const others = whom.filter((member): member is number => !!member && member !== context.member?.id)
+const tell = async (context: Context, id: number, whom: number[], words: Words) => {
   const told = await context.db
     .select({ user_id: members.user_id })
     .from(members)
-    .where(and(inArray(members.id, others), isNull(members.deleted_at)))
+    .where(and(inArray(members.id, whom), isNull(members.deleted_at)))
   await notify(
     context,
     told.map(({ user_id }) => user_id),
@@ -42,6 +40,10 @@ defineThread(type, { component: 'CrmCustomerQuotationMemberCommentNotification',
 askForApproval(type, (context, id, approvers) => tell(context, id, approvers, texts.waits_for_approval))
 
 onRecordEvent(async (context, { name, table, record: { approvable_type, approvable_id: id } }) => {
-  if (table === approvals && name === 'approved' && approvable_type === type)
-    await tell(context, id, await concerned(context, id), texts.is_approved)
+  if (table !== approvals || name !== 'approved' || approvable_type !== type) return
+  // Nobody is told of what he has done himself.
+  const others = (await concerned(context, id)).flatMap(member =>
+    member && member !== context.member?.id ? member : [],
+  )
+  await tell(context, id, others, texts.is_approved)
 })

@@ -76,7 +76,7 @@ test('what cannot be offered is refused at its field', async () => {
 })
 
 test('acceptance is dated, a drawn signature becomes the one signature file, and stages need their rights', async () => {
-  const { here, karim, offer, change } = await office()
+  const { here, owner, karim, offer, change } = await office()
   const { id } = await offer({ signature_image: dot })
   const accepted = await change(id, { status: 'accepted', signature_image: dot })
   expect(accepted.files).toMatchObject([{ collection: 'signature', detail: { mime_type: 'image/png' } }])
@@ -92,6 +92,7 @@ test('acceptance is dated, a drawn signature becomes the one signature file, and
     403, 200, 422,
   ])
   expect([await move(pricer, 'approve'), await move(pricer, 'pricing')]).toEqual([200, 403])
+  expect([await move(pricer, 'create'), await move(owner, 'create')]).toEqual([403, 200])
 })
 
 test('a cycle names the approvers, who see the quotation and approve in turn until its amount changes', async () => {
@@ -125,6 +126,37 @@ test('a cycle names the approvers, who see the quotation and approve in turn unt
     approvers: [{ approved: false }, { approved: false }],
   })
   expect(await told(sara)).toBe(2)
+})
+
+test('an approver who leaves holds nothing up, and approves nothing by leaving', async () => {
+  const { owner, mona, sara, offer, change } = await office()
+  const approvers = [sara, mona].map(({ id }) => ({ approver_id: id }))
+  const cycle = { title: 'Two', target: modelClass.customerQuotation, method: 'order', is_multiple: true, approvers }
+  await owner.post(cyclesPath, cycle)
+  const [untouched, begun, approved] = [await offer(), await offer(), await offer()]
+  const approve = (by: Caller, { approval }: any) => by.put(`${resources}/approvals/${approval.id}/approve`)
+  for (const quotation of [begun, approved]) await approve(sara, quotation)
+  await approve(mona, approved)
+  const awaited = async ({ id }: { id: number }) => {
+    const { approved_at, approvers } = (await owner.get(`${path}/${id}`)).body.data
+    return approved_at ? 'nobody' : approvers.flatMap((entry: any) => (entry.approved ? [] : entry.id))
+  }
+
+  await owner.delete(`modules/team/members/${mona.id}`)
+  expect([await awaited(untouched), await awaited(begun), await awaited(approved)]).toEqual([
+    [sara.id],
+    [owner.id],
+    'nobody',
+  ])
+  expect((await owner.get(`${resources}/notifications`)).body.data).toMatchObject([
+    { body: expect.stringContaining(`#${begun.id} `) },
+  ])
+  expect((await approve(owner, begun)).body.data.approved_at).toBeTruthy()
+  await change(approved.id, { price: 400 })
+  expect(await awaited(approved)).toEqual([sara.id])
+
+  await owner.delete(`modules/team/members/${sara.id}`)
+  expect([await awaited(untouched), await awaited(await offer())]).toEqual([[owner.id], [owner.id]])
 })
 
 test('the list is narrowed by what its quotations hold', async () => {

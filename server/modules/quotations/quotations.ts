@@ -144,7 +144,8 @@ const moveToStage = async (context: Context) => {
   const before = await changes.row(context, context.params.id, 'update')
   const stage = quotationStages.find(known => known === context.body.stage)
   if (!stage) throw invalid({ stage: 'wrong' })
-  if (stage !== before.stage && !mayMoveToStage(before.stage, stage, context.can)) throw forbidden()
+  const mover = { isOwner: context.member!.is_owner, can: context.can }
+  if (stage !== before.stage && !mayMoveToStage(before.stage, stage, mover)) throw forbidden()
   const [after] = await context.db.update(quotations).set({ stage }).where(eq(quotations.id, before.id)).returning()
   const [record] = await quotationRecord.complete(context, [after])
   await raise(context, { name: 'updated', table: quotations, record, before, after })

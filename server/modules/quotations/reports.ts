@@ -5,7 +5,7 @@ import { figures, report, type ReportScope } from '../../core/report'
 import { actions, clients } from '../calls'
 import { categoryRecord } from '../customers/record'
 import { customers } from '../customers/tables'
-import { projects } from '../projects/tables'
+import { projects } from '../projects/facts'
 import { payments, sales } from '../sales'
 import { memberName } from '../team/member-name'
 import { shortMember } from '../team/members'
@@ -26,14 +26,13 @@ interface ClientRow {
 export const clientAnalysis = report(
   'modules/crm/reports/quotations/client-analyze',
   scope => {
-    const [acted, offered] = [actions(scope), quotations(scope)]
+    const [acted, planned, offered] = [actions(scope), projects(scope), quotations(scope)]
     return sql<ClientRow>`
       select ${customers.id}, ${customers.company_name}, sum(calls) as crm_calls_count,
         sum(projects) as crm_projects_count, sum(quotations) as crm_quotations_count
       from (
         select ${acted.customer_id}, 1 as calls, 0 as projects, 0 as quotations from ${acted}
-        union all select ${projects.customer_id}, 0, 1, 0 from ${projects}
-          where ${scope.member(projects.member_id)} and ${scope.during(projects.created_at)}
+        union all select ${planned.customer_id}, 0, 1, 0 from ${planned}
         union all select ${offered.customer_id}, 0, 0, 1 from ${offered}
       ) counted join ${customers} on ${customers.id} = counted.customer_id
       group by 1, 2`

@@ -1,19 +1,18 @@
 import { modelClass } from '@contract/models'
 import { orderSourceGroup } from '@contract/sales-orders'
 import { plainPhoneNumber, sumOf } from '@contract/values'
-import { and, desc, eq, inArray, isNotNull, not, or } from 'drizzle-orm'
+import { and, desc, eq, inArray, not, or } from 'drizzle-orm'
 import { keysToSeeAll } from '../../core/access'
 import { done } from '../../core/answers'
 import { workingBranch } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
 import { put, type Endpoint } from '../../core/endpoint'
 import { asId, asIds } from '../../core/query'
-import { forbidden, notFound, Refusal } from '../../core/refusal'
+import { notFound, Refusal } from '../../core/refusal'
 import { during, equals, matches, resource, type ResourceOptions } from '../../core/resource'
 import { visibleRecord } from '../../core/visible-record'
-import { approve } from '../approvals'
-import { saveApproval } from '../approvals/record'
-import { approvalApprovers, approvals } from '../approvals/tables'
+import { approveRecord } from '../approvals'
+import { approvedRecords, recordsToApprove, removeApproval, saveApproval } from '../approvals/record'
 import { holdBooks } from '../books'
 import { baseCurrency, documentRate, rateOn } from '../common/exchange-rates'
 import { namedRecords } from '../common/tables'
@@ -35,15 +34,9 @@ type Options = ResourceOptions<typeof salesOrders, { items: typeof orderLines }>
 
 const seesAll = [...keysToSeeAll(), 'common_sales_orders_create_all']
 
-const ofOrders = eq(approvals.approvable_type, modelClass.salesOrder)
-
 /** An order is seen by those who see its member's records, and by those who are asked to approve it. */
 export const visibleOrders = (context: Context) => {
-  const asked = context.db
-    .select({ id: approvals.approvable_id })
-    .from(approvals)
-    .innerJoin(approvalApprovers, eq(approvalApprovers.approval_id, approvals.id))
-    .where(and(ofOrders, eq(approvalApprovers.member_id, context.member!.id)))
+  const asked = recordsToApprove(context, modelClass.salesOrder)
   const allowed = recordAccess({ ...context, query: {} }, salesOrders.member_id, seesAll)
   const wanted = recordAccess({ ...context, can: () => true }, salesOrders.member_id)
   return and(allowed && or(allowed, inArray(salesOrders.id, asked)), wanted)
@@ -52,14 +45,8 @@ export const visibleOrders = (context: Context) => {
 export const visibleOrder = async (context: Context, id: unknown, options?: { hold: boolean }) =>
   (await visibleRecord(context, modelClass.salesOrder, id, options)) as OrderRow
 
-const byApproval = (status: unknown, { db }: Context) => {
-  const approved = inArray(
-    salesOrders.id,
-    db
-      .select({ id: approvals.approvable_id })
-      .from(approvals)
-      .where(and(ofOrders, isNotNull(approvals.approved_at))),
-  )
+const byApproval = (status: unknown, context: Context) => {
+  const approved = inArray(salesOrders.id, approvedRecords(context, modelClass.salesOrder))
   return status === 'approved' ? approved : status === 'unapproved' ? not(approved) : undefined
 }
 
@@ -125,22 +112,18 @@ const saved: Options['saved'] = async (context, order, body, before) => {
     await context.db.insert(namedRecords).values({ group: orderSourceGroup, name: source }).onConflictDoNothing()
 }
 
-const approvalOfOrder = (id: number) => and(ofOrders, eq(approvals.approvable_id, id))
-
 const remove = async (context: Context, { id, invoice_id }: OrderRow) => {
   if (invoice_id) throw new Refusal(409, texts.invoiced)
   await holdBooks(context)
   await context.db.delete(salesOrders).where(eq(salesOrders.id, id))
-  await context.db.delete(approvals).where(approvalOfOrder(id))
+  await removeApproval(context, modelClass.salesOrder, id)
   await syncPayable(context, orderReference(id))
 }
 
 const approveOrder = async (context: Context) => {
   const id = asId(context.params.id)
   if (!id) throw notFound()
-  const [approval] = await context.db.select().from(approvals).where(approvalOfOrder(id))
-  if (!approval) throw forbidden()
-  await approve(context, approval.id)
+  await approveRecord(context, modelClass.salesOrder, id)
   return done(context, 'updated', await orderRecord.find(context, id))
 }
 

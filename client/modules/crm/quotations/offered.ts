@@ -4,7 +4,4 @@ import { useSettingsStore } from '@/core/stores/settings'
 export const hasStages = () => Boolean(useSettingsStore().find('shared.enable_quotation_staging')?.value)
 
 /** Projects and calls are open only to those who work in the CRM itself. */
-export const worksInCrm = () => {
-  const { isOwner, member } = useAuthStore()
-  return isOwner || Boolean(member?.apps?.includes('crm'))
-}
+export const worksInCrm = () => useAuthStore().$worksIn('crm')
