@@ -15,15 +15,16 @@ test('a new company is installed at its first visit, with its owner and what the
   expect(await addCompany(database, order)).toMatchObject({ email: 'dina@own.example' })
   const state = async () => (await visitor.get(`central/tenants/${subdomain}`)).body.tenant.tenant.state
   expect(await state()).toBe('pending')
-  const install = async () => (await visitor.get(`central/tenants/${subdomain}/install`)).body
+  const install = async () =>
+    (await visitor.get(`central/tenants/${subdomain}/install`, { 'client-locale': 'ar' })).body
   expect([...(await Promise.all([install(), install()])), await state()]).toEqual(Array(3).fill('installed'))
 
   const tenant = await findTenantBySubdomain(database, subdomain)
   const counts = await asOwner({ database, tenant }, async ({ db }) => [
     await db.$count(users),
-    await db.$count(branches),
+    (await db.select().from(branches)).map(({ name }) => name),
   ])
-  expect(counts).toEqual([1, 1])
+  expect(counts).toEqual([1, ['الفرع الرئيسي']])
 
   const wrong = [{}, { subdomain: 'a b' }, { subdomain: 'free', email: 'dina' }, { subdomain: 'free', currency: 'XYZ' }]
   const refusals = await Promise.all(wrong.map(given => addCompany(database, { ...order, ...given })))

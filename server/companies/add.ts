@@ -33,6 +33,7 @@ export const storeCompany = async (db: Db, { owner, currency, ...company }: NewC
   await db.insert(members).values({ user_id: user.id, is_owner: true, accepted_invite_at: new Date() })
   await db.insert(settings).values([
     { group: 'general', key: 'app_name', value: company.name },
+    { group: 'invoices', key: 'issuer_name', value: company.name },
     { group: 'general', key: 'app_currency', value: currency },
   ])
   return tenant

@@ -2,20 +2,23 @@ import { text } from 'drizzle-orm/pg-core'
 import { declaredByApps } from './app-module'
 import { asOwner } from './callers'
 import { table } from './columns'
-import { takeTurns, type Company } from './context'
+import { takeTurns, type Company, type Context } from './context'
 import type { Database } from './database'
 import { installedTenants } from './tenants'
 
 /** Which needs of the apps have been met for the company. */
 export const metNeeds = table('met_needs', { name: text().notNull() }, { unique: [['name']] })
 
-/** Gives a company what the apps need and it has not been given yet: all of it, or nothing. */
-export const meetNeeds = (company: Company, needs = declaredByApps('needs')) =>
+/** Gives a company what the apps need and it has not been given yet: all of it, or nothing. What has one name only is named in `locale`. */
+export const meetNeeds = (
+  { locale = 'en', ...company }: Company & { locale?: Context['locale'] },
+  needs = declaredByApps('needs'),
+) =>
   asOwner(company, async context => {
     await takeTurns(context, 'needs')
     const met = new Set((await context.db.select().from(metNeeds)).map(({ name }) => name))
     const open = Object.keys(needs).filter(name => !met.has(name))
-    for (const name of open) await needs[name](context)
+    for (const name of open) await needs[name]({ ...context, locale })
     if (open.length) await context.db.insert(metNeeds).values(open.map(name => ({ name })))
   })
 

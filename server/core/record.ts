@@ -128,6 +128,20 @@ export const dealt = <V>(rows: { id?: unknown }[], values: [id: unknown, value: 
   return rows.map(({ id }) => byId.get(id)!)
 }
 
+/** Whether a row lies outside of what a rule gives the caller, such as the records that he may change. No condition gives him all. */
+export const outside =
+  (table: PgTable & { id: PgColumn }, rule: (context: Context) => SQL | undefined): Field<boolean> =>
+  async (context, rows) => {
+    const given = rule(context)
+    if (!given || !rows.length) return rows.map(() => false)
+    const found = await context.db
+      .select({ id: table.id })
+      .from(table)
+      .where(and(among(table.id, idsOf(rows)), given))
+    const inside = new Set(idsOf(found))
+    return rows.map(({ id }) => !inside.has(id))
+  }
+
 /** The record that a column names, or null. */
 export const one =
   <T extends PgTable, R, C extends string>(

@@ -66,7 +66,8 @@ test("a leader sees his team's calls and nobody else's; a call is also its assig
   expect(await idsAt(karim, customersAt)).toEqual([his])
 
   const reader = await member(['crm_calls_view_all'])
-  expect((await reader.get(at)).body.total).toBe(4)
+  const onlyRead = async (caller: Caller) => (await caller.get(at)).body.data.map((call: any) => call.is_of_others)
+  expect([await onlyRead(reader), await onlyRead(karim)]).toEqual([Array(4).fill(true), Array(3).fill(false)])
   expect((await reader.put(`${at}/${own.id}`, { notes: 'x' })).status).toBe(404)
 
   expect((await karim.delete(`${at}/${own.id}`)).status).toBe(403)

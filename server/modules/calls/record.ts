@@ -4,7 +4,7 @@ import { and, count, eq, not, or, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { linesOf } from '../../core/lines'
-import { dealt, idsOf, linked, many, one, only, record, type Field, type RecordFrom } from '../../core/record'
+import { dealt, idsOf, linked, many, one, only, outside, record, type Field, type RecordFrom } from '../../core/record'
 import { baseCurrency } from '../common/exchange-rates'
 import { tags } from '../common/tables'
 import { shortCustomer } from '../customers/record'
@@ -16,7 +16,7 @@ import { scheduledPayments } from '../payments/tables'
 import { salesOrders } from '../sales/tables'
 import { shortMember, type ShortMember } from '../team/members'
 import { memberComments } from '../team/tables'
-import { seesSalesOf } from './access'
+import { changeableCalls, seesSalesOf } from './access'
 import {
   callFields,
   callItems,
@@ -120,6 +120,7 @@ export const callRecord = record(calls, {
   assigned_member: one('assigned_member_id', () => shortMember),
   participants: linked(callParticipants, 'call_id', 'member_id', () => shortMember),
   is_supervised: isSupervised,
+  is_of_others: outside(calls, changeableCalls),
   meeting_room: one('meeting_room_id', () => roomRecord),
   items: linked(callItems, 'call_id', 'item_id', () => shownItem),
   sale_items: saleItems.field({ item: one('item_id', () => namedItem) }),

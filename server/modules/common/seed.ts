@@ -6,8 +6,9 @@ import { states } from '../central/tables'
 import { areas, branches, currencyExchangeRates, filters, shippingCompanies, tags } from './tables'
 
 export const needs = {
-  first_branch: async ({ db }: Context) => {
-    if (!(await db.$count(branches))) await db.insert(branches).values({ name: 'Main Branch', is_default: true })
+  first_branch: async ({ db, locale }: Context) => {
+    const name = { en: 'Main Branch', ar: 'الفرع الرئيسي' }[locale]
+    if (!(await db.$count(branches))) await db.insert(branches).values({ name, is_default: true })
   },
 }
 

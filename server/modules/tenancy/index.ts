@@ -39,10 +39,10 @@ const lookUp = async (outside: Context) => {
 }
 
 /** The first visit installs a new company. The client asks again and again until the answer is "installed". */
-const install = async ({ database, params }: Context) => {
+const install = async ({ database, params, locale }: Context) => {
   const tenant = await findTenantBySubdomain(database, params.subdomain)
   if (tenant.state !== 'installed') {
-    await meetNeeds({ database, tenant })
+    await meetNeeds({ database, tenant, locale })
     await database.system(db => db.update(tenants).set({ state: 'installed' }).where(eq(tenants.id, tenant.id)))
   }
   return 'installed'

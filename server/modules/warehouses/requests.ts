@@ -5,7 +5,7 @@ import type { Context } from '../../core/context'
 import { put } from '../../core/endpoint'
 import { raise } from '../../core/events'
 import { linesOf } from '../../core/lines'
-import { one, record, type RecordFrom } from '../../core/record'
+import { one, outside, record, type RecordFrom } from '../../core/record'
 import { Refusal } from '../../core/refusal'
 import { during, resource } from '../../core/resource'
 import { holdBooks } from '../books'
@@ -29,18 +29,22 @@ const items = linesOf(stockRequestItems, 'request_id', {
   check: (_, { quantity }) => (quantity >= 0.001 && quantity < 1e9 ? undefined : { quantity: 'wrong' }),
 })
 
+/** A request is changed by who made it, or by the warehouse that is asked. */
+const concerning = (context: Context) => or(eq(stockRequests.member_id, context.member!.id), worksIn(context, source))
+
 const requestRecord = record(stockRequests, {
   from_warehouse: one('from_warehouse_id', () => shortWarehouse),
   to_warehouse: one('to_warehouse_id', () => shortWarehouse),
   member: one('member_id', () => shortMember),
   items: items.field({ item: one('item_id', () => shortItem) }),
+  is_of_others: outside(stockRequests, concerning),
+  is_served_by_others: outside(stockRequests, context => worksIn(context, source)),
 })
 export type WsmRequest = RecordFrom<typeof requestRecord>
 
 const mayRequestFrom = (context: Context, id: number) =>
   isWarehouse(context, id, permittedIn(context, warehouses.id, 'request_items'))
 
-/** A request is changed by who made it, or by the warehouse that is asked. */
 const mustBeConcerned = async (
   context: Context,
   { member_id, from_warehouse_id }: typeof stockRequests.$inferSelect,
@@ -51,8 +55,7 @@ const mustBeConcerned = async (
 const requests = resource(path, requestRecord, {
   fields: ['from_warehouse_id', 'to_warehouse_id'],
   lines: { items },
-  scope: context =>
-    or(eq(stockRequests.member_id, context.member!.id), worksIn(context, source), worksIn(context, destination)),
+  scope: context => or(concerning(context), worksIn(context, destination)),
   filters: ['id', 'status'],
   where: {
     date_range: (range, context) => during(stockRequests.created_at, range, context),

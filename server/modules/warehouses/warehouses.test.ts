@@ -182,6 +182,10 @@ test('a request needs the permission of its source, and is completed once, by a 
   expect((await asking.post(`${wsm}/requests`, request(0))).body.errors).toHaveProperty(['items.0.quantity'])
 
   const path = `${wsm}/requests/${(await made(asking.post(`${wsm}/requests`, request(8)))).id}`
+  const awaiting = await keeper()
+  const { is_of_others, is_served_by_others } = (await awaiting.get(path)).body.data
+  expect([is_of_others, is_served_by_others, (await awaiting.put(path, request(1))).status]).toEqual([true, true, 403])
+  expect((await serving.get(path)).body.data).toMatchObject({ is_of_others: false, is_served_by_others: false })
   expect([(await asking.put(`${path}/complete`)).status, (await serving.put(`${path}/complete`)).status]).toEqual([
     403, 422,
   ])

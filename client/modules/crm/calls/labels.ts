@@ -26,6 +26,10 @@ export const seesSalesOf = (call: CrmCall) =>
 export const mayDelete = (call: CrmCall) =>
   useAuthStore().$can('crm_calls_delete_all') || (isOwnCall(call) && useAuthStore().$can('crm_crm_calls_delete'))
 
+/** What opens a call says whether it can then be changed. */
+export const openingOf = ({ is_of_others }: Pick<CrmCall, 'is_of_others'>) =>
+  is_of_others ? { label: 'shared.view', icon: 'la-eye' } : { label: 'shared.edit', icon: 'la-pen' }
+
 export const wasChanged = ({ created_at, updated_at }: CrmCall) => created_at !== updated_at
 
 /** Why the call of another stands among one's own. */

@@ -1,0 +1,41 @@
+import { required } from '@vuelidate/validators'
+import type { CrudFormField } from '@/components/form/fields'
+import { useCentralStore } from '@/core/stores/central'
+import type { Area } from '@/core/stores/shared-resources'
+
+/** The provinces come whole, so the typed text narrows them here. */
+const findProvinces = async ({ country, search }: { country?: Area['country']; search: string }) => {
+  if (!country) return { data: [] }
+  const provinces = await useCentralStore().fetchStates(country.id)
+  return provinces && { data: provinces.data.filter(({ name }) => name.toLowerCase().includes(search.toLowerCase())) }
+}
+
+export const areaFields = (): CrudFormField[] => [
+  { key: 'name', type: 'text-locale', label: 'shared.name', rules: { required } },
+  {
+    key: 'country_code',
+    type: 'select',
+    label: 'shared.country',
+    rules: { required },
+    select: {
+      remote: true,
+      eager: true,
+      fetch: useCentralStore().fetchCountries,
+      valueSourceName: 'country',
+      model: 'country',
+    },
+  },
+  {
+    key: 'state_id',
+    type: 'select',
+    label: 'shared.province',
+    rules: { required },
+    select: {
+      remote: true,
+      eager: true,
+      fetch: findProvinces,
+      fetchParams: ({ country }, _, { search }) => ({ country, search }),
+      model: 'state',
+    },
+  },
+]
