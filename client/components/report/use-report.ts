@@ -53,13 +53,14 @@ export const useReport = <R extends AnyReport = AnyReport>(path: R['path'], opti
     ...Object.fromEntries(Object.entries(filters).filter(([, value]) => value !== '')),
     ...options.convert?.(filters),
     ...toValue(options.params),
-    ...(sort.value && {
+  })
+  const order = () =>
+    sort.value && {
       sort_by: sort.value.key === options.unnamed ? undefined : sort.value.key,
       [options.direction ?? 'sort_desc']: sort.value.descending ? 'desc' : 'asc',
-    }),
-  })
+    }
   const ask = async (filters: AnyRecord, more: AnyRecord) =>
-    (await apiClient.get<AnswerOf<R>>(path, { params: { page: 1, ...queryOf(filters), ...more } })).data
+    (await apiClient.get<AnswerOf<R>>(path, { params: { page: 1, ...queryOf(filters), ...order(), ...more } })).data
 
   const { applied, ...loader } = useFilteredLoad(async (page, filters) => {
     if (!allowed.value) return
@@ -95,13 +96,12 @@ export const useReport = <R extends AnyReport = AnyReport>(path: R['path'], opti
       sort.value = next
       return loader.load()
     },
-    /** Saves a spreadsheet that the server makes, by the filters as they stand in the panel. */
+    /** Saves a spreadsheet that the server makes, by the filters as they stand in the panel. Parts keep the server's own order. */
     async download(params: AnyRecord, fileName?: string) {
       if (!allowed.value || exporting.value) throw new Error('The report cannot be exported now')
       exporting.value = true
-      await downloadExport({ url: path, params: { ...params, ...queryOf(loader.payout) }, fileName }).finally(
-        () => (exporting.value = false),
-      )
+      const query = { ...params, ...queryOf(loader.payout), ...(!params.should_export && order()) }
+      await downloadExport({ url: path, params: query, fileName }).finally(() => (exporting.value = false))
     },
     /** More of what is shown, as the children of a row: the same request with further parameters. */
     askMore: (params: AnyRecord) => ask(answered.value, params),

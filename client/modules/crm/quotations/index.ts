@@ -1,6 +1,7 @@
 import { appRegistry } from '@contract/apps'
 import { defineApp, type AppSection } from '@/core/router/app-module'
 import { reportPages } from '@/core/router/report-pages'
+import { reportGroup } from '../reports/group'
 
 const list = { title: 'crm.customer_quotations', page: () => import('./CustomerQuotationsPage.vue') }
 const listEntry = { label: list.title, icon: 'file-signature' }
@@ -11,24 +12,25 @@ export const customerQuotations: AppSection = {
   menu: [{ ...listEntry, key: 'crm_customer_quotations' }],
 }
 
-const reports = reportPages(
-  'quotations',
-  { can: 'crm_view_reports' },
-  {
-    'quotations/client-analyze': [
-      () => import('./reports/CrmClientQuotationsAnalyzeReport.vue'),
-      { title: 'crm.reports_client_quotation_analyze' },
-    ],
-    'quotations/member-quotation-stats': [
-      () => import('./reports/CrmMemberQuotationStatsReport.vue'),
-      { name: 'quotations_reports_quotation_member_stats', title: 'crm.reports_quotation_member_stats' },
-    ],
-    'quotations/client-refuse': [
-      () => import('./reports/CrmQuotationRefuseReport.vue'),
-      { title: 'crm.quotations_refuse_report' },
-    ],
-  },
-)
+/** Each app that offers them gives them its own names. */
+const pagesOf = (app: string): Parameters<typeof reportPages>[2] => ({
+  'quotations/client-analyze': [
+    () => import('./reports/CrmClientQuotationsAnalyzeReport.vue'),
+    { title: 'crm.reports_client_quotation_analyze' },
+  ],
+  'quotations/member-quotation-stats': [
+    () => import('./reports/CrmMemberQuotationStatsReport.vue'),
+    { name: `${app}_reports_quotation_member_stats`, title: 'crm.reports_quotation_member_stats' },
+  ],
+  'quotations/client-refuse': [
+    () => import('./reports/CrmQuotationRefuseReport.vue'),
+    { title: 'crm.quotations_refuse_report' },
+  ],
+})
+
+export const quotationReports = reportGroup('quotation', 'crm.quotations', listEntry.icon, pagesOf('crm'))
+
+const reports = reportPages('quotations', { can: 'crm_view_reports' }, pagesOf('quotations'))
 
 export const quotations = defineApp({
   key: 'quotations_app',

@@ -1,16 +1,17 @@
 import type { AppSection } from '@/core/router/app-module'
 import type { reportPages } from '@/core/router/report-pages'
 import { complaintReports } from '../complaints'
+import { quotationReports } from '../quotations'
 import { targetReports } from '../targets'
 import { callReports } from './calls'
 import { clientReports } from './clients'
 import { collectionReports } from './collection'
+import { expenseReports } from './expenses'
 import { marketingReports } from './marketing'
 import { memberReports } from './members'
 import { projectReports } from './projects'
 import { salesReports } from './sales'
 import { visitReports } from './visits'
-import { expenseReports } from './expenses'
 
 /** Each group is a `reportGroup`; they stand in the order of the menu. */
 // prettier-ignore
@@ -23,6 +24,7 @@ const groups: ReturnType<typeof reportPages>[] = [
   visitReports,
   marketingReports,
   targetReports,
+  quotationReports,
   projectReports,
   complaintReports,
   expenseReports,

@@ -92,6 +92,11 @@ test.each<[string, object]>([
   expect((await year.owner.get(`${at}/${asked}&year=2024`)).body).toMatchObject(expected)
 })
 
+test.each(['member-planned-visits-comparison', 'area-planned-visits-coverage'])(
+  '%s without a month is of this month, not of all times',
+  async slug => expect((await year.owner.get(`${at}/${slug}`)).body.comparisons).toEqual([]),
+)
+
 test('tags are chosen by their ids for the sales by tag', async () => {
   const { body } = await year.owner.get(`${at}/call-tag-sales?tags[]=${offer.id}`)
   expect(body.data).toMatchObject([{ name: 'Offer', sales: 1140 }])

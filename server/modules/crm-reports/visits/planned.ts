@@ -99,7 +99,8 @@ const user = async (context: Context, members: { id: number }[]) =>
 
 export const plannedVisitsComparison = crmReport(
   'member-planned-visits-comparison',
-  scope => totals(scope, { id: 'member_id' }, { planned: measures.planned }, ({ id }) => ({ name: memberName(id) })),
+  scope =>
+    totals(inAMonth(scope), { id: 'member_id' }, { planned: measures.planned }, ({ id }) => ({ name: memberName(id) })),
   {
     sort: ['name', 'id'],
     ascending: true,
@@ -107,7 +108,7 @@ export const plannedVisitsComparison = crmReport(
     fields: { user },
     extra: async (scope, members) => {
       const ids = members.map(({ id }) => id!)
-      return { comparisons: await scope.rows(comparisonsOf(scope, ids)) }
+      return { comparisons: await scope.rows(comparisonsOf(inAMonth(scope), ids)) }
     },
   },
 )

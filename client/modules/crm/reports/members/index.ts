@@ -1,6 +1,6 @@
 import { reportGroup } from '../group'
 
-export const memberReports = reportGroup('members', 'team.members', 'user-tie', {
+export const memberReports = reportGroup('members', 'team.members', 'users', {
   'member-statistics': () => import('./CrmMemberStatisticsReport.vue'),
   'member-detailed-statistics': () => import('./CrmMemberDetailedStatisticsReport.vue'),
   'member-daily-overview': () => import('./CrmMemberDailyOverviewReport.vue'),
