@@ -93,7 +93,7 @@ test('a completed installment sends its SMS with the amount', async () => {
   for (const [key, value] of Object.entries({ sms_driver: 'epush', epush_integration: '{"username":"nile"}' }))
     await prepare('modules/settings', { group: 'third_party', key, value }, at)
 
-  const page = await openPage({ as: owner(), at })
+  const page = await openPage({ as: owner(), at, expected: /422/ })
   await load(page, '/core/events')
   await button(page, /Add New$/).click()
   const form = page.getByRole('dialog', { name: 'Create Automation Event' })
@@ -114,6 +114,11 @@ test('a completed installment sends its SMS with the amount', async () => {
   // An action that is folded away is checked all the same, and opens.
   await button(form, /#1/).click()
   await button(form, 'Add').click()
+  // So does one that the server refuses.
+  await form.getByLabel('Subject').fill('x'.repeat(256))
+  await button(form, /#1/).click()
+  await button(form, 'Add').click()
+  await form.getByText('Subject is too long').waitFor()
   await form.getByLabel('Subject').fill('Receipt')
   await button(form, 'Add').click()
   await form.waitFor({ state: 'hidden' })

@@ -12,7 +12,7 @@ import type { Database } from './core/database'
 import { mailFolder } from './core/mail/folder'
 import { meetNeedsOfAll } from './core/needs'
 import { drivers } from './core/outbox'
-import { resumeEvery, resumeQueues } from './core/queue'
+import { pauseQueues, resumeEvery, resumeQueues } from './core/queue'
 import { firebaseDriver, push } from './core/push'
 import { serveRealtime } from './core/realtime'
 import { keepRoutinesGoing } from './core/routines'
@@ -27,7 +27,7 @@ await meetNeedsOfAll(database)
 if (settings.PUSH_ACCOUNT) push.send = firebaseDriver(JSON.parse(readFileSync(settings.PUSH_ACCOUNT, 'utf8')))
 if (settings.MAIL_FOLDER) drivers.mail = mailFolder(settings.MAIL_FOLDER)
 await resumeQueues(database)
-setInterval(() => void resumeQueues(database).catch(error => console.error('sending', error)), resumeEvery).unref()
+const resuming = setInterval(() => resumeQueues(database).catch(error => console.error('sending', error)), resumeEvery)
 void keepRoutinesGoing(database)
 
 const suite = new Hono()
@@ -46,8 +46,10 @@ server.on('error', (error: NodeJS.ErrnoException) => {
 })
 serveRealtime(server as Server)
 
-const stop = () => {
+const stop = async () => {
   server.close()
+  clearInterval(resuming)
+  await pauseQueues()
   void database.close().finally(() => process.exit())
 }
 process.on('SIGINT', stop)

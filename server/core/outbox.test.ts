@@ -1,13 +1,13 @@
 import { eq } from 'drizzle-orm'
 import { createServer } from 'node:http'
 import { createServer as createSocketServer, type AddressInfo, type Server } from 'node:net'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { serverSettings } from '../settings'
 import { inRequest } from '../testing/request'
 import { company } from '../testing/suite'
 import { callHost } from './outbound'
-import { outbox, sendMail, sendText } from './outbox'
-import { resumeQueues } from './queue'
+import { deliveryStatus, drivers, outbox, sendAll, sendMail, sendText } from './outbox'
+import { pauseQueues, resumeQueues } from './queue'
 
 const soon = (expectation: () => Promise<unknown>) => vi.waitFor(expectation, { timeout: 15_000, interval: 50 })
 
@@ -132,6 +132,31 @@ test('a provider that fails is asked again, also by the next run of the server; 
   })
   await runAgain()
   await soon(async () => expect(await last()).toMatchObject({ sent_at: null, due_at: null }))
+})
+
+test('a server that stops writes down what it has handed over, and the next one sends the rest', async () => {
+  const at = await company()
+  const taken: string[] = []
+  let answer!: () => void
+  const answered = new Promise<void>(resolve => (answer = resolve))
+  drivers.sms = ({ to }) => (taken.push(to), answered)
+  onTestFinished(() => void delete drivers.sms)
+  const states = async () => {
+    const rows = await inRequest(at, ({ db }) => db.select({ status: deliveryStatus }).from(outbox).orderBy(outbox.id))
+    return rows.map(({ status }) => status).join(' ')
+  }
+  const numbers = ['1', '2', '3', '4']
+  const texts = numbers.map(to => ({ to, subject: null, body: 'Hi' }))
+  await inRequest(at, context => sendAll(context, 'sms', texts))
+  await soon(async () => expect(await states()).toBe('queued queued queued pending'))
+
+  setTimeout(answer, 100)
+  await pauseQueues()
+  const whenStopped = await states()
+  await resumeQueues(at.database)
+  expect(whenStopped).toBe('completed completed completed pending')
+  await soon(async () => expect(await states()).not.toMatch(/pending|queued/))
+  expect(taken.sort()).toEqual(numbers)
 })
 
 test('a text message goes to the chosen provider with what its form holds', async () => {

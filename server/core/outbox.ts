@@ -63,14 +63,14 @@ export const sendAll = async (context: Context, channel: Channel, messages: Outg
   return { ids, carried }
 }
 
-/** "pending": it lies in the outbox, since nobody was there to carry it. "queued": it is being tried. */
+/** "pending": it waits for its first try. "queued": it is being tried. A failure without an error had nobody to carry it. */
 export type DeliveryStatus = 'pending' | 'queued' | 'completed' | 'fail'
 
 /** What has become of a row of the outbox. */
 export const deliveryStatus = sql<DeliveryStatus>`case
   when ${outbox.sent_at} is not null then 'completed'
-  when ${outbox.due_at} is not null then 'queued'
-  when ${outbox.error} is not null then 'fail'
+  when ${outbox.due_at} is null then 'fail'
+  when ${outbox.attempts} > 0 then 'queued'
   else 'pending' end`
 
 const send = async (context: Context, { channel, ...message }: Outgoing & { channel: Channel }) =>

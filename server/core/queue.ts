@@ -1,5 +1,6 @@
 import { and, eq, getTableColumns, lte, sql } from 'drizzle-orm'
 import { integer, text, type PgColumn, type PgTable } from 'drizzle-orm/pg-core'
+import { setTimeout as after } from 'node:timers/promises'
 import { Refused } from './carrier'
 import { moment } from './columns'
 import { inBackground, type Context } from './context'
@@ -39,11 +40,24 @@ const inSeconds = (seconds: number) => new Date(Date.now() + seconds * 1000)
 
 const resumed: ((database: Database) => Promise<void>)[] = []
 
+const underWay = new Set<Promise<unknown>>()
+let paused = false
+
+/** Milliseconds that a server which is told to stop waits for other hosts. */
+const longestPause = 20_000
+
+/** Before the server stops: nothing more is begun, and what has been handed over is written down, so that it is not sent again. */
+export const pauseQueues = () => {
+  paused = true
+  return Promise.race([Promise.all(underWay), after(longestPause, undefined, { ref: false })])
+}
+
 /** Milliseconds between looks at what was left unsent. */
 export const resumeEvery = longestTry * 1000
 
 /** Goes on with what an earlier run of the server, or another server that has stopped, has left unsent. */
 export const resumeQueues = async (database: Database) => {
+  paused = false
   for (const resume of resumed) await resume(database)
 }
 
@@ -114,7 +128,13 @@ export const sendingQueue = <Table extends PgTable>(
 
   const inTurn = takingTurns()
   const attempt = (...what: [Database, Tenant, number]) =>
-    void inTurn(what[1].id, () => deliver(...what)).catch(error => console.error('sending', error))
+    void inTurn(what[1].id, async () => {
+      if (paused) return
+      const tried = deliver(...what).catch(error => console.error('sending', error))
+      underWay.add(tried)
+      await tried
+      underWay.delete(tried)
+    })
 
   const deliverAt = (moment: Date, ...what: [Database, Tenant, number]) =>
     void setTimeout(() => attempt(...what), Math.max(0, moment.getTime() - Date.now()) + 50).unref()

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { mount } from '@/core/testing/mount'
 import { rangeErrors } from './export-range'
+import ExportColumns from './ExportColumns.vue'
 import RangedExport from './RangedExport.vue'
 
 test.each([
@@ -27,4 +28,11 @@ test('opens with a full file, and reads back only its own columns', async () => 
   form.dispatchEvent(new Event('submit'))
   form.dispatchEvent(new Event('submit'))
   expect(send.mock.calls).toEqual([[{ filters: { type: 'return' }, from: 0, to: 500, columns: ['name', 'notes'] }]])
+})
+
+test('a borrowed choice holds only the columns that it names and has not switched off', () => {
+  localStorage.setItem('lent_flags', JSON.stringify({ name: null, code: false, tags: true }))
+  const onChosen = vi.fn()
+  mount(ExportColumns, { columns: ['name', 'code', 'notes', 'tags'], storageKey: 'lent', onChosen })
+  expect(onChosen).toHaveBeenLastCalledWith(['name', 'tags'])
 })

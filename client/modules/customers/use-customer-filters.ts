@@ -1,5 +1,12 @@
 import { computed } from 'vue'
-import { areaFilter, countryFilter, dateRangeFilter, textFilter, useBranchFilters } from '@/components/filter/catalogue'
+import {
+  areaFilter,
+  branchFilter,
+  countryFilter,
+  dateRangeFilter,
+  refined,
+  textFilter,
+} from '@/components/filter/catalogue'
 import type { Payout, SmartFilterDefinition } from '@/components/filter/definition'
 import { useTeamMemberFilter } from '@/components/filter/team-member-filter'
 import * as by from './filters'
@@ -9,11 +16,11 @@ import { panelAdditions } from './panel'
 /** All by which a list of customers is narrowed. A list with a search of its own leaves that one out. */
 export const useCustomerFilters = (payout: Payout = {}, { search = true } = {}) => {
   const { teamFilters } = useTeamMemberFilter()
-  const branchFilters = useBranchFilters(payout)
 
   return computed<SmartFilterDefinition[]>(() => [
     ...teamFilters.value,
-    ...branchFilters,
+    // All branches share the customers, so left empty this narrows nothing.
+    refined(branchFilter(), { placeholder: 'shared.all_branches' }),
     ...(search ? [textFilter('search', 'shared.search')] : []),
     by.statusFilter(),
     by.subStatusFilter(),

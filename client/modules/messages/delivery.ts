@@ -8,4 +8,4 @@ export const deliveryBadge = (status: DeliveryStatus): Badge => [`shared.${statu
 
 /** Why a message has not left. */
 export const deliveryNote = ({ status, error }: { status: DeliveryStatus; error: string | null }) =>
-  status === 'pending' ? t('shared.not_sent_without_provider') : error
+  error ?? (status === 'fail' ? t('shared.not_sent_without_provider') : undefined)

@@ -8,11 +8,12 @@ import {
   type WhatsappDetails,
 } from '@contract/automation'
 import type { Context } from '../../core/context'
-import { isAddress, textAsHtml } from '../../core/mail/text'
+import { textAsHtml } from '../../core/mail/text'
 import { sendAll } from '../../core/outbox'
 import { asList, asObject, asText } from '../../core/query'
 import { Refusal, type FieldErrors } from '../../core/refusal'
 import { dialledNumber } from '../customers/contacts'
+import { faultOfAddresses } from '../messages/composition'
 import { longestSms, sendSms } from '../messages/sms'
 import { requireConnected } from '../team/whatsapp'
 import type { Happening } from './sources'
@@ -35,7 +36,7 @@ const addressesIn = (given: unknown) => asList(given).map(asText).filter(Boolean
 
 const addressFault = (given: unknown, most = mostAddresses) => {
   const addresses = addressesIn(given)
-  return (addresses.length > most || !addresses.every(isAddress)) && 'wrong'
+  return addresses.length > most ? 'too_long' : faultOfAddresses(addresses)
 }
 
 const numberFault = (given: unknown) =>

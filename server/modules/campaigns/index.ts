@@ -2,11 +2,10 @@ import { done } from '../../core/answers'
 import { defineApp } from '../../core/app-module'
 import type { Context } from '../../core/context'
 import { get, post, type Access } from '../../core/endpoint'
-import { isAddress } from '../../core/mail/text'
 import { asObject, asText } from '../../core/query'
 import { Refusal, type FieldErrors } from '../../core/refusal'
 import { during, resource } from '../../core/resource'
-import { filled } from '../../core/texts'
+import { faultOfAddresses } from '../messages/composition'
 import { campaignRecord } from './record'
 import { sample } from './seed'
 import { addressesOf, startCampaign } from './sending'
@@ -21,9 +20,8 @@ const readTarget = (values: Partial<CampaignRow>, before?: CampaignRow): FieldEr
     return filters && typeof filters === 'object' && !Array.isArray(filters) ? undefined : { filters: 'required' }
   }
   const addresses = [...new Set(recipients.map(given => asText(given).toLowerCase()))]
-  const address = addresses.find(one => !isAddress(one))
-  if (!addresses.length) return { recipients: 'required' }
-  if (address !== undefined) return { recipients: filled(texts.not_an_address, { address: address.slice(0, 80) }) }
+  const fault = addresses.length ? faultOfAddresses(addresses) : 'required'
+  if (fault) return { recipients: fault }
   Object.assign(values, { recipients: addresses, filters: null })
 }
 

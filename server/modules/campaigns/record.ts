@@ -1,7 +1,7 @@
 import { eq, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
-import { deliveryStatus, outbox } from '../../core/outbox'
+import { outbox } from '../../core/outbox'
 import { idsOf, one, record, type RecordFrom } from '../../core/record'
 import { shortMember } from '../team/members'
 import { campaignMails, campaigns, type CampaignRow } from './tables'
@@ -16,7 +16,7 @@ export interface Progress {
 }
 
 const progress = async ({ db }: Context, rows: CampaignRow[]): Promise<Progress[]> => {
-  const waits = sql`${deliveryStatus} = 'queued' or ${campaignMails.outbox_id} is null and not ${campaignMails.dropped}`
+  const waits = sql`${outbox.due_at} is not null or ${campaignMails.outbox_id} is null and not ${campaignMails.dropped}`
   const found = await db
     .select({
       id: campaignMails.campaign_id,

@@ -6,7 +6,6 @@ export const texts = defineTexts({
     'This campaign has gone out and can no longer be changed or sent',
     'تم إطلاق هذه الحملة ولم يعد ممكنًا تعديلها أو إرسالها',
   ],
-  not_an_address: ['"{address}" is not an email address', '"{address}" ليس عنوان بريد إلكتروني'],
 })
 
 export const fieldNames = defineTexts({

@@ -16,7 +16,12 @@ export type Audience = SQL | undefined
 /** The customers that filter values find for the caller. A query leaves empty values out, so a body's do not count either. */
 export const filteredAudience = (context: Context, values: Query): Promise<Audience> => {
   const given = Object.entries(values).filter(([, value]) => value !== null && value !== undefined && value !== '')
-  return customerList.listed({ ...context, query: Object.fromEntries(given) })
+  // Without saying whose records it means, a list is a picker's, which may offer everybody's customers.
+  const query = Object.fromEntries(given)
+  return customerList.listed({
+    ...context,
+    query: { ...query, records_access_type: query.records_access_type || 'team_records' },
+  })
 }
 
 /** Each once, and only if the caller may open them all. */

@@ -1,6 +1,9 @@
 import type { Context } from '../../core/context'
+import { isAddress } from '../../core/mail/text'
 import { asText } from '../../core/query'
 import { invalid, type FieldErrors } from '../../core/refusal'
+import { filled } from '../../core/texts'
+import { texts } from './texts'
 
 /** The subject and the text of a message, which a mail calls `message` and an SMS `content`. */
 export const readComposition = ({ body }: Context, field: 'message' | 'content', longest: number) => {
@@ -10,4 +13,10 @@ export const readComposition = ({ body }: Context, field: 'message' | 'content',
   if (!text || text.length > longest) errors[field] = text ? 'too_long' : 'required'
   if (Object.keys(errors).length) throw invalid(errors)
   return { subject, text }
+}
+
+/** Names the first of these that is no mail address. */
+export const faultOfAddresses = (addresses: string[]) => {
+  const address = addresses.find(one => !isAddress(one))
+  return address !== undefined && filled(texts.not_an_address, { address: address.slice(0, 80) })
 }

@@ -43,6 +43,16 @@ test("a mail by filter reaches the counted customers among the sender's own, and
   expect(mails[0].body).toBe('<div dir="auto">&#60;b&#62;Hi&#60;/b&#62;</div><div dir="auto">Bye</div>')
 })
 
+test('who may pick any customer for his invoices still writes by filter to his own alone', async () => {
+  const { here } = await withCustomers()
+  const clerk = await here.member({ apps: ['invoices'] })
+  expect((await clerk.get(customers)).body.total).toBe(5)
+  for (const path of [mail, sms]) {
+    expect((await clerk.get(`${path}/filter`)).body).toBe(0)
+    expect((await clerk.post(`${path}/filter`, { ...text, records_access_type: false })).status).toBe(422)
+  }
+})
+
 test("chosen customers get a mail once, those without an address are told of, and others' are refused", async () => {
   const { here, karim, ids } = await withCustomers()
   const [foods, , silent, , other] = ids
@@ -89,7 +99,8 @@ test("the log tells what has become of each SMS, to those who see the sender's r
   expect((await mona.get(log)).body.data).toMatchObject([
     { status: 'fail', sent_at: null, delivery: { error: 'Unknown receiver' }, member: { id: karim.id } },
     { status: 'completed', sent_at: expect.any(String), customer: { company_name: 'Delta Foods' } },
-    { status: 'pending', sent_at: null },
+    // Nobody was there to carry it, and it does not wait for the provider that came later.
+    { status: 'fail', sent_at: null, delivery: { error: null } },
   ])
   expect((await mona.get(`${log}?customer_id=${ids[0]}`)).body.total).toBe(1)
   expect((await sara.get(log)).body.total).toBe(0)

@@ -11,6 +11,7 @@ export const texts = defineTexts({
     'The message is on its way. Customers: {count}. Left out for lack of an email address: {without}',
     'الرسالة قيد الإرسال. عدد العملاء: {count}. المستبعدون لعدم وجود بريد إلكتروني: {without}',
   ],
+  not_an_address: ['"{address}" is not an email address', '"{address}" ليس عنوان بريد إلكتروني'],
   no_sms_provider: [
     'The SMS was logged but not sent: no SMS provider has been set up in the settings',
     'تم تسجيل الرسالة النصية دون إرسالها: لم يتم إعداد مزود رسائل نصية في الإعدادات',
