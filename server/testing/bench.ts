@@ -68,7 +68,9 @@ const kit = async (database: Database) => {
   }
 }
 
-type Bench = (tools: Awaited<ReturnType<typeof kit>>) => Promise<void>
+export type BenchTools = Awaited<ReturnType<typeof kit>>
+
+type Bench = (tools: BenchTools) => Promise<void>
 
 /** What an app's `bench.ts` exports by default. It gets a database and a company of its own. */
 export const defineBench = (bench: Bench) => bench
