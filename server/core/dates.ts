@@ -43,4 +43,4 @@ export const asBorder = (value: unknown, { timezoneOffset }: Caller, end: boolea
 export const localTime = ({ timezoneOffset }: Caller, column: SQLWrapper) =>
   (column as PgColumn).columnType === 'PgDateString'
     ? sql`${column}::timestamp`
-    : sql`(${column} at time zone 'UTC' - interval '${sql.raw(String(timezoneOffset))} minutes')`
+    : sql`(${column} at time zone interval '${sql.raw(String(-timezoneOffset))} minutes')`

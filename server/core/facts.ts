@@ -7,7 +7,7 @@ export type Fact<Columns> = SQL & { readonly [Name in keyof Columns]: SQL }
 
 /**
  * What reports group: one row for each record that the caller sees and asks for. `source` is all that follows `from`.
- * The database works out only the columns and left joins that a report uses.
+ * The database works out only the columns and left joins that a report uses: join left even what is always there.
  */
 export const fact = <Columns extends Record<string, SQLWrapper>>(name: string, columns: Columns, source: SQL) => {
   const alias = sql.identifier(name)

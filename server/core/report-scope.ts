@@ -33,10 +33,10 @@ const orderOf = ({ query }: Context, { sort, ascending, unnamed }: Order<any>) =
 
 /** Runs the queries of a report. Their rows are typed where they are written: sql<{ total: number }>`…`. */
 const readersOf = (context: Context) => {
-  // As JSON, numbers and dates come in the same form from every database.
+  // As JSON, numbers and dates come in the same form from every database; as one text, many rows come quickly.
   const rows = async <Row>(query: SQL<Row>) => {
-    const found = await context.db.execute(sql`select to_jsonb(found) as row from (${query}) found`)
-    return (found as unknown as { rows: { row: Row }[] }).rows.map(({ row }) => row)
+    const found = await context.db.execute(sql`select json_agg(found)::text as rows from (${query}) found`)
+    return JSON.parse((found as unknown as { rows: { rows: string | null }[] }).rows[0].rows ?? '[]') as Row[]
   }
   const row = async <Row>(query: SQL<Row>) => (await rows(query))[0]
 

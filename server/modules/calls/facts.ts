@@ -45,7 +45,7 @@ const withAskedItems = (scope: ReportScope) => {
 }
 
 const callsOf = (scope: ReportScope, conditions: (SQL | undefined)[], joined = sql``) => sql`
-  ${calls} join ${customers} on ${customers.id} = ${calls.customer_id} ${joined}
+  ${calls} left join ${customers} on ${customers.id} = ${calls.customer_id} ${joined}
   where ${and(
     ...conditions,
     scope.filtered(calls),

@@ -113,6 +113,12 @@ export const fillYear = async ({ member, fill }: BenchTools) => {
   const people: number[] = []
   for (let count = 0; count < 20; count++) people.push((await member({ apps: ['crm'] })).id)
   const someone = inTurn('n', people, 'int')
-  await fill(...catalogues, ...customersAndLeads(someone), ...callsAndOrders, ...plansAndTargets(people), ...otherRecords)
+  await fill(
+    ...catalogues,
+    ...customersAndLeads(someone),
+    ...callsAndOrders,
+    ...plansAndTargets(people),
+    ...otherRecords,
+  )
   return people
 }

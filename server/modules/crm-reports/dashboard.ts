@@ -1,10 +1,11 @@
+import { sumOf } from '@contract/values'
 import { sql } from 'drizzle-orm'
 import { overThisMonth, type ReportScope } from '../../core/report-scope'
 import { trafficOfYear } from '../../core/traffic'
 import { storageOf } from '../files/storage'
 import { goals } from '../targets/facts'
 import { crmFigures } from './frame'
-import { acted, count, measure, measures, newClients, newLeads, sum, type Measure } from './measures'
+import { acted, count, everSold, measure, measures, newClients, newLeads, sum, type Measure } from './measures'
 import { overall, totals } from './totals'
 
 const figures = {
@@ -14,14 +15,22 @@ const figures = {
   mainCalls: measure(acted, action => count(sql`not ${action.is_visit} and ${action.is_master}`)),
   seconds: measure(acted, action => sum(action.duration, sql`not ${action.is_visit}`)),
   visits: measures.visits,
-  overdue: measures.overdue,
   clients: measures.newClients,
   contacted: measure(newClients, client => count(client.is_contacted)),
   freshCost: measure(newLeads, lead => sum(lead.cost, lead.is_fresh)),
   oldCost: measure(newLeads, lead => sum(lead.cost, sql`not ${lead.is_fresh}`)),
 }
 
-const ofOrders = { sales_amount: measures.sales, total_cost: measures.cost, due_amount: measures.due }
+const ofThePeriod = (column: 'sales' | 'cost' | 'due') =>
+  measure(everSold, order => sum(order[column], order.is_of_period))
+
+/** What is overdue takes reading all orders, so those of the period are added up on the way. */
+const ofOrders = {
+  sales_amount: ofThePeriod('sales'),
+  total_cost: ofThePeriod('cost'),
+  due_amount: ofThePeriod('due'),
+  overdue: measures.overdue,
+}
 
 const daysOfThisMonth = <Measures extends Record<string, Measure>>(scope: ReportScope, measure: Measures) =>
   scope.rows(totals(overThisMonth(scope), { create_day: ({ day }) => sql<string>`to_char(${day}, 'MM-DD')` }, measure))
@@ -39,12 +48,15 @@ const usage = async ({ context }: ReportScope) => {
 
 export const dashboard = crmFigures('dashboard', async scope => {
   const { calls, mainCalls, visits, clients, contacted, ...found } = await overall(scope, figures)
+  const orders = await scope.rows(totals(scope, ['payment_type', 'country_code'], ofOrders))
   return {
     targets: { call_goal: found.callGoal, call_sales_goal: found.salesGoal },
     calls: { main_call: { total: mainCalls }, follow_call: { total: calls - mainCalls }, visit: { total: visits } },
     callStatistics: { call: { total_calls: calls, calls_duration: found.seconds }, visit: { total_calls: visits } },
-    salesOverDueCollection: found.overdue,
-    salesStatistics: await scope.rows(totals(scope, ['payment_type', 'country_code'], ofOrders)),
+    salesOverDueCollection: sumOf(orders, 'overdue'),
+    salesStatistics: orders
+      .map(({ overdue: _, ...sold }) => sold)
+      .filter(sold => sold.sales_amount || sold.total_cost || sold.due_amount),
     clients: { contacted: { total: contacted }, not_contacted: { total: clients - contacted } },
     leads: { fresh: { total_cost: found.freshCost }, old: { total_cost: found.oldCost } },
     monthlySales: await daysOfThisMonth(scope, { sales_amount: measures.sales }),

@@ -14,6 +14,8 @@ export type Source<Fact extends SQL = SQL> = (scope: ReportScope, wanted: { byIt
 export interface Measure {
   source: Source
   total: (fact: any) => SQL
+  /** A column for each value of which `total` is taken by itself, before they are added up. */
+  per?: string
 }
 
 /** `measure(acted, ({ is_visit }) => count(is_visit))`; a fact is a source as it is. */
@@ -28,8 +30,8 @@ const not = (condition: SQL) => sql`not ${condition}`
 
 export const sold: Source<ReturnType<typeof sales>> = (scope, { byItem }) => (byItem ? saleLines : sales)(scope)
 export const paidIn: Source<ReturnType<typeof payments>> = (scope, { byItem }) =>
-  (byItem ? paymentLines : payments)(scope)
-const everSold: typeof sold = (scope, { byItem }) => (byItem ? saleLines : sales)(scope, { anyPeriod: true })
+  (byItem ? paymentLines : payments)(scope, { completed: true })
+export const everSold: typeof sold = (scope, { byItem }) => (byItem ? saleLines : sales)(scope, { anyPeriod: true })
 export const acted = (scope: ReportScope) => actions(scope)
 export const newClients = (scope: ReportScope) => clients(scope)
 const allClients = (scope: ReportScope) => clients(scope, { anyPeriod: true })
@@ -66,7 +68,7 @@ export const measures = {
   calls: measure(acted, action => count(not(action.is_visit))),
   visits: measure(acted, action => count(action.is_visit)),
   /** Customers with an action; those of several groups do not add up. */
-  contacted: measure(acted, action => sql`count(distinct ${action.customer_id})`),
+  contacted: { ...measure(acted, () => sql`least(count(*), 1)`), per: 'customer_id' },
   /** In seconds. */
   duration: measure(acted, action => sum(action.duration)),
   forecast: measure(acted, action => sum(action.forecast)),

@@ -37,6 +37,7 @@ const columnOf = (fact: SQL, dimension: Dimension) => {
 }
 
 const list = (parts: SQL[]) => sql.join(parts, sql`, `)
+const groupBy = (keys: SQL[]) => (keys.length ? sql`group by ${list(keys)}` : undefined)
 const named = (value: SQL, name: string) => sql`${value} as ${sql.identifier(name)}`
 
 /**
@@ -59,7 +60,7 @@ export const totals = <
   const dimensions: [string, Dimension][] = Array.isArray(by) ? by.map(name => [name, name]) : Object.entries(by)
   const figures = Object.entries(measures)
   const byItem = dimensions.some(([, dimension]) => itemDimensions.includes(dimension))
-  const grouped = dimensions.length ? sql.raw(`group by ${dimensions.map((_, index) => index + 1)}`) : undefined
+  const places = dimensions.map((_, index) => sql.raw(String(index + 1)))
 
   const parts = [...new Set(figures.map(([, { source }]) => source))].map(source => {
     const fact = source(scope, { byItem })
@@ -67,12 +68,16 @@ export const totals = <
       ...dimensions.map(([name, dimension]) => named(columnOf(fact, dimension), name)),
       ...figures.map(([name, measure]) => named(measure.source === source ? measure.total(fact) : sql`0`, name)),
     ]
-    return sql`select ${list(columns)} from ${fact} ${grouped}`
+    const finer = figures.flatMap(([, { per, source: own }]) => (per && own === source ? columnOf(fact, per) : []))
+    return sql`select ${list(columns)} from ${fact} ${groupBy([...places, ...finer])}`
   })
+  const inPieces = parts.length > 1 || figures.some(([, { per }]) => per)
   // Shares of orders leave crumbs far behind the cent.
+  const whole = (name: string) =>
+    sql`round(coalesce(${inPieces ? sql`sum(${sql.identifier(name)})` : sql.identifier(name)}, 0)::numeric, 6)`
   const added = list([
     ...dimensions.map(([name]) => sql`${sql.identifier(name)}`),
-    ...figures.map(([name]) => named(sql`round(coalesce(sum(${sql.identifier(name)}), 0)::numeric, 6)`, name)),
+    ...figures.map(([name]) => named(whole(name), name)),
   ])
 
   const group = Object.fromEntries(
@@ -85,8 +90,8 @@ export const totals = <
   )
   return sql<Group<By, Measures> & Values<More>>`
     select ${list([sql`totals.*`, ...further])}
-    from (select ${added} from (${sql.join(parts, sql` union all `)}) parts ${grouped}) totals
-    ${grouped && sql`where ${anyFigure}`}`
+    from (select ${added} from (${sql.join(parts, sql` union all `)}) parts ${groupBy(inPieces ? places : [])}) totals
+    ${dimensions.length ? sql`where ${anyFigure}` : undefined}`
 }
 
 /** One row of measures over everything. */

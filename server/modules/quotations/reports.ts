@@ -68,7 +68,7 @@ const byCategory = async <Row>(scope: ReportScope, ids: number[], fact: OfMember
 }
 
 const statsOf = async (scope: ReportScope, ids: number[]) => {
-  const [offered, sold, paid] = [quotations(scope), sales(scope), payments(scope)]
+  const [offered, sold, paid] = [quotations(scope), sales(scope), payments(scope, { completed: true })]
   const [acted, added] = [actions(scope), clients(scope)]
   const [byStatus, quotationTotals] = await byCategory<{
     status: string

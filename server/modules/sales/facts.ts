@@ -101,7 +101,7 @@ const lineDimensions = {
   share: lines.share,
 }
 
-const withCustomer = sql`join ${customers} on ${customers.id} = ${orders.customer_id}`
+const withCustomer = sql`left join ${customers} on ${customers.id} = ${orders.customer_id}`
 const withLines = sql`join ${lines} on ${lines.order_id} = ${orders.id} left join ${items} on ${items.id} = ${lines.item_id}`
 
 /** The part of each order that a fact counts: all of it, or under the item's filters the lines that pass them. */
@@ -113,18 +113,23 @@ const countedPart = (scope: ReportScope) => {
     from ${lines} ${wanted && sql`left join ${items} on ${items.id} = ${lines.item_id} where ${wanted}`} group by 1`
   return {
     join: sql`${sql.raw(wanted ? 'join' : 'left join')} (${sums}) sold on sold.order_id = ${orders.id}`,
-    share: wanted ? sql`sold.share` : sql`1`,
+    share: wanted && sql`sold.share`,
     cost: wanted ? sql`(sold.cost + ${orders.extra_cost} * sold.share)` : orders.total_cost,
   }
 }
 
-const saleColumns = (scope: ReportScope, share: SQLWrapper, cost: SQLWrapper) => {
-  const part = (measure: SQLWrapper) => sql`((${measure}) * ${share})`
+/** Without a share, all of it. */
+const partOf = (measure: SQLWrapper, share?: SQLWrapper) => (share ? sql`((${measure}) * ${share})` : sql`(${measure})`)
+
+const saleColumns = (scope: ReportScope, share: SQLWrapper | undefined, cost: SQLWrapper) => {
+  const part = (measure: SQLWrapper) => partOf(measure, share)
   return {
     ...orderDimensions,
     ...factDates(scope, orders.created_at),
     member_id: orders.member_id,
     call_id: orders.call_id,
+    /** Tells those of `anyPeriod` apart. */
+    is_of_period: sql`(${scope.during(orders.created_at)})`,
     /** With tax. */
     sales: part(orders.sales),
     tax: part(orders.tax_total),
@@ -182,38 +187,43 @@ export interface PaymentOptions extends FactOptions {
   bySaleDate?: boolean
   /** They count for the member of the order, whoever has collected them. */
   bySeller?: boolean
+  /** Without the pending ones, for reports on what has come in. */
+  completed?: boolean
 }
 
-const paymentColumns = (scope: ReportScope, share: SQLWrapper, { bySeller }: PaymentOptions) => {
+const paymentColumns = (scope: ReportScope, share: SQLWrapper | undefined, { bySeller, completed }: PaymentOptions) => {
   const part = (amount: SQLWrapper, counted = sql`true`) =>
-    sql`(case when ${counted} then ${inBase(amount)} * ${share} else 0 end)`
+    sql`(case when ${counted} then ${partOf(inBase(amount), share)} else 0 end)`
+  const counts = completed ? sql`true` : isPaid
   const money = sql`${parts.amount} - ${parts.discount}`
   return {
     ...orderDimensions,
-    ...factDates(scope, sql`coalesce(${parts.completed_at}, ${parts.pay_at})`),
+    ...factDates(scope, completed ? parts.completed_at : sql`coalesce(${parts.completed_at}, ${parts.pay_at})`),
     ...{ payment_id: parts.id, status: parts.status, method: parts.method, call_id: parts.call_id },
     ...{ pay_at: parts.pay_at, completed_at: parts.completed_at, confirmed_at: parts.confirmed_at },
     sold_at: orders.created_at,
-    order_sales: sql`(${orders.sales} * ${share})`,
+    order_sales: partOf(orders.sales, share),
     order_call_id: orders.call_id,
     member_id:
       completingCalls && !bySeller ? sql`coalesce(${completingCalls.member}, ${orders.member_id})` : orders.member_id,
     /** Paid or not; the next four are 0 while it is pending. */
     amount: part(parts.amount),
-    paid: part(parts.amount, isPaid),
-    payment_discount: part(parts.discount, isPaid),
-    collection: part(money, isPaid),
-    unconfirmed: part(money, sql`${isPaid} and ${parts.confirmed_at} is null`),
+    paid: part(parts.amount, counts),
+    payment_discount: part(parts.discount, counts),
+    collection: part(money, counts),
+    unconfirmed: part(money, sql`${counts} and ${parts.confirmed_at} is null`),
   }
 }
 
 const paymentsFrom = (scope: ReportScope, options: PaymentOptions, member: PgColumn | SQL, joined: SQL) => {
-  const period = options.bySaleDate ? scope.during(orders.created_at) : paidInPeriod(scope)
+  const ownPeriod = options.completed ? scope.during(parts.completed_at) : paidInPeriod(scope)
+  const period = options.bySaleDate ? scope.during(orders.created_at) : ownPeriod
   const withCall =
     completingCalls && sql`left join ${completingCalls.table} on ${completingCalls.id} = ${parts.call_id}`
-  return sql`${parts} join ${orders} on ${orders.id} = ${parts.order_id} ${withCustomer} ${joined} ${withCall} ${withPlan(scope)}
-    where ${scope.member(member)} and ${ofOrder(scope, { call_id: orders.call_id })}
-      and ${options.anyPeriod ? sql`true` : period} and ${ofInstallmentDates(scope)}`
+  return sql`${parts} left join ${orders} on ${orders.id} = ${parts.order_id} ${withCustomer} ${joined} ${withCall} ${withPlan(scope)}
+    where ${parts.order_id} is not null and ${scope.member(member)} and ${ofOrder(scope, { call_id: orders.call_id })}
+      and ${options.anyPeriod ? sql`true` : period} and ${ofInstallmentDates(scope)}
+      and ${options.completed ? isPaid : sql`true`}`
 }
 
 /** One row for each installment of an order, also once its invoice has taken it over; pending ones too. */

@@ -53,13 +53,13 @@ export interface Achievement {
 
 /** What stands against the goals: one row for each member and month in which he has done anything. */
 export const achievements = (scope: ReportScope) => {
-  const [acted, sold, paid] = [actions(scope), sales(scope), payments(scope)]
+  const [acted, sold, paid] = [actions(scope), sales(scope), payments(scope, { completed: true })]
   return sql<Achievement>`
     select member_id, month, sum(calls) as calls, sum(sales) as sales, sum(commission) as commission,
       sum(collection) as collection
     from (
       select member_id, month, count(*) as calls, 0 as sales, 0 as commission, 0 as collection from ${acted} group by 1, 2
-      union all select member_id, month, 0, sales, commission, 0 from ${sold}
-      union all select member_id, month, 0, 0, 0, collection from ${paid} where collection <> 0
+      union all select member_id, month, 0, sum(sales), sum(commission), 0 from ${sold} group by 1, 2
+      union all select member_id, month, 0, 0, 0, sum(collection) from ${paid} group by 1, 2 having sum(collection) <> 0
     ) done group by 1, 2`
 }

@@ -2,10 +2,10 @@ import { progressPartSize } from '@contract/targets'
 import { sql } from 'drizzle-orm'
 import { asMonth, asMonths } from '../../core/periods'
 import { report, type ReportScope } from '../../core/report'
-import { users } from '../auth/tables'
-import { saleLines } from '../sales/facts'
-import { members } from '../team/tables'
-import { achievements, goals, itemGoals } from './facts'
+import { actions } from '../calls/facts'
+import { payments, saleLines, sales } from '../sales/facts'
+import { memberName } from '../team/member-name'
+import { goals, itemGoals } from './facts'
 
 /** Goals are monthly, so what stands against them is of whole months too. */
 const inWholeMonths = ({ context, asking }: ReportScope) => {
@@ -13,8 +13,7 @@ const inWholeMonths = ({ context, asking }: ReportScope) => {
   return asking({ month: undefined, date_range: asMonth(month, context) ?? asMonths(date_range, context) })
 }
 
-const memberName = sql`(select concat_ws(' ', ${users.first_name}, ${users.last_name})
-  from ${members} join ${users} on ${users.id} = ${members.user_id} where ${members.id} = member_id)`
+const name = memberName(sql`member_id`)
 
 interface Progress {
   member_id: number | null
@@ -31,11 +30,15 @@ export const targetProgress = report(
   asked => {
     const scope = inWholeMonths(asked)
     return sql<Progress>`
-      select member_id, ${memberName} as name, sum(calls) as total_calls, round(sum(call_goal), 2) as target_calls,
+      select member_id, ${name} as name, sum(calls) as total_calls, round(sum(call_goal), 2) as target_calls,
         round(sum(sales), 4) as sales_amount, round(sum(sales_goal), 4) as target_sales,
         round(sum(collection), 4) as collection_amount
       from (
-        select member_id, calls, sales, collection, 0 as call_goal, 0 as sales_goal from (${achievements(scope)}) done
+        select member_id, count(*) as calls, 0 as sales, 0 as collection, 0 as call_goal, 0 as sales_goal
+          from ${actions(scope)} group by 1
+        union all select member_id, 0, sum(sales), 0, 0, 0 from ${sales(scope)} group by 1
+        union all select member_id, 0, 0, sum(collection), 0, 0 from ${payments(scope, { completed: true })}
+          group by 1 having sum(collection) <> 0
         union all select member_id, 0, 0, 0, call_goal, sales_goal from ${goals(scope)}
       ) progress group by 1`
   },
@@ -75,7 +78,7 @@ const soldOf = (scope: ReportScope) => {
 export const targetItemProgress = report(
   'modules/crm/reports/target-item-progress',
   scope => sql<ItemGoal>`
-    select member_id as representative_id, ${memberName} as representative_name, min(month) as month, item_id,
+    select member_id as representative_id, ${name} as representative_name, min(month) as month, item_id,
       item_name, round(sum(quantity), 3) as total_goal_quantity
     from ${itemGoals(inWholeMonths(scope))} group by member_id, item_id, item_name`,
   {

@@ -61,7 +61,7 @@ interface Unconfirmed {
 export const memberUnconfirmedCollections = crmReport(
   'member-unconfirmed-collections',
   scope => {
-    const part = payments(scope)
+    const part = payments(scope, { completed: true })
     return sql<Unconfirmed>`
       select ${part.payment_id} as id, ${part.member_id}, ${part.unconfirmed} as collection, ${part.date} as created_at,
         jsonb_build_object('payable', jsonb_build_object('id', ${part.order_id},

@@ -24,6 +24,9 @@ export const byName = { sort: ['name', 'id'], ascending: true } as const
 /** A report that gives each member a band of rows is paged by its members: few at a time, since bands are long. */
 export const inBands = { ...byName, rows: 'members', few: true, perPage: 5, fields: memberUser } as const
 
+const isAnyOf = (ids: (number | null)[]) =>
+  sql`member_id in ${ids} ${ids.includes(null) ? sql`or member_id is null` : undefined}`
+
 /** Of a query's rows those that belong to the members of the page. */
 export const rowsOfMembers = <Row>(
   scope: ReportScope,
@@ -33,6 +36,6 @@ export const rowsOfMembers = <Row>(
 ) =>
   members.length
     ? scope.rows(sql<Row>`
-        select * from (${query}) entries where coalesce(member_id, 0) in ${members.map(({ id }) => id ?? 0)}
+        select * from (${query}) entries where ${isAnyOf(members.map(({ id }) => id))}
         order by ${order}`)
     : Promise.resolve([])
