@@ -34,6 +34,8 @@ const seedingOf = (context: Context, given: Pick<Seeding, 'branches' | 'password
     const [found] = await db.select().from(members).innerJoin(users, eq(users.id, members.user_id)).where(named)
     return found.members
   }
+  const known = new Map<SampleMember, { id: number; user_id: number }>()
+  const idsOf = async (name: SampleMember) => known.get(name) ?? known.set(name, await memberNamed(name)).get(name)!
   const united = (one: string[] = [], other: string[] = []) => [...new Set([...one, ...other])]
   return {
     ...given,
@@ -47,8 +49,8 @@ const seedingOf = (context: Context, given: Pick<Seeding, 'branches' | 'password
       moment.setUTCHours(hour, Math.floor(random() * 60), 0, 0)
       return moment
     },
-    memberId: async name => (await memberNamed(name)).id,
-    as: (name, circumstances) => actor(context, async () => (await memberNamed(name)).user_id, circumstances),
+    memberId: async name => (await idsOf(name)).id,
+    as: (name, circumstances) => actor(context, async () => (await idsOf(name)).user_id, circumstances),
     grant: async (name, rights) => {
       const member = await memberNamed(name)
       const { apps, permissions } = await rightsOf(context, member)

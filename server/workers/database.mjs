@@ -3,6 +3,7 @@ import { PGlite } from '@electric-sql/pglite'
 import { closeSync, fsyncSync, openSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { parentPort, workerData } from 'node:worker_threads'
+import { keepingStatements } from './statements.mjs'
 
 const { folder, durable, numeric } = workerData
 const parsers = (types, read) => Object.fromEntries(types.map(type => [type, read]))
@@ -45,9 +46,10 @@ if (durable) {
   for (const name of ['..', '.', ...readdirSync(folder, { recursive: true })]) syncPath(join(folder, name))
 }
 
+const query = keepingStatements(database)
 const work = {
   query: ({ text, params, rowMode, unparsed }) =>
-    database.query(text, params, { rowMode, parsers: parsers(unparsed, value => value) }),
+    query(text, params, { rowMode, parsers: parsers(unparsed, value => value) }),
   syncs: () => syncs,
   close: () => database.close(),
 }

@@ -1,0 +1,52 @@
+// Queries on the embedded database. By itself the package reads and plans every one anew, which takes longer than running most.
+import { parse, protocol } from '@electric-sql/pglite'
+
+const { serialize } = protocol
+const mostKept = 500
+/** A plan that suited a small table must not outlast its growth. */
+const mostRuns = 200
+const keepsShapes = /^\s*(select|insert|update|delete|with|begin|commit|rollback|savepoint|release)\b/i
+
+/** Answers as `database.query` does, and keeps the statements that were used last. One query at a time. */
+export const keepingStatements = database => {
+  const kept = new Map()
+  let count = 0
+
+  const send = async (...messages) => {
+    try {
+      return await database.execProtocolStream(Buffer.concat(messages), { syncToFs: false })
+    } finally {
+      await database.execProtocolStream(serialize.sync(), { syncToFs: false })
+    }
+  }
+  const forget = async text => {
+    const { name } = kept.get(text)
+    kept.delete(text)
+    await send(serialize.close({ type: 'S', name }))
+  }
+  const prepare = async text => {
+    if (kept.size >= mostKept) await forget(kept.keys().next().value)
+    const name = `kept_${count++}`
+    const described = await send(serialize.parse({ name, text }), serialize.describe({ type: 'S', name }))
+    return { name, types: parse.parseDescribeStatementResults(described), runs: 0 }
+  }
+
+  return async (text, params, options) => {
+    if (!keepsShapes.test(text)) {
+      for (const text of [...kept.keys()]) await forget(text)
+      return database.query(text, params, options)
+    }
+    if (kept.get(text)?.runs >= mostRuns) await forget(text)
+    const statement = kept.get(text) ?? (await prepare(text))
+    kept.delete(text)
+    kept.set(text, statement)
+    statement.runs++
+
+    const values = params.map((value, place) =>
+      value === null || value === undefined ? null : (database.serializers[statement.types[place]] ?? String)(value),
+    )
+    const bound = serialize.bind({ statement: statement.name, values })
+    const answer = await send(bound, serialize.describe({ type: 'P' }), serialize.execute({}))
+    return parse.parseResults([...answer, { name: 'readyForQuery' }], database.parsers, options)[0]
+  }
+}
