@@ -20,8 +20,8 @@ import { giveUp } from './core/start'
 import { endpoints } from './modules'
 import { serverSettings as settings } from './settings'
 
-const database: Database = await openData(order => addCompany(database, order)).catch(giveUp)
-const welcome = await greeting(database, await seedFirstCompany(database, settings))
+const database: Database = await openData(order => addCompany(database, order), console.log).catch(giveUp)
+const welcome = await greeting(database, await seedFirstCompany(database, settings, console.log))
 await meetNeedsOfAll(database)
 
 if (settings.PUSH_ACCOUNT) push.send = firebaseDriver(JSON.parse(readFileSync(settings.PUSH_ACCOUNT, 'utf8')))

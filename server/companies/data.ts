@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { openDatabase, type Database } from '../core/database'
 import { claimFolder } from '../core/folder'
@@ -6,10 +7,15 @@ import { seedCentral } from '../modules/central'
 import { serverSettings } from '../settings'
 
 /** The database that the settings name, in line with this version. `answer` serves commands while it is held. */
-export const openData = async (answer?: Parameters<typeof claimFolder>[1]): Promise<Database> => {
+export const openData = async (
+  answer?: Parameters<typeof claimFolder>[1],
+  tell?: (news: string) => void,
+): Promise<Database> => {
   const { DATABASE_URL, DATA_DIR } = serverSettings
   if (!DATABASE_URL) await claimFolder(DATA_DIR, answer)
-  const database = await openDatabase(DATABASE_URL || join(DATA_DIR, 'database'))
+  const folder = join(DATA_DIR, 'database')
+  if (!DATABASE_URL && !existsSync(folder)) tell?.(`Making the database in ${folder} ...`)
+  const database = await openDatabase(DATABASE_URL || folder)
   await database.system(seedCentral)
   return database
 }

@@ -4,16 +4,32 @@ import type { Context } from '../core/context'
 import type { Database, Db } from '../core/database'
 import { meetNeeds } from '../core/needs'
 import { hashPassword } from '../core/passwords'
-import { fixedRandom, type SampleMember, type Seeding } from '../core/seeding'
+import { firstDay, fixedRandom, type SampleMember, type Seeding } from '../core/seeding'
 import { tenants } from '../core/tenants'
 import { apps } from '../modules'
+import accounting from '../modules/accounting'
 import { users } from '../modules/auth/tables'
+import calls from '../modules/calls'
 import { branches } from '../modules/common/tables'
+import invoices from '../modules/invoices'
+import projects from '../modules/projects'
+import purchases from '../modules/purchases'
+import sales from '../modules/sales'
 import { rightsOf } from '../modules/team/rights'
 import { members, permissionSets } from '../modules/team/tables'
 import type { ServerSettings } from '../settings'
 import { actor } from './actor'
 import { newPassword, storeCompany } from './add'
+
+/** What a start tells when it comes to these apps. */
+const chapters = new Map([
+  [accounting, 'accounts, customers, items and money'],
+  [purchases, 'purchases'],
+  [sales, 'sales orders and their payments'],
+  [invoices, 'invoices'],
+  [calls, 'calls, visits, leads and targets'],
+  [projects, 'projects, quotations and expenses'],
+])
 
 /** Work of many transactions in a single one, so that a start that is broken off leaves nothing half made. */
 const allOrNothing = async (database: Database, work: (db: Db, joined: Database) => Promise<void>) => {
@@ -24,6 +40,25 @@ const allOrNothing = async (database: Database, work: (db: Db, joined: Database)
     system: step => (open ? step(open) : database.system(step)),
   }
   await database.system(db => work((open = db), joined).finally(() => (open = undefined)))
+}
+
+const hour = 3_600_000
+const day = 24 * hour
+
+/** Days counted back from one moment, so that a start across midnight keeps its order. */
+const calendarAt = (present: Date, random: () => number): Pick<Seeding, 'daysAgo' | 'monthly'> => {
+  const midnight = new Date(present).setUTCHours(0, 0, 0, 0)
+  const morning = Math.max(midnight, new Date(present).setHours(0, 0, 0, 0), present.getTime() - 6 * hour)
+  return {
+    daysAgo: (days, hours = 9) => {
+      const time = hours * hour + Math.floor(random() * 60) * 60_000
+      return new Date(days ? midnight - days * day + time : morning + ((present.getTime() - morning) * time) / day)
+    },
+    monthly: date =>
+      Array.from({ length: firstDay }, (_, index) => firstDay - 1 - index).filter(
+        days => new Date(midnight - days * day).getUTCDate() === date,
+      ),
+  }
 }
 
 const seedingOf = (context: Context, given: Pick<Seeding, 'branches' | 'password'>): Seeding => {
@@ -44,11 +79,7 @@ const seedingOf = (context: Context, given: Pick<Seeding, 'branches' | 'password
     random,
     members: [context.member!.id],
     pick: list => list[Math.floor(random() * list.length)],
-    daysAgo: (days, hour = 9) => {
-      const moment = new Date(Date.now() - days * 86_400_000)
-      moment.setUTCHours(hour, Math.floor(random() * 60), 0, 0)
-      return moment
-    },
+    ...calendarAt(new Date(), random),
     memberId: async name => (await idsOf(name)).id,
     as: (name, circumstances) => actor(context, async () => (await idsOf(name)).user_id, circumstances),
     grant: async (name, rights) => {
@@ -68,11 +99,13 @@ const seedingOf = (context: Context, given: Pick<Seeding, 'branches' | 'password
 export const seedFirstCompany = async (
   database: Database,
   given: Pick<ServerSettings, 'DEMO_SUBDOMAIN' | 'OWNER_EMAIL' | 'OWNER_PASSWORD' | 'SAMPLE_PASSWORD'>,
+  tell: (news: string) => void = () => {},
 ) => {
   const subdomain = given.DEMO_SUBDOMAIN
   const email = given.OWNER_EMAIL.toLowerCase()
   if (await database.system(db => db.$count(tenants))) return {}
 
+  tell('Making a sample company with a year of trade. This happens once and takes about half a minute ...')
   const passwords = [given.OWNER_PASSWORD || newPassword(), given.SAMPLE_PASSWORD || newPassword()]
   const [ownerHash, sampleHash] = await Promise.all(passwords.map(password => hashPassword(password)))
   await allOrNothing(database, async (db, database) => {
@@ -91,7 +124,10 @@ export const seedFirstCompany = async (
     await meetNeeds({ database, tenant })
     await asOwner({ database, tenant }, async context => {
       const seeding = seedingOf(context, { branches: places.map(({ id }) => id), password: sampleHash })
-      for (const app of apps) await app.sample?.(seeding)
+      for (const app of apps) {
+        if (chapters.has(app)) tell(`  ${chapters.get(app)}`)
+        await app.sample?.(seeding)
+      }
     })
   })
   return {

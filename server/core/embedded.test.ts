@@ -27,3 +27,12 @@ test('a query that comes after the end of its transaction is refused', async () 
   const ended = await database.transaction(async client => client)
   await expect(ended.query('select 1')).rejects.toThrow('has ended')
 })
+
+test('a query that is asked again outlives a failure, and follows a change of its table', async () => {
+  await database.query('create table sums as select 6 as amount')
+  const divided = async (by: number) => (await database.query('select *, amount / $1 as part from sums', [by])).rows
+  expect(await divided(2)).toEqual([{ amount: 6, part: 3 }])
+  await expect(divided(0)).rejects.toMatchObject({ code: '22012' })
+  await database.query('alter table sums add column note text')
+  expect(await divided(3)).toEqual([{ amount: 6, note: null, part: 2 }])
+})

@@ -5,6 +5,9 @@ import type { Db } from './database'
 /** The sample company's people; Omar is the owner. */
 export type SampleMember = 'omar' | 'mona' | 'karim' | 'sara' | 'youssef' | 'huda' | 'tarek' | 'layla'
 
+/** So many days ago the sample company's books begin: there is always a year before this one. */
+export const firstDay = 380
+
 /** Somebody at work. His requests pass the same rights and checks as a browser's, and answer the `data` of the answer. */
 export interface Actor {
   get<T = any>(path: string): Promise<T>
@@ -33,7 +36,10 @@ export interface Seeding {
   /** The same numbers at every start, from 0 up to 1. */
   random(): number
   pick<T>(list: readonly T[]): T
+  /** Some minutes after that hour in UTC. Today's hours are drawn into the last few, so that none lies ahead. */
   daysAgo(days: number, hour?: number): Date
+  /** How many days ago it was that day of each month since the books began, the oldest first. */
+  monthly(day: number): number[]
   /** Ids of the members, the owner first. */
   members: number[]
   /** Cairo, then Alexandria. */

@@ -5,7 +5,8 @@ const { serialize } = protocol
 const mostKept = 500
 /** A plan that suited a small table must not outlast its growth. */
 const mostRuns = 200
-const keepsShapes = /^\s*(select|insert|update|delete|with|begin|commit|rollback|savepoint|release)\b/i
+/** After these the same text may answer other columns. */
+const reshapes = /^\s*(create|alter|drop|do)\b/i
 
 /** Answers as `database.query` does, and keeps the statements that were used last. One query at a time. */
 export const keepingStatements = database => {
@@ -28,11 +29,12 @@ export const keepingStatements = database => {
     if (kept.size >= mostKept) await forget(kept.keys().next().value)
     const name = `kept_${count++}`
     const described = await send(serialize.parse({ name, text }), serialize.describe({ type: 'S', name }))
-    return { name, types: parse.parseDescribeStatementResults(described), runs: 0 }
+    const columns = described.filter(({ name }) => name === 'rowDescription')
+    return { name, columns, types: parse.parseDescribeStatementResults(described), runs: 0 }
   }
 
   return async (text, params, options) => {
-    if (!keepsShapes.test(text)) {
+    if (reshapes.test(text)) {
       for (const text of [...kept.keys()]) await forget(text)
       return database.query(text, params, options)
     }
@@ -46,7 +48,7 @@ export const keepingStatements = database => {
       value === null || value === undefined ? null : (database.serializers[statement.types[place]] ?? String)(value),
     )
     const bound = serialize.bind({ statement: statement.name, values })
-    const answer = await send(bound, serialize.describe({ type: 'P' }), serialize.execute({}))
-    return parse.parseResults([...answer, { name: 'readyForQuery' }], database.parsers, options)[0]
+    const answer = await send(bound, serialize.execute({}))
+    return parse.parseResults([...statement.columns, ...answer], database.parsers, options)[0]
   }
 }

@@ -1,4 +1,4 @@
-import type { Seeding } from '../../core/seeding'
+import { firstDay, type Seeding } from '../../core/seeding'
 import { standardAccounts } from '../books'
 
 const centers = [
@@ -15,7 +15,7 @@ const expenses = {
 
 export const sampleAccounting = async ({ context, as, grant, daysAgo, branches: [cairo] }: Seeding) => {
   await grant('youssef', { ga: ['ga_modify_accounts_tree', 'ga_modify_cost_centers', 'ga_view_reports'] })
-  const youssef = as('youssef', { on: daysAgo(380), branch: cairo })
+  const youssef = as('youssef', { on: daysAgo(firstDay), branch: cairo })
   const made: Record<string, number> = {}
 
   for (const [code, name, below] of centers) {

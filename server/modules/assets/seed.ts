@@ -1,4 +1,4 @@
-import type { Seeding } from '../../core/seeding'
+import { firstDay, type Seeding } from '../../core/seeding'
 import { standardAccounts } from '../books'
 
 const path = 'modules/ams/assets'
@@ -40,14 +40,14 @@ export const sampleAssets = async ({
   ]
   for (const { quarterly, branch = cairo, ...asset } of owned) {
     const youssef = (days: number) => as('youssef', { on: daysAgo(days), branch })
-    const { id } = await youssef(350).post(path, {
+    const { id } = await youssef(firstDay).post(path, {
       ...{ ...asset, maintenance_member_id, main_account_id: equipment },
-      ...{ purchase_date: daysAgo(350), service_start_date: daysAgo(345) },
+      ...{ purchase_date: daysAgo(firstDay), service_start_date: daysAgo(firstDay - 5) },
       ...(quarterly && { depreciation_method: 'flat', depreciation_value: quarterly }),
     })
     if (!quarterly) await youssef(120).post(`${path}/${id}/operations`, { type: 'write_off', starts_at: daysAgo(120) })
     else
-      for (const days of [183, 92, 1])
+      for (const days of [284, 193, 102, 11])
         await youssef(days).post(`${path}/${id}/deprecations`, { depreciated_at: daysAgo(days), amount: quarterly })
   }
 }

@@ -1,10 +1,14 @@
 import { visitTypeGroup, type CallResult } from '@contract/crm'
 import { modelClass } from '@contract/models'
-import { and, eq, isNull } from 'drizzle-orm'
+import { eq, isNull, or } from 'drizzle-orm'
 import type { SampleMember, Seeding } from '../../core/seeding'
+import { bankAccounts } from '../books/tables'
 import { namedRecords } from '../common/tables'
+import { agencyOf } from '../customers/seed'
 import { customers } from '../customers/tables'
+import { items } from '../items/tables'
 import { scheduledPayments } from '../payments/tables'
+import { downPayment } from '../sales/seed'
 import { salesOrderItems, salesOrders } from '../sales/tables'
 import { callsPath } from './calls'
 import type { CrmCall } from './record'
@@ -13,12 +17,7 @@ import { readPoint } from './visits'
 const representatives = ['karim', 'sara', 'mona'] as const
 const visitTypes = ['Sales Visit', 'Collection', 'Delivery']
 
-/** Where the sample's customers are, in their order. */
-// prettier-ignore
-const places = [
-  '30.0911,31.3225', '30.0561,31.3301', '30.0385,31.2118', '30.0287,31.4712', '31.2156,29.9553', '29.9602,31.2569',
-  '30.0609,31.2197', '31.2196,29.9425', '30.0626,31.3469', '31.2087,29.9461', '30.0074,31.4913', '30.0421,31.2056',
-]
+const customersPath = 'modules/common/resources/customers'
 
 /** How each customer's last action ended, in how many days it is to be followed up, and what was noted. */
 const latest: [CallResult, number | null, string][] = [
@@ -49,7 +48,51 @@ const reasons: Partial<Record<CallResult, string>> = {
   canceled: 'high_price',
 }
 
-export const sample = async ({ db, as, grant, memberId, daysAgo, random, pick }: Seeding) => {
+type Ending = [result: CallResult, reason?: string]
+
+/** Who came in the last weeks, so many days ago, and how the actions with him ended: the last of them today. */
+// prettier-ignore
+const newcomers: [name: string, contact: string, referral: string, age: number, by: SampleMember, Ending[]][] = [
+  ['Luxor Stationery', 'Bassem Riad', 'Facebook', 24, 'karim', [['interested'], ['canceled', 'less_cash'], ['request_presentation']]],
+  ['مركز الأمين للتدريب', 'أمين شوقي', 'Google', 17, 'sara', [['rfc'], ['interested'], ['canceled', 'delay_of_delivery']]],
+  ['Pyramid Accounting', 'Heba Anwar', 'Instagram', 17, 'mona', [['not_interested', 'no_needs'], ['busy'], ['probable']]],
+  ['Harbor Freight Agency', 'Sameh Nour', 'Facebook', 9, 'sara', [['canceled', 'less_cash'], ['not_interested', 'high_price']]],
+  ['استوديو الضوء', 'ليلى عزت', 'Google', 0, 'karim', [['request_more_info'], ['interested']]],
+  ['Petra Trading', 'Rami Haddad', 'Linkedin', 0, 'omar', [['request_more_info'], ['request_presentation'], ['interested']]],
+]
+
+/** They are met first, and shown the catalog. */
+const winNewcomers = async ({ db, as, memberId, daysAgo, random }: Seeding) => {
+  const known = await db.select().from(customers).orderBy(customers.id)
+  const catalog = await db.select().from(items).orderBy(items.id).limit(5)
+  for (const [index, [company_name, name, referral, age, by, endings]] of newcomers.entries()) {
+    const { country_code, state_id, area_id } = known[index + 1]
+    const { status_id, sub_status_id } = known[9 + (index % 3)]
+    const location = `${(30.02 + 0.1 * random()).toFixed(4)},${(31.05 + 0.08 * index).toFixed(4)}`
+    const { id: customer_id } = await as(by, { on: daysAgo(age, 1) }).post(customersPath, {
+      ...{ company_name, referral, ...agencyOf[referral], cost: 400 + 150 * index, member_id: await memberId(by) },
+      ...{ country_code, state_id, area_id, location, status_id, sub_status_id, tags: [index % 2 ? 'Hot' : 'New'] },
+      contacts: [{ name, contact_phone: `+2012${70003400 + index * 211}` }],
+    })
+    for (const [step, [result, reason]] of endings.entries()) {
+      const days = step === endings.length - 1 ? 0 : Math.max(0, age - 1 - 5 * step)
+      const on = daysAgo(days, 6 + index + 4 * step)
+      const visit = step === 0 && { action_type: 'visit', location: readPoint(location) }
+      const duration = result === 'busy' ? 0 : Math.round((visit ? 1500 : 400) * (1 + random()))
+      const hope = result === 'interested' && { possibility: 50, forecasted_sales: 60_000 + 15_000 * index }
+      const talk = { customer_id, result, result_data: { reason }, duration, items: [catalog[index % 3].id] }
+      const { id: call_id } = await as(by, { on }).post(callsPath, { ...talk, ...visit, ...hope })
+      if (!visit) continue
+      const views = catalog
+        .slice(index % 3, 2 + (index % 4))
+        .map(({ id }) => ({ call_id, date: on, item_id: id, seconds: Math.round(30 + 150 * random()) }))
+      await as(by, { on }).post('modules/common/resources/items/catalogue-views', { views })
+    }
+  }
+}
+
+export const sample = async (seeding: Seeding) => {
+  const { db, as, grant, memberId, daysAgo, random, pick } = seeding
   await grant('karim', { crm: ['crm_crm_calls_delete'] })
   await grant('mona', { crm: ['crm_view_call_sales_all', 'crm_crm_calls_delete'] })
 
@@ -62,11 +105,8 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, random, pick }:
   })
   await db.insert(namedRecords).values(visitTypes.map(name => ({ group: visitTypeGroup, name })))
 
-  const known = await db.select().from(customers).orderBy(customers.id).limit(places.length)
-  for (const [index, customer] of known.entries()) {
-    customer.location ??= places[index]
-    await db.update(customers).set({ location: customer.location }).where(eq(customers.id, customer.id))
-  }
+  const known = await db.select().from(customers).orderBy(customers.id)
+  const [bank] = await db.select().from(bankAccounts)
   const ids = await Promise.all(representatives.map(memberId))
   const named = (id: number | null) => representatives[Math.max(0, ids.indexOf(id!))]
   const hours = (at: Date, count: number) => new Date(at.getTime() + count * 3600_000)
@@ -95,11 +135,13 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, random, pick }:
       },
     )
 
-  const orders = await db.select().from(salesOrders).where(isNull(salesOrders.subscription_id)).orderBy(salesOrders.id)
+  // The monthly renewals of a subscription, paid in cash, need no call.
+  const sold = or(isNull(salesOrders.subscription_id), eq(salesOrders.payment_type, 'installment'))
+  const orders = await db.select().from(salesOrders).where(sold).orderBy(salesOrders.id)
   const lines = await db.select().from(salesOrderItems)
   for (const [index, order] of orders.entries()) {
     const customer = known.find(({ id }) => id === order.customer_id)
-    if (!customer || order.member_id !== customer.member_id) continue
+    if (customer?.country_code !== 'EG') continue
     const items = lines.flatMap(line => (line.order_id === order.id && line.item_id) || [])
     const before = hours(order.created_at, -72 - (index % 5))
     const forecasted_sales = Math.round(order.sales / 500) * 500
@@ -112,15 +154,10 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, random, pick }:
         possibility: 60,
         delivery_at: order.created_at,
       })
-    plan(
-      customer,
-      hours(order.created_at, -0.25),
-      customer.first_order_id === order.id ? 'interested_and_book' : 'resell',
-      {
-        ...{ items, possibility: 100, forecasted_sales, sales_order_id: order.id },
-        tags: index % 4 ? [] : ['Offer'],
-      },
-    )
+    plan(customer, order.created_at, customer.first_order_id === order.id ? 'interested_and_book' : 'resell', {
+      ...{ items, possibility: 100, forecasted_sales, sales_order_id: order.id },
+      tags: index % 4 ? [] : ['Offer'],
+    })
   }
 
   for (const [index, [result, days, notes]] of latest.entries()) {
@@ -128,13 +165,13 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, random, pick }:
     const date = days === null ? undefined : daysAgo(-days, 9 + (index % 6))
     const former = planned.filter(({ body }) => body.customer_id === customer.id).map(({ on }) => on.getTime())
     const on = new Date(
-      Math.max(daysAgo(1 + Math.max(0, -(days ?? -4)), 8 + (index % 7)).getTime(), Math.max(...former) + 60_000),
+      Math.max(daysAgo(1 + Math.max(0, -(days ?? -4)), 8 + (index % 7)).getTime(), Math.max(...former) + 1000),
     )
     plan(customer, on, result, {
       ...{
         notes,
         possibility: days === null ? 0 : 40 + (index % 5) * 10,
-        forecasted_sales: days === null ? 0 : 6000 + index * 2500,
+        forecasted_sales: days === null ? 0 : 45_000 + index * 15_000,
       },
       ...(result === 'call_back' || result === 'scheduled_follow_up'
         ? { result_data: { date } }
@@ -153,16 +190,22 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, random, pick }:
     })
   }
 
+  const downPayments = await db.select().from(scheduledPayments).where(eq(scheduledPayments.notes, downPayment))
+  const unconfirmedSince = daysAgo(20)
   const made: CrmCall[] = []
   for (const { on, by, body } of planned.sort((one, other) => one.on.getTime() - other.on.getTime())) {
     const call = await as(by, { on }).post<CrmCall>(callsPath, body)
     made.push(call)
-    if (!call.sales_order_id) continue
-    await db
-      .update(scheduledPayments)
-      .set({ call_id: call.id, completable_type: modelClass.crmCall, completable_id: call.id })
-      .where(and(eq(scheduledPayments.order_id, call.sales_order_id), eq(scheduledPayments.status, 'completed')))
+    const part = downPayments.find(({ order_id }) => order_id === call.sales_order_id)
+    if (!part) continue
+    const installment = `modules/common/sales/scheduled-payments/${part.id}`
+    await as(by, { on }).put(installment, {
+      ...{ status: 'completed', method: 'money_transfer', bank_account_id: bank.id },
+      ...{ completable_type: modelClass.crmCall, completable_id: call.id },
+    })
+    if (on < unconfirmedSince) await as('omar', { on }).put(installment, { confirmed_at: on })
   }
+  await winNewcomers(seeding)
 
   const say = (by: SampleMember, result: CallResult, body: string) => {
     const { id } = made.findLast(call => call.result === result)!

@@ -33,18 +33,20 @@ const grievances: [age: number, took: number | null, said: string, answered: str
     [['Nobody has come yet.', 'The visit is booked for Sunday.']],
   ],
   [9, null, 'لم يصلنا كشف الحساب منذ شهرين.', 'تم تحويل الطلب إلى الحسابات.'],
-  [2, null, 'The paper is thinner than the sample.', 'We are checking the batch with the supplier.'],
+  [0, null, 'The paper is thinner than the sample.', 'We are checking the batch with the supplier.'],
 ]
 
 export const sample = async ({ db, as, grant, daysAgo, pick }: Seeding) => {
   await grant('karim', { crm: ['crm_delete_complaints'] })
   await grant('mona', { crm: ['crm_delete_complaints_all'] })
+  // She writes the returns that settle a complaint, and so may look up every customer.
+  await grant('layla', { crm: ['crm_delete_complaints'], invoices: [] })
   const places = await db.select().from(areas)
 
   for (const [index, [age, took, description, response, follows = []]] of grievances.entries()) {
-    const name = (['karim', 'sara', 'mona', 'karim'] as const)[index % 4]
+    const name = (['karim', 'layla', 'layla', 'sara'] as const)[index % 4]
     const seller = as(name, { on: daysAgo(age) })
-    const all = await seller.get<any[]>('modules/common/resources/customers')
+    const all = await seller.get<any[]>('modules/common/resources/customers?country_code=EG&per_page=50')
     const known = all.filter(({ created_at }) => new Date(created_at) < daysAgo(age))
     const { id: customer_id, area_id, contacts } = known[index % known.length] ?? all.at(-1)
     const { id } = await seller.post(complaintsPath, {

@@ -1,5 +1,5 @@
 import type { ContractType } from '@contract/contracts'
-import { eq } from 'drizzle-orm'
+import { and, eq, lt } from 'drizzle-orm'
 import type { Seeding } from '../../core/seeding'
 import { keyOf } from '../common/own-fields'
 import { customers } from '../customers/tables'
@@ -78,7 +78,7 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, pick }: Seeding
     const own = await db
       .select({ id: customers.id })
       .from(customers)
-      .where(eq(customers.member_id, await memberId(seller)))
+      .where(and(eq(customers.member_id, await memberId(seller)), lt(customers.created_at, daysAgo(age))))
       .orderBy(customers.id)
     const { id } = await as(seller, { on: daysAgo(age) }).post(contractsPath, {
       ...{ type, customer_id: pick(own).id, template_id: templateIds[type === 'general' ? 0 : 1], approvers_ids },

@@ -4,15 +4,12 @@ import * as clientReports from './clients'
 import collectionReports from './collection'
 import { dashboard } from './dashboard'
 import marketingReports from './marketing'
-import { marketingSample } from './marketing/seed'
 import memberReports from './members'
-import { membersSample } from './members/seed'
 import { fieldNames } from './texts'
 import visitReports from './visits'
 import expenses from './expenses'
 import { projectReports } from './projects'
 import * as salesReports from './sales'
-import { salesAbroad } from './sales/seed'
 import { subscriptionReports } from './subscriptions'
 
 /** The CRM's reports that read the facts of several apps. Each folder is a group of the menu. */
@@ -31,12 +28,4 @@ const endpoints = [
   ...projectReports,
 ]
 
-export default defineApp({
-  endpoints,
-  async sample(seeding) {
-    await marketingSample(seeding)
-    await salesAbroad(seeding)
-    await membersSample(seeding)
-  },
-  fieldNames,
-})
+export default defineApp({ endpoints, fieldNames })

@@ -81,6 +81,30 @@ const companies: [string, string, string, ...[string, string, string][]][] = [
   ['معرض الزهراء للسيارات', 'Dokki', 'Olx', ['طارق الشناوي', 'مدير المبيعات', 'tarek@zahraa.example']],
 ]
 
+/** So many days ago each of them came. */
+const ages = [379, 378, 377, 376, 330, 290, 245, 200, 150, 90, 65, 40]
+
+// prettier-ignore
+const locations = [
+  '30.0911,31.3225', '30.0561,31.3301', '30.0385,31.2118', '30.0287,31.4712', '31.2156,29.9553', '29.9602,31.2569',
+  '30.0609,31.2197', '31.2196,29.9425', '30.0626,31.3469', '31.2087,29.9461', '30.0074,31.4913', '30.0421,31.2056',
+]
+
+/** Name, country, source, age in days, and the contact with his phone. */
+const abroad = [
+  ['Jerash Office Supplies', 'JO', 'Website', 375, 'Laith Masri', '+962795550142'],
+  ['مؤسسة الرياض للتجهيزات', 'SA', 'Google', 300, 'فهد العتيبي', '+966501234567'],
+] as const
+
+const social = { marketing_provider: 'Bright Ads', campaign_name: 'Back to Office', costing_type: 'sponsored' }
+const search = { marketing_provider: 'Click Wise', campaign_name: 'Office Upgrade', costing_type: 'sponsored' }
+
+/** Who advertises for the sample company in each source. */
+export const agencyOf: Record<string, typeof social | undefined> = {
+  ...{ Facebook: social, Instagram: social, WhatsApp: social },
+  ...{ Google: search, Linkedin: search, Website: search },
+}
+
 /** The industry of each of them. */
 // prettier-ignore
 const trades = [
@@ -143,7 +167,7 @@ export const sample = async ({ context, db, as, memberId, pick, daysAgo, passwor
     const status = statuses.find(({ name }) => name.en === statusName)!
     const kind = pick(kinds.filter(({ parent_id }) => parent_id === kinds[0].id))
     const member = representatives[index % 3]
-    const { id } = await as(index % 4 ? member : 'omar', { on: daysAgo(340 - index * 25) }).post(
+    const { id } = await as(index % 4 ? member : 'omar', { on: daysAgo(ages[index]) }).post(
       'modules/common/resources/customers',
       {
         ...{ company_name, referral, member_id: await memberId(member), category_id: categories[index % 4]?.id },
@@ -154,6 +178,8 @@ export const sample = async ({ context, db, as, memberId, pick, daysAgo, passwor
           area_id: area?.id,
           address: `${12 + index * 7} El Nasr St., ${place}`,
         },
+        ...(agencyOf[referral] && { ...agencyOf[referral], cost: 4500 + 750 * (index % 7) }),
+        location: locations[index],
         industry_id: industryIds.get(trades[index]),
         tax_card_number: `2${10 + index}-417-${300 + index * 13}`,
         company_state: index === 8 ? 'semi_active' : 'active',
@@ -181,4 +207,10 @@ export const sample = async ({ context, db, as, memberId, pick, daysAgo, passwor
       { customer_id: id, name: 'Obour Workshop', code: 'LF-2', location: '30.2283,31.4799' },
     ])
   }
+
+  for (const [company_name, country_code, referral, age, name, contact_phone] of abroad)
+    await as('mona', { on: daysAgo(age) }).post('modules/common/resources/customers', {
+      ...{ company_name, country_code, referral, member_id: await memberId('mona') },
+      ...{ industry_id: industryIds.get('Import and export'), contacts: [{ name, contact_phone }] },
+    })
 }

@@ -12,7 +12,7 @@ const categories = {
 }
 
 export const sample = async ({ db, as, grant, memberId, daysAgo, random, pick }: Seeding) => {
-  await grant('youssef', { expenses: [], common: ['common_expenses_create'] })
+  await grant('youssef', { expenses: ['crm_view_reports'], common: ['common_expenses_create'] })
   await grant('mona', { expenses: [] })
   const omar = as('omar')
 
@@ -25,12 +25,12 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, random, pick }:
     }
   }
 
-  const visited = await db.select({ id: customers.id }).from(customers).orderBy(customers.id).limit(7)
+  const visited = await db.select({ id: customers.id }).from(customers).orderBy(customers.id).limit(4)
   const [supplier] = await db.select({ id: suppliers.id }).from(suppliers).orderBy(suppliers.id).limit(1)
   const spenders = [await memberId('mona'), await memberId('karim'), await memberId('sara')]
   const approvers_ids = [await memberId('omar')]
 
-  for (let index = 0, days = 360; days >= 0; index++, days -= days > 24 ? 8 : 3) {
+  for (let index = 0, days = 360; days >= 0; index++, days -= days > 24 ? 12 : 3) {
     const { usual, ...filed } = kinds[index % kinds.length]
     const ofOffice = index % kinds.length > 4
     const date = daysAgo(days, 8)

@@ -65,20 +65,21 @@ export const sample = async ({ context, db, as, grant, memberId, daysAgo, branch
       ...{ items: [{ ...items.at(-1), quantity: 1 }], ...values },
     })
 
-  // The last days' orders are still to be invoiced, and so is one in seven of the older ones.
+  // An order is invoiced on its day; the newest is still waiting.
   let owing: Invoice
-  for (const [index, order] of (await orderRecord.select(context, undefined)).entries()) {
-    const age = Math.round((Date.now() - order.created_at.getTime()) / day) - 1
-    const { payment_type, pay_starts_at, pay_ends_at, discount_type, tax_type, currency, currency_rate } = order
-    if (age >= 12 && index % 7 !== 6)
-      on(age, async days => {
-        const invoice = await write(days, order.customer, {
-          ...{ payment_type, pay_starts_at, pay_ends_at, discount_type, tax_type, currency, currency_rate },
-          ...{ targetable_type: modelClass.salesOrder, targetable_id: order.id, template_id: 18 },
-          items: order.items.map(({ id: _, currency_cost: _cost, ...line }) => line),
-        })
-        if (invoice.status === 'partially_paid') owing = invoice
+  const orders = await orderRecord.select(context, undefined)
+  const [newest] = [...orders].sort((one, other) => other.created_at.getTime() - one.created_at.getTime())
+  for (const order of orders.filter(order => order !== newest)) {
+    const { payment_type, pay_starts_at, pay_ends_at, discount_type, tax_type, tax_value, currency, currency_rate } =
+      order
+    on(Math.floor(daysAgo(0).getTime() / day) - Math.floor(order.created_at.getTime() / day), async days => {
+      const invoice = await write(days, order.customer, {
+        ...{ payment_type, pay_starts_at, pay_ends_at, discount_type, tax_type, tax_value, currency, currency_rate },
+        ...{ targetable_type: modelClass.salesOrder, targetable_id: order.id, template_id: 18 },
+        items: order.items.map(({ id: _, currency_cost: _cost, ...line }) => line),
       })
+      if (payment_type === 'installment' && days > 10) owing = invoice
+    })
   }
 
   const buyers = await shortCustomer.select(context, undefined)
@@ -100,7 +101,7 @@ export const sample = async ({ context, db, as, grant, memberId, daysAgo, branch
     await takeBack(days - 8, invoice, { type: 'credit_note_invoice', items: [lateDelivery] })
   })
   on(10, days => takeBack(days, owing))
-  on(9, days => write(days, null, { payment_type: 'cash', items: lines(null, { 'PAP-A4': 3, 'PEN-BL': 2 }) }, 1))
+  on(0, days => write(days, null, { payment_type: 'cash', items: lines(null, { 'PAP-A4': 3, 'PEN-BL': 2 }) }, 1))
   on(6, days =>
     sell(days, d, { 'LAP-14': 1, 'SRV-IN': 1 }, { total_discount_type: 'percentage', total_discount_value: 5 }),
   )

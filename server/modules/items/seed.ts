@@ -1,4 +1,4 @@
-import type { Seeding } from '../../core/seeding'
+import { firstDay, type Seeding } from '../../core/seeding'
 import { customerCategories } from '../customers/tables'
 import { itemsPath, unitGroup } from './rules'
 
@@ -86,7 +86,7 @@ const catalogue: [en: string, ar: string, below: [en: string, ar: string, sample
 const starterKit = { 'KBD-01': 1, 'PEN-BL': 1, 'FIL-LV': 8 }
 
 export const sample = async ({ as, db, daysAgo }: Seeding) => {
-  const omar = as('omar', { on: daysAgo(380) })
+  const omar = as('omar', { on: daysAgo(firstDay) })
   const addCategory = (en: string, ar: string, parent_id?: number) =>
     omar.post('modules/common/resources/item-categories', { name: { en, ar }, parent_id, pos_module: true })
 

@@ -3,6 +3,7 @@ import { leadCampaignGroup } from '@contract/leads'
 import type { Seeding } from '../../core/seeding'
 import { areas } from '../common/tables'
 import { firstStatus } from '../customers/classes'
+import { agencyOf } from '../customers/seed'
 import { customerStatuses } from '../customers/tables'
 import { items } from '../items/tables'
 import { leadsPath } from './leads'
@@ -31,23 +32,13 @@ const companies = Object.entries({
   'شركة الوادي للأغذية': 'مروة السيد',
 })
 
-const sources = [
-  {
-    referral: 'Facebook',
-    marketing_provider: 'Bright Ads',
-    campaign_name: 'Back to Office',
-    costing_type: 'sponsored',
-  },
-  { referral: 'Google', marketing_provider: 'Click Wise', campaign_name: 'Office Upgrade', costing_type: 'sponsored' },
-  { referral: 'Website' },
-  { referral: 'Recommendation' },
-]
+const paid = ['Facebook', 'Google'].map(referral => ({ referral, ...agencyOf[referral]! }))
+const sources = [...paid, { referral: 'Website' }, { referral: 'Recommendation' }]
 
 export const sample = async ({ db, as, grant, memberId, daysAgo, pick }: Seeding) => {
   await grant('karim', { crm: ['crm_leads_update', 'crm_leads_link_leads'] })
   await grant('mona', { crm: ['crm_leads_update_all', 'crm_leads_delete_all', 'crm_leads_link_leads'] })
 
-  const paid = sources.slice(0, 2)
   for (const { marketing_provider, campaign_name } of paid) {
     const names = { [namedRecordGroups.marketing_provider]: marketing_provider, [leadCampaignGroup]: campaign_name }
     for (const [group, name] of Object.entries(names))
@@ -57,7 +48,7 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, pick }: Seeding
   const status = firstStatus(await db.select().from(customerStatuses))
   const [places, catalog] = [await db.select().from(areas), await db.select().from(items)]
   const ids: number[] = []
-  const ageOf = (index: number) => Math.round(350 * (1 - index / companies.length) ** 2)
+  const ageOf = (index: number) => Math.floor(350 * (1 - index / (companies.length - 1)) ** 3)
   for (const [index, [company, name]] of companies.entries()) {
     const { id: area_id, state_id, country_code } = pick(places)
     const { id } = await as((['karim', 'sara', 'mona'] as const)[index % 3], { on: daysAgo(ageOf(index)) }).post(
@@ -72,14 +63,14 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, pick }: Seeding
     ids.push(id)
   }
 
-  const period = { from: daysAgo(365), to: daysAgo(0), country_code: 'EG', override_customers: false }
+  const period = { from: daysAgo(365), to: daysAgo(-1), country_code: 'EG', override_customers: false }
   for (const [index, { referral, marketing_provider }] of paid.entries()) {
     const cost = { ...period, referral, marketing_provider, cost_amount: 4500 - index * 1300 }
     await as('mona').post('modules/crm/lead-referral-costs', cost)
   }
 
   const later = (index: number, days: number) => as('mona', { on: daysAgo(ageOf(index) - days) })
-  for (const index of [5, 11, 17])
+  for (const index of [5, 8, 11])
     await later(index, 2).post(`${leadsPath}/reassign`, { ids: [ids[index]], member_id: await memberId('karim') })
-  for (const index of [0, 1, 5, 12, 15]) await later(index, 9).post(`${leadsPath}/link`, { ids: [ids[index]] })
+  for (const index of [0, 1, 5, 9, 12]) await later(index, 9).post(`${leadsPath}/link`, { ids: [ids[index]] })
 }

@@ -11,11 +11,11 @@ const prospects = [
   ['Harbor Logistics Control Room', 'contracted', 'in_hand', 150, -45, 132_000, 100],
   ['مكتب فيلا التجمع الخامس', 'postponed', 'priced', 120, 150, 34_000, 30],
   ['University Library Reading Hall', 'in_process', 'tender', 95, -5, 210_000, 60],
-  ['فرع البنك الجديد بالمنصورة', 'in_process', 'priced', 70, 2, 148_000, 75],
+  ['فرع البنك الجديد بالمنصورة', 'in_process', 'priced', 70, 0, 148_000, 75],
   ['Coworking Floor, Maadi', 'under_study', 'possible', 45, 60, 88_000, 40],
   ['قاعة تدريب النقابة', 'in_process', 'priced', 28, 35, 64_000, 80],
   ['Home Studio, Zamalek', 'under_study', 'possible', 12, 90, 22_000, 50],
-  ['مقر شركة الدلتا الإداري', 'pending', 'possible', 3, 400, 300_000, 20],
+  ['مقر شركة الدلتا الإداري', 'pending', 'possible', 0, 400, 300_000, 20],
 ] as const
 
 const owners = ['Hany Mansour', 'منى الشريف', 'Adel Fahmy', 'طارق عبد الله']

@@ -16,38 +16,38 @@ type Quantities = Record<string, number>
 
 /** What is bought at a time of each supplier, in their order. Three or four times a year, it makes up for what is sold. */
 const baskets: Quantities[] = [
-  { 'LAP-14': 3, 'KBD-01': 8, 'MON-24': 5 },
-  { 'PAP-A4': 24, 'PEN-BL': 8, 'FIL-LV': 36 },
-  { 'PRN-LS': 2, 'TNR-85': 20 },
-  { 'CHR-ER': 8, 'DSK-14': 4 },
-  { 'COF-1K': 10, 'TEA-10': 20, 'SAN-5L': 8 },
+  { 'LAP-14': 12, 'LAP-15': 3, 'KBD-01': 55, 'MON-24': 55 },
+  { 'PAP-A4': 260, 'PEN-BL': 85, 'FIL-LV': 420 },
+  { 'PRN-LS': 18, 'TNR-85': 150 },
+  { 'CHR-ER': 80, 'DSK-14': 42 },
+  { 'COF-1K': 100, 'TEA-10': 200, 'SAN-5L': 100 },
 ]
 
-/** Days ago, supplier, and the part that has been paid. Those that are not paid in full are overdue by now, but the last. */
+/** Days ago, supplier, and the part that has been paid. The older ones that are not paid in full are overdue. */
 const purchases: [days: number, supplier: number, paid: number][] = [
-  [340, 0, 1],
+  [330, 0, 1],
   [322, 1, 1],
   [301, 2, 1],
-  [283, 3, 1],
-  [262, 4, 1],
-  [240, 0, 1],
+  [290, 3, 1],
+  [272, 4, 1],
+  [225, 0, 1],
   [221, 1, 1],
   [196, 2, 1],
-  [172, 3, 0.6],
-  [150, 4, 1],
-  [131, 0, 1],
-  [112, 1, 0],
-  [86, 2, 0.5],
-  [72, 4, 0],
-  [51, 3, 0.5],
-  [24, 1, 0],
+  [182, 3, 1],
+  [160, 4, 1],
+  [121, 0, 1],
+  [112, 1, 0.9],
+  [86, 2, 0.8],
+  [72, 4, 0.5],
+  [51, 3, 0.75],
+  [0, 1, 0],
 ]
 
 const buying: PermissionKey[] = [
   ...(['pms_invoices_view', 'pms_invoices_create', 'pms_invoices_update', 'pms_supplier_payments_view'] as const),
   ...(['pms_purchase_orders_view', 'pms_purchase_orders_create', 'pms_purchase_orders_update'] as const),
   ...(['pms_bounce_invoices_view', 'pms_bounce_invoices_create', 'pms_bounce_invoices_update'] as const),
-  ...(['pms_view_requests', 'pms_view_reports'] as const),
+  ...(['pms_view_requests', 'pms_view_reports', 'pms_view_others_reports'] as const),
 ]
 const asking: PermissionKey[] = ['pms_view_requests', 'pms_create_requests', 'pms_update_requests']
 
@@ -92,7 +92,7 @@ export const sample = async ({ context, db, as, grant, memberId, daysAgo, random
     })
     return youssef(days).post<PmsPurchaseOrder>(`${base}/purchase-orders`, {
       ...{ ...terms, items: lines, delivery_date: daysAgo(days - 6) },
-      shipping_cost: seller === 1 ? 0 : Math.round(400 / rate),
+      shipping_cost: seller === 1 ? 0 : Math.round(1500 / rate),
       ...more,
     })
   }
@@ -149,10 +149,10 @@ export const sample = async ({ context, db, as, grant, memberId, daysAgo, random
       ...{ ...(await head(5, days)), due_days: 15, payment_type: 'cash', extra_tax: 'services', is_draft },
       items: [{ name: 'نقل بضائع إلى الإسكندرية', quantity: 1, price, percentage_tax: true, tax_value: 14 }],
     })
-  await pay(await freight(18, 2800, false), 12, 1)
+  await pay(await freight(18, 2800, false), 0, 1)
   await freight(2, 1900, true)
 
-  await receive(await order(0, 12, { priority: 'urgent' }), 4, 0.5)
+  await receive(await order(0, 22, { priority: 'urgent' }), 14, 0.5)
   await order(2, 3, { priority: 'top_urgent' })
   await order(4, 1, { is_draft: true })
   await request(4, { 'PAP-A4': 40, 'FIL-LV': 60 }, 'لموسم المدارس')

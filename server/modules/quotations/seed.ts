@@ -20,12 +20,20 @@ const offers = [
   [130, 'approve', 'accepted', 2],
   [100, 'approve', 'refused', 2],
   [60, 'approve', 'probable', 2],
-  [40, 'pricing', 'refused', 0],
+  [40, 'approve', 'probable', 2],
   [21, 'approve', 'pending', 1],
   [9, 'pricing', 'waiting', 0],
   [5, 'create', 'pending', 0],
-  [2, 'create', 'pending', 0],
+  [0, 'create', 'pending', 0],
+  [0, 'create', 'refused', 0],
 ] as const
+
+/** What projects need, and the part of the price that each item makes up. */
+const fitOuts = [
+  { 'DSK-14': 0.45, 'CHR-ER': 0.35, 'MON-24': 0.2 },
+  { 'CHR-ER': 0.6, 'DSK-14': 0.3, 'SRV-IN': 0.1 },
+  { 'LAP-14': 0.65, 'MON-24': 0.25, 'KBD-01': 0.1 },
+]
 
 const terms = {
   en: 'Prices hold for 30 days. Delivery within two weeks of the order.',
@@ -67,7 +75,7 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, random }: Seedi
     approvers: [{ approver_id: await memberId(approvers[0]) }, { approver_id: await memberId(approvers[1]) }],
   })
 
-  const catalog = (await db.select().from(items).orderBy(items.id)).filter(({ price }) => price > 0)
+  const catalog = new Map((await db.select().from(items)).map(item => [item.code, item]))
   const sellers = ['karim', 'sara'] as const
   const projectsOf = []
   for (const seller of sellers) projectsOf.push((await as(seller).get(projectsPath)).reverse())
@@ -76,19 +84,19 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, random }: Seedi
   for (const [index, [age, stage, status, approvals]] of offers.entries()) {
     const project = projectsOf[index % 2][Math.floor(index / 2)]
     const discount_value = (index % 3) * 5
-    const lines = [0, 1, 2].slice(index % 2).map(step => {
-      const { id: item_id, name, code, description, price, cost } = catalog[(index * 2 + step) % catalog.length]
-      const quantity = 2 + Math.floor(random() * 14)
+    const worth = (project?.expected_finish_amount ?? 70_000) * (0.94 + random() * 0.1)
+    const beforeTerms = worth / 1.14 / (1 - discount_value / 100)
+    const lines = Object.entries(fitOuts[beforeTerms < 100_000 ? index % 2 : index % 3]).map(([code, share]) => {
+      const { id: item_id, name, description, price, cost } = catalog.get(code)!
+      const quantity = Math.max(1, Math.round((beforeTerms * share) / price))
       return { item_id, name, code, description, price, cost, quantity, tax_value: 14, discount_value }
     })
     const walkIn = {
       ...{ is_customer: false, client_name: 'Lotus Language School', client_address: 'Heliopolis, Cairo' },
       contacts: [{ name: 'Dina Samir', contact_phone: '+201155503317', email: 'dina@lotus-school.example' }],
     }
-    const { id, approval } = await as(sellers[index % 2], { on: daysAgo(age) }).post(quotationsPath, {
-      ...(index === offers.length - 1
-        ? walkIn
-        : { project_id: project.id, customer_id: project.customer_id, contacts: project.contacts }),
+    const { id, approval } = await as(sellers[index % 2], { on: daysAgo(age, 12) }).post(quotationsPath, {
+      ...(project ? { project_id: project.id, customer_id: project.customer_id, contacts: project.contacts } : walkIn),
       ...{ type: 'items', items: lines, price: 0, currency: 'EGP', tax_type: 'percentage', tax_value: 14 },
       ...{ discount_type: index % 3 ? 'percentage' : 'no', discount_value, status, due_date: daysAgo(age - 30), terms },
       refuse_reason: status === 'refused' ? reasons[refusals++ % reasons.length] : null,

@@ -2,7 +2,8 @@ import type { PermissionKey } from '@contract/apps'
 import { priceFor } from '@contract/item-pricing'
 import { modelClass } from '@contract/models'
 import { splitMoney } from '@contract/money'
-import type { Seeding } from '../../core/seeding'
+import { firstDay, type Seeding } from '../../core/seeding'
+import { bankAccounts } from '../books/tables'
 import { customers } from '../customers/tables'
 import { itemRecord } from '../items/record'
 import { ordersPath } from './orders'
@@ -13,16 +14,26 @@ const base = 'modules/common/sales'
 const representatives = ['karim', 'sara', 'mona'] as const
 const sources = ['Field Visit', 'Phone', 'Showroom', 'Website']
 
-/** What customers tend to buy together: codes with the most that they take. */
+/** What customers tend to buy together. Each earns about the same, so that no month falls far behind. */
 const baskets: Record<string, number>[] = [
-  { 'LAP-14': 2, 'KBD-01': 2, 'SRV-IN': 3 },
-  { 'PAP-A4': 12, 'PEN-BL': 6, 'FIL-LV': 30 },
-  { 'CHR-ER': 5, 'DSK-14': 3 },
-  { 'PRN-LS': 1, 'TNR-85': 5 },
-  { 'COF-1K': 6, 'TEA-10': 12, 'SAN-5L': 5 },
-  { 'MON-24': 4, 'KBD-01': 4 },
-  { 'TNR-85': 8, 'PAP-A4': 8 },
+  { 'LAP-14': 7, 'KBD-01': 7, 'SRV-IN': 12 },
+  { 'PAP-A4': 140, 'PEN-BL': 60, 'FIL-LV': 300, 'TNR-85': 30 },
+  { 'CHR-ER': 20, 'DSK-14': 12 },
+  { 'PRN-LS': 10, 'TNR-85': 50, 'PAP-A4': 40 },
+  { 'CHR-ER': 12, 'COF-1K': 55, 'TEA-10': 110, 'SAN-5L': 55 },
+  { 'MON-24': 22, 'KBD-01': 22, 'LAP-15': 2 },
+  { 'DSK-14': 10, 'CHR-ER': 10, 'MON-24': 10 },
 ]
+
+/** Which of the orders go abroad, which are paid over the counter, and of which the last part is overdue. */
+const [exported, overTheCounter, overdue] = [
+  [4, 13, 22, 34],
+  [1, 10, 19, 28],
+  [23, 26, 30],
+]
+
+/** The note on a part that its representative takes when he closes the sale. */
+export const downPayment = 'Down payment'
 
 const selling: PermissionKey[] = [
   'common_sales_orders_view',
@@ -34,7 +45,18 @@ const leading: PermissionKey[] = [
   ...(['common_sales_costs_view', 'common_sales_costs_create'] as const),
 ]
 
-export const sample = async ({ context, db, as, grant, memberId, daysAgo, random, pick, branches }: Seeding) => {
+export const sample = async ({
+  context,
+  db,
+  as,
+  grant,
+  memberId,
+  daysAgo,
+  monthly,
+  random,
+  pick,
+  branches,
+}: Seeding) => {
   await grant('karim', { common: [...selling, 'common_strict_item_pricing'] })
   await grant('mona', { common: [...selling, ...leading] })
   await grant('youssef', {
@@ -42,70 +64,89 @@ export const sample = async ({ context, db, as, grant, memberId, daysAgo, random
   })
 
   const catalog = new Map((await itemRecord.select(context, undefined)).map(item => [item.code, item]))
-  const buyers = await db.select().from(customers).orderBy(customers.id).limit(9)
+  const everybody = await db.select().from(customers).orderBy(customers.id)
+  const [buyers, abroad] = [everybody.slice(0, 9), everybody.filter(({ country_code }) => country_code !== 'EG')]
+  const [bank] = await db.select().from(bankAccounts)
+  const transfer = { method: 'money_transfer', bank_account_id: bank.id }
   const ids = await Promise.all(representatives.map(memberId))
   type Buyer = (typeof buyers)[number]
 
-  const line = (code: string, quantity: number, { category_id }: Buyer, discount_value = 0) => {
+  const taxOf = (buyer: Buyer) => (abroad.includes(buyer) ? 0 : 14)
+  const line = (code: string, quantity: number, buyer: Buyer, discount_value = 0) => {
     const item = catalog.get(code)!
     const link = { itemizable_type: modelClass.item, itemizable_id: item.id }
-    return { ...link, quantity, currency_price: priceFor(item, category_id), discount_value, tax_value: 14 }
-  }
-  const seller = (buyer: Buyer, days: number) =>
-    as(representatives[Math.max(0, ids.indexOf(buyer.member_id!))], { on: daysAgo(days), branch: branches[0] })
-  const terms = { tax_type: 'percentage', tax_value: 14, discount_type: 'percentage' }
-  const confirm = (id: number, days: number) =>
-    as('omar', { on: daysAgo(days) }).put(`${base}/scheduled-payments/${id}`, { confirmed_at: daysAgo(days) })
-
-  /** Three monthly parts. Those that are past are paid, but for the last ones of a customer who is `behind`. */
-  const payInParts = async (order: SalesOrder, buyer: Buyer, days: number, behind: number) => {
-    const due = [days - 5, days - 35, days - 65]
-    const payments = splitMoney(order.currency_sales, [40, 30, 30]).map((amount, part) => ({
-      amount,
-      pay_at: daysAgo(due[part]),
-    }))
-    const payable = { payable_type: modelClass.salesOrder, payable_id: order.id }
-    const plan = await seller(buyer, days).post(`${base}/scheduled-payments/bulk`, { ...payable, payments })
-    for (const [part, { id }] of plan.slice(0, 3 - behind).entries()) {
-      if (due[part] < 1) return
-      await seller(buyer, due[part]).put(`${base}/scheduled-payments/${id}`, { status: 'completed' })
-      if (due[part] > 20) await confirm(id, due[part] - 1)
+    return {
+      ...link,
+      quantity,
+      currency_price: priceFor(item, buyer.category_id),
+      discount_value,
+      tax_value: taxOf(buyer),
     }
   }
+  const seller = (buyer: Buyer, on: Date) =>
+    as(representatives[ids.indexOf(buyer.member_id!)], { on, branch: branches[0] })
+  const terms = { tax_type: 'percentage', tax_value: 14, discount_type: 'percentage' }
+  const installment = (id: number) => `${base}/scheduled-payments/${id}`
 
+  /** A down payment, and the rest after six weeks. */
+  const payInParts = async (order: SalesOrder, buyer: Buyer, on: Date, days: number, isLate: boolean) => {
+    const [down, rest] = splitMoney(order.currency_sales, [40, 60])
+    const pay_at = daysAgo(days - 42)
+    const [, { id }] = await seller(buyer, on).post(`${base}/scheduled-payments/bulk`, {
+      ...{ payable_type: modelClass.salesOrder, payable_id: order.id },
+      payments: [
+        { amount: down, pay_at: on, notes: downPayment },
+        { amount: rest, pay_at },
+      ],
+    })
+    if (days <= 42 || isLate) return
+    await seller(buyer, pay_at).put(installment(id), { status: 'completed', ...transfer })
+    if (days > 60) await as('omar', { on: pay_at }).put(installment(id), { confirmed_at: pay_at })
+  }
+
+  // Three in every month, growing over the year, and two small ones today.
+  const orderDays = [4, 13, 22]
+    .flatMap(monthly)
+    .filter(days => days && days < firstDay - 5)
+    .sort((one, other) => other - one)
   const orders: SalesOrder[] = []
-  for (let index = 0, days = 335; days > 0; index++, days -= Math.max(4, 15 - Math.floor(index / 3))) {
-    const known = buyers.filter(({ created_at }) => created_at < daysAgo(days))
-    const buyer = known[index % known.length]
+  for (const [index, days] of [...orderDays, 0, 0].entries()) {
+    const on = daysAgo(days, index > orderDays.length ? 11 : 9)
+    const known = (exported.includes(index) ? abroad : buyers).filter(({ created_at }) => created_at < on)
+    const buyer = known[(index + Math.floor(index / 9)) % known.length]
     const inParts = index % 3 !== 1
-    const order = await seller(buyer, days).post<SalesOrder>(ordersPath, {
-      ...terms,
-      customer_id: buyer.id,
-      source: pick(sources),
-      items: Object.entries(baskets[index % baskets.length]).map(([code, most]) =>
-        line(code, Math.ceil(most * (0.4 + random() * 0.6)), buyer, index % 4 ? 0 : 5),
+    const size = days ? 0.92 + index / 200 + random() * 0.12 : 0.4
+    const order = await seller(buyer, on).post<SalesOrder>(ordersPath, {
+      ...{ ...terms, tax_value: taxOf(buyer), customer_id: buyer.id },
+      source: abroad.includes(buyer) ? 'Website' : pick(sources),
+      items: Object.entries(baskets[index % baskets.length]).map(([code, usual]) =>
+        line(code, Math.round(usual * size), buyer, index % 4 ? 0 : 3),
       ),
-      ...(inParts && { payment_type: 'installment', pay_starts_at: daysAgo(days), pay_ends_at: daysAgo(days - 92) }),
+      ...(inParts && { payment_type: 'installment', pay_starts_at: daysAgo(days), pay_ends_at: daysAgo(days - 62) }),
       ...(index % 4 === 0 && { approvers: [await memberId('omar')] }),
     })
     orders.push(order)
-    if (order.approvers.length && days > 15) await as('omar').put(`${ordersPath}/${order.id}/approve`)
-    if (inParts) await payInParts(order, buyer, days, days < 170 && index % 5 === 0 ? 2 : 0)
-    else if (days > 20) await confirm(order.scheduled_payments[0].id, days - 1)
+    const omar = as('omar', { on })
+    if (order.approvers.length && days > 15) await omar.put(`${ordersPath}/${order.id}/approve`)
+    if (inParts) await payInParts(order, buyer, on, days, overdue.includes(index))
+    else if (days > 20) {
+      const paid = { confirmed_at: on, ...(!overTheCounter.includes(index) && transfer) }
+      await omar.put(installment(order.scheduled_payments[0].id), paid)
+    }
   }
 
   const omar = as('omar')
   for (const [index, [name, default_cost]] of Object.entries({
-    Delivery: 250,
-    Packing: 80,
-    Insurance: 400,
+    Delivery: 900,
+    Packing: 350,
+    Insurance: 1200,
   }).entries()) {
     const cost = await omar.post('modules/common/resources/sales-costs', { name, default_cost })
     const { id } = orders.at(-1 - index * 4)!
     await omar.post(`${ordersPath}/${id}/extra-costs`, { cost_id: cost.id, cost_amount: default_cost })
   }
 
-  const maintained = seller(buyers[1], 100)
+  const maintained = seller(buyers[1], daysAgo(100))
   const maintenance = await maintained.post(ordersPath, {
     ...{ ...terms, customer_id: buyers[1].id, source: sources[0], notes: 'صيانة شهرية لأجهزة الفرع' },
     items: [line('SRV-MT', 2, buyers[1])],

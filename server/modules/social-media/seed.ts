@@ -17,16 +17,17 @@ const talks: [page: number, daysAgo: number, person: string, ...lines: string[]]
 ]
 
 export const sample = async ({ context, as, grant, daysAgo }: Seeding) => {
-  await grant('mona', { social_media: ['social_media_access_conversations'] })
+  for (const member of ['mona', 'layla'] as const)
+    await grant(member, { social_media: ['social_media_access_conversations'] })
   const pages = standInGroups(context.tenant)
   if (!pages.length) return
   for (const [page, days, person, ...lines] of talks) {
     const page_id = pages[page].id
     let user_id = ''
     for (const [turn, message] of lines.entries()) {
-      const mona = as('mona', { on: daysAgo(days, 8 + turn) })
-      if (turn % 2) await mona.post('modules/social-media/conversations/messages', { page_id, user_id, message })
-      else user_id = (await mona.run(inside => receiveMessage(inside, page_id, person, message))).person_id
+      const layla = as('layla', { on: daysAgo(days, 8 + turn) })
+      if (turn % 2) await layla.post('modules/social-media/conversations/messages', { page_id, user_id, message })
+      else user_id = (await layla.run(inside => receiveMessage(inside, page_id, person, message))).person_id
     }
   }
 }

@@ -18,7 +18,7 @@ const schemas = [
     type: 'add_slide',
     rules: [
       { ...share, rule: 'more_than', rule_from: 0, amount: 1.5 },
-      { rule: 'equal_more', rule_from: 50_000, amount: 1000 },
+      { rule: 'equal_more', rule_from: 600_000, amount: 3000 },
     ],
   },
 ]
@@ -36,18 +36,23 @@ export const sample = async ({ db, as, grant, memberId, daysAgo }: Seeding) => {
 
   const now = daysAgo(0)
   const monthsAgo = (count: number) => new Date(now.getFullYear(), now.getMonth() - count, 15)
-  for (const [member, call_sales_goal] of [['karim', 25_000] as const, ['sara', 20_000] as const])
+  for (const [member, call_sales_goal] of [['karim', 175_000] as const, ['sara', 180_000] as const])
     await mona.post('modules/crm/targets/bulk', {
-      ...{ representative_id: await memberId(member), schema_id: schemaIds[0], call_goal: 8, call_sales_goal },
+      ...{ representative_id: await memberId(member), schema_id: schemaIds[0], call_goal: 5, call_sales_goal },
       ...{ start_date: monthsAgo(11), months: 12 },
     })
   for (const first of [11, 8, 5, 2])
     await omar.post('modules/crm/targets', {
-      ...{ representative_id: await memberId('mona'), schema_id: schemaIds[1], call_goal: 15, call_sales_goal: 60_000 },
+      ...{
+        representative_id: await memberId('mona'),
+        schema_id: schemaIds[1],
+        call_goal: 10,
+        call_sales_goal: 800_000,
+      },
       ...{ start_date: monthsAgo(first), end_date: monthsAgo(first - 2) },
     })
 
-  const quantities: Record<string, number> = { 'PAP-A4': 15, 'TNR-85': 8, 'KBD-01': 5 }
+  const quantities: Record<string, number> = { 'PAP-A4': 60, 'TNR-85': 25, 'CHR-ER': 10 }
   const pushed = await db
     .select()
     .from(items)

@@ -1,4 +1,5 @@
-import type { Seeding } from '../../core/seeding'
+import type { PermissionKey } from '@contract/apps'
+import { firstDay, type Seeding } from '../../core/seeding'
 import { users } from '../auth/tables'
 import { members, permissionSets, teamMembers, teamNotes, teams } from './tables'
 
@@ -17,15 +18,29 @@ const notes = [
   ['مواعيد العمل في رمضان', 'تبدأ المواعيد من التاسعة صباحًا حتى الثالثة عصرًا.'],
 ]
 
-const rights = {
+const selling: Record<string, PermissionKey[]> = {
   crm: ['crm_view_reports'],
   common: ['common_create_customers', 'common_update_customers'],
 }
 
-export const sample = async ({ db, members: ids, branches, pick, daysAgo, password }: Seeding) => {
+/** What each begins with. The apps add what his job needs of them. */
+const rights: Record<string, Record<string, PermissionKey[]>> = {
+  Sales: selling,
+  Finance: { common: ['common_update_customers', 'common_modify_currency_exchange_rates'] },
+  'Human Resources': {
+    common: [
+      ...(['team_view_other_members', 'team_create_other_members', 'team_update_other_members'] as const),
+      ...(['team_create_members', 'team_view_teams', 'team_create_teams', 'team_update_teams'] as const),
+    ],
+  },
+  Warehouse: { common: [] },
+  Support: { ...selling, crm: [] },
+}
+
+export const sample = async ({ db, members: ids, branches, daysAgo, password }: Seeding) => {
   const [set] = await db
     .insert(permissionSets)
-    .values({ name: 'Sales team', apps: Object.keys(rights), permissions: rights })
+    .values({ name: 'Sales team', apps: Object.keys(selling), permissions: selling })
     .returning()
   const [company] = await db.insert(teams).values({ name: 'Nile Trading' }).returning()
   await db.insert(teamMembers).values({ team_id: company.id, member_id: ids[0] })
@@ -44,9 +59,9 @@ export const sample = async ({ db, members: ids, branches, pick, daysAgo, passwo
         title,
         ...(department === 'Representatives'
           ? { permission_set_id: set.id }
-          : { apps: ['crm', 'common'], permissions: rights }),
-        branch_id: pick(branches),
-        accepted_invite_at: daysAgo(300 - index * 20),
+          : { apps: Object.keys(rights[department]), permissions: rights[department] }),
+        branch_id: branches[first_name === 'Karim' ? 1 : 0],
+        accepted_invite_at: daysAgo(firstDay + 10 - index),
       })
       .returning()
     ids.push(member.id)

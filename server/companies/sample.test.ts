@@ -1,0 +1,91 @@
+import { sql, type SQL } from 'drizzle-orm'
+import { expect, test } from 'vitest'
+import { asOwner } from '../core/callers'
+import { tenants } from '../core/tenants'
+import { endpoints } from '../modules'
+import { serverSettings } from '../settings'
+import { expectSoundBooks, rowsOf } from '../testing/books'
+import { suite } from '../testing/suite'
+import { actor } from './actor'
+import { seedFirstCompany } from './sample'
+
+const { database } = await suite()
+await seedFirstCompany(database, serverSettings)
+const [tenant] = await database.system(db => db.select().from(tenants))
+const company = { database, tenant }
+const rows = (query: SQL) => asOwner(company, context => rowsOf(context, query))
+const owner = actor(company, () => asOwner(company, async ({ user }) => user!.id))
+const ask = (path: string) => owner.get(`modules/${path}`)
+
+test('its books are sound', { timeout: 180_000 }, () => expectSoundBooks(company))
+
+test('it makes a modest profit, and one in most months', async () => {
+  const months = await rows(sql`
+    select sum(currency_credit - currency_debit) as profit
+    from journal_lines join accounts on accounts.id = account_id
+    where code ~ '^[45]' and date < date_trunc('month', now()) group by date_trunc('month', date)`)
+  expect(months.filter(({ profit }) => profit > 0).length).toBeGreaterThanOrEqual(9)
+
+  const { sales, profitNetAmount } = await ask('ga/reports/overview')
+  expect(profitNetAmount / sales).toBeGreaterThan(0.03)
+  expect(profitNetAmount / sales).toBeLessThan(0.15)
+})
+
+test('nearly all orders are invoiced, and a few debts are overdue', async () => {
+  const { totalSales, totalOverDue } = await ask('invoices/reports/dashboard')
+  const [{ ordered }] = await rows(sql`select sum(sales) as ordered from sales_orders`)
+  expect(ordered / totalSales).toBeCloseTo(1, 1)
+  expect(totalOverDue / totalSales).toBeGreaterThan(0.01)
+  expect(totalOverDue / totalSales).toBeLessThan(0.1)
+})
+
+test('no treasury or bank account is ever overdrawn, and nothing has happened in the future', async () => {
+  const overdrawn = sql`select * from (
+    select name, date, sum(debit - credit) over (partition by account_id order by date) as balance
+    from journal_lines join accounts on accounts.id = account_id where code ~ '^12[12]'
+  ) days where balance < 0`
+  expect(await rows(overdrawn)).toEqual([])
+  expect(await rows(sql`select auditable_type, created_at from audits where created_at > now()`)).toEqual([])
+})
+
+const today = new Date().toISOString().slice(0, 10)
+const year = today.slice(0, 4)
+const from = (first: string, name = 'date_range') => `${name}[]=${first}&${name}[]=${today}`
+
+/** What the pages ask for as they open, and a choice for those that wait for one. All others ask for all time. */
+const openings: [RegExp, string][] = [
+  [/daily-overview|daily-timeline/, `date=${today}`],
+  [/dated-actions|clients-daily-tag/, from(today)],
+  [/visit-overview|planned-visit-|expense-monthly/, `month=${today}`],
+  [/detailed-settles/, from(`${today.slice(0, 8)}01`, 'collect_date_range')],
+  [/monthly-sales-compare/, `start_year=${+year - 1}&end_year=${year}`],
+  [/-yearly|expectation-statistics|members-monthly/, `year=${year}&date_year=${year}`],
+  [
+    /s-monthly-sales|\/marketing-agency-sales|crm\/reports\/dashboard|trial-balance|balance-sheet/,
+    from(`${year}-01-01`),
+  ],
+  [/clients-daily-referral/, 'marketing_provider=Bright Ads&marketing_providers[]=Bright Ads'],
+  [/item-history|warehouse-items-history/, 'warehouse_id=1&item_id=1'],
+  [/serial-history/, 'serial_number=LAP14-1001'],
+  [/treasury-statement|wallet-/, 'treasury_id=1&wallet_type=treasury&wallet_id=1&transaction_type=revenue'],
+]
+
+const noFigure = /(^|_)(id|page|month|year|day|from|to)$/
+const hasFigure = (value: unknown): boolean =>
+  value && typeof value === 'object'
+    ? Object.entries(value).some(([key, inner]) => !noFigure.test(key) && hasFigure(inner))
+    : typeof value === 'number' && value !== 0
+const isEmpty = (answer: any) =>
+  [answer, ...Object.values(answer)].some(part => part?.current_page && !part.total) ||
+  !(hasFigure(answer) || answer.length)
+
+test('no dashboard or report opens empty', { timeout: 180_000 }, async () => {
+  const reports = endpoints.filter(({ method, path }) => method === 'GET' && /\/reports\/[^{]+$/.test(path))
+  expect(reports.length).toBeGreaterThan(100)
+  const empty = []
+  for (const { path } of reports) {
+    const [, query = ''] = openings.find(([pattern]) => pattern.test(path)) ?? []
+    if (isEmpty(await owner.get(`${path}?${query}`))) empty.push(path)
+  }
+  expect(empty).toEqual([])
+})
