@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import {
   allocateExtraCostToItems,
+  costsForPart,
   linesToReceive,
   purchaseLineAmounts,
   purchaseTotals,
@@ -58,4 +59,13 @@ test('only goods that are still to come are received, at costs that all lines ha
 test('half of a line gets half of its discount in money, and the same rate of tax', () => {
   const ordered = { price: 10, quantity: 8, discount_value: 6, percentage_tax: true, tax_value: 14 }
   expect(termsForPart(ordered, 4)).toMatchObject({ quantity: 4, discount_value: 3, tax_value: 14 })
+})
+
+test.each([
+  ['all goods', pair, [2, 4], 90, 9],
+  ['those worth 4 of 36', pair, [0, 1], 10, 1],
+  ['a third of goods that cost nothing', [line(1, 0, 3)], [1], 30, 3],
+])("the invoice for %s takes their share of the order's costs", (_, items, quantities, shipping_cost, other_cost) => {
+  const part = items.map((line, index) => ({ line, quantity: quantities[index] }))
+  expect(costsForPart({ items, shipping_cost: 90, other_cost: 9 }, part)).toEqual({ shipping_cost, other_cost })
 })

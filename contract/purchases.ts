@@ -97,6 +97,9 @@ interface CostedLine {
 
 const twoDecimals = (amount: number) => valueCasts.number(amount, 2)
 
+const netPrice = ({ price, discount_amount, quantity }: CostedLine) =>
+  numberOrZero(price) - perUnit(numberOrZero(discount_amount), numberOrZero(quantity))
+
 /**
  * The landed unit cost of each line by its id, in the company's currency: its net price, and its share by value of an
  * `extra` that is in that currency already. Goods that are worth nothing share it by quantity.
@@ -104,7 +107,7 @@ const twoDecimals = (amount: number) => valueCasts.number(amount, 2)
 export const allocateExtraCostToItems = (lines: CostedLine[], extra?: number | null, rate = 1) => {
   const priced = lines.map(line => {
     const quantity = numberOrZero(line.quantity)
-    const net = numberOrZero(line.price) - perUnit(numberOrZero(line.discount_amount), quantity)
+    const net = netPrice(line)
     return { id: line.id, quantity, net, value: net * quantity }
   })
   const weight = exactSum(priced.map(line => line.value)) ? 'value' : 'quantity'
@@ -176,4 +179,15 @@ export const termsForPart = (line: PurchaseLineTerms, quantity: number) => {
     percentage_tax: Boolean(line.percentage_tax),
     tax_value: scaled(line.tax_value, line.percentage_tax),
   }
+}
+
+/** What some of an order's goods bear of its shipping and other costs: shared as their landed costs were. */
+export const costsForPart = (order: CostedDocument<CostedLine>, part: { line: CostedLine; quantity: number }[]) => {
+  const value = (line: CostedLine, quantity: number) => netPrice(line) * quantity
+  const whole = order.items.map(line => ({ line, quantity: numberOrZero(line.quantity) }))
+  const byValue = whole.some(({ line, quantity }) => value(line, quantity))
+  const weightOf = (some: typeof part) =>
+    exactSum(some.map(({ line, quantity }) => (byValue ? value(line, quantity) : quantity)))
+  const borne = (cost: Figure) => twoDecimals(perUnit(numberOrZero(cost) * weightOf(part), weightOf(whole)))
+  return { shipping_cost: borne(order.shipping_cost), other_cost: borne(order.other_cost) }
 }

@@ -67,7 +67,7 @@ test('a request becomes an order; half is received, billed and paid; some moves 
     .last()
     .waitFor()
   await choose(page, page.getByLabel('Payment Type'), 'Cash', { typed: false })
-  await page.getByLabel('Shipping Cost').fill('50')
+  // Half of the lamps bring half of the shipping with them.
   await page.locator('.totals').getByText('1,190 EGP').waitFor()
   await press(page, 'Publish')
 

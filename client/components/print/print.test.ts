@@ -173,6 +173,16 @@ test.each(templates.filter(({ name }) => !/cash|transaction/.test(name)))(
   },
 )
 
+test.each(templates.filter(({ name }) => name.startsWith('sales-order')))(
+  '$name shows the tax that is withheld, without which its total does not add up',
+  async ({ templateSetup }) => {
+    const extra = { adjustments: [{ label: 'Withheld', value: '- 6 EGP' }] }
+    expect((await print(templateSetup, sampleDocument('en', 1, { extra }))).drawn.join(' ')).toMatch(
+      /Withheld:? - 6 EGP/,
+    )
+  },
+)
+
 test.each([
   'invoice-template',
   'invoice-template-18',

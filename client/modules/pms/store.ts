@@ -26,6 +26,8 @@ export interface PurchaseInvoicePrefill {
   supplier?: { id: number; name?: string | null; currency?: string | null } | null
   /** That of the order which is billed, where it is not the supplier's. */
   currency?: string
+  /** The share of that order's costs which these lines bear. */
+  costs?: { shipping_cost: number; other_cost: number }
   disableItems?: boolean
   disableItemsQty?: boolean
   /** The receiving note that an invoice bills, and its number. */

@@ -1,5 +1,5 @@
 import { modelClass } from '@contract/models'
-import { termsForPart } from '@contract/purchases'
+import { costsForPart, termsForPart } from '@contract/purchases'
 import { transactionItemsToInvoiceLines } from '@contract/stock-transactions'
 import type { Router } from 'vue-router'
 import { useAuthStore } from '@/core/stores/auth'
@@ -22,13 +22,16 @@ export const isBillable = (note: WsmTransaction) =>
 /** What has come of an order, on the order's terms. */
 const orderedLines = async (note: WsmTransaction): Promise<PurchaseInvoicePrefill> => {
   const order = await usePmsStore().getPurchaseOrder(note.reference_id)
-  const items = note.items.flatMap(({ transaction, ...item }) => {
-    const ordered = order.items.find(line => Number(line.item_id) === item.id)
-    return ordered
-      ? { item_id: item.id, item, name: item.name, cost: ordered.cost, ...termsForPart(ordered, transaction.quantity) }
-      : []
+  const come = note.items.flatMap(({ transaction: { quantity }, ...item }) => {
+    const line = order.items.find(({ item_id }) => Number(item_id) === item.id)
+    return line ? { item, line, quantity } : []
   })
-  return { items, currency: order.currency }
+  const items = come.map(({ item, line, quantity }) => ({
+    ...{ item_id: item.id, item, name: item.name, cost: line.cost },
+    ...termsForPart(line, quantity),
+  }))
+  // The stock is valued with these costs already: an invoice without them would leave them in the books as a gain.
+  return { items, currency: order.currency, costs: costsForPart(order, come) }
 }
 
 /** Opens the form of the purchase invoice for a receiving note. */

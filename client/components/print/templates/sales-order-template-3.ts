@@ -57,7 +57,8 @@ export const templateSetup = drawnTemplate<PrintDocumentData>(async ({ draw, wri
     headStyles: { textColor: '#000', fontStyle: 'bold' },
   })
 
-  const end = draw.roomFor(data.signature ? 155 : 100, tableLastPos() + 15)
+  const { adjustments = [] } = extra
+  const end = draw.roomFor(data.signature ? 155 : 100 + 17 * adjustments.length, tableLastPos() + 15)
   draw.hairline('#c5c5c5', end)
   pdfDocLastYPos.value = end + 15
   await draw.signature(data.signature, { x: 350, rtlX: 20, y: pdfDocLastYPos.value, width: 205 })
@@ -65,6 +66,7 @@ export const templateSetup = drawnTemplate<PrintDocumentData>(async ({ draw, wri
     labelled('crm.sub_total', data.subtotal),
     data.discountType === 'no' ? undefined : labelled('crm.discount', data.discount),
     data.taxType === 'no' ? undefined : labelled('crm.tax', data.tax),
+    ...adjustments.map(({ label, value }) => `${label}: ${value}`),
     labelled('crm.total', data.total),
     ...collectionLines(t, data),
   ]
