@@ -128,6 +128,9 @@ export const dealt = <V>(rows: { id?: unknown }[], values: [id: unknown, value: 
   return rows.map(({ id }) => byId.get(id)!)
 }
 
+/** Stands in for a column that this form of the record does not tell. */
+export const withheld: Field<undefined> = (_context, rows) => rows.map(() => undefined)
+
 /** Whether a row lies outside of what a rule gives the caller, such as the records that he may change. No condition gives him all. */
 export const outside =
   (table: PgTable & { id: PgColumn }, rule: (context: Context) => SQL | undefined): Field<boolean> =>

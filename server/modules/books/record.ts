@@ -2,7 +2,7 @@ import type { PermissionKey } from '@contract/apps'
 import { modelClass } from '@contract/models'
 import { and, eq, inArray, type SQL } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { linked, one, record, type RecordFrom } from '../../core/record'
+import { linked, one, record, withheld, type RecordFrom } from '../../core/record'
 import { shortMember } from '../team/members'
 import type { AccountRow } from './accounts'
 import { totalsOf } from './balances'
@@ -40,19 +40,25 @@ export const journalHead = record(journals, {
 })
 
 /** Whoever pays or collects may pick a wallet; what is in it takes a right of its own. */
-const walletAccount = (type: string, right: PermissionKey) => async (context: Context, rows: { id: number }[]) =>
-  context.can(right, 'gf_view_reports') ? ownAccount(type)(context, rows) : rows.map(() => null)
+const holdings = (type: string, right: PermissionKey) => {
+  const maySee = (context: Context) => context.can(right, 'gf_view_reports')
+  return {
+    account: async (context: Context, rows: { id: number }[]) =>
+      maySee(context) ? ownAccount(type)(context, rows) : rows.map(() => null),
+    opening_balance: (context: Context, rows: { opening_balance: number }[]) =>
+      rows.map(({ opening_balance }) => (maySee(context) ? opening_balance : undefined)),
+  }
+}
 
 export const treasuryRecord = record(treasuries, {
-  account: walletAccount(modelClass.treasury, 'common_view_treasuries'),
+  ...holdings(modelClass.treasury, 'common_view_treasuries'),
   members: linked(treasuryMembers, 'treasury_id', 'member_id', () => shortMember),
 })
 
-export const bankAccountRecord = record(bankAccounts, {
-  account: walletAccount(modelClass.bankAccount, 'common_view_bank_accounts'),
-})
+export const bankAccountRecord = record(bankAccounts, holdings(modelClass.bankAccount, 'common_view_bank_accounts'))
 
-const [plainTreasury, plainBankAccount] = [record(treasuries), record(bankAccounts)]
+const untold = { opening_balance: withheld }
+const [plainTreasury, plainBankAccount] = [record(treasuries, untold), record(bankAccounts, untold)]
 
 /** The fields of a record whose money moves through a wallet. They tell nothing of the wallet's balance. */
 export const walletFields = {

@@ -1,7 +1,7 @@
 import { and, eq } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
-import { idsOf, linked, many, one, record, type Field, type RecordFrom } from '../../core/record'
+import { idsOf, linked, many, one, record, withheld, type Field, type RecordFrom } from '../../core/record'
 import { portalUser } from '../auth/users'
 import { countryField, stateField } from '../central/places'
 import { industries } from '../central/tables'
@@ -75,8 +75,6 @@ export const customerRecord = record(customers, {
   tags: linked(customerTags, 'customer_id', 'tag_id', () => record(tags)),
   is_of_others: isOfOthers,
 })
-
-const withheld: Field<undefined> = (_context, rows) => rows.map(() => undefined)
 
 /** A customer as documents carry him, and as members find those of others: without what is noted about the person. */
 export const shortCustomer = record(customers, {

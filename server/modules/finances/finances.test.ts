@@ -34,6 +34,8 @@ test('a wallet keeps what it began with, and once money has moved its currency a
   const here = await withTreasury()
   const { owner, box, open, dollar } = here
   expect(box.account).toMatchObject({ code: '1210001', total_amount: 1000 })
+  const [picked] = (await (await here.member({ apps: ['invoices'] })).get(treasuries)).body.data
+  expect([picked.name, picked.account, picked.opening_balance]).toEqual(['Box', null, undefined])
   await dollar(50, '2025-01-01')
   const changed = await owner.put(`${treasuries}/${box.id}`, { name: 'Safe', opening_balance: 5, currency: 'USD' })
   expect(changed.body.data.account).toMatchObject({ name: 'Safe', currency: 'USD', total_amount: 1000 })
