@@ -1,4 +1,4 @@
-import type { RouteMeta } from 'vue-router'
+import type { RouteMeta, RouteParamsRaw, Router } from 'vue-router'
 import { useAuthStore } from '../stores/auth'
 import { useTenantStore } from '../stores/tenant'
 
@@ -10,3 +10,7 @@ export const mayOpen = ({ requiresAuth, display_apps: apps, permissions }: Route
   const has = (app: string) => (auth.customer ? useTenantStore().$hasAnyApp(app) : auth.member?.apps?.includes(app))
   return (!apps || apps.some(has)) && (!permissions || auth.$can(...permissions))
 }
+
+/** Whether a link would open its page for him. */
+export const leadsTo = (router: Router, link: { name: string; params?: RouteParamsRaw }) =>
+  router.hasRoute(link.name) && mayOpen(router.resolve(link).meta)

@@ -2,7 +2,7 @@ import { quotationResults } from '@contract/crm'
 import { ref } from 'vue'
 import { useRouter } from 'vue-router'
 import { copyOf } from '@/core/helpers/copy'
-import { mayOpen } from '@/core/router/access'
+import { leadsTo } from '@/core/router/access'
 import { useTenantStore } from '@/core/stores/tenant'
 import { useInvoicesStore } from '@/modules/invoices/store'
 import { useCrmStore } from '../store'
@@ -20,9 +20,8 @@ export const useCallDocuments = (leaving?: () => void) => {
   const busy = ref(false)
 
   const isOffered = () => {
-    const name = 'invoices_invoices_create'
     const has = useTenantStore().$hasAnyApp('invoices', 'crm_invoices')
-    return has && router.hasRoute(name) && mayOpen(router.resolve({ name }).meta)
+    return has && leadsTo(router, { name: 'invoices_invoices_create' })
   }
 
   /** It begins from what is stored, not from what a form or an old row holds. */
