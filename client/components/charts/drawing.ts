@@ -26,12 +26,17 @@ const longestOf = (labels: string[]) => Math.max(0, ...labels.map(label => label
 const mustLie = ({ labels = [], dataLabels }: ChartOptions, { width }: Surroundings) =>
   width < 480 && labels.some(label => /\p{L}{4}/u.test(label)) && roomOfBar(labels, width) < (dataLabels ? 44 : 20)
 
+/** Lines of whole words. Left to itself, the chart would break Arabic between any two letters. */
+const inLines = (label: string, letters: number) =>
+  label.match(new RegExp(`\\S.{0,${letters - 1}}(?=\\s|$)|\\S+`, 'g'))?.join('\n') ?? label
+
 /** The names of bars are all written: below one another where there is room, else aslant. */
 const barLabels = (labels: string[], width: number, rtl: boolean) => {
   const count = labels.length
   const room = roomOfBar(labels, width) - 8
   if (longestOf(labels) * 7 <= room + 4) return { interval: 0 }
-  if (room >= 64) return { interval: 0, width: room, overflow: 'break', lineHeight: 14 }
+  if (room >= 64)
+    return { interval: 0, formatter: (label: string) => inLines(label, Math.floor(room / 6.5)), lineHeight: 14 }
   return { interval: count > 40 ? 'auto' : 0, rotate: rtl ? -40 : 40, width: 110, overflow: 'truncate' }
 }
 
