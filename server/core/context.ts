@@ -99,6 +99,18 @@ export const inBackground = <T>({ database, tenant }: Company, work: (context: C
   return inTransaction({ database, tenant }, given => work({ ...nobody, ...given } as Context))
 }
 
+const known = new WeakMap<Db, Map<string, unknown>>()
+
+/** What a transaction asks for again and again is read once, and once more after it has waited for its turn. */
+export const readOnce = async <T>(db: Db, what: string, read: () => Promise<T>) => {
+  const kept = known.get(db) ?? known.set(db, new Map()).get(db)!
+  if (!kept.has(what)) kept.set(what, await read())
+  return kept.get(what) as T
+}
+
+/** For whoever changes something that is read once. */
+export const readAnew = (db: Db) => void known.delete(db)
+
 /** A transaction keeps its turns until it ends. */
 const turns = new WeakMap<Db, string[]>()
 
@@ -106,5 +118,6 @@ const turns = new WeakMap<Db, string[]>()
 export const takeTurns = async ({ db, tenant }: Context, what: string) => {
   if (turns.get(db)?.includes(what)) return
   await db.execute(sql`select pg_advisory_xact_lock(${tenant.id}, hashtext(${what}))`)
+  readAnew(db)
   turns.set(db, [...(turns.get(db) ?? []), what])
 }

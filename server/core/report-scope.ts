@@ -15,6 +15,8 @@ export interface Order<Row> {
   ascending?: boolean
   /** The column that is meant where a direction is sent with no `sort_by` at all. */
   unnamed?: keyof Row & string
+  /** Its rows are single records, not sums: counting them by a query of its own is quicker than holding them all. */
+  ungrouped?: boolean
 }
 
 export type Part = ReturnType<typeof paging>
@@ -22,12 +24,14 @@ export type Page<Row> = ReturnType<typeof paged<Row>>
 
 const everything = sql`true`
 
-const orderOf = ({ query }: Context, { sort, ascending, unnamed }: Order<any>) => {
+const orderOf = ({ query }: Context, { sort, ascending, unnamed, ungrouped }: Order<any>) => {
   const wanted = query.sort_by ?? (query.sort_desc && unnamed)
   const asked = sort.includes(wanted)
   const first = asked ? wanted : sort[0]
   const descending = asked ? (query.sort_desc ?? query.sort_method) === 'desc' : !ascending
-  const others = sort.filter(name => name !== first).map(name => sql`, ${sql.identifier(name)}`)
+  // No two records share an id, and what nothing is sorted by need only be worked out for the page.
+  const parting = ungrouped && sort.includes('id') ? sort.slice(0, sort.indexOf('id') + 1) : sort
+  const others = parting.filter(name => name !== first).map(name => sql`, ${sql.identifier(name)}`)
   return sql`${sql.identifier(first)} ${sql.raw(descending ? 'desc' : 'asc')} nulls last${sql.join(others)}`
 }
 
@@ -49,12 +53,12 @@ const readersOf = (context: Context) => {
       rows(sql<Row>`select * from (${query}) report order by ${orderOf(context, order)}`),
     /** The page of them that the caller asks for. */
     async page<Row>(query: SQL<Row>, order: Order<NoInfer<Row>>, part: Part = paging(context)): Promise<Page<Row>> {
+      const countAll = sql<{ counted: number }>`select count(*) as counted from (${query}) report`
       const found = await rows(sql<Row & { counted: number }>`
-        select report.*, count(*) over () as counted from (${query}) report
+        select report.*, ${order.ungrouped ? sql`(${countAll})` : sql`count(*) over ()`} as counted from (${query}) report
         order by ${orderOf(context, order)} limit ${part.per_page} offset ${part.offset}`)
       // Beyond the last page no row tells how many there are.
-      const countAll = () => row(sql<{ counted: number }>`select count(*) as counted from (${query}) report`)
-      const { counted } = found[0] ?? (part.offset ? await countAll() : { counted: 0 })
+      const { counted } = found[0] ?? (part.offset ? await row(countAll) : { counted: 0 })
       return paged(
         found.map(({ counted: _, ...fields }) => fields as Row),
         counted,

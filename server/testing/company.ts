@@ -21,10 +21,13 @@ const caller = (app: ReturnType<typeof createApp>, headers: Record<string, strin
     more: Record<string, string> = {},
   ): Promise<Answer> => {
     const form = body instanceof FormData
+    const sent = form ? undefined : JSON.stringify(body)
+    // As a browser describes it.
+    const described = sent && { 'content-type': 'application/json', 'content-length': String(Buffer.byteLength(sent)) }
     const response = await app.request(`/tenancy/${path}`, {
       method,
-      headers: { ...headers, ...(body !== undefined && !form && { 'content-type': 'application/json' }), ...more },
-      body: body === undefined ? undefined : form ? body : JSON.stringify(body),
+      headers: { ...headers, ...described, ...more },
+      body: form ? body : sent,
     })
     const text = await response.text()
     const json = response.headers.get('content-type')?.includes('json')

@@ -3,7 +3,7 @@ import { sql } from 'drizzle-orm'
 import { isDeepStrictEqual } from 'node:util'
 import { done } from '../../core/answers'
 import { defineApp } from '../../core/app-module'
-import { transaction, type Context } from '../../core/context'
+import { readAnew, transaction, type Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
 import { hiddenChange, raise } from '../../core/events'
 import { tenantCarriers } from '../../core/outbox'
@@ -76,6 +76,7 @@ const store = async (context: Context, defined: SettingDefinition) => {
     })
     .returning()
   if (!row) throw invalid({ app_currency: 'only_once' })
+  readAnew(context.db)
   if (attachable) await attachFiles(context, { type: settings, id: row.id }, files_ids)
 
   const [saved] = await settingRecord.complete(context, [row])

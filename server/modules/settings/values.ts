@@ -1,7 +1,7 @@
 import { findSettingDefinition, settingGroups, type SettingDefinition } from '@contract/settings'
 import { and, eq } from 'drizzle-orm'
 import { among } from '../../core/columns'
-import type { Context } from '../../core/context'
+import { readOnce, type Context } from '../../core/context'
 import { idsOf, record, type RecordFrom } from '../../core/record'
 import { seal, unseal } from '../../core/sealed'
 import { opensRecords } from '../../core/visible-record'
@@ -76,6 +76,8 @@ export const findDefinition = (group: unknown, key: unknown) =>
 /** A setting as the server itself uses it: the stored value, or that of the definition. */
 export const settingValue = async <T = any>({ db }: Pick<Context, 'db'>, group: string, key: string): Promise<T> => {
   const { value, cast = (given: unknown) => given } = findSettingDefinition(group, key)!
-  const [row] = await db.select().from(settings).where(named({ group, key }))
+  const [row] = await readOnce(db, `setting ${group}.${key}`, () =>
+    db.select().from(settings).where(named({ group, key })),
+  )
   return cast(row ? open(row) : value) as T
 }

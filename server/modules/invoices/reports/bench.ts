@@ -11,6 +11,8 @@ const owed = `invoices i left join ${paid} on p.invoice_id = i.id where ${live}`
 const parts = `scheduled_payments p join invoices i on i.id = p.invoice_id where ${sale}`
 const lines = `invoice_items l join invoices i on i.id = l.invoice_id left join items on items.id = l.item_id where ${live}`
 const late = `${parts} and p.status = 'pending' and p.pay_at < now()`
+/** Without pending installments, all that is left of an invoice is overdue after its day. */
+const unplanned = `select sum(total - coalesce(paid, 0)) from ${owed} and invoice_date < now()`
 const page = (columns: string, source: string) => `select ${columns}, count(*) over () from ${source} limit 15`
 
 const byCustomer = page('sum(total), sum(paid)', `${owed} group by customer_id order by 1 desc`)
@@ -22,6 +24,7 @@ const bareSql: Record<string, string[]> = {
     `select sum(total), sum(paid) from ${owed}`,
     `select sum(amount) from ${parts} and status = 'completed'`,
     `select sum(amount) from ${late}`,
+    unplanned,
     `select invoice_date::date, sum(total) from invoices i where ${sale} and invoice_date >= date_trunc('month', now()) group by 1`,
     `select completed_at::date, sum(amount) from ${parts} and completed_at >= date_trunc('month', now()) group by 1`,
   ],
@@ -29,6 +32,7 @@ const bareSql: Record<string, string[]> = {
   'payments-due': [byCustomer, `select sum(total), sum(paid) from ${owed}`],
   'days-overdue': [
     page('sum(amount)', `${late} group by customer_id, least(4, (now()::date - pay_at::date) / 30) order by 1`),
+    unplanned,
   ],
   'member-statistics': [
     `select member_id, sum(total) from invoices i where ${sale} group by 1`,

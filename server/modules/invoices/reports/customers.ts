@@ -1,3 +1,4 @@
+import { sumOf } from '@contract/values'
 import { sql } from 'drizzle-orm'
 import type { LocalText } from '../../../core/columns'
 import { one } from '../../../core/record'
@@ -5,7 +6,7 @@ import { report, type ReportScope } from '../../../core/report'
 import { shortUser } from '../../auth/users'
 import { customerCategories, customers } from '../../customers/tables'
 import { invoiced, overdueDebts } from '../facts'
-import { amountColumn, forOverseers, forReaders, soldAndPaidBy, total } from './frame'
+import { amountColumn, forOverseers, forReaders, soldAndPaidBy } from './frame'
 
 /** The period's documents by customer, with all that has been paid on them. Those without one are a group too. */
 const byCustomer = (scope: ReportScope) => {
@@ -65,14 +66,15 @@ export const paymentsDue = report(
     ...forReaders,
     rows: 'reports',
     sort: ['total_due', 'client_id'],
-    async extra(scope, rows) {
-      const sold = invoiced(scope)
-      const { totalBounces, ...totals } = await scope.row(sql<Collected & { total_due: number; totalBounces: number }>`
-        select ${total(sold.sales)} as total_sales, ${total(sold.paid)} as total_collection,
-          ${total(sold.due)} as total_due, ${total(sold.returns)} as "totalBounces"
-        from ${sold}`)
+    few: true,
+    extra(_scope, all, rows) {
+      const totals = {
+        total_sales: sumOf(all, 'total_sales'),
+        total_collection: sumOf(all, 'total_collection'),
+        total_due: sumOf(all, 'total_due'),
+      }
       const bounces = rows.map(({ client_id, total_bounce }) => [client_id ?? '', { total_bounce }] as const)
-      return { totals, totalBounces, bounces: Object.fromEntries(bounces) }
+      return { totals, totalBounces: sumOf(all, 'total_bounce'), bounces: Object.fromEntries(bounces) }
     },
   },
 )

@@ -1,8 +1,10 @@
 import { sql } from 'drizzle-orm'
+import { one, only, record } from '../../../core/record'
 import { report } from '../../../core/report'
 import { users } from '../../auth/tables'
 import { members } from '../../team/tables'
 import { invoicePayments } from '../facts'
+import { invoices } from '../tables'
 import { amountColumn, forReaders, momentColumn } from './frame'
 
 interface Payment {
@@ -10,8 +12,10 @@ interface Payment {
   completed_at: string
   /** In the currency of the invoice. */
   amount: number
-  payable: { id: number; display_id: number; to_name: string | null; currency: string }
+  invoice_id: number
 }
+
+const payable = one('invoice_id', () => only(record(invoices), ['id', 'display_id', 'to_name', 'currency']))
 
 export const payments = report(
   'modules/invoices/reports/payments',
@@ -19,11 +23,10 @@ export const payments = report(
     const paid = invoicePayments(scope)
     return sql<Payment>`
       select ${paid.payment_id} as id, ${paid.date} as completed_at, ${paid.currency_amount} as amount,
-        jsonb_build_object('id', ${paid.invoice_id}, 'display_id', ${paid.display_id}, 'to_name', ${paid.to_name},
-          'currency', ${paid.currency}) as payable
+        ${paid.invoice_id}
       from ${paid} where ${paid.is_paid}`
   },
-  { ...forReaders, sort: ['completed_at', 'id'] },
+  { ...forReaders, sort: ['completed_at', 'id'], fields: { payable } },
 )
 
 interface Collection extends Record<'id' | 'invoice_display_id' | 'sales_amount' | 'paid_amount', number> {

@@ -2,6 +2,7 @@ import { modelClass } from '@contract/models'
 import { wsmTransactionTypes, type WsmTransactionType } from '@contract/stock-transactions'
 import { exactSum } from '@contract/values'
 import { sql } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
 import { among } from '../../../core/columns'
 import type { Context } from '../../../core/context'
 import type { SheetColumn } from '../../../core/export'
@@ -40,7 +41,7 @@ interface Moved {
 
 const ofNote = sql`moved.id, transaction_id, note.type as transaction_type,
   note.display_id as transaction_display_id, note.date as created_at`
-const withNote = sql`join ${stockTransactions} note on note.id = transaction_id`
+const withNote = sql`left join ${stockTransactions} note on note.id = transaction_id`
 const unitCost = sql`round(moved.value / moved.quantity, 4)`
 
 const seesCosts = ({ context }: ReportScope) => context.can('wsm_view_transactions_costs')
@@ -158,8 +159,10 @@ export const warehouseTransactionsHistory = report(
   },
 )
 
-const withNames = sql`join ${items} on items.id = item_id join ${warehouses} on warehouses.id = moved.warehouse_id`
-const names = sql`items.name as item_name, warehouses.name as warehouse_name`
+// Looked up only for the rows that are shown.
+const ofItem = (column: PgColumn) => sql`(select ${column} from ${items} where items.id = item_id)`
+const names = sql`${ofItem(items.name)} as item_name,
+  (select name from ${warehouses} where warehouses.id = moved.warehouse_id) as warehouse_name`
 type Named = Moved & { item_name: string; warehouse_name: string }
 
 const operators = one('operator_id', () => only(shortMember, ['id', 'name']))
@@ -169,10 +172,11 @@ export const itemMovement = report(
   'modules/wsm/reports/item-movement',
   scope => sql<Named & { cost: number; operator_id: number | null }>`
     select ${ofNote}, ${names}, quantity, ${unitCost} as cost, operator_id
-    from ${movements(scope)} moved ${withNote} ${withNames}`,
+    from ${movements(scope)} moved ${withNote}`,
   {
     ...access,
     sort: ['created_at', 'id', 'item_name', 'quantity', 'cost', 'transaction_type', 'warehouse_name'],
+    ungrouped: true,
     fields: {
       member_name: async (context: Context, rows: object[]) =>
         (await operators(context, rows)).map(member => member?.name ?? null),
@@ -185,8 +189,8 @@ export const serialHistory = report(
   scope => {
     const serial = String(scope.context.query.serial_number ?? '').trim()
     return sql<Named & { item_code: string | null; serial_number: string; date: string }>`
-      select ${ofNote}, ${names}, items.code as item_code, ${serial}::text as serial_number, note.date, sign(quantity) as quantity
-      from ${movements(scope, sql`serial_numbers @> to_jsonb(${serial}::text)`)} moved ${withNote} ${withNames}`
+      select ${ofNote}, ${names}, ${ofItem(items.code)} as item_code, ${serial}::text as serial_number, note.date, sign(quantity) as quantity
+      from ${movements(scope, sql`serial_numbers @> ${JSON.stringify(serial)}::text::jsonb`)} moved ${withNote}`
   },
   { ...access, rows: 'reports', sort: ['id'], ascending: true },
 )
