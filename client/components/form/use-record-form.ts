@@ -1,10 +1,11 @@
 import useVuelidate, { type ValidationArgs } from '@vuelidate/core'
-import { computed, provide, reactive, ref, unref, watch, type MaybeRef, type Ref } from 'vue'
+import { computed, inject, provide, reactive, ref, unref, watch, type MaybeRef, type Ref } from 'vue'
 import type { AnyRecord, Id } from '@/core/crud'
 import { copyOf } from '@/core/helpers/copy'
 import { crudOf, type CollectionCrud, type CollectionOf } from '@/core/store'
 import { blankOf, rulesOf, trimmed, type CrudFormField } from './fields'
 import { refusalsKey, refusalsOf, type Refusals } from './refusals'
+import { storedKey } from './stored'
 
 export interface RecordFormOptions<Values extends AnyRecord, Store = object> {
   store?: Store
@@ -52,6 +53,7 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
   /** What the server had against the last save. */
   const refusals = ref<Refusals>({})
   provide(refusalsKey, refusals)
+  const tellStored = inject(storedKey, undefined)
   /** While a saved form fades away, a second click must not save it again. */
   const closed = ref(false)
   /** Counts the openings, so that a late answer never reaches the record opened after it. */
@@ -117,6 +119,7 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
         closed.value = true
         emit('close')
       } else if (then === 'stay' && saved?.id) {
+        if (id.value === undefined) tellStored?.(saved.id)
         begin(saved.id)
         show(saved)
       } else if (id.value === undefined) begin()

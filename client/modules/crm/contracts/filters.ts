@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { ownFieldFilters } from '@/components/custom-fields/filters'
-import { choiceFilter, dateRangeFilter, textFilter } from '@/components/filter/catalogue'
+import { choiceFilter, dateRangeFilter, refined, textFilter } from '@/components/filter/catalogue'
 import { useTeamMemberFilter } from '@/components/filter/team-member-filter'
 import { contractTypeOptions } from '@/core/helpers/contracts'
 import { customerFilter } from '@/modules/customers/filters'
@@ -15,7 +15,7 @@ export const useContractFilters = (type?: string) => {
     ...(type ? [] : [choiceFilter('type', 'shared.type', contractTypeOptions())]),
     textFilter('id', 'shared.id'),
     dateRangeFilter(),
-    customerFilter(),
+    refined(customerFilter(), { label: 'shared.customer_name' }),
     ...ownFieldFilters(store.contract_fields.data.filter(field => !type || field.contract_type === type)),
   ])
 }
