@@ -19,7 +19,8 @@ test('a contract is made from a template with a custom field, and printed', asyn
   await dialog.getByLabel('English Name').fill('Campaign Site')
   await choose(page, dialog.getByLabel('Contract Type'), 'Marketing')
   await dialog.getByRole('switch', { name: 'Required' }).click()
-  await button('Save and Close').click()
+  await button('Save').click()
+  await page.getByRole('dialog', { name: 'Edit Contract Field' }).getByRole('button', { name: 'Close' }).first().click()
   await page.getByRole('row', { name: /Campaign Site/ }).waitFor()
 
   await load(page, '/crm/contracts/templates')

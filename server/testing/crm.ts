@@ -3,20 +3,24 @@ import { teamMembers, teams } from '../modules/team/tables'
 import { inRequest } from './request'
 import { company } from './suite'
 
+/** Makes the one the leader of the other, each in a team of his own. */
+export const lead = (here: Awaited<ReturnType<typeof company>>, leader: { id: number }, member: { id: number }) =>
+  inRequest(here, async ({ db }) => {
+    const [leaders] = await db.insert(teams).values({ name: 'Leaders' }).returning()
+    const [led] = await db.insert(teams).values({ name: 'Representatives', parent_id: leaders.id }).returning()
+    await db.insert(teamMembers).values([
+      { team_id: leaders.id, member_id: leader.id },
+      { team_id: led.id, member_id: member.id },
+    ])
+  })
+
 /** A company in whose CRM Mona leads Karim, and Sara works on her own. All three have these rights. */
 export const salesTeam = async (keys: PermissionKey[] = []) => {
   const here = await company()
   const { owner } = here
   const hire = () => here.member({ apps: ['crm'], keys })
   const [mona, karim, sara] = [await hire(), await hire(), await hire()]
-  await inRequest(here, async ({ db }) => {
-    const [leaders] = await db.insert(teams).values({ name: 'Leaders' }).returning()
-    const [led] = await db.insert(teams).values({ name: 'Representatives', parent_id: leaders.id }).returning()
-    await db.insert(teamMembers).values([
-      { team_id: leaders.id, member_id: mona.id },
-      { team_id: led.id, member_id: karim.id },
-    ])
-  })
+  await lead(here, mona, karim)
 
   let count = 0
   const customerBody = (company_name: string, member?: { id: number }) => ({

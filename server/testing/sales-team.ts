@@ -2,7 +2,7 @@ import type { PermissionKey } from '@contract/apps'
 import { asOwner } from '../core/callers'
 import { areas } from '../modules/common/tables'
 import { customers } from '../modules/customers/tables'
-import { teamMembers, teams } from '../modules/team/tables'
+import { lead } from './crm'
 import { company } from './suite'
 
 /** Mona leads Karim, whose customer is Lotus; Sara, who has Palm, is in nobody's team. All three read the CRM's reports. */
@@ -10,14 +10,9 @@ export const salesTeam = async (keys: Partial<Record<'mona' | 'karim' | 'sara', 
   const here = await company()
   const seller = (own: PermissionKey[] = []) => here.member({ apps: ['crm'], keys: ['crm_view_reports', ...own] })
   const [mona, karim, sara] = [await seller(keys.mona), await seller(keys.karim), await seller(keys.sara)]
+  await lead(here, mona, karim)
 
   const records = await asOwner(here, async ({ db }) => {
-    const [leaders] = await db.insert(teams).values({ name: 'Leaders' }).returning()
-    const [field] = await db.insert(teams).values({ name: 'Field', parent_id: leaders.id }).returning()
-    await db.insert(teamMembers).values([
-      { team_id: leaders.id, member_id: mona.id },
-      { team_id: field.id, member_id: karim.id },
-    ])
     const area = (en: string, ar: string) => ({ name: { en, ar }, country_code: 'EG' })
     const [dokki, maadi] = await db
       .insert(areas)

@@ -57,6 +57,7 @@ test('follow-ups are reached only through their own complaint, by those who see 
   const follows = ({ id }: { id: number }) => `${path}/${id}/follows`
   const follow = (await karim.post(follows(his), { description: 'Again', complaint_id: hers.id })).body.data
 
+  expect((await karim.post(follows(his), { description: ' ', response: '' })).status).toBe(422)
   expect((await karim.get(`${path}/${his.id}`)).body.data.followups_count).toBe(1)
   expect((await sara.get(follows(his))).status).toBe(404)
   expect((await sara.post(follows(his), { description: 'x' })).status).toBe(404)

@@ -33,5 +33,7 @@ export const followResource = resource(`${complaintsPath}/{complaint}/follows`, 
   order: [asc(complaintFollows.id)],
   async check(context, values, before) {
     if (!before) values.complaint_id = await complaintId(context)
+    const { description, response } = { ...before, ...values }
+    return description?.trim() || response?.trim() ? undefined : { description: 'required' }
   },
 })

@@ -5,9 +5,8 @@ import { readValues } from '../../core/input'
 import { invalid, type FieldErrors } from '../../core/refusal'
 import { areas } from '../common/tables'
 import { pickableCustomers } from '../customers/access'
-import { defaultCountry } from '../customers/contacts'
 import { customerFinder } from '../customers/finder'
-import { projectApps, projectFields, projectsPath, settleProject } from './projects'
+import { homeOf, projectApps, projectFields, projectsPath, settleProject } from './projects'
 import { projectRecord } from './record'
 import { projects, type ProjectRow } from './tables'
 import { wordsOf } from './texts'
@@ -24,7 +23,7 @@ export const importProjects = spreadsheetImport(`${projectsPath}/import`, {
   async reader(context) {
     const areaNamed = finderOf(await context.db.select().from(areas))
     const customerNamed = await customerFinder(context, pickableCustomers(context))
-    const country = await defaultCountry(context)
+    const home = await homeOf(context)
     const choices = [
       ['type', 'project_type', choiceNamed('type')],
       ['status', 'status', choiceNamed('status')],
@@ -43,7 +42,7 @@ export const importProjects = spreadsheetImport(`${projectsPath}/import`, {
       const area = areaNamed(cells.area)
       if (!area) wrong.area = cells.area ? 'missing_record' : 'required'
       const { values, errors } = readValues(context, projects, projectFields, given)
-      Object.assign(wrong, errors, settleProject(values, country))
+      Object.assign(wrong, errors, settleProject(values, home))
       if (Object.keys(wrong).length) throw invalid(wrong)
       const customer_id = cells.customer ? customerNamed(cells.customer) : null
       return { ...(values as ProjectRow), area_id: area!.id, customer_id, member_id: context.member!.id }

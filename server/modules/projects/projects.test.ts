@@ -59,7 +59,7 @@ test('a spreadsheet speaks the words of the screen in either language, and is ta
     'Expected Closing Amount',
     'Closing Probability',
   ]
-  const good = ['Tower', 'المعادي', 'lotus', 'Lost', 'tender', 1500.5, 40]
+  const good = ['Tower', 'المعادي', 'lotus', 'Lost', 'tender', 1500.495, 40]
   const send = async (...rows: (string | number | null)[][]) =>
     karim.post(`${path}/import`, await upload([head, ...rows]))
 

@@ -1,9 +1,11 @@
 import type { AppKey } from '@contract/apps'
+import { roundMoney } from '@contract/money'
 import { mostProjectFiles } from '@contract/projects'
 import { and, eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import type { FieldErrors } from '../../core/refusal'
 import { during, matches, resource } from '../../core/resource'
+import { baseCurrency } from '../common/exchange-rates'
 import { faultOfCustomer } from '../customers/access'
 import { contactLines, defaultCountry, readPhone } from '../customers/contacts'
 import { attachFiles, faultOfFileCount } from '../files/record'
@@ -17,14 +19,22 @@ export const projectApps: AppKey[] = ['crm', 'quotations']
 
 export const projectPhones = ['owner_phone', 'consultant_phone'] as const
 
-/** Keeps the phones in the one form that a phone has, and refuses what cannot be expected. */
-export const settleProject = (values: Partial<ProjectRow>, country: string): FieldErrors => {
+/** What a project's phones and amount are read by. */
+export const homeOf = async (context: Context) => ({
+  country: await defaultCountry(context),
+  currency: await baseCurrency(context),
+})
+type Home = Awaited<ReturnType<typeof homeOf>>
+
+/** Keeps phones and amount in the one form that each has, and refuses what cannot be expected. */
+export const settleProject = (values: Partial<ProjectRow>, { country, currency }: Home): FieldErrors => {
   for (const name of projectPhones) {
     if (!values[name]) continue
     const phone = readPhone(values[name], country)
     values[name] = phone.value ? phone : null
   }
   const [amount, rate] = [values.expected_finish_amount ?? 0, values.expected_finish_rate ?? 0]
+  if (amount) values.expected_finish_amount = roundMoney(amount, currency)
   return {
     ...(amount < 0 && { expected_finish_amount: 'wrong' }),
     ...((rate < 0 || rate > 100) && { expected_finish_rate: 'wrong' }),
@@ -61,7 +71,7 @@ export const projectResource = resource(projectsPath, projectRecord, {
   async check(context, values, before) {
     if (!before) values.member_id = context.member!.id
     return {
-      ...settleProject(values, await defaultCountry(context)),
+      ...settleProject(values, await homeOf(context)),
       ...(await faultOfCustomer(context, values, before)),
       ...faultOfFileCount(context.body.files_ids, mostProjectFiles),
     }
