@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { effect } from 'vue'
-import { addMessages, localName, storedLocale, switchLocale, t } from './i18n'
+import { addMessages, counted, localName, storedLocale, switchLocale, t } from './i18n'
 
 vi.mock('./direction', async original => ({ ...(await original<object>()), loadDirection: async () => {} }))
 
@@ -30,6 +30,16 @@ it.each([
   ['apis.length', undefined, 'apis.length'],
   ['The name is taken. ', undefined, 'The name is taken. '],
 ])('translates "%s"', (key, values, text) => expect(t(key, values)).toBe(text))
+
+it.each([
+  ['en', ['0 days', '1 day', '2 days', '3 days', '11 days', '1,000 days']],
+  ['ar', ['0 يوم', 'يوم واحد', 'يومان', '3 أيام', '11 يومًا', '1,000 يوم']],
+] as const)('counts by the grammar of "%s"', (code, texts) => {
+  addMessages('en', { hr: { days: '# day|# days' } })
+  addMessages('ar', { hr: { days: '# يوم|يوم واحد|يومان|# أيام|# يومًا|# يوم' } })
+  switchLocale(code)
+  expect([0, 1, 2, 3, 11, 1000].map(count => counted('hr.days', count))).toEqual(texts)
+})
 
 it('turns texts, names and the page with the language', () => {
   let shown = ''

@@ -89,6 +89,19 @@ export const t = (key: string | null | undefined, values?: Record<string, unknow
   )
 }
 
+/** The forms that a noun takes after a number, in the order in which a text lists them. */
+const pluralForms: Record<Locale, Intl.LDMLPluralRule[]> = {
+  en: ['one', 'other'],
+  ar: ['zero', 'one', 'two', 'few', 'many', 'other'],
+}
+
+/** "3 actions", of a text that lists the language's forms, as "# action|# actions". */
+export const counted = (key: string, count: number) => {
+  const forms = t(key).split('|')
+  const place = pluralForms[locale.value].indexOf(new Intl.PluralRules(locale.value).select(count))
+  return (forms[place] ?? forms.at(-1)!).replace('#', count.toLocaleString('en'))
+}
+
 export type LocalName = Partial<Record<Locale, string | null>>
 
 export const localName = (name: LocalName | null | undefined) => name?.[locale.value] || name?.en || name?.ar || ''
