@@ -84,7 +84,7 @@ const axes = (options: ChartOptions, around: Layout, ofBars = true) => {
   return {
     grid: {
       left: around.rtl && options.horizontal && options.dataLabels ? 48 : around.rtl && !ofBars ? 34 : 8,
-      right: options.horizontal && options.dataLabels && !around.rtl ? 48 : 16,
+      right: options.horizontal && options.dataLabels && !around.rtl ? 48 : ofBars ? 16 : 36,
       top: options.toolbar ? 44 : 20,
       bottom: around.legendRoom,
       // Along a foot that runs from the right, the library's newer way of making room for labels can squeeze all into a line.
@@ -178,9 +178,11 @@ const roundChart = (
       itemStyle: { borderWidth: 0 },
       label: {
         position: 'inside',
-        color: '#fff',
-        textBorderColor: 'rgba(0,0,0,0.45)',
-        textBorderWidth: 2,
+        // The last stages are often thinner than their figures.
+        color: ink,
+        backgroundColor: 'rgba(255,255,255,0.9)',
+        borderRadius: 4,
+        padding: [2, 6],
         fontWeight: 600,
         lineHeight: 18,
         formatter: ({ value }: { value: number }) => `${figureText(value, figures)}\n${percentOf(value, largest)}`,

@@ -34,6 +34,14 @@ test.each([
   expect([report.rows, report.pagination?.last_page]).toEqual([[{ id: 1 }], pages])
 })
 
+test('a parameter that changes just before the first request does not bring a second one', async () => {
+  const week = ref(1)
+  const { report, asked } = openReport(() => [], { params: () => ({ week: week.value }) })
+  week.value = 2
+  await report.load()
+  expect(asked).toHaveLength(1)
+})
+
 test('without the right nothing is asked for or exported', async () => {
   const { report, asked } = openReport(() => [], {}, false)
   await report.load()

@@ -62,17 +62,21 @@ export const useReport = <R extends AnyReport = AnyReport>(path: R['path'], opti
   const ask = async (filters: AnyRecord, more: AnyRecord) =>
     (await apiClient.get<AnswerOf<R>>(path, { params: { page: 1, ...queryOf(filters), ...order(), ...more } })).data
 
+  const ownParams = computed(() => JSON.stringify(toValue(options.params)))
+  let askedWith: string | undefined
+
   const { applied, ...loader } = useFilteredLoad(async (page, filters) => {
     if (!allowed.value) return
     const params = { ...toValue(options.params) }
+    askedWith = ownParams.value
     const next = await ask(filters, { page })
     const goesOn = options.append && page > 1 && answeredFilters === filters
     answer.value = goesOn ? options.append!(answer.value, next) : next
     answeredFilters = filters
     answered.value = { ...filters, ...params }
   })
-  const again = () => applied.value && loader.load()
-  watch(() => JSON.stringify(toValue(options.params)), again)
+  // A calendar tells its range as it is drawn, and so just before the first request.
+  watch(ownParams, now => now !== askedWith && applied.value && loader.load())
 
   const list = computed(() => (options.rows ? valueAt(answer.value, options.rows) : answer.value))
   const pagination = computed<Pagination | undefined>(() => {
