@@ -6,6 +6,7 @@ import { tableOfColumns } from '@/components/export/table'
 import { needed, textFilter } from '@/components/filter/catalogue'
 import type { Columns } from '@/components/list/columns'
 import { transport } from '@/core/http'
+import { installMixin } from '@/core/mixin'
 import { reportPages } from '@/core/router/report-pages'
 import { useAuthStore } from '@/core/stores/auth'
 import { failure, fakeServer } from '@/core/testing/fake-server'
@@ -68,14 +69,15 @@ test('sorts and switches begin at page 1, and a failure keeps the answer with th
   expect([report.rows, report.answered]).toEqual([[{ id: 1 }], { area: 'Giza', detailed: true }])
 })
 
-const openPage = async (props: object) => {
+const openPage = async (props: object, slots?: object) => {
   let opened!: ReturnType<typeof openReport>
   const Page = defineComponent(() => {
     opened = openReport(({ page: number }) => page(number ?? 1))
-    return () => h(ReportPage as any, { report: opened.report, columns: [{ key: 'id', title: 'id' }], ...props })
+    return () =>
+      h(ReportPage as any, { report: opened.report, columns: [{ key: 'id', title: 'id' }], ...props }, slots as any)
   })
   const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/', component: Page }] })
-  const { root } = mount(Page, {}, {}, router)
+  const { root } = mount(Page, {}, {}, router, installMixin)
   await vi.waitFor(() => expect(opened.report.loading).toBe(false))
   return { ...opened, root }
 }
@@ -87,6 +89,13 @@ test.each([
 ])('a page with %j opens by asking for %j', async (props, requests) =>
   expect((await openPage(props)).asked).toEqual(requests),
 )
+
+test('a body of its own is told when it stands on paper', async () => {
+  const body = ({ print }: { print: boolean }) => (print ? 'on paper' : 'on the screen')
+  const { root } = await openPage({ export: { pdf: 'preview' } }, { default: body })
+  root.querySelector<HTMLElement>('.buttons button')!.click()
+  await vi.waitFor(() => expect(document.querySelector('.report-paper')?.textContent).toContain('on paper'), 20_000)
+}, 30_000)
 
 test('the spreadsheet is asked for by the filters, and saved under its name', async () => {
   const { root, asked } = await openPage({
