@@ -75,9 +75,9 @@ export const openDatabase = async (address: string, { durable = true } = {}): Pr
   return {
     tenant: (tenant, work) =>
       db.transaction(async transaction => {
-        await transaction.execute(
-          sql`select set_config('role', ${role}, true), set_config('app.tenant', ${String(tenant)}, true)`,
-        )
+        // Compiling a large query to machine code takes longer than it saves.
+        await transaction.execute(sql`select set_config('role', ${role}, true),
+          set_config('app.tenant', ${String(tenant)}, true), set_config('jit', 'off', true)`)
         return work(transaction as unknown as Db)
       }),
     system: work => db.transaction(transaction => work(transaction as unknown as Db)),

@@ -109,6 +109,11 @@ const scopeOf = (context: Context, keysToSeeAll: string[]) => {
       ]),
     /** Only records that the caller's data filters let him see. */
     filtered: (table: PgTable) => visibility().withinFilters(context, table) ?? everything,
+    /**
+     * Narrows nothing, and guards nothing. Told the company beforehand, row security checks it once and not on each
+     * row, which halves the time of reading a large table.
+     */
+    company: (table: { tenant_id: PgColumn }) => sql`${table.tenant_id} = ${context.tenant.id}`,
     /** Only records of the working branch. */
     branch: (column: PgColumn) => inWorkingBranch(context, column) ?? everything,
     /** Only what lies in the period (a range, day, month, quarter or year), or in the range that another field holds. */

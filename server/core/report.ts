@@ -1,6 +1,6 @@
 import { appOfPath } from '@contract/apps'
 import { isTruthy } from '@contract/values'
-import { sql, type SQL } from 'drizzle-orm'
+import type { SQL } from 'drizzle-orm'
 import { keysToSeeAll } from './access'
 import { paged as withPaginator, paging } from './answers'
 import type { Context } from './context'
@@ -18,17 +18,10 @@ export interface Report<Path extends string = string, Answer = unknown, Row = un
   holds?: { answer: Sent<Answer>; row: Sent<Row> }
 }
 
-/** Room to group and sort a year without the disk. Compiling a query that runs once takes longer than it saves. */
-const forLargeQueries = sql`select set_config('work_mem', '32MB', true), set_config('jit', 'off', true)`
-
 const scoped = <Path extends string>(path: Path, access: Access, answer: (scope: ReportScope) => unknown) => {
   const keys = keysToSeeAll(access.app ?? appOfPath(path))
   const { for: audience, app, can } = access
-  const answered = async (context: Context) => {
-    await context.db.execute(forLargeQueries)
-    return answer(reportScope(context, keys))
-  }
-  return { ...get(path, answered, { for: audience, app, can }), path }
+  return { ...get(path, context => answer(reportScope(context, keys)), { for: audience, app, can }), path }
 }
 
 /** The rows that are asked for as a spreadsheet, if any are: all with `exportable` or `export`, a part with `should_export`. */

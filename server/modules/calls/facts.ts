@@ -47,6 +47,7 @@ const withAskedItems = (scope: ReportScope) => {
 const callsOf = (scope: ReportScope, conditions: (SQL | undefined)[], joined = sql``) => sql`
   ${calls} left join ${customers} on ${customers.id} = ${calls.customer_id} ${joined}
   where ${and(
+    scope.company(calls),
     ...conditions,
     scope.filtered(calls),
     ofCustomer(scope),

@@ -106,6 +106,8 @@ const otherRecords = [
   sql`insert into cash_expenses (member_id, customer_id, amount, date, category_id, subcategory_id)
     select member_id, customers.id, 50, customers.created_at, parent_id, kinds.id
     from customers join expense_categories kinds on kinds.id = ${oneOf('expense_categories', 10, 'customers.id / 20')}`,
+  sql`insert into customers (company_name, country_code, member_id, referral, created_at)
+    select 'Never called ' || id, country_code, member_id, referral, created_at from customers where id % 41 = 0`,
 ]
 
 /** A year of twenty members with 20,000 customers, 200,000 calls and 100,000 orders, and some of all else that is reported on. */

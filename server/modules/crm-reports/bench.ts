@@ -7,17 +7,20 @@ const base = 'modules/crm/reports/'
 const day = (daysAgo: number) => new Date(Date.now() - daysAgo * 86_400_000).toISOString().slice(0, 10)
 
 /** A year, but for the reports that show one day or month. */
-const periodOf = (report: string) => {
-  if (/daily-overview|daily-timeline/.test(report)) return `date=${day(1)}`
+const periodOf = (report: string, member: number) => {
+  if (/daily-overview/.test(report)) return `date=${day(1)}&member_id=${member}`
+  if (/daily-timeline/.test(report)) return `date=${day(1)}`
   if (/^member-monthly|planned-visit|visit-overview|monthly-stats/.test(report)) return `month=${day(1)}`
   return `date_range[]=${day(365)}&date_range[]=${day(0)}`
 }
 
+const answersNothing = /"data":\[\]|^(\[\]|\{\})$/
+
 export default defineBench(async tools => {
   const { owner, figure } = tools
-  await fillYear(tools)
+  const [member] = await fillYear(tools)
 
-  const ask = (report: string) => () => owner.get(`${base}${report}?${periodOf(report)}`)
+  const ask = (report: string) => () => owner.get(`${base}${report}?${periodOf(report, member)}`)
   await figure('The dashboard of 100,000 orders and 200,000 calls', ask('dashboard'), {
     baseline: [
       sql`select is_visit, count(*), sum(duration) from calls group by 1`,
@@ -33,9 +36,10 @@ export default defineBench(async tools => {
   const taken = new Map<string, number>()
   for (const report of reports) {
     const started = performance.now()
-    const { status } = await ask(report)()
+    const { status, body } = await ask(report)()
     if (status >= 400) throw new Error(`${report}: ${status}`)
     taken.set(report, performance.now() - started)
+    if (answersNothing.test(JSON.stringify(body))) throw new Error(`The bench has no records for ${report}`)
   }
   const shown = Number(process.env.SLOWEST ?? 8)
   console.log(`  The slowest of ${reports.length} reports:`)

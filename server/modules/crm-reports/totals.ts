@@ -1,5 +1,7 @@
-import { sql, type SQL } from 'drizzle-orm'
+import { sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { ReportScope } from '../../core/report-scope'
+import { customerDimensions } from '../customers/report-filters'
+import { customers } from '../customers/tables'
 import type { Measure } from './measures'
 
 type Named = 'customer_name' | 'item_name' | 'day' | 'month' | 'status' | 'action_type' | 'payment_type'
@@ -40,6 +42,20 @@ const list = (parts: SQL[]) => sql.join(parts, sql`, `)
 const groupBy = (keys: SQL[]) => (keys.length ? sql`group by ${list(keys)}` : undefined)
 const named = (value: SQL, name: string) => sql`${value} as ${sql.identifier(name)}`
 
+/** Beside `customer_id`, what describes the customer parts no group further: it is looked up for each group afterwards. */
+const partedByCustomer = (all: [string, Dimension][]) => {
+  const [customerKey] = all.find(([, dimension]) => dimension === 'customer_id') ?? []
+  const columns: Record<string, SQLWrapper | undefined> = customerKey ? customerDimensions : {}
+  const column = (dimension: Dimension) => (typeof dimension === 'string' ? columns[dimension] : undefined)
+  return {
+    customerKey,
+    dimensions: all.filter(([, dimension]) => !column(dimension)),
+    ofCustomer: all.flatMap(([name, dimension]): [string, SQL][] =>
+      column(dimension) ? [[name, sql`${column(dimension)}`]] : [],
+    ),
+  }
+}
+
 /**
  * Measures side by side, whichever facts they are of. A group has a row when any of them is not 0; records without the
  * dimension form a group too, and without dimensions there is exactly one row. `more` adds columns, such as names.
@@ -57,7 +73,9 @@ export const totals = <
   measures: Measures,
   more?: (group: Record<keyof Group<By, Measures>, SQL>) => More,
 ) => {
-  const dimensions: [string, Dimension][] = Array.isArray(by) ? by.map(name => [name, name]) : Object.entries(by)
+  const { dimensions, customerKey, ofCustomer } = partedByCustomer(
+    Array.isArray(by) ? by.map(name => [name, name]) : Object.entries(by),
+  )
   const figures = Object.entries(measures)
   const byItem = dimensions.some(([, dimension]) => itemDimensions.includes(dimension))
   const places = dimensions.map((_, index) => sql.raw(String(index + 1)))
@@ -80,10 +98,13 @@ export const totals = <
     ...figures.map(([name]) => named(whole(name), name)),
   ])
 
-  const group = Object.fromEntries(
-    [...dimensions, ...figures].map(([name]) => [name, sql`totals.${sql.identifier(name)}`]),
+  const group: Record<string, SQL> = Object.fromEntries([
+    ...[...dimensions, ...figures].map(([name]) => [name, sql`totals.${sql.identifier(name)}`]),
+    ...ofCustomer,
+  ])
+  const further = [...ofCustomer, ...Object.entries(more?.(group as never) ?? {})].map(([name, value]) =>
+    named(value, name),
   )
-  const further = Object.entries(more?.(group as never) ?? {}).map(([name, value]) => named(value, name))
   const anyFigure = sql.join(
     figures.map(([name]) => sql`${group[name]} <> 0`),
     sql` or `,
@@ -91,6 +112,7 @@ export const totals = <
   return sql<Group<By, Measures> & Values<More>>`
     select ${list([sql`totals.*`, ...further])}
     from (select ${added} from (${sql.join(parts, sql` union all `)}) parts ${groupBy(inPieces ? places : [])}) totals
+    ${customerKey ? sql`left join ${customers} on ${customers.id} = ${group[customerKey]}` : undefined}
     ${dimensions.length ? sql`where ${anyFigure}` : undefined}`
 }
 

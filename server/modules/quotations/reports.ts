@@ -31,7 +31,7 @@ export const clientAnalysis = report(
       select ${customers.id}, ${customers.company_name}, sum(calls) as crm_calls_count,
         sum(projects) as crm_projects_count, sum(quotations) as crm_quotations_count
       from (
-        select ${acted.customer_id}, 1 as calls, 0 as projects, 0 as quotations from ${acted}
+        select ${acted.customer_id}, count(*) as calls, 0 as projects, 0 as quotations from ${acted} group by 1
         union all select ${planned.customer_id}, 0, 1, 0 from ${planned}
         union all select ${offered.customer_id}, 0, 0, 1 from ${offered}
       ) counted join ${customers} on ${customers.id} = counted.customer_id

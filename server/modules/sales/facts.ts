@@ -27,18 +27,21 @@ const withPlan = (scope: ReportScope) => {
       min(${parts.pay_at}) filter (where ${isPast}) as past_since,
       count(*) filter (where ${isPaid}) as completed,
       count(*) filter (where not ${isPaid}) as pending
-    from ${parts} where ${parts.order_id} is not null group by 1) plan on plan.order_id = ${orders.id}`
+    from ${parts} where ${scope.company(parts)} and ${parts.order_id} is not null group by 1) plan on plan.order_id = ${orders.id}`
 }
 
 /** What is paid up leaves nothing, however its parts are rounded. */
-const due = sql`(case when plan.currency_paid = ${orders.currency_sales} then 0
-  else ${orders.sales} - coalesce(plan.currency_paid, 0) * ${orders.currency_rate} end)`
+const unlessPaidUp = (amount: SQL) =>
+  sql`(case when plan.currency_paid = ${orders.currency_sales} then 0 else ${amount} end)`
+const unpaid = sql`(${orders.sales} - coalesce(plan.currency_paid, 0) * ${orders.currency_rate})`
+const due = unlessPaidUp(unpaid)
 
 const dueAt = sql`coalesce(${orders.pay_ends_at}, ${orders.created_at})`
 
-const overdue = (scope: ReportScope) => sql`greatest(0, least(${due}, case
+const overdue = (scope: ReportScope) =>
+  unlessPaidUp(sql`greatest(0, least(${unpaid}, case
   when plan.pending > 0 then coalesce(plan.past, 0)
-  when ${dueAt} < ${now(scope.context).toISOString()}::timestamptz then ${due} else 0 end))`
+  when ${dueAt} < ${now(scope.context).toISOString()}::timestamptz then ${unpaid} else 0 end))`)
 
 /** Narrows orders and invoices by whether something is due, and by how many of their payments are completed. */
 export const ofPlan = (scope: ReportScope, due: SQL, completed: SQL) =>
@@ -70,7 +73,7 @@ export const ofOrder = factFilters<{ call_id: SQLWrapper }>(
   scope => ofPlan(scope, due, sql`plan.completed`),
 )
 
-let completingCalls: { table: PgTable; id: PgColumn; member: PgColumn } | undefined
+let completingCalls: { table: PgTable & { tenant_id: PgColumn }; id: PgColumn; member: PgColumn } | undefined
 
 /** A payment counts for the member of the call that completed it. The CRM says where that stands. */
 export const creditCallsTo = (calls: NonNullable<typeof completingCalls>) => void (completingCalls = calls)
@@ -102,7 +105,8 @@ const lineDimensions = {
 }
 
 const withCustomer = sql`left join ${customers} on ${customers.id} = ${orders.customer_id}`
-const withLines = sql`join ${lines} on ${lines.order_id} = ${orders.id} left join ${items} on ${items.id} = ${lines.item_id}`
+const withLines = (scope: ReportScope, order: PgColumn) => sql`
+  join ${lines} on ${lines.order_id} = ${order} and ${scope.company(lines)} left join ${items} on ${items.id} = ${lines.item_id}`
 
 /** The part of each order that a fact counts: all of it, or under the item's filters the lines that pass them. */
 const countedPart = (scope: ReportScope) => {
@@ -147,7 +151,7 @@ const saleColumns = (scope: ReportScope, share: SQLWrapper | undefined, cost: SQ
 }
 
 const ofSale = (scope: ReportScope, { anyPeriod }: FactOptions) => sql`
-  ${scope.member(orders.member_id)} and ${ofOrder(scope, { call_id: orders.call_id })}
+  ${scope.company(orders)} and ${scope.member(orders.member_id)} and ${ofOrder(scope, { call_id: orders.call_id })}
   and ${anyPeriod ? sql`true` : scope.during(orders.created_at)}`
 
 /** One row for each order, approved or not. */
@@ -178,7 +182,7 @@ export const saleLines = (scope: ReportScope, options: FactOptions = {}) =>
       quantity: lines.quantity,
       commission: lines.commission,
     },
-    sql`${orders} ${withCustomer} ${withLines} ${withPlan(scope)}
+    sql`${orders} ${withCustomer} ${withLines(scope, orders.id)} ${withPlan(scope)}
       where ${ofSale(scope, options)} and ${ofItem(scope) ?? sql`true`}`,
   )
 
@@ -219,9 +223,13 @@ const paymentsFrom = (scope: ReportScope, options: PaymentOptions, member: PgCol
   const ownPeriod = options.completed ? scope.during(parts.completed_at) : paidInPeriod(scope)
   const period = options.bySaleDate ? scope.during(orders.created_at) : ownPeriod
   const withCall =
-    completingCalls && sql`left join ${completingCalls.table} on ${completingCalls.id} = ${parts.call_id}`
-  return sql`${parts} left join ${orders} on ${orders.id} = ${parts.order_id} ${withCustomer} ${joined} ${withCall} ${withPlan(scope)}
-    where ${parts.order_id} is not null and ${scope.member(member)} and ${ofOrder(scope, { call_id: orders.call_id })}
+    completingCalls &&
+    sql`left join ${completingCalls.table} on ${completingCalls.id} = ${parts.call_id}
+      and ${scope.company(completingCalls.table)}`
+  return sql`${parts} left join ${orders} on ${orders.id} = ${parts.order_id} and ${scope.company(orders)}
+    ${withCustomer} ${joined} ${withCall} ${withPlan(scope)}
+    where ${scope.company(parts)} and ${parts.order_id} is not null
+      and ${scope.member(member)} and ${ofOrder(scope, { call_id: orders.call_id })}
       and ${options.anyPeriod ? sql`true` : period} and ${ofInstallmentDates(scope)}
       and ${options.completed ? isPaid : sql`true`}`
 }
@@ -236,6 +244,6 @@ export const payments = (scope: ReportScope, options: PaymentOptions = {}) => {
 /** The same, split over the lines of its order: collection by item. */
 export const paymentLines = (scope: ReportScope, options: PaymentOptions = {}) => {
   const columns = { ...paymentColumns(scope, lines.share, options), ...lineDimensions }
-  const source = paymentsFrom(scope, options, columns.member_id, withLines)
+  const source = paymentsFrom(scope, options, columns.member_id, withLines(scope, parts.order_id))
   return fact(options.as ?? 'paid_in_lines', columns, sql`${source} and ${ofItem(scope) ?? sql`true`}`)
 }

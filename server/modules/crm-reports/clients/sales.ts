@@ -1,7 +1,8 @@
 import { isTruthy } from '@contract/values'
 import { sql, type SQL } from 'drizzle-orm'
+import type { Context } from '../../../core/context'
 import { fieldLabel } from '../../../core/texts'
-import { customerCategories, customerContacts as contacts } from '../../customers/tables'
+import { customerCategories, customerContacts as contacts, customers } from '../../customers/tables'
 import { sales } from '../../sales/facts'
 import { crmFigures, crmReport } from '../frame'
 import { fieldsOf, lookup, namesOf } from '../lookups'
@@ -145,15 +146,16 @@ export const clientItemSales = crmReport(
         created_at: line => sql<string | null>`${byDate ? line.date : sql`null::timestamptz`}`,
       },
       { quantity: measures.quantity, total_amount: measures.sales, total_commission: measures.commission },
-      group => ({
-        price: sql<number>`coalesce(${group.total_amount} / nullif(${group.quantity}, 0), 0)`,
-        contact_phone: phoneOf(group.customer_id),
-      }),
+      group => ({ contact_phone: phoneOf(group.customer_id) }),
     )
   },
   {
     sort: ['client_name', 'customer_id', 'item_name', 'item_id', 'created_at', 'price_group'],
     ascending: true,
+    fields: {
+      price: (_context: Context, rows: Record<'total_amount' | 'quantity', number>[]) =>
+        rows.map(({ total_amount, quantity }) => (quantity ? total_amount / quantity : 0)),
+    },
     sheet: ({ context }) => {
       const { byPrice, byDate } = shapeOf(context.query)
       return [
@@ -184,6 +186,7 @@ export const clientsMonthlySales = crmFigures('clients-monthly-sales', async sco
   const others = fieldLabel(scope.context.locale, 'other_clients')
   return monthlySales(
     scope,
-    fact => sql`(case when ${fact.customer_id} in ${ids} then ${fact.customer_name} else ${others} end)`,
+    fact => sql`(case when ${fact.customer_id} in ${ids} then ${fact.customer_id} end)`,
+    id => sql`coalesce((select ${customers.company_name} from ${customers} where ${customers.id} = ${id}), ${others})`,
   )
 })
