@@ -90,6 +90,8 @@ export const totals = <
     return sql`select ${list(columns)} from ${fact} ${groupBy([...places, ...finer])}`
   })
   const inPieces = parts.length > 1 || figures.some(([, { per }]) => per)
+  // Customers and items are too many to sort for nothing: their reports have an order of their own.
+  const inOrder = places.length && !customerKey && !byItem ? sql`order by ${list(places)}` : undefined
   // Shares of orders leave crumbs far behind the cent.
   const whole = (name: string) =>
     sql`round(coalesce(${inPieces ? sql`sum(${sql.identifier(name)})` : sql.identifier(name)}, 0)::numeric, 6)`
@@ -111,7 +113,7 @@ export const totals = <
   )
   return sql<Group<By, Measures> & Values<More>>`
     select ${list([sql`totals.*`, ...further])}
-    from (select ${added} from (${sql.join(parts, sql` union all `)}) parts ${groupBy(inPieces ? places : [])}) totals
+    from (select ${added} from (${sql.join(parts, sql` union all `)}) parts ${groupBy(inPieces ? places : [])} ${inOrder}) totals
     ${customerKey ? sql`left join ${customers} on ${customers.id} = ${group[customerKey]}` : undefined}
     ${dimensions.length ? sql`where ${anyFigure}` : undefined}`
 }
