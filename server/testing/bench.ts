@@ -68,9 +68,7 @@ const kit = async (database: Database) => {
   }
 }
 
-export type BenchTools = Awaited<ReturnType<typeof kit>>
-
-type Bench = (tools: BenchTools) => Promise<void>
+type Bench = (tools: Awaited<ReturnType<typeof kit>>) => Promise<void>
 
 /** What an app's `bench.ts` exports by default. It gets a database and a company of its own. */
 export const defineBench = (bench: Bench) => bench

@@ -1,6 +1,5 @@
 import { modelClass } from '@contract/models'
 import { sql, type SQL } from 'drizzle-orm'
-import type { BenchTools } from '../../testing/bench'
 
 const order = modelClass.salesOrder
 
@@ -110,17 +109,11 @@ const otherRecords = [
     select 'Never called ' || id, country_code, member_id, referral, created_at from customers where id % 41 = 0`,
 ]
 
-/** A year of twenty members with 20,000 customers, 200,000 calls and 100,000 orders, and some of all else that is reported on. */
-export const fillYear = async ({ member, fill }: BenchTools) => {
-  const people: number[] = []
-  for (let count = 0; count < 20; count++) people.push((await member({ apps: ['crm'] })).id)
-  const someone = inTurn('n', people, 'int')
-  await fill(
-    ...catalogues,
-    ...customersAndLeads(someone),
-    ...callsAndOrders,
-    ...plansAndTargets(people),
-    ...otherRecords,
-  )
-  return people
-}
+/** Stores a year of these members with 20,000 customers, 200,000 calls and 100,000 orders, and some of all else. */
+export const yearOf = (people: number[]) => [
+  ...catalogues,
+  ...customersAndLeads(inTurn('n', people, 'int')),
+  ...callsAndOrders,
+  ...plansAndTargets(people),
+  ...otherRecords,
+]

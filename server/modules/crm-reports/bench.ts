@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { endpoints } from '..'
 import { defineBench } from '../../testing/bench'
-import { fillYear } from './bench-year'
+import { yearOf } from './bench-year'
 
 const base = 'modules/crm/reports/'
 const day = (daysAgo: number) => new Date(Date.now() - daysAgo * 86_400_000).toISOString().slice(0, 10)
@@ -16,11 +16,12 @@ const periodOf = (report: string, member: number) => {
 
 const answersNothing = /"data":\[\]|^(\[\]|\{\})$/
 
-export default defineBench(async tools => {
-  const { owner, figure } = tools
-  const [member] = await fillYear(tools)
+export default defineBench(async ({ owner, member, fill, figure }) => {
+  const people: number[] = []
+  for (let count = 0; count < 20; count++) people.push((await member({ apps: ['crm'] })).id)
+  await fill(...yearOf(people))
 
-  const ask = (report: string) => () => owner.get(`${base}${report}?${periodOf(report, member)}`)
+  const ask = (report: string) => () => owner.get(`${base}${report}?${periodOf(report, people[0])}`)
   await figure('The dashboard of 100,000 orders and 200,000 calls', ask('dashboard'), {
     baseline: [
       sql`select is_visit, count(*), sum(duration) from calls group by 1`,
