@@ -105,7 +105,7 @@ export const seedFirstCompany = async (
   const email = given.OWNER_EMAIL.toLowerCase()
   if (await database.system(db => db.$count(tenants))) return {}
 
-  tell('Making a sample company with a year of trade. This happens once and takes about half a minute ...')
+  tell('Making a sample company with a year of trade. This happens once and takes up to a minute ...')
   const passwords = [given.OWNER_PASSWORD || newPassword(), given.SAMPLE_PASSWORD || newPassword()]
   const [ownerHash, sampleHash] = await Promise.all(passwords.map(password => hashPassword(password)))
   await allOrNothing(database, async (db, database) => {

@@ -22,12 +22,12 @@ export const sample = async ({ context, db, as, grant, daysAgo, monthly, random,
     as('omar', { on: daysAgo(firstDay), branch }).post(`${resources}/treasuries`, {
       ...{ name, opening_balance, currency: 'EGP', active: true, ...more },
     })
-  const cash = await treasury('Cairo Cash Box', 340_000)
+  const cash = await treasury('Cairo Cash Box', 240_000)
   const cashInAlexandria = await treasury('Alexandria Cash Box', 25_000, alexandria)
   await treasury('Dollar Cash Box', 5000, cairo, { currency: 'USD' })
   const petty = await treasury('Petty Cash', 30_000, cairo, { members_ids: [await memberId('youssef')] })
   const bank = await as('omar', { on: daysAgo(firstDay) }).post(`${resources}/bank-accounts`, {
-    ...{ name: 'Delta Commercial Bank', branch_name: 'Heliopolis', currency: 'EGP', opening_balance: 900_000 },
+    ...{ name: 'Delta Commercial Bank', branch_name: 'Heliopolis', currency: 'EGP', opening_balance: 700_000 },
     ...{ account_id: '0100023456789', iban_code: 'EG380019000500000100023456789', swift_code: 'DLTAEGCX' },
   })
 
@@ -75,7 +75,7 @@ export const sample = async ({ context, db, as, grant, daysAgo, monthly, random,
       days,
       treasury_id: cash.id,
       ga_account_code: salaries,
-      amount: 80_000,
+      amount: 64_000,
       notes: 'Salaries',
     })),
     ...[320, 230, 140, 50].map(days => ({

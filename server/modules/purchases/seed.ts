@@ -108,6 +108,18 @@ export const sample = async ({ context, db, as, grant, memberId, daysAgo, random
     return (await as('tarek', on(days)).post(transactionsPath, note)).id as number
   }
 
+  /** Goods that have come without their invoice would count as profit. */
+  const bill = async (seller: number, from: PmsPurchaseOrder, note: number, days: number, part = 1) =>
+    youssef(days).post<PmsInvoice>(`${base}/invoices`, {
+      ...{ ...(await head(seller, days)), shipping_cost: from.shipping_cost, delivered_at: daysAgo(days) },
+      ...{ invoice_number: `${seller + 1}-${2400 + from.id * 37}`, payment_type: 'money_transfer' },
+      ...{ reference_type: modelClass.wsmTransaction, reference_id: note },
+      items: from.items.map(line => ({
+        item_id: line.item_id,
+        ...termsForPart(line, Math.ceil(line.quantity * part)),
+      })),
+    })
+
   const pay = (invoice: PmsInvoice, days: number, part: number) =>
     youssef(days).post('modules/general-finances/payments', {
       ...{ type: 'pms_invoices', payable_id: invoice.id, amount: invoice.total * part, paid_at: daysAgo(days) },
@@ -119,12 +131,7 @@ export const sample = async ({ context, db, as, grant, memberId, daysAgo, random
     const request_id = index % 4 ? null : await request(days + 8, baskets[seller], 'Stock is running low')
     const ordered = await order(seller, days + 6, { request_id })
     const note = await receive(ordered, days)
-    const invoice = await youssef(days).post<PmsInvoice>(`${base}/invoices`, {
-      ...{ ...(await head(seller, days)), shipping_cost: ordered.shipping_cost, delivered_at: daysAgo(days) },
-      ...{ invoice_number: `${seller + 1}-${2400 + index * 37}`, payment_type: 'money_transfer' },
-      ...{ reference_type: modelClass.wsmTransaction, reference_id: note },
-      items: ordered.items.map(line => ({ item_id: line.item_id, ...termsForPart(line, line.quantity) })),
-    })
+    const invoice = await bill(seller, ordered, note, days)
     if (paid) await pay(invoice, days - 25, paid)
     billed.push({ invoice, note })
   }
@@ -152,7 +159,8 @@ export const sample = async ({ context, db, as, grant, memberId, daysAgo, random
   await pay(await freight(18, 2800, false), 0, 1)
   await freight(2, 1900, true)
 
-  await receive(await order(0, 22, { priority: 'urgent' }), 14, 0.5)
+  const urgent = await order(0, 22, { priority: 'urgent' })
+  await bill(0, urgent, await receive(urgent, 14, 0.5), 14, 0.5)
   await order(2, 3, { priority: 'top_urgent' })
   await order(4, 1, { is_draft: true })
   await request(4, { 'PAP-A4': 40, 'FIL-LV': 60 }, 'لموسم المدارس')
