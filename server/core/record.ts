@@ -133,8 +133,8 @@ export const withheld: Field<undefined> = (_context, rows) => rows.map(() => und
 
 /** Whether a row lies outside of what a rule gives the caller, such as the records that he may change. No condition gives him all. */
 export const outside =
-  (table: PgTable & { id: PgColumn }, rule: (context: Context) => SQL | undefined): Field<boolean> =>
-  async (context, rows) => {
+  (table: PgTable & { id: PgColumn }, rule: (context: Context) => SQL | undefined) =>
+  async (context: Context, rows: { id: number }[]) => {
     const given = rule(context)
     if (!given || !rows.length) return rows.map(() => false)
     const found = await context.db
