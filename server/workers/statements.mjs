@@ -5,6 +5,8 @@ const { serialize } = protocol
 const mostKept = 500
 /** A plan that suited a small table must not outlast its growth. */
 const mostRuns = 200
+/** From its sixth run on a statement may get one plan for all values, which guesses badly at ranges and searched texts. */
+const runsOf = text => (/([<>]=?|between|like) \(?\$\d/i.test(text) ? 5 : mostRuns)
 /** After these the same text may answer other columns. */
 const reshapes = /^\s*(create|alter|drop|do)\b/i
 
@@ -30,7 +32,7 @@ export const keepingStatements = database => {
     const name = `kept_${count++}`
     const described = await send(serialize.parse({ name, text }), serialize.describe({ type: 'S', name }))
     const columns = described.filter(({ name }) => name === 'rowDescription')
-    return { name, columns, types: parse.parseDescribeStatementResults(described), runs: 0 }
+    return { name, columns, types: parse.parseDescribeStatementResults(described), runsLeft: runsOf(text) }
   }
 
   return async (text, params, options) => {
@@ -38,11 +40,11 @@ export const keepingStatements = database => {
       for (const text of [...kept.keys()]) await forget(text)
       return database.query(text, params, options)
     }
-    if (kept.get(text)?.runs >= mostRuns) await forget(text)
+    if (kept.get(text)?.runsLeft === 0) await forget(text)
     const statement = kept.get(text) ?? (await prepare(text))
     kept.delete(text)
     kept.set(text, statement)
-    statement.runs++
+    statement.runsLeft--
 
     const values = params.map((value, place) =>
       value === null || value === undefined ? null : (database.serializers[statement.types[place]] ?? String)(value),
