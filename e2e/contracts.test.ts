@@ -48,6 +48,28 @@ test('a contract is made from a template with a custom field, and printed', asyn
   await page.locator('.dp--today').click()
   await button('Create').click()
   await dialog.getByText('required').waitFor()
+
+  // A list is defined in the form itself, and dragged before the other fields.
+  await button('Edit').click()
+  await button('Add New').click()
+  await dialog.getByLabel('Arabic Name').fill('اللون')
+  await dialog.getByLabel('English Name').fill('Colour')
+  await choose(page, dialog.last().getByLabel('Type', { exact: true }), 'List')
+  await dialog.getByText('Options').click()
+  await button('Add New').click()
+  await dialog.getByPlaceholder('Display name').fill('Red')
+  await dialog.getByPlaceholder('Value').fill('r')
+  await dialog.last().getByText('Info', { exact: true }).click()
+  await button('Save and Close').click()
+  const handles = dialog.locator('.drag-handle')
+  await dialog.locator('.head', { hasText: 'Colour' }).locator('.drag-handle').dragTo(handles.first(), { steps: 8 })
+  await button('Save Order').click()
+  const firstField = async () => (await prepare('modules/crm/contracts/fields')).data[0]
+  await expect
+    .poll(firstField)
+    .toMatchObject({ name: { en: 'Colour' }, options: { selectable: [{ key: 'Red', value: 'r' }] } })
+  await button('Done').click()
+
   await dialog.getByLabel('Campaign Site').fill('<Gate 4>')
   await button('Create').click()
 

@@ -53,3 +53,44 @@ test('the timeline of visits goes on as it is scrolled, up to the first visit', 
   await expect.poll(scrolled).toBe(0)
   expect(await page.locator('.infinite-loading').count()).toBe(0)
 })
+
+test.each([
+  ['en', 'No data found'],
+  ['ar', 'لا توجد بيانات'],
+] as const)('every kind of chart is drawn, or says that there is nothing to draw (%s)', async (locale, nothing) => {
+  const page = await openPage({ as: owner(), locale })
+  await load(page, '/crm/dashboard')
+  await page.locator('#map-chart canvas').waitFor()
+  for (const report of ['call-results', 'call-canceled', 'call-progress-statistics', 'duration-daily-timeline']) {
+    await load(page, `/crm/reports/${report}`)
+    await page.locator('.app-chart canvas').first().waitFor()
+  }
+  await page.route('**/reports/call-duration-daily-timeline*', route => route.fulfill({ json: {} }))
+  await load(page, page.url())
+  await page.locator('.app-chart', { hasText: nothing }).waitFor()
+})
+
+test('the filter panel hands on months and phone numbers, and is within reach at every width', async () => {
+  const page = await openPage({ as: owner() })
+  const asked: string[] = []
+  page.on('request', request => asked.push(decodeURIComponent(request.url())))
+  const hasAsked = (query: RegExp) => expect.poll(() => asked).toContainEqual(expect.stringMatching(query))
+
+  await load(page, '/crm/reports/clients-monthly-sales')
+  await page.getByText('Advanced Search').click()
+  await page.getByLabel('Date Range', { exact: true }).click()
+  await page.getByRole('button', { name: 'This Year' }).click()
+  await page.getByRole('button', { name: 'Select', exact: true }).click()
+  const year = new Date().getFullYear()
+  await hasAsked(new RegExp(`\\[month]=0&.*\\[year]=${year}&.*\\[month]=11&.*\\[year]=${year}`))
+
+  await load(page, '/quotations/customer')
+  await page.getByText('Advanced Search').click()
+  const phone = page.getByLabel('Phone Number')
+  await phone.fill('01001234567')
+  await hasAsked(/phone_number=\+201001234567/)
+  await page.setViewportSize({ width: 800, height: 800 })
+  await phone.waitFor({ state: 'hidden' })
+  await page.setViewportSize({ width: 1200, height: 800 })
+  await phone.waitFor()
+})

@@ -76,6 +76,31 @@ test('customers are imported, added by a representative, and exported', async ()
   ])
 })
 
+test('a customer far away is on the map with the user in its middle, whose place a field can take', async () => {
+  const { data: customer } = await prepare('modules/common/resources/customers', {
+    ...{ company_name: 'Far Lighthouse', country_code: 'EG', referral: 'other', location: '31.2,31.25' },
+    contacts: [{ name: 'Maged', contact_phone: '+201115550077' }],
+  })
+  const page = await openPage({ as: owner() })
+  await page.context().grantPermissions(['geolocation'])
+  await page.context().setGeolocation({ latitude: 30.1, longitude: 31.25 })
+  await load(page, `/crm/customer-map/${customer.id}`)
+
+  const map = page.locator('.map-canvas')
+  const { width, height } = (await map.boundingBox())!
+  const boxAt = async (y: number) => {
+    await map.hover({ position: { x: width / 2, y } })
+    return page.locator('.popup-box').innerText()
+  }
+  await expect.poll(() => boxAt(height / 2)).toContain('Your Location')
+  await expect.poll(() => boxAt(40)).toContain('Far Lighthouse')
+
+  await load(page, '/resources/customers')
+  await page.getByRole('button', { name: 'Add New' }).click()
+  await page.getByRole('button', { name: 'Use My Location' }).click()
+  await expect.poll(() => page.locator('.geo-location-input input').inputValue()).toBe('30.1,31.25')
+})
+
 test('the prices of a new category are set by the bulk rule', async () => {
   await prepare('modules/common/customers/categories', {
     translations: { en: { name: 'Schools' }, ar: { name: 'مدارس' } },

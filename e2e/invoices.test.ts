@@ -1,9 +1,10 @@
 import { modelClass } from '@contract/models'
 import jsQR from 'jsqr'
+import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { startSigningAgent } from '../server/testing/signing-agent'
-import { choose, fromMenu, lastMailTo, load, openPage, owner, ownSuite, pick, prepare, type } from './browser'
+import { choose, fromMenu, lastMailTo, load, openedBy, openPage, owner, ownSuite, pick, prepare, type } from './browser'
 
 const resources = 'modules/common/resources'
 const path = 'modules/invoices/invoices'
@@ -163,6 +164,19 @@ test.each([
   expect(answer.status()).toBe(200)
   const pdf = Buffer.from(/base64,([^"]+)/.exec(await lastMailTo(`reader-${locale}@example.com`))![1], 'base64')
   expect(pdf.toString('latin1')).toMatch(/^%PDF-[^]+%%EOF\s*$/)
+})
+
+test('a drawn order is opened and downloaded', async () => {
+  const page = await openPage({ as: owner(), pdfViewer: true })
+  await load(page, '/resources/sales/orders')
+  await fromMenu(page, /EGP/, 'Edit')
+  const press = (name: string) => page.getByRole('dialog').last().getByRole('button', { name }).click()
+  await press('Print')
+  await page.locator('canvas.pdf-preview').waitFor()
+  expect((await openedBy(page, () => press('Print'))).toString('latin1')).toMatch(/^%PDF/)
+  const [file] = await Promise.all([page.waitForEvent('download'), press('Download')])
+  expect(file.suggestedFilename()).toMatch(/^sale_order_\d+\.pdf$/)
+  expect(readFileSync(await file.path(), 'latin1')).toMatch(/^%PDF/)
 })
 
 test('an invoice is signed by the agent, which may also be missing or have no token', async () => {

@@ -8,6 +8,15 @@ const member = (name: string) => ({ email: `${name}@demo.example`, password: inj
 const button = (page: Page, name: string) => page.getByRole('button', { name: new RegExp(`^\\W*${name}$`) })
 const row = /Luxor Trading/
 
+/** The heights at which a signature is drawn. */
+const strokes = [30, 80, 130]
+const inkedAt = async (image: HTMLImageElement, heights: number[]) => {
+  await image.decode()
+  const surface = new OffscreenCanvas(image.naturalWidth, image.naturalHeight).getContext('2d')!
+  surface.drawImage(image, 0, 0)
+  return heights.map(y => surface.getImageData(0, y - 10, image.naturalWidth, 20).data.some(part => part > 0))
+}
+
 test('a quotation in dollars is approved in order, signed, printed and invoiced for the same amount', async () => {
   const contacts = [{ name: 'Nadia', is_primary: true, contact_phone: { value: '+201155500771', country: 'EG' } }]
   const customer = { company_name: 'Luxor Trading', country_code: 'EG', referral: 'other', currency: 'EGP', contacts }
@@ -42,20 +51,27 @@ test('a quotation in dollars is approved in order, signed, printed and invoiced 
     await by.locator('.approvers').waitFor()
   }
   await edit(page)
+  await page.locator('.approvers li.due + li.waiting').waitFor()
   expect(await button(page, 'Approve').count()).toBe(0)
   await edit(mona)
   await button(mona, 'Approve').click()
   await mona.getByRole('row', { name: row }).getByText('1 of 2 Approved').waitFor()
   await edit(page)
+  await page.locator('.approvers li.approved + li.due').waitFor()
   await button(page, 'Approve').click()
   await page.getByRole('row', { name: row }).getByText('Approved', { exact: true }).waitFor()
 
   await button(page, 'Draw Signature').click()
-  await page.locator('.signature-panel canvas').hover()
-  await page.mouse.down()
-  await page.locator('.signature-panel canvas').hover({ position: { x: 40, y: 40 } })
-  await page.mouse.up()
+  const pad = page.locator('.signature-panel canvas')
+  for (const y of strokes) {
+    await pad.hover({ position: { x: 40, y } })
+    await page.mouse.down()
+    await pad.hover({ position: { x: 200, y } })
+    await page.mouse.up()
+  }
+  await button(page, 'Undo').click()
   await button(page, 'Confirm').click()
+  expect(await page.getByAltText('Signature').evaluate(inkedAt, strokes)).toEqual([true, true, false])
   await button(page, 'Update and Close').click()
   await page.getByRole('dialog').waitFor({ state: 'hidden' })
 

@@ -1,10 +1,8 @@
 import { modelClass } from '@contract/models'
-import { readFileSync } from 'node:fs'
 import dayjs from 'dayjs'
 import { sql } from 'drizzle-orm'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { approvalRecord, saveApproval } from '../../server/modules/approvals/record'
 import { bookAppointment } from '../../server/modules/team/appointments'
 import type { newCompany } from '../../server/testing/company'
 import { salesTeam } from '../../server/testing/crm'
@@ -26,9 +24,9 @@ type Company = Awaited<ReturnType<typeof newCompany>>
 const open = async (
   name: string,
   here: Company,
-  { as = here.owner, kept = {}, expected = undefined as RegExp | undefined, pdfViewer = false } = {},
+  { as = here.owner, kept = {}, expected = undefined as RegExp | undefined } = {},
 ) => {
-  const page = await openPage({ known: false, expected, pdfViewer })
+  const page = await openPage({ known: false, expected })
   await page.addInitScript(
     values => Object.entries(values).forEach(([key, value]) => localStorage.setItem(key, value)),
     {
@@ -88,32 +86,6 @@ test('pickers search once for what was typed, keep the first list, and offer wha
   await expect.poll(async () => (await shown(page)).phone).toEqual({ value: '+201001234567', country: 'EG' })
 })
 
-test('the filter panel hands on periods, days and numbers, and is within reach at every width', async () => {
-  const page = await open('filters', await company())
-  const choose = async (name: string, preset: string) => {
-    await page.getByLabel(name, { exact: true }).click()
-    await page.getByRole('button', { name: preset }).click()
-    await page.getByRole('button', { name: 'Select', exact: true }).click()
-    await page.locator('.dp--menu').waitFor({ state: 'detached' })
-  }
-  await choose('day', 'This Year')
-  await choose('months', 'This Year')
-  await page.getByLabel('phone').fill('01001234567')
-  const year = dayjs().year()
-  await expect
-    .poll(() => shown(page))
-    .toMatchObject({
-      day: `${year}-01-01T00:00:00.000Z`,
-      months: [0, 11].map(month => ({ month, year })),
-      phone: '+201001234567',
-    })
-
-  await page.setViewportSize({ width: 800, height: 800 })
-  await page.getByLabel('phone').waitFor({ state: 'hidden' })
-  await page.setViewportSize({ width: 1200, height: 800 })
-  await page.getByLabel('phone').waitFor()
-})
-
 test('a described form is filled in by keyboard, also without its currencies', async () => {
   const page = await open('forms', await company(), { expected: /500/ })
   await page.route('**/currencies*', route => route.fulfill({ status: 500, json: {} }))
@@ -139,58 +111,6 @@ test('a described form is filled in by keyboard, also without its currencies', a
   await keyboard.press('Enter')
   await page.getByRole('cell', { name: 'Nile Vans' }).waitFor()
   expect(await shown(page)).toMatchObject({ abroad: true, currency: 'EGP', founded: expect.any(String), vans: null })
-})
-
-test('a member approves in his turn', async () => {
-  const here = await company()
-  const [first, second] = [await here.member(), await here.member()]
-  await here.owner.post('modules/settings', { group: 'shared', key: 'approval_multi_method', value: 'order' })
-  let approval: unknown
-  await inRequest(here, async context => {
-    const body = { approvers_ids: [first.id, second.id], is_multi_approval: true }
-    await saveApproval(context, modelClass.gfExpense, 1, body)
-    approval = (await approvalRecord.select(context, undefined))[0]
-  })
-  const kept = { workbench: JSON.stringify(approval) }
-
-  const waiting = await open('approvals', here, { as: second, kept })
-  await waiting.locator('li.waiting').waitFor()
-  expect(await waiting.getByRole('button', { name: 'Approve' }).count()).toBe(0)
-
-  const page = await open('approvals', here, { as: first, kept })
-  await page.getByRole('button', { name: 'Approve' }).click()
-  await page.locator('li.approved + li.due').waitFor()
-  expect((await shown(page)).approvers[0].approved).toBe(true)
-})
-
-test('custom fields take values, hold back an incomplete form, and are defined and ordered in place', async () => {
-  const page = await open('fields', await company())
-  await page.getByRole('button', { name: 'Check' }).click()
-  await page.getByText('This field is required').waitFor()
-  await page.getByLabel('Tax number').fill('77')
-  await page.getByRole('button', { name: 'Check' }).click()
-  await expect.poll(async () => await shown(page)).toMatchObject({ valid: true, values: { field_2: '77' } })
-
-  await page.getByRole('button', { name: 'Edit fields' }).click()
-  await page.locator('.drag-handle').last().dragTo(page.locator('.drag-handle').first(), { steps: 8 })
-  await page.getByRole('button', { name: 'Save Order' }).click()
-  await expect.poll(async () => (await shown(page)).sent[0]?.fields[0]).toEqual({ id: 1, order: 0 })
-
-  await page.getByRole('button', { name: 'Add New' }).click()
-  const dialog = page.getByRole('dialog')
-  await dialog.getByLabel('Arabic Name').fill('اللون')
-  await dialog.getByLabel('English Name').fill('Colour')
-  await dialog.locator('.n-select').click()
-  await page.locator('.n-base-select-option', { hasText: 'List' }).click()
-  await dialog.getByText('Options').click()
-  await dialog.getByRole('button', { name: 'Add New' }).click()
-  await dialog.getByPlaceholder('Display name').fill('Red')
-  await dialog.getByPlaceholder('Value').fill('r')
-  await dialog.getByText('Info').click()
-  await dialog.getByRole('button', { name: 'Save and Close' }).click()
-  await expect
-    .poll(async () => (await shown(page)).fields.at(-1))
-    .toMatchObject({ name: { en: 'Colour' }, options: { selectable: [{ key: 'Red', value: 'r' }] } })
 })
 
 test('marks of the interface editor last until they are saved, however often that fails', async () => {
@@ -220,43 +140,6 @@ test('marks of the interface editor last until they are saved, however often tha
   await other.getByRole('button', { name: 'Show more' }).waitFor()
   expect(await other.getByRole('button').count()).toBe(1)
   expect(await other.getByLabel('Area').count()).toBe(0)
-})
-
-test('a signature is what is left of its strokes', async () => {
-  const page = await open('signature', await company())
-  const { x, y } = (await page.locator('canvas').boundingBox())!
-  const draw = async (height: number) => {
-    await page.mouse.move(x + 50, y + height)
-    await page.mouse.down()
-    await page.mouse.move(x + 250, y + height, { steps: 5 })
-    await page.mouse.up()
-  }
-  /** Which of the two heights the confirmed picture has ink at. */
-  const confirm = async () => {
-    await page.getByRole('button', { name: 'Confirm' }).click()
-    return page.getByAltText('Signature').evaluate(async (image: HTMLImageElement) => {
-      await image.decode()
-      const surface = Object.assign(document.createElement('canvas'), { width: 500, height: 500 }).getContext('2d')!
-      surface.drawImage(image, 0, 0, 500, 500)
-      return [100, 300].map(height => surface.getImageData(0, height - 10, 500, 20).data.some(part => part > 0))
-    })
-  }
-  expect(await confirm()).toEqual([false, false])
-  await draw(100)
-  await draw(300)
-  expect(await confirm()).toEqual([true, true])
-  await page.getByRole('button', { name: 'Undo' }).click()
-  expect(await confirm()).toEqual([true, false])
-})
-
-test('charts draw in both directions, and say when there is nothing to draw', async () => {
-  const here = await company()
-  for (const locale of ['en', 'ar']) {
-    const page = await open('charts', here, { kept: { qv_locale: locale } })
-    await page.locator('.app-chart canvas').nth(6).waitFor()
-    await page.locator('[data-test=world] canvas').waitFor()
-    await page.locator('[data-test=empty]', { hasText: locale === 'en' ? 'No data found' : 'لا توجد بيانات' }).waitFor()
-  }
 })
 
 test('a file is picked in the global dialog, and read-only attachments only show it', async () => {
@@ -314,25 +197,6 @@ test('the text editor takes what is pasted as the text that it is, and is empty 
   await page.keyboard.press('ControlOrMeta+A')
   await page.keyboard.press('Backspace')
   await text().toBe('')
-})
-
-test('a drawn document is shown, opened and downloaded, also when a picture in it cannot be read', async () => {
-  const page = await open('documents', await company(), { expected: /FAILED TO PRINT LOGO/, pdfViewer: true })
-  const inked = () =>
-    page.locator('canvas').evaluate((canvas: HTMLCanvasElement) => {
-      const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height)
-      return new Set(data).size
-    })
-  await expect.poll(inked).toBeGreaterThan(50)
-
-  const opened = page.waitForEvent('popup')
-  await page.getByRole('button', { name: 'Print' }).click()
-  await (await opened).waitForURL(/^blob:/)
-  const downloading = page.waitForEvent('download')
-  await page.getByRole('button', { name: 'Download' }).click()
-  const file = await downloading
-  expect(file.suggestedFilename()).toBe('invoice-1042.pdf')
-  expect(readFileSync(await file.path(), 'latin1')).toMatch(/^%PDF/)
 })
 
 test('an appointment is picked among the free half hours that a member offers', async () => {
@@ -411,35 +275,6 @@ test('a member who lets his phone tell where he is walks over the map of his man
     { lat: 30.3, lon: 31.4 },
     { lat: 30.1, lon: 31.25 },
   ])
-})
-
-test('a customer far away is on the map with the user in its middle, whose place a field can take', async () => {
-  const here = await company()
-  const contacts = [{ name: 'Maged', contact_phone: { value: '01001234567', country: 'EG' } }]
-  const customer = {
-    company_name: 'Blue Wave',
-    country_code: 'EG',
-    referral: 'Google',
-    contacts,
-    location: '31.2,31.25',
-  }
-  const { id } = (await here.owner.post('modules/common/resources/customers', customer)).body.data
-  const page = await open('maps', here, { kept: { workbench: String(id) } })
-  await letLocate(page)
-  await moveTo(page, 30.1, 31.25)
-  await page.reload()
-
-  const map = page.locator('.map-canvas')
-  const { width, height } = (await map.boundingBox())!
-  const boxAt = async (y: number) => {
-    await map.hover({ position: { x: width / 2, y } })
-    return page.locator('.popup-box').innerText()
-  }
-  await expect.poll(() => boxAt(height / 2)).toContain('Your Location')
-  await expect.poll(() => boxAt(40)).toContain('Blue Wave')
-
-  await page.getByRole('button', { name: 'Use My Location' }).click()
-  await expect.poll(() => page.getByRole('textbox').inputValue()).toBe('30.1,31.25')
 })
 
 test('a timer started on one screen runs on another, and its log shows where it was started and stopped', async () => {
