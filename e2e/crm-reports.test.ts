@@ -76,7 +76,7 @@ test('the filter panel hands on months and phone numbers, and is within reach at
   page.on('request', request => asked.push(decodeURIComponent(request.url())))
   const hasAsked = (query: RegExp) => expect.poll(() => asked).toContainEqual(expect.stringMatching(query))
 
-  await load(page, '/crm/reports/clients-monthly-sales')
+  await load(page, '/crm/targets')
   await page.getByText('Advanced Search').click()
   await page.getByLabel('Date Range', { exact: true }).click()
   await page.getByRole('button', { name: 'This Year' }).click()

@@ -81,6 +81,11 @@ const seedingOf = (context: Context, given: Pick<Seeding, 'branches' | 'password
     pick: list => list[Math.floor(random() * list.length)],
     ...calendarAt(new Date(), random),
     memberId: async name => (await idsOf(name)).id,
+    memberIds: async names => {
+      const ids = []
+      for (const name of names) ids.push((await idsOf(name)).id)
+      return ids
+    },
     as: (name, circumstances) => actor(context, async () => (await idsOf(name)).user_id, circumstances),
     grant: async (name, rights) => {
       const member = await memberNamed(name)

@@ -52,6 +52,8 @@ export const flag = (initially = false) => boolean().notNull().default(initially
 export const moment = () => timestamp({ withTimezone: true, mode: 'date' })
 export const day = () => date({ mode: 'string' })
 export const money = () => numeric({ precision: 18, scale: 4, mode: 'number' })
+/** Free units make prices such as a third, which the four decimals of money would not give back. */
+export const unitPrice = () => numeric({ precision: 24, scale: 10, mode: 'number' }).notNull().default(0)
 export const quantity = () => numeric({ precision: 18, scale: 3, mode: 'number' })
 /** A factor between currencies. */
 export const numericRate = () => numeric({ precision: 18, scale: 8, mode: 'number' })

@@ -1,4 +1,4 @@
-import { and, eq, getTableColumns, sql, type InferSelectModel, type SQL } from 'drizzle-orm'
+import { and, count, eq, getTableColumns, sql, type InferSelectModel, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { among, markOf, tables, type ColumnName } from './columns'
 import type { Context } from './context'
@@ -181,6 +181,19 @@ export const many =
       rows,
       records.map((entry, index) => [found[index][column], entry]),
     )
+  }
+
+/** How many rows of another table name this one in a column. */
+export const counted =
+  (column: PgColumn, where?: SQL): Field<number> =>
+  async ({ db }, rows) => {
+    const found = await db
+      .select({ id: column, total: count() })
+      .from(column.table)
+      .where(and(among(column, idsOf(rows)), where))
+      .groupBy(column)
+    const byId = new Map(found.map(({ id, total }) => [id, total]))
+    return rows.map(({ id }) => byId.get(id) ?? 0)
   }
 
 /** The records that a table of pairs ties to this one. */

@@ -51,6 +51,9 @@ type LineKinds = Record<string, AnyLines>
 /** The lines of each kind as they will be stored: those that were sent, else those that the document has. */
 export type LinesRead<L extends LineKinds> = { [K in keyof L]: Awaited<ReturnType<L[K]['read']>> }
 
+/** Narrows a list by the value of one query field. */
+export type ListFilter = (value: any, context: Context) => SQL | undefined | Promise<SQL | undefined>
+
 export interface ResourceOptions<
   T extends PgTable = PgTable,
   L extends LineKinds = Record<never, never>,
@@ -64,7 +67,7 @@ export interface ResourceOptions<
   /** Columns that a list can be narrowed by, under their own names; several values are alternatives. */
   filters?: readonly Name<T>[]
   /** Further narrowing, by the name of the query field. */
-  where?: Record<string, (value: any, context: Context) => SQL | undefined | Promise<SQL | undefined>>
+  where?: Record<string, ListFilter>
   /** Applies to every reading and writing of these records. */
   scope?: (context: Context) => SQL | undefined | Promise<SQL | undefined>
   /** The column that names the member whose record it is: lists then follow the rules of record access. */

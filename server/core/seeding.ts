@@ -33,6 +33,7 @@ export interface Seeding {
   /** Gives a member the apps and rights of his job. The representatives share a permission set. */
   grant(member: SampleMember, rights: Partial<Record<AppKey, PermissionKey[]>>): Promise<void>
   memberId(member: SampleMember): Promise<number>
+  memberIds(members: readonly SampleMember[]): Promise<number[]>
   /** The same numbers at every start, from 0 up to 1. */
   random(): number
   pick<T>(list: readonly T[]): T

@@ -56,6 +56,15 @@ export const approvalOf =
     return ids.map(id => found.find(approval => approval.approvable_id === id) ?? null)
   }
 
+/** A field that follows from the record's `approval`, which is described before it. */
+export const ofApproval =
+  <V>(read: (approval: Approval | null) => V): Field<V> =>
+  (_context, _rows, records) =>
+    records.map(({ approval }) => read(approval))
+
+export const approverList = ofApproval(approval => approval?.approvers ?? [])
+export const approvedAt = ofApproval(approval => approval?.approved_at ?? null)
+
 const enough = (approvers: { approved_at: Date | null }[], all: boolean) =>
   approvers.length > 0 &&
   (all ? approvers.every(entry => entry.approved_at) : approvers.some(entry => entry.approved_at))

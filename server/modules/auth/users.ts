@@ -1,3 +1,4 @@
+import { sql } from 'drizzle-orm'
 import { only, record, type RecordFrom } from '../../core/record'
 import { picture } from '../files/record'
 import { users } from './tables'
@@ -5,6 +6,9 @@ import { users } from './tables'
 type Row = typeof users.$inferSelect
 
 export const fullName = ({ first_name, last_name }: Row) => `${first_name} ${last_name}`.trim()
+
+/** The same inside a query that reads `users`. */
+export const userName = sql<string>`concat_ws(' ', ${users.first_name}, ${users.last_name})`
 
 export const userRecord = record(users, {
   name: (_, rows: Row[]) => rows.map(fullName),

@@ -4,7 +4,7 @@ import { keysToSeeAll } from '../../core/access'
 import type { Context } from '../../core/context'
 import { handedCustomers } from '../customers/access'
 import { customers } from '../customers/tables'
-import { recordAccess } from '../team/access'
+import { byLedMembers, recordAccess } from '../team/access'
 import { commentTags, memberComments } from '../team/tables'
 import { callParticipants, calls, type CallRow } from './tables'
 
@@ -26,7 +26,7 @@ export const visibleCalls = (context: Context) => callsOf(context, seeingAllCall
 export const changeableCalls = (context: Context) => callsOf({ ...context, query: {} }, leading)
 
 handedCustomers.provide(context => {
-  const assigned = recordAccess({ ...context, query: {} }, calls.assigned_member_id, leading)
+  const assigned = byLedMembers(context, calls.assigned_member_id, leading)
   return exists(
     context.db
       .select({ id: calls.id })

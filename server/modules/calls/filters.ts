@@ -1,9 +1,8 @@
 import { isTruthy } from '@contract/values'
 import { and, eq, gte, inArray, isNotNull, isNull, not, sql, type SQL } from 'drizzle-orm'
-import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { asNumber } from '../../core/query'
-import { during, equals, matches } from '../../core/resource'
+import { during, equals, matches, type ListFilter } from '../../core/resource'
 import { byOwnValues } from '../common/own-fields'
 import { tags } from '../common/tables'
 import { customerFilters, extendCustomers } from '../customers/list'
@@ -15,17 +14,15 @@ import { seesAllSales } from './access'
 import { awaitsAnswer } from './comments'
 import { callFields, callItems, calls, callTags } from './tables'
 
-type Filter = (value: any, context: Context) => SQL | undefined | Promise<SQL | undefined>
-
 export const withCustomers = (found: SQL | undefined) =>
   found && sql`${calls.customer_id} in (select ${customers.id} from ${customers} where ${found})`
 
 const asCustomers =
-  (name: string): Filter =>
+  (name: string): ListFilter =>
   async (value, context) =>
     value ? withCustomers(await customerFilters[name](value, context)) : undefined
 
-export const byCompanyName: Filter = name => withCustomers(matches([customers.company_name], name))
+export const byCompanyName: ListFilter = name => withCustomers(matches([customers.company_name], name))
 
 /** The customer's first action with 1, a later one with 0, or his last. */
 export const byPlaceInOrder = (given: unknown) => {
@@ -42,7 +39,7 @@ export const withTags = (found: SQL | undefined) =>
   found &&
   sql`${calls.id} in (select ${callTags.call_id} from ${callTags} join ${tags} on ${tags.id} = ${callTags.tag_id} where ${found})`
 
-const byMinimumSales: Filter = (given, context) => {
+const byMinimumSales: ListFilter = (given, context) => {
   const least = asNumber(given)
   if (!least) return undefined
   const large = context.db.select({ id: salesOrders.id }).from(salesOrders).where(gte(salesOrders.sales, least))
@@ -52,7 +49,7 @@ const byMinimumSales: Filter = (given, context) => {
 }
 
 /** What narrows a list of calls, by the name of the query field. An app above may add to it. */
-export const callFilters: Record<string, Filter> = {
+export const callFilters: Record<string, ListFilter> = {
   call_id: id => equals(calls.id, id),
   customer: id => equals(calls.customer_id, id),
   customer_name: byCompanyName,
@@ -79,7 +76,7 @@ export const callFilters: Record<string, Filter> = {
 const day = 24 * 3600_000
 
 /** A customer counts as buying for as many days after an order as the company has set; with none, for good. */
-const bySales: Filter = async (status, context) => {
+const bySales: ListFilter = async (status, context) => {
   const days = Math.min(Number(await settingValue(context, 'crm', 'no_sales_customers_days')), 36_500)
   const lately = days > 0 ? gte(salesOrders.created_at, new Date(now(context).getTime() - days * day)) : undefined
   const buys = inArray(customers.id, context.db.select({ id: salesOrders.customer_id }).from(salesOrders).where(lately))

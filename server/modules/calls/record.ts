@@ -1,6 +1,6 @@
 import { modelClass } from '@contract/models'
 import { roundMoney } from '@contract/money'
-import { and, count, eq, not, or, sql } from 'drizzle-orm'
+import { and, eq, not, or, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { linesOf } from '../../core/lines'
@@ -14,8 +14,8 @@ import { itemRecord } from '../items/record'
 import { items } from '../items/tables'
 import { scheduledPayments } from '../payments/tables'
 import { salesOrders } from '../sales/tables'
+import { commentsCount } from '../team/comments'
 import { shortMember, type ShortMember } from '../team/members'
-import { memberComments } from '../team/tables'
 import { changeableCalls, seesSalesOf } from './access'
 import {
   callFields,
@@ -74,19 +74,6 @@ const collected = async (context: Context, rows: CallRow[]) => {
   return rows.map(({ id }) => roundMoney(Number(sums.find(found => found.id === id)?.sum ?? 0), currency))
 }
 
-const commentsCount = async ({ db }: Context, rows: CallRow[]) => {
-  const { commentable_type, commentable_id } = memberComments
-  const counts = await db
-    .select({ id: commentable_id, count: count() })
-    .from(memberComments)
-    .where(and(eq(commentable_type, modelClass.crmCall), among(commentable_id, idsOf(rows))))
-    .groupBy(commentable_id)
-  return dealt(
-    rows,
-    counts.map(({ id, count }) => [id, count]),
-  ).map(([count = 0]) => count)
-}
-
 /** The latest document of a kind that was made from the call and still stands. */
 const issued =
   (type: 'invoices' | 'quotations') =>
@@ -127,7 +114,7 @@ export const callRecord = record(calls, {
   tags: linked(callTags, 'call_id', 'tag_id', () => record(tags)),
   files: attachedFiles(calls),
   call_catalogue_views: many(() => record(catalogueViews, { item: one('item_id', () => namedItem) }), 'call_id'),
-  member_comments_count: commentsCount,
+  member_comments_count: commentsCount(modelClass.crmCall),
   invoice: issued('invoices'),
   quotation: issued('quotations'),
   sales_amount: ofSales((_context, rows: CallRow[]) => rows.map(({ sales_amount }) => sales_amount)),

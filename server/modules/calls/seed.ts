@@ -92,7 +92,7 @@ const winNewcomers = async ({ db, as, memberId, daysAgo, random }: Seeding) => {
 }
 
 export const sample = async (seeding: Seeding) => {
-  const { db, as, grant, memberId, daysAgo, random, pick } = seeding
+  const { db, as, grant, memberIds, daysAgo, random, pick } = seeding
   await grant('karim', { crm: ['crm_crm_calls_delete'] })
   await grant('mona', { crm: ['crm_view_call_sales_all', 'crm_crm_calls_delete'] })
 
@@ -107,7 +107,7 @@ export const sample = async (seeding: Seeding) => {
 
   const known = await db.select().from(customers).orderBy(customers.id)
   const [bank] = await db.select().from(bankAccounts)
-  const ids = await Promise.all(representatives.map(memberId))
+  const ids = await memberIds(representatives)
   const named = (id: number | null) => representatives[Math.max(0, ids.indexOf(id!))]
   const hours = (at: Date, count: number) => new Date(at.getTime() + count * 3600_000)
 

@@ -3,12 +3,12 @@ import { and, eq, isNull, or, type SQL } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { provided } from '../../core/provided'
 import type { FieldErrors } from '../../core/refusal'
-import { recordAccess, withinFilters } from '../team/access'
+import { byChosenMembers, byLedMembers, withinFilters } from '../team/access'
 import { customers } from './tables'
 
 /** Whom a member looks after: the customers of those he leads, and those without a member. */
 export const ownCustomers = (context: Context) => {
-  const led = recordAccess({ ...context, query: {} }, customers.member_id)
+  const led = byLedMembers(context, customers.member_id)
   return and(led && or(isNull(customers.member_id), led), withinFilters(context, customers))
 }
 
@@ -24,7 +24,7 @@ export const pickableCustomers = (context: Context) => {
 
 /** A list that says whose records it wants shows the member's own customers; a picker says nothing of it. */
 export const listedCustomers = (context: Context) => {
-  const chosenMembers = recordAccess({ ...context, can: () => true }, customers.member_id)
+  const chosenMembers = byChosenMembers(context, customers.member_id)
   return and(context.query.records_access_type ? ownCustomers(context) : pickableCustomers(context), chosenMembers)
 }
 

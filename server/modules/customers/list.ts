@@ -3,7 +3,7 @@ import { and, eq, inArray, isNotNull, like, or, sql, type SQL } from 'drizzle-or
 import type { Context } from '../../core/context'
 import { asIds } from '../../core/query'
 import type { Fields } from '../../core/record'
-import { during, equals, matches } from '../../core/resource'
+import { during, equals, matches, type ListFilter } from '../../core/resource'
 import { anywhere, storedSearch } from '../../core/search'
 import { isCountry } from '../central/places'
 import { countries } from '../central/tables'
@@ -15,8 +15,6 @@ import { withCustomValue } from './fields'
 import { customerRecord } from './record'
 import { customerContacts, customers, customerTags } from './tables'
 import { tagNames } from './tags'
-
-type Filter = (value: any, context: Context) => SQL | undefined | Promise<SQL | undefined>
 
 export const ofContacts = ({ db }: Context, found: SQL | undefined) =>
   found && inArray(customers.id, db.select({ id: customerContacts.customer_id }).from(customerContacts).where(found))
@@ -61,7 +59,7 @@ const foundBy = (text: string) => {
 }
 
 /** Pickers of companies look for the name alone; other searches also find codes, people, numbers and own fields. */
-const search: Filter = (given, { query }) => {
+const search: ListFilter = (given, { query }) => {
   const text = String(given).trim()
   if (!text) return undefined
   if (query.searchBy === 'company_name') return and(stored(text), matches([customers.company_name], text))
@@ -90,7 +88,7 @@ const plainColumns = [
 ] as const
 
 /** What narrows a list of customers, by the name of the query field. */
-export const customerFilters: Record<string, Filter> = {
+export const customerFilters: Record<string, ListFilter> = {
   ...Object.fromEntries(plainColumns.map(name => [name, (value: unknown) => equals(customers[name], value)])),
   search,
   state: value => equals(customers.company_state, value),
@@ -124,7 +122,7 @@ export const customerFilters: Record<string, Filter> = {
 }
 
 /** How an app above adds to the customers: filters of their lists and exports, and fields of their full record. */
-export const extendCustomers = ({ where, fields }: { where?: Record<string, Filter>; fields?: Fields }) => {
+export const extendCustomers = ({ where, fields }: { where?: Record<string, ListFilter>; fields?: Fields }) => {
   Object.assign(customerFilters, where)
   Object.assign(customerRecord.fields, fields)
 }

@@ -1,4 +1,4 @@
-import { and, eq } from 'drizzle-orm'
+import { and, eq, type SQL } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { idsOf, linked, many, one, record, withheld, type Field, type RecordFrom } from '../../core/record'
@@ -84,6 +84,23 @@ export const shortCustomer = record(customers, {
   rating: withheld,
   birthday: withheld,
 })
+
+const withMember = record(customers, { ...shortCustomer.fields, member: one('member_id', () => shortMember) })
+
+/** The customer of a record that templates print. What is noted about him comes only to those whom the rule names. */
+export const printedCustomer =
+  (mayRead: (context: Context) => SQL | undefined) =>
+  async (context: Context, rows: { customer_id: number | null }[]) => {
+    const found = await one('customer_id', () => withMember)(context, rows)
+    const { id, notes, rating, birthday } = customers
+    const ids = rows.flatMap(row => row.customer_id ?? [])
+    const noted = await context.db
+      .select({ id, notes, rating, birthday })
+      .from(customers)
+      .where(and(among(id, ids), mayRead(context)))
+    const byId = new Map(noted.map(entry => [entry.id, entry]))
+    return found.map(short => short && { ...short, ...byId.get(short.id) })
+  }
 
 /** A customer who was found by his name or number: another member's only in short. */
 export const customerAsSeen = async (context: Context, id: number) => {

@@ -13,7 +13,7 @@ import { documentRate } from '../common/exchange-rates'
 import { pickableCustomers } from '../customers/access'
 import { customerBranches, customers } from '../customers/tables'
 import { findOrder, visibleOrder } from '../sales'
-import { recordAccess } from '../team/access'
+import { byLedMembers } from '../team/access'
 import { members } from '../team/tables'
 import { findInvoice, isPublished } from './documents'
 import { priceInvoice, type InvoiceLine } from './lines'
@@ -87,7 +87,7 @@ const rate: Step = async (context, invoice, before) => {
 /** Nobody writes a document that he could not open afterwards. */
 const seller: Step = async (context, { member_id, sales_order_id }, before) => {
   if (before && (member_id ?? before.member_id) === before.member_id) return { member_id: before.member_id }
-  const seen = recordAccess({ ...context, query: {} }, members.id, keysToSeeAll('invoices'))
+  const seen = byLedMembers(context, members.id, keysToSeeAll('invoices'))
   const sees = (id: number) => context.db.$count(members, and(eq(members.id, id), seen))
   if (member_id) {
     if (!(await sees(member_id))) throw invalid({ member_id: 'missing_record' })

@@ -67,4 +67,3 @@ export const invoiceRecord = record(invoices, {
 /** A single document also names its neighbours in its series. */
 export type Invoice = RecordFrom<typeof invoiceRecord> & { next?: number | null; previous?: number | null }
 export type InvoiceItem = Invoice['items'][number]
-export type ShortInvoice = RecordFrom<typeof shortInvoice>

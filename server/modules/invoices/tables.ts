@@ -3,7 +3,7 @@ import { invoiceDiscountTypes, invoiceTaxTypes, invoiceTypes } from '@contract/i
 import { modelClass } from '@contract/models'
 import { paymentMethods } from '@contract/payments'
 import { paymentTypes } from '@contract/sales-orders'
-import { integer, numeric, text, type PgTable } from 'drizzle-orm/pg-core'
+import { integer, text, type PgTable } from 'drizzle-orm/pg-core'
 import { ofBranch } from '../../core/branch-numbers'
 import {
   completeRef,
@@ -19,6 +19,7 @@ import {
   quantity,
   ref,
   table,
+  unitPrice,
 } from '../../core/columns'
 import { bankAccounts } from '../books/tables'
 import { customerBranches, customers, type ContactPhone } from '../customers/tables'
@@ -28,8 +29,6 @@ import { warehouses } from '../stock/tables'
 import { members } from '../team/tables'
 
 const amount = () => money().notNull().default(0)
-/** As exact as the prices of the orders that are invoiced. */
-const unitPrice = () => numeric({ precision: 24, scale: 10, mode: 'number' }).notNull().default(0)
 
 /**
  * Sales invoices, returns, credit notes and quotations. Amounts that begin with `currency_` are in the document's
@@ -177,4 +176,3 @@ export const invoiceSignatures = table('invoice_signatures', {
 })
 
 export type InvoiceRow = typeof invoices.$inferSelect
-export type InvoiceLineRow = typeof invoiceItems.$inferSelect

@@ -41,6 +41,5 @@ export const itemRecord = record(items, {
 export const ingredientRecord = record(itemIngredients, { ingredient: one('ingredient_id', () => shortItem) })
 
 export type Item = RecordFrom<typeof itemRecord>
-export type ShortItem = RecordFrom<typeof shortItem>
 export type ItemCategory = RecordFrom<typeof itemCategoryRecord>
 export type ItemIngredient = RecordFrom<typeof ingredientRecord>

@@ -13,7 +13,7 @@ import { Refusal } from '../../core/refusal'
 import { equals, matches, resource } from '../../core/resource'
 import { ownCustomers } from '../customers/access'
 import { customers } from '../customers/tables'
-import { leadsEveryone, recordAccess, withinFilters } from '../team/access'
+import { byChosenMembers, leadsEveryone, recordAccess, withinFilters } from '../team/access'
 import { planRecord, visitedCustomer } from './record'
 import { actionPlans } from './tables'
 import { texts } from './texts'
@@ -72,7 +72,7 @@ const customersWithPlans = async (context: Context) => {
       .from(actionPlans)
       .where(and(ofMonth, visiblePlans(context))),
   )
-  const ofAskedMembers = recordAccess({ ...context, can: () => true }, customers.member_id)
+  const ofAskedMembers = byChosenMembers(context, customers.member_id)
   const lookedAfter = and(ownCustomers(context), ofAskedMembers)
   const where = and(
     askedCustomers(context),

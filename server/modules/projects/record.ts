@@ -27,4 +27,3 @@ export const shortProject = only(record(projects, { area }), [
 ])
 
 export type CrmProject = RecordFrom<typeof projectRecord>
-export type ShortProject = RecordFrom<typeof shortProject>

@@ -163,6 +163,5 @@ export const purchaseOrderItems = lineTable('pms_purchase_order_items', purchase
 export const purchaseReturnItems = lineTable('pms_bounce_invoice_items', purchaseReturns)
 
 export type DocumentRow = DocumentTable['$inferSelect']
-export type LineRow = LineTable['$inferSelect']
 export type InvoiceRow = typeof purchaseInvoices.$inferSelect
 export type OrderRow = typeof purchaseOrders.$inferSelect

@@ -4,7 +4,7 @@ import { keysToSeeAll } from '../../core/access'
 import type { Context } from '../../core/context'
 import type { Access } from '../../core/endpoint'
 import { recordsToApprove } from '../approvals/record'
-import { recordAccess } from '../team/access'
+import { byChosenMembers, byLedMembers } from '../team/access'
 import { commentTags, memberComments } from '../team/tables'
 import { quotationParticipants, customerQuotations as quotations } from './tables'
 
@@ -16,7 +16,7 @@ const leading = keysToSeeAll('crm')
 /** Those of the members whom the caller leads, and those that he has written, takes part in or is asked to approve. */
 const concerning = (context: Context) => {
   const own = context.member!.id
-  const led = recordAccess({ ...context, query: {} }, quotations.member_id, leading)
+  const led = byLedMembers(context, quotations.member_id, leading)
   const joined = context.db
     .select({ id: quotationParticipants.quotation_id })
     .from(quotationParticipants)
@@ -29,7 +29,7 @@ const concerning = (context: Context) => {
 
 /** Narrowed to the members that the query asks for. */
 export const visibleQuotations = (context: Context) =>
-  and(concerning(context), recordAccess({ ...context, can: () => true }, quotations.member_id))
+  and(concerning(context), byChosenMembers(context, quotations.member_id))
 
 /** Who is named in a comment can read what it is about, and answer. */
 export const discussedQuotations = (context: Context) => {

@@ -20,7 +20,7 @@ import { customerContacts } from '../customers/tables'
 import { attachFiles } from '../files/record'
 import { syncPayable } from '../payments'
 import { movedFor } from '../stock'
-import { recordAccess } from '../team/access'
+import { byChosenMembers, byLedMembers } from '../team/access'
 import { followPaymentType } from './cash'
 import { nextOrderNumber, orderReference } from './documents'
 import { faultsOfLines, orderLines, priceOrder, type OrderLine } from './lines'
@@ -37,8 +37,8 @@ const seesAll = [...keysToSeeAll(), 'common_sales_orders_create_all']
 /** An order is seen by those who see its member's records, and by those who are asked to approve it. */
 export const visibleOrders = (context: Context) => {
   const asked = recordsToApprove(context, modelClass.salesOrder)
-  const allowed = recordAccess({ ...context, query: {} }, salesOrders.member_id, seesAll)
-  const wanted = recordAccess({ ...context, can: () => true }, salesOrders.member_id)
+  const allowed = byLedMembers(context, salesOrders.member_id, seesAll)
+  const wanted = byChosenMembers(context, salesOrders.member_id)
   return and(allowed && or(allowed, inArray(salesOrders.id, asked)), wanted)
 }
 

@@ -2,8 +2,8 @@ import { modelClass } from '@contract/models'
 import { roundMoney, sumMoney } from '@contract/money'
 import { asc, inArray } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { many, one, record, type Field, type RecordFrom } from '../../core/record'
-import { approvalOf, type Approval } from '../approvals/record'
+import { many, one, record, type RecordFrom } from '../../core/record'
+import { approvalOf, approvedAt, type Approval } from '../approvals/record'
 import { baseCurrency } from '../common/exchange-rates'
 import { shortCustomer } from '../customers/record'
 import { attachedFiles } from '../files/record'
@@ -57,9 +57,6 @@ const approvers = async (context: Context, _: unknown, orders: Approved[]) => {
   return named.map(list => list.map(({ id, approved }) => ({ ...people.find(one => one.id === id)!, approved })))
 }
 
-const approvedAt: Field<Date | null> = (_context, _rows, orders: Approved[]) =>
-  orders.map(({ approval }) => approval?.approved_at ?? null)
-
 /** An order as other records carry it: its figures and payments, without its lines. */
 export const shortOrder = record(salesOrders, {
   scheduled_payments: many(
@@ -89,7 +86,6 @@ export const orderRecord = record(salesOrders, {
 })
 
 export type SalesOrder = RecordFrom<typeof orderRecord>
-export type ShortOrder = RecordFrom<typeof shortOrder>
 export type SalesOrderItem = RecordFrom<typeof orderLineRecord>
 export type SalesSubscription = RecordFrom<typeof subscriptionRecord>
 export type SalesCost = RecordFrom<typeof salesCostRecord>

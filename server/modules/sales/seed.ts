@@ -51,6 +51,7 @@ export const sample = async ({
   as,
   grant,
   memberId,
+  memberIds,
   daysAgo,
   monthly,
   random,
@@ -68,7 +69,7 @@ export const sample = async ({
   const [buyers, abroad] = [everybody.slice(0, 9), everybody.filter(({ country_code }) => country_code !== 'EG')]
   const [bank] = await db.select().from(bankAccounts)
   const transfer = { method: 'money_transfer', bank_account_id: bank.id }
-  const ids = await Promise.all(representatives.map(memberId))
+  const ids = await memberIds(representatives)
   type Buyer = (typeof buyers)[number]
 
   const taxOf = (buyer: Buyer) => (abroad.includes(buyer) ? 0 : 14)

@@ -21,6 +21,7 @@ import {
   ref,
   refAbove,
   table,
+  unitPrice,
 } from '../../core/columns'
 import { branches } from '../common/tables'
 import { customers } from '../customers/tables'
@@ -29,8 +30,6 @@ import { stockTransactions, warehouses } from '../stock/tables'
 import { members } from '../team/tables'
 
 const amount = () => money().notNull().default(0)
-/** Free units make prices such as a third, which four decimals would not give back. */
-const unitPrice = () => numeric({ precision: 24, scale: 10, mode: 'number' }).notNull().default(0)
 
 /** Amounts that begin with `currency_` are in the order's currency, the others in the company's. */
 export const salesOrders = table(

@@ -2,7 +2,7 @@ import type { AppKey } from '@contract/apps'
 import { and, isNull, or } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { refusalOf } from '../../core/endpoint'
-import { recordAccess } from '../team/access'
+import { byChosenMembers, byLedMembers } from '../team/access'
 import { suppliers } from './tables'
 
 /** Whoever works in one of these deals with every supplier, whoever has entered it. */
@@ -13,7 +13,7 @@ const dealsWithAll = (context: Context) =>
 
 /** Other members see the suppliers of those they lead, and those that are nobody's. */
 export const visibleSuppliers = (context: Context) => {
-  const chosenMembers = recordAccess({ ...context, can: () => true }, suppliers.member_id)
-  const led = dealsWithAll(context) ? undefined : recordAccess({ ...context, query: {} }, suppliers.member_id)
+  const chosenMembers = byChosenMembers(context, suppliers.member_id)
+  const led = dealsWithAll(context) ? undefined : byLedMembers(context, suppliers.member_id)
   return and(led && or(led, isNull(suppliers.member_id)), chosenMembers)
 }

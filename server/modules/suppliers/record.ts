@@ -27,4 +27,3 @@ export const supplierRecord = record(suppliers, {
 })
 
 export type Supplier = RecordFrom<typeof supplierRecord>
-export type ShortSupplier = RecordFrom<typeof shortSupplier>

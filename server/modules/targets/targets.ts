@@ -17,7 +17,7 @@ import { resource } from '../../core/resource'
 import { baseCurrency } from '../common/exchange-rates'
 import { items } from '../items/tables'
 import { settingValue } from '../settings/values'
-import { recordAccess } from '../team/access'
+import { byLedMembers } from '../team/access'
 import { members } from '../team/tables'
 import { doneOn, progressUnder } from './progress'
 import { targetItemRecord, targetRecord, type CrmTarget } from './record'
@@ -43,7 +43,7 @@ const worthOfItems = async (context: Context, target_id = 0) => {
 }
 
 const isLed = (context: Context, member: number) => {
-  const led = recordAccess({ ...context, query: {} }, members.id, keysToSeeAll('crm'))
+  const led = byLedMembers(context, members.id, keysToSeeAll('crm'))
   return context.db.$count(members, and(eq(members.id, member), isNull(members.deleted_at), led))
 }
 

@@ -32,21 +32,29 @@ const widening = keysToSeeAll()
 export const leadsEveryone = ({ member, can }: Context, keys = widening) =>
   !!member && (member.is_owner || can(...keys))
 
-/** Which members' records the caller sees: the one rule of every list and report. */
-export const recordAccess = (context: Context, column: PgColumn | SQL, keys?: string[]): SQL | undefined => {
-  const { member, query } = context
+/** The records of the members whom the caller leads, whatever he asks for. With one of the keys he leads everyone. */
+export const byLedMembers = (context: Context, column: PgColumn | SQL, keys?: string[]): SQL | undefined => {
+  if (!context.member) return sql`false`
+  return leadsEveryone(context, keys) ? undefined : sql`${column} in ${led(context.member.id)}`
+}
+
+/** The records of the members and teams that the query asks for, whether the caller leads them or not. */
+export const byChosenMembers = ({ member, query }: Context, column: PgColumn | SQL): SQL | undefined => {
   if (!member) return sql`false`
-  const limit = leadsEveryone(context, keys) ? undefined : sql`${column} in ${led(member.id)}`
-  const type = query.records_access_type
+  if (query.records_access_type === 'my_records') return sql`${column} = ${member.id}`
   const chosen = asIds(query.member_ids ?? query.member_id)
   const teams = asIds(query.team_id ?? query.team_ids)
-  if (type === 'my_records') return sql`${column} = ${member.id}`
   return and(
-    limit,
     chosen.length ? inArray(column as PgColumn, chosen) : undefined,
     teams.length ? sql`${column} in ${ofTeams(teams)}` : undefined,
   )
 }
+
+/** Which members' records the caller sees: the one rule of every list and report. */
+export const recordAccess = (context: Context, column: PgColumn | SQL, keys?: string[]) =>
+  context.query.records_access_type === 'my_records'
+    ? byChosenMembers(context, column)
+    : and(byLedMembers(context, column, keys), byChosenMembers(context, column))
 
 /** A member with data filters sees the records that are tied to one of them, and those that are tied to none. */
 export const withinFilters = ({ member, api_client }: Context, table: PgTable) => {

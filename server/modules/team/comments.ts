@@ -3,7 +3,7 @@ import sanitizeHtml from 'sanitize-html'
 import type { Context } from '../../core/context'
 import type { Endpoint } from '../../core/endpoint'
 import { asIds } from '../../core/query'
-import { linked, one, record, tie, type RecordFrom } from '../../core/record'
+import { counted, linked, one, record, tie, type RecordFrom } from '../../core/record'
 import { forbidden } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { onVisibleRecords, opensRecords, visibleRecord } from '../../core/visible-record'
@@ -17,6 +17,10 @@ const commentRecord = record(memberComments, {
   tagged: linked(commentTags, 'comment_id', 'member_id', () => shortMember),
   files: attachedFiles(memberComments),
 })
+
+/** For the records of a kind that has threads. */
+export const commentsCount = (type: string) =>
+  counted(memberComments.commentable_id, eq(memberComments.commentable_type, type))
 
 export type MemberComment = RecordFrom<typeof commentRecord>
 

@@ -1,8 +1,9 @@
 import { sql, type SQLWrapper } from 'drizzle-orm'
 import { users } from '../auth/tables'
+import { userName } from '../auth/users'
 import { members } from './tables'
 
 /** The name of a member, inside a query. The names are read once, however many rows ask for one. */
 export const memberName = (id: SQLWrapper) => sql<string | null>`((
-  select jsonb_object_agg(${members.id}, concat_ws(' ', ${users.first_name}, ${users.last_name}))
+  select jsonb_object_agg(${members.id}, ${userName})
   from ${members} join ${users} on ${users.id} = ${members.user_id}) ->> (${id})::text)`

@@ -8,7 +8,6 @@ import type { Endpoint } from '../../core/endpoint'
 import { asId, type Query } from '../../core/query'
 import { notFound, Refusal } from '../../core/refusal'
 import { warehouses } from '../stock/tables'
-import { recordAccess } from '../team/access'
 import { warehouseMembers } from './tables'
 import { texts } from './texts'
 
@@ -65,10 +64,6 @@ export const usualWarehouse = async (context: Context) => {
     .limit(1)
   return found.at(0)
 }
-
-/** Stock belongs to its warehouse, not to a team: the filters of record access narrow only as far as they are asked to. */
-export const byChosenMembers = (context: Context, member: PgColumn) =>
-  recordAccess({ ...context, can: () => true }, member)
 
 /** Endpoints whose lists leave the working branch where `branchOf` names another one, or "all". */
 export const inBranch = (endpoints: Endpoint[], branchOf: (query: Query) => unknown): Endpoint[] =>

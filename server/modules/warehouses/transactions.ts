@@ -14,8 +14,8 @@ import { during, equals, resource } from '../../core/resource'
 import { holdBooks } from '../books'
 import { cancelStock, moveStock, type StockLine, type StockMove } from '../stock'
 import { stockLines, stockTransactions, warehouses, type Note } from '../stock/tables'
-import { recordAccess } from '../team/access'
-import { base, byChosenMembers, hasApp, inBranch, mustWorkIn, worksIn } from './access'
+import { byChosenMembers, byLedMembers } from '../team/access'
+import { base, hasApp, inBranch, mustWorkIn, worksIn } from './access'
 import { tellMembers } from './notices'
 import { isBilled, targetColumns, transactionRecord } from './record'
 import { texts } from './texts'
@@ -26,7 +26,7 @@ const readers = { app: ['wsm' as const, 'pms' as const, 'afs' as const] }
 
 /** Those of the caller's team and of his warehouses, and the kinds that his other work refers to. */
 const visibleNotes = (context: Context) => {
-  const ofTeam = recordAccess({ ...context, query: {} }, notes.operator_id, [])
+  const ofTeam = byLedMembers(context, notes.operator_id, [])
   const inWarehouses = or(worksIn(context, notes.warehouse_id), worksIn(context, notes.target_warehouse_id))
   const open = or(
     ofTeam,

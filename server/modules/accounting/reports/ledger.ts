@@ -7,6 +7,7 @@ import type { Part } from '../../../core/report-scope'
 import { fieldLabel } from '../../../core/texts'
 import { groupsOf } from '@contract/groups'
 import { users } from '../../auth/tables'
+import { userName } from '../../auth/users'
 import { accountName, journalNotes, withDescendants } from '../../books'
 import { accounts, journalLines, journals } from '../../books/tables'
 import { members } from '../../team/tables'
@@ -79,7 +80,7 @@ const ledgerPage = async (scope: ReportScope, part: Part) => {
       select jsonb_build_object(
         'code', code, 'notes', journals.notes, 'kind', kind, 'title', title, 'source_type', source_type, 'source_id', source_id,
         'member', (
-          select jsonb_build_object('name', concat_ws(' ', first_name, last_name))
+          select jsonb_build_object('name', ${userName})
           from ${members} join ${users} on users.id = user_id where members.id = journals.member_id))
       from ${journals} where id = line.journal_id) as journal
     from jsonb_to_recordset(${JSON.stringify(wanted)}::text::jsonb) wanted (account int, place int, skipped int, taken int),

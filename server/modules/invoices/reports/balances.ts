@@ -11,6 +11,7 @@ import { figures, report, type ReportScope } from '../../../core/report'
 import { reportScope, type Part } from '../../../core/report-scope'
 import { inWorkingBranch } from '../../../core/resource'
 import { users } from '../../auth/tables'
+import { userName } from '../../auth/users'
 import { existingAccount, statementOf, totalsOf, type Totals } from '../../books'
 import { accounts, journalLines } from '../../books/tables'
 import { ofCustomer } from '../../customers/report-filters'
@@ -59,7 +60,7 @@ export const balances = report(
     select account_id, booked_at as updated_at, debit - credit as base_amount,
       jsonb_build_object('total_debit', debit, 'total_credit', credit, 'total_amount', debit - credit) as base,
       jsonb_build_object('id', ${customers.id}, 'company_name', company_name, 'currency', ${accounts.currency}, 'user',
-        case when ${users.id} is not null then jsonb_build_object('name', concat_ws(' ', first_name, last_name)) end
+        case when ${users.id} is not null then jsonb_build_object('name', ${userName}) end
       ) as targetable
     from ${byAccount(scope)}`,
   {

@@ -1,8 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { one, only, record } from '../../../core/record'
 import { report } from '../../../core/report'
-import { users } from '../../auth/tables'
-import { members } from '../../team/tables'
+import { memberName } from '../../team/member-name'
 import { invoicePayments } from '../facts'
 import { invoices } from '../tables'
 import { amountColumn, forReaders, momentColumn } from './frame'
@@ -43,11 +42,11 @@ export const collectionDetails = report(
   scope => {
     const parts = invoicePayments(scope, { bySaleDate: true })
     return sql<Collection>`
-      select ${parts.payment_id} as id, concat_ws(' ', ${users.first_name}, ${users.last_name}) as member_name,
+      select ${parts.payment_id} as id, coalesce(${memberName(parts.member_id)}, '') as member_name,
         ${parts.party_name} as client_name, ${parts.display_id} as invoice_display_id, ${parts.invoice_total} as sales_amount,
         ${parts.invoice_date} as sales_date, ${parts.amount} as paid_amount, ${parts.payment_type}, ${parts.status},
         ${parts.date} as payment_date
-      from ${parts} left join ${members} on ${members.id} = ${parts.member_id} left join ${users} on ${users.id} = ${members.user_id}`
+      from ${parts}`
   },
   {
     ...forReaders,

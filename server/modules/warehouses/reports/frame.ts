@@ -5,8 +5,7 @@ import type { ReportScope } from '../../../core/report'
 import { equals } from '../../../core/resource'
 import { items } from '../../items/tables'
 import { stockMovements, stockTransactions } from '../../stock/tables'
-import { withinFilters } from '../../team/access'
-import { byChosenMembers } from '../access'
+import { byChosenMembers, withinFilters } from '../../team/access'
 
 // Conditions name their columns without a table, so that they fit movements and levels alike.
 
@@ -35,6 +34,7 @@ export const until = ({ days }: ReportScope) => (days.last ? sql`day <= ${days.l
 /** Of the notes that are asked for by their makers or their type. */
 export const ofChosenNotes = ({ context }: ReportScope) => {
   const { operator_id, type } = stockTransactions
+  // Stock belongs to its warehouse, not to a team: members narrow it only when they are asked for.
   const where = and(byChosenMembers(context, operator_id), equals(type, context.query.transaction_type))
   return where && sql`transaction_id in (select id from ${stockTransactions} where ${where})`
 }
