@@ -14,6 +14,12 @@ export const textFilter = (name: string, label: string): SmartFilterDefinition =
   options: { label },
 })
 
+export const numberFilter = (name: string, label: string): SmartFilterDefinition => ({
+  name,
+  type: 'input',
+  options: { label, type: 'number' },
+})
+
 export const nameFilter = () => textFilter('search', 'shared.name')
 
 const dateFilter = (name: string, label: string, date: FilterDateOptions, usual?: unknown): SmartFilterDefinition => ({

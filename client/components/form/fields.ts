@@ -1,6 +1,7 @@
 import type { ValidationArgs, ValidationRule } from '@vuelidate/core'
 import type { Component } from 'vue'
 import type { AnyRecord } from '@/core/crud'
+import { t } from '@/core/i18n'
 
 export type FieldType =
   'text' | 'textarea' | 'password' | 'text-locale' | 'number' | 'switch' | 'select' | 'location' | 'date'
@@ -58,6 +59,21 @@ export interface CrudFormField {
   select?: FieldSelect
   preset?: string
 }
+
+/** Always one of some options, whose labels are texts or message keys. */
+export const choiceField = (
+  key: string,
+  label: string,
+  options: readonly AnyRecord[],
+  more?: Partial<CrudFormField>,
+): CrudFormField => ({
+  ...{ key, label, type: 'select', clearable: false, ...more },
+  select: { options: options.map(option => ({ ...option, label: t(option.label) })) },
+})
+
+/** Options out of values with their labels. */
+export const optionsOf = (labels: Record<string, string>) =>
+  Object.entries(labels).map(([value, label]) => ({ value, label }))
 
 export const localeKeys = ['ar', 'en'] as const
 

@@ -1,7 +1,7 @@
 import { costingTypes, marketingSources } from '@contract/crm'
 import { companyStates, genders, namedRecordGroups, studentStages } from '@contract/customers'
 import { required } from '@vuelidate/validators'
-import { markRaw, watch } from 'vue'
+import { watch } from 'vue'
 import type { CrudFormField } from '@/components/form/fields'
 import { useUieFlags } from '@/components/interface-flags/use-uie-flags'
 import AreaSelect from '@/components/select/AreaSelect.vue'
@@ -52,7 +52,7 @@ const classChoice = (all: CustomerClass[], below: number | null | undefined): Pa
   },
 })
 
-const picker = (control: object, attributes?: AnyRecord) => ({ control: markRaw(control), attributes })
+const picker = (control: object, attributes?: AnyRecord) => ({ control, attributes })
 
 const named = (key: keyof typeof namedRecordGroups, label: string): CrudFormField => ({
   key,

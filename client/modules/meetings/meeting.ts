@@ -2,7 +2,7 @@ import { meetingStatuses } from '@contract/meetings'
 import type { CustomerMeeting } from '@server/modules/meetings/customer-meetings'
 import { required } from '@vuelidate/validators'
 import dayjs from 'dayjs'
-import { choiceFilter, dateRangeFilter, nameFilter } from '@/components/filter/catalogue'
+import { choiceFilter, dateRangeFilter, nameFilter, numberFilter } from '@/components/filter/catalogue'
 import type { SmartFilterDefinition } from '@/components/filter/definition'
 import type { CrudFormField } from '@/components/form/fields'
 import type { Badge, Columns } from '@/components/list/columns'
@@ -17,7 +17,7 @@ export const statusBadge = (status: CustomerMeeting['status']): Badge => [`share
 
 export const meetingFilters: SmartFilterDefinition[] = [
   dateRangeFilter(),
-  { name: 'meeting_id', type: 'input', options: { label: 'shared.meeting_id', type: 'number' } },
+  numberFilter('meeting_id', 'shared.meeting_id'),
   nameFilter(),
   {
     name: 'host_name',

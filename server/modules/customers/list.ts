@@ -1,5 +1,6 @@
-import { isTruthy } from '@contract/values'
+import { isTruthy, plainPhoneNumber } from '@contract/values'
 import { and, eq, inArray, isNotNull, like, or, sql, type SQL } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
 import type { Context } from '../../core/context'
 import { asIds } from '../../core/query'
 import type { Fields } from '../../core/record'
@@ -18,6 +19,19 @@ import { tagNames } from './tags'
 
 export const ofContacts = ({ db }: Context, found: SQL | undefined) =>
   found && inArray(customers.id, db.select({ id: customerContacts.customer_id }).from(customerContacts).where(found))
+
+/** However a number begins at home, abroad it does not begin with a zero. */
+export const soughtDigits = (phone: unknown) => plainPhoneNumber(phone)?.replace(/\D/g, '').replace(/^0+/, '')
+
+/** The records whose customer has a contact with these digits in his number. */
+export const byCustomerPhone =
+  (customer: PgColumn) =>
+  (phone: unknown, { db }: Context) => {
+    const found = matches([customerContacts.number], soughtDigits(phone))
+    return (
+      found && inArray(customer, db.select({ id: customerContacts.customer_id }).from(customerContacts).where(found))
+    )
+  }
 
 /** The id of the customer one of whose contacts has this number, however it is written, and whosever he is. */
 export const customerWithNumber = async (context: Context, typed: string): Promise<number | undefined> => {

@@ -1,6 +1,6 @@
 import { invoiceState, invoiceTypes, issuerSettings, noteTypeOf } from '@contract/invoices'
 import { roundMoney } from '@contract/money'
-import { isTruthy, plainPhoneNumber } from '@contract/values'
+import { isTruthy } from '@contract/values'
 import { and, asc, desc, eq, gt, inArray, lt, or, sql, type SQL } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { bodySizes } from '../../core/body'
@@ -13,7 +13,8 @@ import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
 import { during, equals, matches, resource } from '../../core/resource'
 import { holdBooks } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
-import { customerContacts, customers } from '../customers/tables'
+import { byCustomerPhone, soughtDigits } from '../customers/list'
+import { customers } from '../customers/tables'
 import { attachFiles } from '../files/record'
 import { settingValue } from '../settings/values'
 import { moveWhatIsOpen } from '../stock'
@@ -44,11 +45,9 @@ const byCustomerName = (name: unknown, { db }: Context) => {
   return named && or(matches([invoices.to_name], name), inArray(invoices.customer_id, ids))
 }
 
-const byPhone = (phone: unknown, { db }: Context) => {
-  const digits = plainPhoneNumber(phone)?.replace(/\D/g, '').replace(/^0+/, '')
-  const found = matches([customerContacts.number], digits)
-  const owners = db.select({ id: customerContacts.customer_id }).from(customerContacts).where(found)
-  return found && or(sql`${invoices.to_phone}->>'value' like ${`%${digits}%`}`, inArray(invoices.customer_id, owners))
+const byPhone = (phone: unknown, context: Context) => {
+  const ofCustomer = byCustomerPhone(invoices.customer_id)(phone, context)
+  return ofCustomer && or(sql`${invoices.to_phone}->>'value' like ${`%${soughtDigits(phone)}%`}`, ofCustomer)
 }
 
 /** With automatic invoicing whoever sells moves the goods; otherwise that is the storekeepers' work. */

@@ -1,6 +1,6 @@
 import { modelClass } from '@contract/models'
 import { orderSourceGroup } from '@contract/sales-orders'
-import { plainPhoneNumber, sumOf } from '@contract/values'
+import { sumOf } from '@contract/values'
 import { and, desc, eq, inArray, not, or } from 'drizzle-orm'
 import { keysToSeeAll } from '../../core/access'
 import { done } from '../../core/answers'
@@ -16,7 +16,7 @@ import { approvedRecords, recordsToApprove, removeApproval, saveApproval } from 
 import { holdBooks } from '../books'
 import { baseCurrency, documentRate, rateOn } from '../common/exchange-rates'
 import { namedRecords } from '../common/tables'
-import { customerContacts } from '../customers/tables'
+import { byCustomerPhone } from '../customers/list'
 import { attachFiles } from '../files/record'
 import { syncPayable } from '../payments'
 import { movedFor } from '../stock'
@@ -48,13 +48,6 @@ export const visibleOrder = async (context: Context, id: unknown, options?: { ho
 const byApproval = (status: unknown, context: Context) => {
   const approved = inArray(salesOrders.id, approvedRecords(context, modelClass.salesOrder))
   return status === 'approved' ? approved : status === 'unapproved' ? not(approved) : undefined
-}
-
-const byPhone = (phone: unknown, { db }: Context) => {
-  // However the number begins at home, abroad it does not begin with a zero.
-  const found = matches([customerContacts.number], plainPhoneNumber(phone)?.replace(/\D/g, '').replace(/^0+/, ''))
-  const owners = db.select({ id: customerContacts.customer_id }).from(customerContacts).where(found)
-  return found && inArray(salesOrders.customer_id, owners)
 }
 
 /** The record for which a new order is made, and whose sale it therefore is. */
@@ -165,7 +158,7 @@ export default [
       order_id: id => equals(salesOrders.id, id),
       code: code => matches([salesOrders.code], code),
       date_range: (range, context) => during(salesOrders.created_at, range, context),
-      phone_number: byPhone,
+      phone_number: byCustomerPhone(salesOrders.customer_id),
       approve_status: byApproval,
     },
     order: [desc(salesOrders.created_at), desc(salesOrders.id)],

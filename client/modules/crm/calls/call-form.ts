@@ -1,6 +1,5 @@
 import { actionTypes, resultDetails, visitTypeGroup, type ActionType, type CallResult } from '@contract/crm'
 import { maxValue, minValue, required } from '@vuelidate/validators'
-import { markRaw } from 'vue'
 import type { CrudFormField } from '@/components/form/fields'
 import NumberInput from '@/components/form/NumberInput.vue'
 import { useUieFlags } from '@/components/interface-flags/use-uie-flags'
@@ -98,7 +97,7 @@ export const flagOf = (key: string) => `crm_call_${key}`
 export type CallField = CrudFormField & { /** No company can hide it. */ fixed?: boolean }
 
 const [half, third] = [{ md: 6 }, { sm: 6, lg: 4 }]
-const picker = (control: object, attributes?: AnyRecord) => ({ control: markRaw(control), attributes })
+const picker = (control: object, attributes?: AnyRecord) => ({ control, attributes })
 const moment = { type: 'date', date: { timePicker: true } } as const
 
 const withFlags = (fields: (CallField | false | undefined)[]) => {

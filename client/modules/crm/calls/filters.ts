@@ -1,5 +1,5 @@
 import { callResultOptions } from '@contract/crm'
-import { choiceFilter, countryFilter, dateRangeFilter } from '@/components/filter/catalogue'
+import { choiceFilter, countryFilter, dateRangeFilter, numberFilter } from '@/components/filter/catalogue'
 import type { Payout, SmartFilterDefinition } from '@/components/filter/definition'
 import { localName } from '@/core/i18n'
 import type { CustomerClass } from '@/core/stores/shared-resources'
@@ -40,12 +40,6 @@ export const switchFilter = (name: string, label: string): SmartFilterDefinition
   name,
   type: 'checkbox',
   options: { label, checkbox: { switch: true } },
-})
-
-export const numberFilter = (name: string, label: string): SmartFilterDefinition => ({
-  name,
-  type: 'input',
-  options: { label, type: 'number' },
 })
 
 export const companyNameFilter = (hidden: boolean): SmartFilterDefinition => ({

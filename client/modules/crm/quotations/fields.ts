@@ -1,12 +1,10 @@
 import { quotationGroups, quotationRateTypes, quotationTypes } from '@contract/quotations'
 import { email, required } from '@vuelidate/validators'
-import { markRaw } from 'vue'
-import type { CrudFormField } from '@/components/form/fields'
+import { choiceField, type CrudFormField } from '@/components/form/fields'
 import NumberInput from '@/components/form/NumberInput.vue'
 import MemberSelect from '@/components/select/MemberSelect.vue'
 import type { AnyRecord } from '@/core/crud'
 import { extraTaxRateOptions } from '@/core/helpers/values'
-import { t } from '@/core/i18n'
 import CustomerSelect from '@/modules/customers/components/CustomerSelect.vue'
 import CrmQuotationNamePicker from './CrmQuotationNamePicker.vue'
 import CrmQuotationProjectPicker from './CrmQuotationProjectPicker.vue'
@@ -16,14 +14,9 @@ import { customerQuotationStatusOptions } from './statuses'
 
 const rateLabels = { no: 'shared.none', percentage: 'shared.percentage', flat_rate: 'shared.flat' }
 
-const choice = (key: string, label: string, choices: { value: string; label: string }[]): CrudFormField => ({
-  ...{ key, label, type: 'select', clearable: false },
-  select: { options: choices.map(({ value, label }) => ({ value, label: t(label) })) },
-})
-
 const picker = (key: string, label: string, control: object, attributes?: AnyRecord): CrudFormField => ({
   ...{ key, label, attributes },
-  control: markRaw(control),
+  control,
 })
 
 /** The kind of a tax or discount, and its usual value, which is written into all lines. */
@@ -37,7 +30,7 @@ const rateFields = (values: QuotationValues, name: 'discount' | 'tax'): CrudForm
   return [
     // A percentage is no amount.
     {
-      ...choice(`${name}_type`, `shared.${name}_type`, kinds),
+      ...choiceField(`${name}_type`, `shared.${name}_type`, kinds),
       changed: kind => kind !== type && overrideItemsValues(0),
     },
     {
@@ -83,7 +76,7 @@ export const quotationFields = (values: QuotationValues) => {
       picker('member', 'shared.member', MemberSelect, { preload: true }),
       picker('participants', 'shared.participants', MemberSelect, { multiple: true, preload: true }),
       { key: 'due_date', label: 'shared.expiration_date', type: 'date', rules: { required } },
-      { ...choice('status', 'shared.status', customerQuotationStatusOptions), rules: { required } },
+      { ...choiceField('status', 'shared.status', customerQuotationStatusOptions), rules: { required } },
       {
         ...named('refuse_reason', 'crm.quotation_refuse_reason', 'crm.customer_quotation_refuse_reasons'),
         hidden: status !== 'refused',
@@ -93,7 +86,7 @@ export const quotationFields = (values: QuotationValues) => {
     ],
     type: [
       {
-        ...choice('type', 'shared.type', types),
+        ...choiceField('type', 'shared.type', types),
         changed: chosen => chosen === 'items' && !values.items.length && values.items.push(newLine(values)),
       },
     ],

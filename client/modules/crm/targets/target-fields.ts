@@ -1,5 +1,4 @@
 import { required } from '@vuelidate/validators'
-import { markRaw } from 'vue'
 import AppDatepicker from '@/components/date/AppDatepicker.vue'
 import { middleOfMonth } from '@/components/filter/catalogue'
 import type { CrudFormField } from '@/components/form/fields'
@@ -13,7 +12,7 @@ import TargetCommissionSchemaSelect from './TargetCommissionSchemaSelect.vue'
 export const monthField = (key: string, label: string): CrudFormField => ({
   key,
   label,
-  control: markRaw(AppDatepicker),
+  control: AppDatepicker,
   attributes: { picker: 'month', autoApply: true, clearable: false },
   defaultValue: monthOf(),
   disabled: editing => editing,
@@ -27,11 +26,11 @@ export const goalFields = (): CrudFormField[] => [
   {
     key: 'representative',
     label: 'team.member',
-    control: markRaw(MemberSelect),
+    control: MemberSelect,
     attributes: { preload: true, onlyLeading: !useAuthStore().$can('crm_view_others_reports') },
     rules: { required },
   },
-  { key: 'schema', label: 'crm.target_schema', control: markRaw(TargetCommissionSchemaSelect) },
+  { key: 'schema', label: 'crm.target_schema', control: TargetCommissionSchemaSelect },
   { key: 'call_goal', label: 'crm.call_goal', ...goal },
   { key: 'call_sales_goal', label: 'crm.call_sales_goal', ...goal },
   { key: 'item_price_based', defaultValue: false, hidden: true },
