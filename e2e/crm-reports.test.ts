@@ -55,25 +55,28 @@ test('the timeline of visits goes on as it is scrolled, up to the first visit', 
 })
 
 test.each([
-  ['en', 'No data found'],
-  ['ar', 'لا توجد بيانات'],
-] as const)('every kind of chart is drawn, or says that there is nothing to draw (%s)', async (locale, nothing) => {
-  const page = await openPage({ as: owner(), locale })
-  await load(page, '/crm/dashboard')
-  await page.locator('#map-chart canvas').waitFor()
-  for (const report of ['call-results', 'call-canceled', 'call-progress-statistics', 'duration-daily-timeline']) {
-    await load(page, `/crm/reports/${report}`)
-    await page.locator('.app-chart canvas').first().waitFor()
-  }
-  await page.route('**/reports/call-duration-daily-timeline*', route => route.fulfill({ json: {} }))
-  await load(page, page.url())
-  await page.locator('.app-chart', { hasText: nothing }).waitFor()
-})
+  ['en', 'Sales by Country', 'No data found'],
+  ['ar', 'المبيعات حسب الدولة', 'لا توجد بيانات'],
+] as const)(
+  'every kind of chart is drawn, or says that there is nothing to draw (%s)',
+  async (locale, world, nothing) => {
+    const page = await openPage({ as: owner(), locale })
+    await load(page, '/crm/dashboard')
+    await page.locator('.panels section', { hasText: world }).locator('canvas').waitFor()
+    for (const report of ['call-results', 'call-canceled', 'call-progress-statistics', 'duration-daily-timeline']) {
+      await load(page, `/crm/reports/${report}`)
+      await page.locator('.app-chart canvas').first().waitFor()
+    }
+    await page.route('**/reports/call-duration-daily-timeline*', route => route.fulfill({ json: {} }))
+    await load(page, page.url())
+    await page.locator('.app-chart', { hasText: nothing }).waitFor()
+  },
+)
 
 test('the filter panel hands on months and phone numbers, and is within reach at every width', async () => {
   const page = await openPage({ as: owner() })
   const asked: string[] = []
-  page.on('request', request => asked.push(decodeURIComponent(request.url())))
+  page.on('request', request => request.url().includes('?') && asked.push(decodeURIComponent(request.url())))
   const hasAsked = (query: RegExp) => expect.poll(() => asked).toContainEqual(expect.stringMatching(query))
 
   await load(page, '/crm/targets')
@@ -82,7 +85,7 @@ test('the filter panel hands on months and phone numbers, and is within reach at
   await page.getByRole('button', { name: 'This Year' }).click()
   await page.getByRole('button', { name: 'Select', exact: true }).click()
   const year = new Date().getFullYear()
-  await hasAsked(new RegExp(`\\[month]=0&.*\\[year]=${year}&.*\\[month]=11&.*\\[year]=${year}`))
+  await hasAsked(new RegExp(`date_range.*Jan 01 ${year} 00:00.*Dec 31 ${year} 23:59`))
 
   await load(page, '/quotations/customer')
   await page.getByText('Advanced Search').click()

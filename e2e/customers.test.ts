@@ -95,7 +95,7 @@ test('a customer far away is on the map with the user in its middle, whose place
   await expect.poll(() => boxAt(height / 2)).toContain('Your Location')
   await expect.poll(() => boxAt(40)).toContain('Far Lighthouse')
 
-  await load(page, '/resources/customers')
+  await load(page, '/resources/suppliers')
   await page.getByRole('button', { name: 'Add New' }).click()
   await page.getByRole('button', { name: 'Use My Location' }).click()
   await expect.poll(() => page.locator('.geo-location-input input').inputValue()).toBe('30.1,31.25')
