@@ -40,9 +40,6 @@ export const chunkArray = <T>(list: readonly T[], size: number): T[][] =>
 export const renameKey = (record: AnyRecord, key: string, renamed: string): AnyRecord =>
   Object.fromEntries(Object.entries(record).map(([name, value]) => [name === key ? renamed : name, value]))
 
-export const warehouseItemExportKey = 'wsm_warehouse_item_export_advanced'
-export const warehouseItemExportColumns = { id: true, name: true, code: true, category: true, price: true }
-
 const guide = (path: string) => `${settings.documentationUrl}/${path}`
 
 /** Pages of the documentation. */
