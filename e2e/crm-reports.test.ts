@@ -89,11 +89,15 @@ test('the filter panel hands on months and phone numbers, and is within reach at
 
   await load(page, '/quotations/customer')
   await page.getByText('Advanced Search').click()
-  const phone = page.getByLabel('Phone Number')
-  await phone.fill('01001234567')
+  await page.getByLabel('Phone Number').fill('01001234567')
   await hasAsked(/phone_number=\+201001234567/)
+
+  // The panel of a report that needs a filter cannot be folded.
+  await load(page, '/crm/reports/duration-daily-timeline')
+  const day = page.getByLabel('Date', { exact: true })
+  await day.waitFor()
   await page.setViewportSize({ width: 800, height: 800 })
-  await phone.waitFor({ state: 'hidden' })
+  await day.waitFor({ state: 'hidden' })
   await page.setViewportSize({ width: 1200, height: 800 })
-  await phone.waitFor()
+  await day.waitFor()
 })
