@@ -123,7 +123,7 @@ export const resultDetails: Partial<Record<CallResult, { text?: string; date?: t
 /** These lead to a quotation, all others to an invoice. */
 export const quotationResults: CallResult[] = ['request_quotation', 'quotation_follow']
 
-/** Where customers and leads come from: names that are stored and shown as they are. */
+/** Where customers and leads come from: names that are stored as they are, in any language. */
 export const marketingSources = [
   'Google',
   'Facebook',

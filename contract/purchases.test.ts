@@ -3,6 +3,7 @@ import {
   allocateExtraCostToItems,
   costsForPart,
   linesToReceive,
+  overallTermsForPart,
   purchaseLineAmounts,
   purchaseTotals,
   termsForPart,
@@ -68,4 +69,17 @@ test.each([
 ])("the invoice for %s takes their share of the order's costs", (_, items, quantities, shipping_cost, other_cost) => {
   const part = items.map((line, index) => ({ line, quantity: quantities[index] }))
   expect(costsForPart({ items, shipping_cost: 90, other_cost: 9 }, part)).toEqual({ shipping_cost, other_cost })
+})
+
+test.each([
+  ['in money', { discount_value: 100 }],
+  ['in percent', { discount_value: 10, percentage_discount: true }],
+])('the invoices for the parts of an order with an extra tax and a discount %s add up to it', (_, discount) => {
+  const goods = { price: 100, quantity: 10 }
+  const order = { ...discount, extra_tax: 'supplies' as const, items: [goods] }
+  const totals = [4, 6].map(quantity => {
+    const part = [termsForPart(goods, quantity)]
+    return purchaseTotals(overallTermsForPart(order, part), part).total
+  })
+  expect(totals).toEqual([expect.closeTo(363.6), expect.closeTo(545.4)])
 })

@@ -191,3 +191,17 @@ export const costsForPart = (order: CostedDocument<CostedLine>, part: { line: Co
   const borne = (cost: Figure) => twoDecimals(perUnit(numberOrZero(cost) * weightOf(part), weightOf(whole)))
   return { shipping_cost: borne(order.shipping_cost), other_cost: borne(order.other_cost) }
 }
+
+/** The extra tax and the overall discount for some of an order's goods. One in money is shared by their gross value. */
+export const overallTermsForPart = (
+  order: PurchaseTerms & { items: PurchaseLineTerms[] },
+  part: PurchaseLineTerms[],
+) => {
+  const { subtotal, discount_amount } = purchaseTotals(order, order.items)
+  const share = twoDecimals(perUnit(discount_amount * purchaseTotals(order, part).subtotal, subtotal))
+  return {
+    percentage_discount: Boolean(order.percentage_discount),
+    discount_value: order.percentage_discount ? numberOrZero(order.discount_value) : share,
+    extra_tax: order.extra_tax ?? null,
+  }
+}

@@ -21,6 +21,7 @@ import CustomerRating from './components/CustomerRating.vue'
 import CustomerTagsField from './components/CustomerTagsField.vue'
 import { contactsPayload } from './contacts'
 import { enabledRoots, rootLabel } from './labels'
+import { sourceLabel } from './sources'
 
 export interface CustomerFormField extends CrudFormField {
   /** The mark under which a company hides the field. */
@@ -103,7 +104,7 @@ export const customerFormFields = ({ values, statuses, kinds, locationLocked }: 
         label: 'shared.area',
         ...picker(AreaSelect, { country_code, state_id, preload: true, clearable: true }),
       }),
-      { key: 'referral', label: 'shared.referral', ...choice(marketingSources, source => source), ...needed },
+      { key: 'referral', label: 'shared.referral', ...choice(marketingSources, sourceLabel), ...needed },
       hideable({ key: 'member', label: 'team.member', ...picker(MemberSelect, { preload: true, clearable: true }) }),
       hideable({ key: 'category_id', label: 'shared.customer_category', ...picker(CustomerCategorySelect) }),
       {

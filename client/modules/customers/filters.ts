@@ -6,6 +6,7 @@ import { localName } from '@/core/i18n'
 import { useCentralStore } from '@/core/stores/central'
 import { useSharedResourcesStore, type CustomerClass } from '@/core/stores/shared-resources'
 import { enabledRoots, rootLabel } from './labels'
+import { sourceLabel } from './sources'
 import { useCommonCustomersStore } from './store'
 
 type Select = Omit<FilterSelectOptions, 'search'>
@@ -24,7 +25,7 @@ const oneOf = (name: string, label: string, values: readonly string[], labelOf: 
     { filterable: values.length > 10 },
   )
 
-export const referralFilter = (name = 'referral') => oneOf(name, 'shared.referral', marketingSources, source => source)
+export const referralFilter = (name = 'referral') => oneOf(name, 'shared.referral', marketingSources, sourceLabel)
 
 export const costingTypeFilter = () =>
   oneOf('costing_type', 'shared.costing_type', costingTypes, type => `shared.costing_${type}`)

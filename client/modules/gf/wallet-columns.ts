@@ -15,8 +15,9 @@ export const balanceColumn = (right: PermissionKey): Column<Treasury | BankAccou
     account || useAuthStore().$can(right) ? formatMoney(account?.total_amount ?? 0, currency) : '—',
 })
 
-export const balanceAction = (open: (wallet: Wallet) => unknown): RowAction<Wallet> => ({
+export const balanceAction = (right: PermissionKey, open: (wallet: Wallet) => unknown): RowAction<Wallet> => ({
   label: 'shared.balance',
   icon: 'la-eye',
+  shown: () => useAuthStore().$can(right),
   run: open,
 })

@@ -1,3 +1,4 @@
+import type { PurchaseTerms } from '@contract/purchases'
 import type { Payment } from '@server/modules/payments/record'
 import type {
   PmsBounceInvoice,
@@ -26,8 +27,8 @@ export interface PurchaseInvoicePrefill {
   supplier?: { id: number; name?: string | null; currency?: string | null } | null
   /** That of the order which is billed, where it is not the supplier's. */
   currency?: string
-  /** The share of that order's costs which these lines bear. */
-  costs?: { shipping_cost: number; other_cost: number }
+  /** These lines' share of that order's costs and overall discount, and its extra tax. */
+  terms?: PurchaseTerms
   disableItems?: boolean
   disableItemsQty?: boolean
   /** The receiving note that an invoice bills, and its number. */

@@ -1,5 +1,5 @@
 import { modelClass } from '@contract/models'
-import { costsForPart, termsForPart } from '@contract/purchases'
+import { costsForPart, overallTermsForPart, termsForPart } from '@contract/purchases'
 import { transactionItemsToInvoiceLines } from '@contract/stock-transactions'
 import type { Router } from 'vue-router'
 import { useAuthStore } from '@/core/stores/auth'
@@ -30,8 +30,9 @@ const orderedLines = async (note: WsmTransaction): Promise<PurchaseInvoicePrefil
     ...{ item_id: item.id, item, name: item.name, cost: line.cost },
     ...termsForPart(line, quantity),
   }))
-  // The stock is valued with these costs already: an invoice without them would leave them in the books as a gain.
-  return { items, currency: order.currency, costs: costsForPart(order, come) }
+  // The stock is valued with the costs already: an invoice without them would leave them in the books as a gain.
+  const terms = { ...costsForPart(order, come), ...overallTermsForPart(order, items) }
+  return { items, currency: order.currency, terms }
 }
 
 /** Opens the form of the purchase invoice for a receiving note. */

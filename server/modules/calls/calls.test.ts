@@ -60,12 +60,17 @@ test("a leader sees his team's calls and nobody else's; a call is also its assig
   expect(await idsAt(mona, `${at}?records_access_type=my_records`)).toEqual([])
   expect(await idsAt(karim, 'modules/crm/scheduled-actions')).toEqual([handed.id])
   expect(await idsAt(sara, 'modules/crm/scheduled-actions')).toEqual([])
+  const reader = await member(['crm_calls_view_all'])
+  const followUp = async (caller: Caller) => (await caller.get('modules/crm/scheduled-actions')).body.data[0].dateable
+  expect([await followUp(reader), await followUp(karim)]).toMatchObject([
+    { is_of_others: true },
+    { is_of_others: false },
+  ])
   await call(karim, hers)
   const isOfOthers = async (caller: Caller) => (await caller.get(herCustomer)).body.data.is_of_others
   expect(await Promise.all([karim, mona, sara, owner].map(isOfOthers))).toEqual([true, true, false, false])
   expect(await idsAt(karim, customersAt)).toEqual([his])
 
-  const reader = await member(['crm_calls_view_all'])
   const onlyRead = async (caller: Caller) => (await caller.get(at)).body.data.map((call: any) => call.is_of_others)
   expect([await onlyRead(reader), await onlyRead(karim)]).toEqual([Array(4).fill(true), Array(3).fill(false)])
   expect((await reader.put(`${at}/${own.id}`, { notes: 'x' })).status).toBe(404)

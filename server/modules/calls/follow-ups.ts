@@ -4,13 +4,13 @@ import type { Context } from '../../core/context'
 import { asBorder, today } from '../../core/dates'
 import { get, type Access } from '../../core/endpoint'
 import { asList } from '../../core/query'
-import { one, record, type Sent } from '../../core/record'
+import { one, outside, record, type Sent } from '../../core/record'
 import { during, equals } from '../../core/resource'
 import { countRows } from '../../core/totals'
 import { shortCustomer } from '../customers/record'
 import { recordAccess, withinFilters } from '../team/access'
 import { shortMember } from '../team/members'
-import { followUpMember, seeingAllCalls } from './access'
+import { changeableCalls, followUpMember, seeingAllCalls } from './access'
 import { byCompanyName } from './filters'
 import { calls, type CallRow } from './tables'
 
@@ -26,6 +26,7 @@ const isScheduled = (context: Context) => gte(due, startOfToday(context))
 
 const withPeople = record(calls, {
   customer: one('customer_id', () => shortCustomer),
+  is_of_others: outside(calls, changeableCalls),
   member: (context, rows: CallRow[]) =>
     one('id', () => shortMember)(
       context,
@@ -35,12 +36,24 @@ const withPeople = record(calls, {
 
 const entriesOf = async (context: Context, rows: CallRow[]) =>
   (await withPeople.complete(context, rows)).map((call, index) => {
-    const { id, model_name, is_visit, action_type, wait_listed, customer_id, customer, result, notes } = call
+    const { id, model_name, is_visit, action_type, wait_listed, customer_id, customer, result, notes, is_of_others } =
+      call
     const date = rows[index].open_follow_up_at!
     return {
       ...{ id, date, ends_at: new Date(date.getTime() + slotLength), is_delayed: date < startOfToday(context) },
       ...{ title: customer!.company_name, representative: call.member! },
-      dateable: { id, model_name, is_visit, action_type, wait_listed, customer_id, customer: customer!, result, notes },
+      dateable: {
+        id,
+        model_name,
+        is_visit,
+        action_type,
+        wait_listed,
+        customer_id,
+        customer: customer!,
+        result,
+        notes,
+        is_of_others,
+      },
     }
   })
 

@@ -1,4 +1,3 @@
-import { marketingSources } from '@contract/crm'
 import { namedRecordGroups } from '@contract/customers'
 import { leadCampaignGroup } from '@contract/leads'
 import { orderSourceGroup } from '@contract/sales-orders'
@@ -38,22 +37,13 @@ export {
   textFilter,
   yearFilter,
 } from '@/components/filter/catalogue'
+import { sourceOptions } from '@/modules/customers/sources'
 export { customerFilter, industryFilter, tagsFilter } from '@/modules/customers/filters'
 export { itemCategoryFilter, itemFilter } from '@/modules/items/filters'
 export { callOrderFilter } from '../calls/filters'
 
-/** "Public Relations" becomes "publicRelations". */
-const camelCase = (name: string) =>
-  name
-    .split(/[^A-Za-z0-9]+|(?<=[a-z])(?=[A-Z])/)
-    .map((word, place) => (place ? word.charAt(0).toUpperCase() + word.slice(1).toLowerCase() : word.toLowerCase()))
-    .join('')
-
-/** The marketing sources in camel case; with `plain` as they are written, after "all". */
-export const referralFilter = ({ plain = false } = {}) => {
-  const sources = marketingSources.map(value => ({ value, label: plain ? value : camelCase(value) }))
-  return choiceFilter('referral', 'crm.referral', plain ? [all, ...sources] : sources, { filterable: true })
-}
+export const referralFilter = ({ withAll = false } = {}) =>
+  choiceFilter('referral', 'crm.referral', withAll ? [all, ...sourceOptions()] : sourceOptions(), { filterable: true })
 
 export const resultFilter = ({ multiple = false } = {}) => refined(callResultFilter(), { select: { multiple } })
 

@@ -81,7 +81,7 @@ export const useDocumentForm = (kind: PurchaseKind, emit: (event: any, ...given:
     if (supplier) values.supplier = supplier
     if (isInvoice) {
       given.value = prefill
-      Object.assign(values, prefill.costs)
+      Object.assign(values, prefill.terms)
       if (reference_id) Object.assign(values, { reference_id, reference_type })
       const currency = prefill.currency ?? supplier?.currency
       if (currency) await takeCurrency(currency)

@@ -4,6 +4,6 @@ import { useCrmFilters } from '../frame'
 
 /** A year, and which part of the market. */
 export const useMarketFilters = (payout: Payout) =>
-  useCrmFilters(yearFilter({ empty: true }), industryFilter(), referralFilter({ plain: true }), () =>
+  useCrmFilters(yearFilter({ empty: true }), industryFilter(), referralFilter({ withAll: true }), () =>
     placeFilters(payout),
   )
