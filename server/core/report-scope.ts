@@ -150,6 +150,9 @@ export const overDays = (scope: ReportScope, date_range: Days | undefined) =>
 
 export const overThisMonth = (scope: ReportScope) => overDays(scope, asMonth(today(scope.context), scope.context))
 
+/** This month, where no other period is asked for. */
+export const orThisMonth = (scope: ReportScope) => (scope.days.first ? scope : overThisMonth(scope))
+
 export interface ReportScope extends ReturnType<typeof scopeOf> {
   /** The same with other values of some filters, `undefined` for none; and with further rights that show everybody's records. */
   asking(changes: Context['query'], moreKeys?: string[]): ReportScope

@@ -3,32 +3,27 @@ import { sql } from 'drizzle-orm'
 import { overThisMonth, type ReportScope } from '../../core/report-scope'
 import { trafficOfYear } from '../../core/traffic'
 import { storageOf } from '../files/storage'
-import { goals } from '../targets/facts'
 import { crmFigures } from './frame'
-import { acted, count, everSold, measure, measures, newClients, newLeads, sum, type Measure } from './measures'
+import { besideOverdue, measures, type Measure } from './measures'
 import { overall, totals } from './totals'
 
 const figures = {
-  callGoal: measure(goals, goal => sum(goal.call_goal)),
-  salesGoal: measure(goals, goal => sum(goal.sales_goal)),
+  callGoal: measures.callGoal,
+  salesGoal: measures.salesGoal,
   calls: measures.calls,
-  mainCalls: measure(acted, action => count(sql`not ${action.is_visit} and ${action.is_master}`)),
-  seconds: measure(acted, action => sum(action.duration, sql`not ${action.is_visit}`)),
+  mainCalls: measures.firstCalls,
+  seconds: measures.callDuration,
   visits: measures.visits,
   clients: measures.newClients,
-  contacted: measure(newClients, client => count(client.is_contacted)),
-  freshCost: measure(newLeads, lead => sum(lead.cost, lead.is_fresh)),
-  oldCost: measure(newLeads, lead => sum(lead.cost, sql`not ${lead.is_fresh}`)),
+  contacted: measures.contactedNewClients,
+  freshCost: measures.freshLeadCost,
+  oldCost: measures.oldLeadCost,
 }
 
-const ofThePeriod = (column: 'sales' | 'cost' | 'due') =>
-  measure(everSold, order => sum(order[column], order.is_of_period))
-
-/** What is overdue takes reading all orders, so those of the period are added up on the way. */
 const ofOrders = {
-  sales_amount: ofThePeriod('sales'),
-  total_cost: ofThePeriod('cost'),
-  due_amount: ofThePeriod('due'),
+  sales_amount: besideOverdue('sales'),
+  total_cost: besideOverdue('cost'),
+  due_amount: besideOverdue('due'),
   overdue: measures.overdue,
 }
 

@@ -31,7 +31,7 @@ const not = (condition: SQL) => sql`not ${condition}`
 export const sold: Source<ReturnType<typeof sales>> = (scope, { byItem }) => (byItem ? saleLines : sales)(scope)
 export const paidIn: Source<ReturnType<typeof payments>> = (scope, { byItem }) =>
   (byItem ? paymentLines : payments)(scope, { completed: true })
-export const everSold: typeof sold = (scope, { byItem }) => (byItem ? saleLines : sales)(scope, { anyPeriod: true })
+const everSold: typeof sold = (scope, { byItem }) => (byItem ? saleLines : sales)(scope, { anyPeriod: true })
 export const acted = (scope: ReportScope) => actions(scope)
 export const newClients = (scope: ReportScope) => clients(scope)
 const allClients = (scope: ReportScope) => clients(scope, { anyPeriod: true })
@@ -66,11 +66,14 @@ export const measures = {
   actions: measure(acted, () => count()),
   /** Beside visits: all other actions. */
   calls: measure(acted, action => count(not(action.is_visit))),
+  firstCalls: measure(acted, action => count(sql`${not(action.is_visit)} and ${action.is_master}`)),
   visits: measure(acted, action => count(action.is_visit)),
   /** Customers with an action; those of several groups do not add up. */
   contacted: { ...measure(acted, () => sql`least(count(*), 1)`), per: 'customer_id' },
   /** In seconds. */
   duration: measure(acted, action => sum(action.duration)),
+  callDuration: measure(acted, action => sum(action.duration, not(action.is_visit))),
+  visitDuration: measure(acted, action => sum(action.duration, action.is_visit)),
   forecast: measure(acted, action => sum(action.forecast)),
   delayed: measure(openFollowUps, followUp => count(followUp.is_delayed)),
   scheduled: measure(openFollowUps, followUp => count(not(followUp.is_delayed))),
@@ -78,11 +81,20 @@ export const measures = {
   visited: measure(plannedVisits, slot => sum(slot.visited)),
 
   newClients: measure(newClients, () => count()),
+  contactedNewClients: measure(newClients, client => count(client.is_contacted)),
+  buyingNewClients: measure(newClients, client => count(client.has_sales)),
   customerCost: measure(newClients, client => sum(client.cost)),
   allClients: measure(allClients, () => count()),
   leads: measure(newLeads, () => count()),
   leadCost: measure(newLeads, lead => sum(lead.cost)),
+  freshLeadCost: measure(newLeads, lead => sum(lead.cost, lead.is_fresh)),
+  oldLeadCost: measure(newLeads, lead => sum(lead.cost, not(lead.is_fresh))),
 
+  callGoal: measure(goals, goal => sum(goal.call_goal)),
   salesGoal: measure(goals, goal => sum(goal.sales_goal)),
   expenses: measure(spent, expense => sum(expense.amount)),
 }
+
+/** Sales, cost or due where they stand beside what is overdue: that reads all orders, and these are added up on the way. */
+export const besideOverdue = (word: 'sales' | 'cost' | 'due') =>
+  measure(everSold, order => sum(order[word], order.is_of_period))

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { asBorder, today } from '../../../core/dates'
 import { asList } from '../../../core/query'
-import { overThisMonth } from '../../../core/report-scope'
+import { orThisMonth } from '../../../core/report-scope'
 import { one, only } from '../../../core/record'
 import { actions, followUps } from '../../calls/facts'
 import { slotLength } from '../../calls/follow-ups'
@@ -39,7 +39,7 @@ export const datedActionsTimeline = crmReport(
   'dated-actions-timeline',
   asked => {
     const { context } = asked
-    const scope = (asked.days.first ? asked : overThisMonth(asked)).asking({}, ['crm_view_others_dated_timeline'])
+    const scope = orThisMonth(asked).asking({}, ['crm_view_others_dated_timeline'])
     const open = followUps(scope)
     // A calendar's range ends with the midnight that begins the next one.
     const end = asBorder(asList(context.query.date_range)[1], context, true)

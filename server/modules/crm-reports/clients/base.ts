@@ -52,7 +52,7 @@ export const clientsEvaluation = crmFigures('clients-evaluation', async scope =>
     {
       clients_count: measures.newClients,
       leads_cost: measures.customerCost,
-      purchased_count: measure(newClients, client => count(client.has_sales)),
+      purchased_count: measures.buyingNewClients,
       sales: measures.sales,
       collection: measures.collection,
       no_answer_calls: measure(acted, action => count(sql`${action.result} = 'no_answer'`)),

@@ -1,16 +1,16 @@
 import { sql } from 'drizzle-orm'
-import { overThisMonth, type ReportScope } from '../../../core/report-scope'
+import { orThisMonth, type ReportScope } from '../../../core/report-scope'
 import { actions, actionSaleItems } from '../../calls/facts'
 import { memberName } from '../../team/member-name'
 import { resultGrid } from '../calls/result-grid'
 import { crmFigures, crmReport } from '../frame'
-import { acted, measure, measures, sum, type Measure } from '../measures'
+import { measure, measures, sum, type Measure } from '../measures'
 import { overall, runsByName, totals, totalsByName } from '../totals'
 import { withMemberName } from './by-member'
 
 const visitTime = {
   total_visits: measures.visits,
-  total_duration: measure(acted, action => sum(action.duration, action.is_visit)),
+  total_duration: measures.visitDuration,
 }
 
 /** In minutes. */
@@ -72,7 +72,7 @@ export const memberCallForecastedSales = crmReport('member-call-forecasted-sales
 /** Day by day through the chosen month, or through the present one. */
 const throughMonth = <Slug extends string>(slug: Slug, value: Measure) =>
   crmFigures(slug, asked => {
-    const scope = asked.days.first ? asked : overThisMonth(asked)
+    const scope = orThisMonth(asked)
     return runsByName(scope, 'member_id', value, {
       each: 'day',
       fields: ['creation_date', 'total'],

@@ -4,14 +4,11 @@ import { asMonth } from '../../../core/periods'
 import { asId } from '../../../core/query'
 import { overDays } from '../../../core/report-scope'
 import { actions } from '../../calls/facts'
-import { goals } from '../../targets/facts'
 import { shortMember } from '../../team/members'
 import { members } from '../../team/tables'
 import { crmFigures } from '../frame'
-import { measure, measures, sum } from '../measures'
+import { measures } from '../measures'
 import { overall, totals } from '../totals'
-
-const call_sales_goal = measure(goals, goal => sum(goal.sales_goal))
 
 /** One member's day. What is not of that day is the rest of its month, against which his target stands. */
 export const memberDailyOverview = crmFigures('member-daily-overview', async asked => {
@@ -49,7 +46,7 @@ export const memberDailyOverview = crmFigures('member-daily-overview', async ask
     ),
     sales: await scope.rows(totals(scope, { is_today }, { total_sales: measures.sales })),
     payments: await scope.rows(totals(scope, { is_today }, { total_collection: measures.collection })),
-    target: await overall(scope, { call_sales_goal }),
+    target: await overall(scope, { call_sales_goal: measures.salesGoal }),
     crmActionForecast: await overall(scope, { forecasted_sales: forecast }),
   }
 })

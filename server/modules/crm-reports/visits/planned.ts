@@ -4,7 +4,7 @@ import { paging } from '../../../core/answers'
 import type { LocalText } from '../../../core/columns'
 import type { Context } from '../../../core/context'
 import { one } from '../../../core/record'
-import { overThisMonth, type ReportScope } from '../../../core/report-scope'
+import { orThisMonth, type ReportScope } from '../../../core/report-scope'
 import { areas } from '../../common/tables'
 import { customerContacts, customerKinds, customers, type ContactPhone } from '../../customers/tables'
 import { plannedVisits } from '../../plans/facts'
@@ -14,9 +14,6 @@ import { crmFigures, crmReport } from '../frame'
 import { namesOf } from '../lookups'
 import { measures } from '../measures'
 import { totals } from '../totals'
-
-/** This month, where no other is asked for. */
-const inAMonth = (scope: ReportScope) => (scope.days.first ? scope : overThisMonth(scope))
 
 interface PlannedCustomer {
   id: number
@@ -38,7 +35,7 @@ interface PlannedVisit {
 const customersInPage = 50
 
 export const plannedVisitStatus = crmFigures('planned-visit-status', async asked => {
-  const scope = inAMonth(asked)
+  const scope = orThisMonth(asked)
   const planned = plannedVisits(scope)
   const visited = sql<PlannedCustomer>`
     select ${customers.id}, ${customers.company_name}, ${customers.class},
@@ -100,7 +97,9 @@ const user = async (context: Context, members: { id: number }[]) =>
 export const plannedVisitsComparison = crmReport(
   'member-planned-visits-comparison',
   scope =>
-    totals(inAMonth(scope), { id: 'member_id' }, { planned: measures.planned }, ({ id }) => ({ name: memberName(id) })),
+    totals(orThisMonth(scope), { id: 'member_id' }, { planned: measures.planned }, ({ id }) => ({
+      name: memberName(id),
+    })),
   {
     sort: ['name', 'id'],
     ascending: true,
@@ -108,7 +107,7 @@ export const plannedVisitsComparison = crmReport(
     fields: { user },
     extra: async (scope, members) => {
       const ids = members.map(({ id }) => id!)
-      return { comparisons: await scope.rows(comparisonsOf(inAMonth(scope), ids)) }
+      return { comparisons: await scope.rows(comparisonsOf(orThisMonth(scope), ids)) }
     },
   },
 )
@@ -117,7 +116,7 @@ export const plannedVisitCoverage = crmReport(
   'planned-visit-coverage',
   scope =>
     totals(
-      inAMonth(scope),
+      orThisMonth(scope),
       { customer_name: 'customer_name', is_completed: slot => sql<number>`${slot.visited}` },
       { total_visits: measures.planned },
     ),
@@ -127,7 +126,7 @@ export const plannedVisitCoverage = crmReport(
 export const areaVisitsCoverage = crmReport(
   'area-planned-visits-coverage',
   scope =>
-    totals(inAMonth(scope), { id: 'area_id' }, { planned: measures.planned }, ({ id }) => ({
+    totals(orThisMonth(scope), { id: 'area_id' }, { planned: measures.planned }, ({ id }) => ({
       name: namesOf(areas, id),
     })),
   {
@@ -136,7 +135,7 @@ export const areaVisitsCoverage = crmReport(
     extra: async scope => ({
       comparisons: await scope.sorted(
         totals(
-          inAMonth(scope),
+          orThisMonth(scope),
           {
             area_id: 'area_id',
             customer_class: 'customer_class',
