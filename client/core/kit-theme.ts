@@ -46,7 +46,6 @@ export const kitTheme: GlobalThemeOverrides = {
   List: { borderColor },
   Button: { textColorHover: primaryHover, textColorDisabled: primaryPressed, textColorPressed: primaryPressed },
   Input: field,
-  InputNumber: { peers: { Input: field } },
   Select: { peers: { InternalSelection: field } },
   TreeSelect: { peers: { InternalSelection: field } },
 }

@@ -54,7 +54,8 @@ export interface CrudFormField {
   rows?: number
   min?: number
   max?: number
-  number?: { step?: number; suffix?: string }
+  /** Stands beside a number. */
+  unit?: string
   date?: { format?: string; timePicker?: boolean; autoApply?: boolean; minDate?: Date }
   select?: FieldSelect
   preset?: string
