@@ -68,7 +68,7 @@ export const useReceiveAction = ({ type }: PurchaseKind): RowAction<PmsDocument 
     label: 'pms.create_purchase_wsm_transaction',
     icon: 'la-dolly',
     shown: () => useTenantStore().$hasApps(warehousesApp) && useAuthStore().$can(transactionRight('receiving_note')),
-    disabled: ({ canceled, reference_id }) => canceled || reference_id,
+    disabled: document => document.canceled || document.reference_id || !receivingPrefillOf(document).items.length,
     run(document) {
       const prefill = copyOf(receivingPrefillOf(document))
       const query = type === 'invoice' ? { hide_invoice_info: 'true' } : undefined
