@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
+import { sumMoney } from './money'
 import {
   allocateExtraCostToItems,
-  costsForPart,
+  invoiceForPart,
   linesToReceive,
-  overallTermsForPart,
   purchaseLineAmounts,
   purchaseTotals,
-  termsForPart,
+  type BilledPart,
 } from './purchases'
 
 const line = (id: number, price: number, quantity: number, discount_amount = 0) => ({
@@ -41,7 +41,13 @@ test('a document adds its costs and its extra tax', () => {
     { price: 50, quantity: 2, discount_value: 10, tax_value: 14 },
   ])
   expect(totals).toMatchObject({ total_discount: 15, extra_tax_amount: 2.55, total: 106.55, currency_discount: 20 })
-  expect(totals).toMatchObject({ adv_payment_amount: 53.275, currency_adv_payment: 106.55 })
+  expect(totals).toMatchObject({ adv_payment_amount: 53.28, currency_adv_payment: 106.56 })
+})
+
+test('the total is what the sums on the document add up to', () => {
+  const line = { price: 10.33, quantity: 1, percentage_discount: true, discount_value: 7.5 }
+  const totals = purchaseTotals({ currency_rate: 1 }, [{ ...line, percentage_tax: true, tax_value: 14 }])
+  expect(totals).toMatchObject({ subtotal: 10.33, total_discount: 0.77, total_tax: 1.34, total: 10.9 })
 })
 
 test('only goods that are still to come are received, at costs that all lines have shared', () => {
@@ -57,29 +63,36 @@ test('only goods that are still to come are received, at costs that all lines ha
   ])
 })
 
-test('half of a line gets half of its discount in money, and the same rate of tax', () => {
-  const ordered = { price: 10, quantity: 8, discount_value: 6, percentage_tax: true, tax_value: 14 }
-  expect(termsForPart(ordered, 4)).toMatchObject({ quantity: 4, discount_value: 3, tax_value: 14 })
-})
+const order = { currency: 'EGP', shipping_cost: 0, other_cost: 0 }
+const third = { item_id: 1, price: 10, quantity: 3 }
 
 test.each([
-  ['all goods', pair, [2, 4], 90, 9],
-  ['those worth 4 of 36', pair, [0, 1], 10, 1],
-  ['a third of goods that cost nothing', [line(1, 0, 3)], [1], 30, 3],
-])("the invoice for %s takes their share of the order's costs", (_, items, quantities, shipping_cost, other_cost) => {
-  const part = items.map((line, index) => ({ line, quantity: quantities[index] }))
-  expect(costsForPart({ items, shipping_cost: 90, other_cost: 9 }, part)).toEqual({ shipping_cost, other_cost })
-})
-
-test.each([
-  ['in money', { discount_value: 100 }],
-  ['in percent', { discount_value: 10, percentage_discount: true }],
-])('the invoices for the parts of an order with an extra tax and a discount %s add up to it', (_, discount) => {
-  const goods = { price: 100, quantity: 10 }
-  const order = { ...discount, extra_tax: 'supplies' as const, items: [goods] }
-  const totals = [4, 6].map(quantity => {
-    const part = [termsForPart(goods, quantity)]
-    return purchaseTotals(overallTermsForPart(order, part), part).total
+  ['costs and an overall discount', { ...order, shipping_cost: 100, other_cost: 0.01, discount_value: 10 }, [third]],
+  ['a discount and a tax of the line', order, [{ ...third, discount_value: 10, tax_value: 0.1 }]],
+  ['three decimals', { ...order, currency: 'JOD', shipping_cost: 1, discount_value: 0.01 }, [third]],
+  ['rates', { ...order, percentage_discount: true, discount_value: 10, extra_tax: 'supplies' as const }, [third]],
+  ['one item at two prices', order, [third, { ...third, price: 7 }]],
+])('the invoices for an order in parts add up to it: %s', (_, terms, items) => {
+  const billed: BilledPart[] = []
+  const totals = [1, 1, ...(items.length > 1 ? [2, 2] : [1])].map(quantity => {
+    const part = invoiceForPart({ ...terms, items, billed }, [{ item_id: 1, quantity }])
+    const document = { ...part.terms, currency: terms.currency }
+    const lines = part.items.map(({ terms: own }) => ({ item_id: 1, ...own, ...purchaseLineAmounts(own) }))
+    const { discount_amount, total } = purchaseTotals(document, lines)
+    billed.push({ ...part.terms, discount_amount, items: lines })
+    return total
   })
-  expect(totals).toEqual([expect.closeTo(363.6), expect.closeTo(545.4)])
+  expect(sumMoney(totals, terms.currency)).toBe(purchaseTotals(terms, items).total)
+})
+
+test('goods take the share of the costs that their landed costs have taken, a rest that was billed early stays paid', () => {
+  const items = pair.map(line => ({ ...line, item_id: line.id, discount_value: line.discount_amount }))
+  const costs = { ...order, shipping_cost: 90, other_cost: 9, items }
+  expect(invoiceForPart(costs, [{ item_id: 2, quantity: 1 }])).toMatchObject({
+    items: [{ terms: { quantity: 1, price: 5, discount_value: 1 } }],
+    terms: { shipping_cost: 10, other_cost: 1 },
+  })
+  const early = { shipping_cost: 90, other_cost: 0, discount_amount: 0, items: [{ ...items[0], tax_amount: 0 }] }
+  const rest = invoiceForPart({ ...costs, billed: [early] }, [{ item_id: 2, quantity: 4 }])
+  expect(rest.terms).toMatchObject({ shipping_cost: 0, other_cost: 9 })
 })

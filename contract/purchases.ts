@@ -1,5 +1,6 @@
 import { extraTaxRates, type ExtraTax } from './extra-tax'
-import { exactSum, numberOrZero, valueCasts } from './values'
+import { roundMoney, sumMoney } from './money'
+import { exactSum, numberOrZero, sumOf, valueCasts } from './values'
 
 // Amounts are in the document's currency, and each `currency_` twin is in the company's. Sales have it the other way round.
 
@@ -26,6 +27,7 @@ export interface PurchaseLineTerms {
 
 /** What is typed of a document, beside its lines. */
 export interface PurchaseTerms {
+  currency?: string | null
   currency_rate?: Figure
   percentage_discount?: boolean
   discount_value?: Figure
@@ -58,31 +60,42 @@ export const purchaseLineAmounts = (line: PurchaseLineTerms, rate = 1) => {
   }
 }
 
-/** The sums of a purchase invoice, order or return. The extra tax is added. Nothing is rounded. */
-export const purchaseTotals = (document: PurchaseTerms, lines: PurchaseLineTerms[]) => {
-  const rate = numberOrZero(document.currency_rate)
+/**
+ * The sums of a purchase invoice, order or return, as they are paid: each is rounded, and the total is what the rounded
+ * ones add up to. The extra tax is added. `base` is the company's currency, and each twin there is its sum's worth.
+ */
+export const purchaseTotals = (document: PurchaseTerms, lines: PurchaseLineTerms[], base?: string | null) => {
+  const { currency } = document
+  const rounded = (amount: number) => roundMoney(amount, currency)
+  const worth = (amount: number) => roundMoney(amount * numberOrZero(document.currency_rate), base)
   const amounts = lines.map(line => purchaseLineAmounts(line))
   const sum = (name: keyof (typeof amounts)[number]) => amounts.reduce((total, line) => total + line[name], 0)
-  const [subtotal, lineDiscounts, total_tax] = [sum('total_amount'), sum('discount_amount'), sum('tax_amount')]
-  const [shipping, other] = [numberOrZero(document.shipping_cost), numberOrZero(document.other_cost)]
+  const [shipping, other] = [document.shipping_cost, document.other_cost].map(cost => rounded(numberOrZero(cost)))
 
-  const discount_amount = amountOrShare(document.discount_value, document.percentage_discount, subtotal)
-  const total_discount = discount_amount + lineDiscounts
-  const net = subtotal - total_discount
-  const extra_tax_amount = document.extra_tax ? net * extraTaxRates[document.extra_tax] : 0
-  const total = net + total_tax + shipping + other + extra_tax_amount
-  const adv_payment_amount = amountOrShare(document.adv_payment_value, document.percentage_adv_payment, total)
+  const [subtotal, total_tax, lineDiscounts] = [sum('total_amount'), sum('tax_amount'), sum('discount_amount')]
+  const discount = amountOrShare(document.discount_value, document.percentage_discount, subtotal)
+  const figures = {
+    subtotal: rounded(subtotal),
+    discount_amount: rounded(discount),
+    total_discount: rounded(discount + lineDiscounts),
+    total_tax: rounded(total_tax),
+  }
+  const net = figures.subtotal - figures.total_discount
+  const extra_tax_amount = rounded(document.extra_tax ? net * extraTaxRates[document.extra_tax] : 0)
+  const total = sumMoney([net, figures.total_tax, shipping, other, extra_tax_amount], currency)
+  const advance = amountOrShare(document.adv_payment_value, document.percentage_adv_payment, total)
   return {
-    ...{ subtotal, discount_amount, total_discount, total_tax, extra_tax_amount, total, adv_payment_amount },
-    currency_subtotal: subtotal * rate,
+    ...figures,
+    ...{ extra_tax_amount, total, adv_payment_amount: rounded(advance) },
+    currency_subtotal: worth(figures.subtotal),
     /** Of the lines only. */
-    currency_discount: lineDiscounts * rate,
-    currency_tax: total_tax * rate,
-    currency_extra_tax: extra_tax_amount * rate,
-    currency_shipping_cost: shipping * rate,
-    currency_other_cost: other * rate,
-    currency_total: total * rate,
-    currency_adv_payment: adv_payment_amount * rate,
+    currency_discount: worth(rounded(lineDiscounts)),
+    currency_tax: worth(figures.total_tax),
+    currency_extra_tax: worth(extra_tax_amount),
+    currency_shipping_cost: worth(shipping),
+    currency_other_cost: worth(other),
+    currency_total: worth(total),
+    currency_adv_payment: worth(rounded(advance)),
   }
 }
 
@@ -166,11 +179,11 @@ export const receivingPrefillOf = <Line extends ReceivableLine, Supplier>(
   items: linesToReceive(document),
 })
 
-/** The terms for a part of an order's line: a discount or tax in money shrinks with the quantity. */
-export const termsForPart = (line: PurchaseLineTerms, quantity: number) => {
+/** The terms for a part of a line: a discount or tax in money shrinks with the quantity. */
+export const termsForPart = (line: PurchaseLineTerms, quantity: number, currency?: string | null) => {
   const part = perUnit(quantity, numberOrZero(line.quantity))
   const scaled = (value: Figure | undefined, isPercentage?: boolean) =>
-    valueCasts.number(numberOrZero(value) * (isPercentage ? 1 : part), 4)
+    isPercentage ? numberOrZero(value) : roundMoney(numberOrZero(value) * part, currency)
   return {
     quantity,
     price: numberOrZero(line.price),
@@ -181,27 +194,83 @@ export const termsForPart = (line: PurchaseLineTerms, quantity: number) => {
   }
 }
 
-/** What some of an order's goods bear of its shipping and other costs: shared as their landed costs were. */
-export const costsForPart = (order: CostedDocument<CostedLine>, part: { line: CostedLine; quantity: number }[]) => {
-  const value = (line: CostedLine, quantity: number) => netPrice(line) * quantity
-  const whole = order.items.map(line => ({ line, quantity: numberOrZero(line.quantity) }))
-  const byValue = whole.some(({ line, quantity }) => value(line, quantity))
-  const weightOf = (some: typeof part) =>
-    exactSum(some.map(({ line, quantity }) => (byValue ? value(line, quantity) : quantity)))
-  const borne = (cost: Figure) => twoDecimals(perUnit(numberOrZero(cost) * weightOf(part), weightOf(whole)))
-  return { shipping_cost: borne(order.shipping_cost), other_cost: borne(order.other_cost) }
+/** An invoice for some of an order's goods, as far as the invoices after it depend on it. */
+export interface BilledPart {
+  shipping_cost: number
+  other_cost: number
+  discount_amount: number
+  items: { item_id: number | null; quantity: number; discount_amount: number; tax_amount: number }[]
 }
 
-/** The extra tax and the overall discount for some of an order's goods. One in money is shared by their gross value. */
-export const overallTermsForPart = (
-  order: PurchaseTerms & { items: PurchaseLineTerms[] },
-  part: PurchaseLineTerms[],
+type OrderedLine = PurchaseLineTerms & CostedLine & { item_id: number | null }
+
+/** The lines of an order with what has been billed of each. Those of one item are billed in their order. */
+const withBilled = <Line extends OrderedLine>({ items, billed = [] }: BilledOrder<Line>) => {
+  const lines = items.map(line => ({ line, quantity: 0, discount_amount: 0, tax_amount: 0 }))
+  for (const part of billed.flatMap(invoice => invoice.items)) {
+    const same = lines.filter(({ line }) => line.item_id === part.item_id)
+    const own = same.find(({ line, quantity }) => quantity < numberOrZero(line.quantity)) ?? same.at(-1)
+    for (const name of ['quantity', 'discount_amount', 'tax_amount'] as const)
+      if (own) own[name] = exactSum([own[name], part[name]])
+  }
+  return lines
+}
+
+interface BilledOrder<Line> extends PurchaseTerms {
+  items: Line[]
+  billed?: BilledPart[]
+}
+
+/**
+ * The invoice for goods that have come of an order, on the order's terms: its lines, and their share of what the order
+ * says of all of them. Whatever is in money is shared to the cent, and the last part takes what the others have left.
+ */
+export const invoiceForPart = <Line extends OrderedLine>(
+  order: BilledOrder<Line>,
+  goods: { item_id: number; quantity: number }[],
 ) => {
-  const { subtotal, discount_amount } = purchaseTotals(order, order.items)
-  const share = twoDecimals(perUnit(discount_amount * purchaseTotals(order, part).subtotal, subtotal))
+  const { currency, billed = [] } = order
+  const come = new Map<number | null, number>()
+  for (const { item_id, quantity } of goods) come.set(item_id, exactSum([come.get(item_id), quantity]))
+
+  const lines = withBilled(order).map(({ line, ...before }) => {
+    const open = Math.max(0, exactSum([line.quantity, -before.quantity]))
+    const quantity = Math.min(open, come.get(line.item_id) ?? 0)
+    come.set(line.item_id, exactSum([come.get(line.item_id), -quantity]))
+    return { line, before, quantity, isLast: quantity === open }
+  })
+  const items = lines
+    .filter(({ quantity }) => quantity > 0)
+    .map(({ line, before, quantity, isLast }) => {
+      const terms = termsForPart(line, quantity, currency)
+      const rest = (value: Figure | undefined, taken: number) =>
+        Math.max(0, roundMoney(numberOrZero(value) - taken, currency))
+      if (isLast && !line.percentage_discount) terms.discount_value = rest(line.discount_value, before.discount_amount)
+      if (isLast && !line.percentage_tax) terms.tax_value = rest(line.tax_value, before.tax_amount)
+      return { line, terms }
+    })
+
+  const isLast = lines.every(line => line.isLast)
+  /** Costs are shared as the landed costs of all goods have been, the overall discount by gross value. */
+  const share = (name: keyof Omit<BilledPart, 'items'>, whole: Figure | undefined, weights: (line: Line) => number) => {
+    const byWeight = order.items.some(line => weights(line) * numberOrZero(line.quantity))
+    const weigh = (line: Line, quantity: number) => (byWeight ? weights(line) : 1) * quantity
+    const part = exactSum(lines.map(({ line, quantity }) => weigh(line, quantity)))
+    const all = exactSum(order.items.map(line => weigh(line, numberOrZero(line.quantity))))
+    const left = numberOrZero(whole) - sumOf(billed, name)
+    return Math.max(0, roundMoney(isLast ? left : Math.min(left, perUnit(numberOrZero(whole) * part, all)), currency))
+  }
+  const gross = (line: Line) => numberOrZero(line.price)
   return {
-    percentage_discount: Boolean(order.percentage_discount),
-    discount_value: order.percentage_discount ? numberOrZero(order.discount_value) : share,
-    extra_tax: order.extra_tax ?? null,
+    items,
+    terms: {
+      shipping_cost: share('shipping_cost', order.shipping_cost, netPrice),
+      other_cost: share('other_cost', order.other_cost, netPrice),
+      percentage_discount: Boolean(order.percentage_discount),
+      discount_value: order.percentage_discount
+        ? numberOrZero(order.discount_value)
+        : share('discount_amount', order.discount_value, gross),
+      extra_tax: order.extra_tax ?? null,
+    },
   }
 }

@@ -4,6 +4,7 @@ import { valueCasts } from '@contract/values'
 import type { AnyRecord, Id } from '@/core/crud'
 import { copyOf } from '@/core/helpers/copy'
 import type { FileEntry } from '@/core/stores/file-manager'
+import { useSettingsStore } from '@/core/stores/settings'
 import { walletChoice, walletIds } from '@/modules/gf/wallet'
 import type { PurchaseType } from './kinds'
 import type { PmsDocument, PmsRequest, PurchaseInvoicePrefill } from './store'
@@ -100,7 +101,7 @@ export const payloadOf = (values: DocumentValues, is_draft: boolean) => {
   const { supplier, items, files, adv_method: method, adv_check_number: check_number, adv_wallet, ...document } = values
   const rate = document.currency_rate
   return {
-    ...{ ...document, ...purchaseTotals(document, items), is_draft },
+    ...{ ...document, ...purchaseTotals(document, items, useSettingsStore().currency), is_draft },
     supplier_id: supplier?.id,
     adv_payment_details: { method, check_number, ...walletIds(adv_wallet) },
     items: items.map(({ item, ...line }) => ({ ...line, ...purchaseLineAmounts(line, rate), item_id: item?.id })),

@@ -1,5 +1,5 @@
 import { modelClass } from '@contract/models'
-import { costsForPart, overallTermsForPart, termsForPart } from '@contract/purchases'
+import { invoiceForPart } from '@contract/purchases'
 import { transactionItemsToInvoiceLines } from '@contract/stock-transactions'
 import type { Router } from 'vue-router'
 import { useAuthStore } from '@/core/stores/auth'
@@ -19,20 +19,18 @@ export const isBillable = (note: WsmTransaction) =>
   useTenantStore().$hasApps('pms') &&
   useAuthStore().$can('pms_invoices_create')
 
-/** What has come of an order, on the order's terms. */
+/** What has come of an order, on the order's terms. Its costs go along, since the stock is valued with them already. */
 const orderedLines = async (note: WsmTransaction): Promise<PurchaseInvoicePrefill> => {
-  const order = await usePmsStore().getPurchaseOrder(note.reference_id)
-  const come = note.items.flatMap(({ transaction: { quantity }, ...item }) => {
-    const line = order.items.find(({ item_id }) => Number(item_id) === item.id)
-    return line ? { item, line, quantity } : []
-  })
-  const items = come.map(({ item, line, quantity }) => ({
-    ...{ item_id: item.id, item, name: item.name, cost: line.cost },
-    ...termsForPart(line, quantity),
-  }))
-  // The stock is valued with the costs already: an invoice without them would leave them in the books as a gain.
-  const terms = { ...costsForPart(order, come), ...overallTermsForPart(order, items) }
-  return { items, currency: order.currency, terms }
+  const order = await usePmsStore().getPurchaseOrder(note.reference_id, {}, true)
+  const goods = note.items.map(({ id, transaction: { quantity } }) => ({ item_id: id, quantity }))
+  const { items, terms } = invoiceForPart(order, goods)
+  return {
+    items: items.map(({ line, terms: own }) => {
+      const item = note.items.find(({ id }) => id === line.item_id)!
+      return { ...own, item, item_id: item.id, name: item.name, cost: line.cost }
+    }),
+    ...{ currency: order.currency, terms },
+  }
 }
 
 /** Opens the form of the purchase invoice for a receiving note. */

@@ -20,7 +20,7 @@ import { attachFiles } from '../files/record'
 import { movedFor, type StockSource } from '../stock'
 import { suppliers } from '../suppliers/tables'
 import { stateOf, type Kind } from './kinds'
-import { completeLines, faultsOfTotals, payableTotals, type PurchaseLine } from './lines'
+import { completeLines, completeTotals, faultsOfTotals, type PurchaseLine } from './lines'
 import { paidStatusOf } from './record'
 import type { DocumentRow, DocumentTable } from './tables'
 import { texts } from './texts'
@@ -163,7 +163,7 @@ export const documentEndpoints = <Table extends DocumentTable>(described: Descri
       if (before) await checkEditable(context, document, before, lines)
       document.currency_rate = await documentRate(context, document.currency, values.currency_rate, before)
       await completeLines(context, document, lines)
-      Object.assign(document, await payableTotals(context, document, lines))
+      await completeTotals(context, document, lines)
       const errors: FieldErrors = {
         ...(await ownCheck?.(context, document, before, lines)),
         ...faultsOfTotals(document),

@@ -1,5 +1,5 @@
 import { roundMoney } from '@contract/money'
-import { purchaseLineAmounts, purchaseTotals, type PurchaseTotals } from '@contract/purchases'
+import { purchaseLineAmounts, purchaseTotals } from '@contract/purchases'
 import { valueCasts } from '@contract/values'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
@@ -57,22 +57,15 @@ export const completeLines = async (context: Context, { currency_rate: rate }: D
   }
 }
 
-/** A document's sums as they can be paid. What is owed is worth in the company's currency what the books say. */
-export const payableTotals = async (context: Context, document: DocumentRow, lines: PurchaseLine[]) => {
-  const { currency, currency_rate: rate } = document
-  const base = await baseCurrency(context)
-  const totals = Object.fromEntries(
-    Object.entries(purchaseTotals(document, lines)).map(([name, amount]) => [
-      name,
-      roundMoney(amount, name.startsWith('currency_') ? base : currency),
-    ]),
-  ) as PurchaseTotals
-  return {
-    ...totals,
-    currency_total: roundMoney(totals.total * rate, base),
-    currency_tax: roundMoney(totals.total_tax * rate, base),
-    currency_adv_payment: roundMoney(totals.adv_payment_amount * rate, base),
-  }
+/** A document's sums. What was typed in money is kept as it can be paid. */
+export const completeTotals = async (context: Context, document: DocumentRow, lines: PurchaseLine[]) => {
+  const inMoney = [
+    ...(['shipping_cost', 'other_cost'] as const),
+    ...(document.percentage_discount ? [] : (['discount_value'] as const)),
+    ...(document.percentage_adv_payment ? [] : (['adv_payment_value'] as const)),
+  ]
+  for (const name of inMoney) document[name] = roundMoney(document[name], document.currency)
+  Object.assign(document, purchaseTotals(document, lines, await baseCurrency(context)))
 }
 
 export const faultsOfTotals = (document: DocumentRow) => {

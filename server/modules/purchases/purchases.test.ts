@@ -1,4 +1,6 @@
 import { modelClass } from '@contract/models'
+import { sumMoney } from '@contract/money'
+import { invoiceForPart } from '@contract/purchases'
 import { expect, test } from 'vitest'
 import { expectSoundBooks, trialBalance } from '../../testing/books'
 import { purchasing } from '../../testing/purchases'
@@ -118,6 +120,29 @@ test('goods are received and billed once, also by two people at once', async () 
   const direct = await send(invoices, document([line(2, 10)]))
   const again = await owner.post(invoices, { ...document([line(2, 10)]), ...ofNote(await receive(2, direct)) })
   expect(again.body.errors).toHaveProperty('reference_id')
+  await expectSoundBooks(here)
+})
+
+test('the invoices for an order that comes in parts add up to it', async () => {
+  const { here, owner, send, document, line, receive } = await purchasing()
+  const terms = {
+    currency: 'USD',
+    currency_rate: 48.37,
+    shipping_cost: 100,
+    discount_value: 0.1,
+    extra_tax: 'supplies',
+  }
+  const order = await send(orders, { ...document([line(3, 10, { discount_value: 1 })]), ...terms })
+  const totals = []
+  for (let part = 0; part < 3; part++) {
+    const note = await receive(1, order)
+    const ordered = (await owner.get(`${orders}/${order.id}`)).body.data
+    const { items, terms } = invoiceForPart<any>(ordered, [{ item_id: ordered.items[0].item_id, quantity: 1 }])
+    const lines = items.map(({ line, terms }) => ({ item_id: line.item_id, ...terms }))
+    const head = { currency: 'USD', currency_rate: 48.37, ...terms, ...ofNote(note) }
+    totals.push((await send(invoices, { ...document(lines), ...head })).total)
+  }
+  expect(sumMoney(totals)).toBe(order.total)
   await expectSoundBooks(here)
 })
 

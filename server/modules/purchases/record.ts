@@ -1,5 +1,7 @@
+import { groupsOf } from '@contract/groups'
+import type { BilledPart } from '@contract/purchases'
 import { exactSum } from '@contract/values'
-import { and, eq, ne, sql, type SQL } from 'drizzle-orm'
+import { and, eq, isNull, ne, sql, type SQL } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { dealt, idsOf, one, only, record, type Field, type RecordFrom } from '../../core/record'
@@ -86,6 +88,36 @@ type Received = { items: { quantity: number; processed_quantity: number }[] }
 const sumOfLines = (name: keyof Received['items'][0]) => (_context: Context, _rows: unknown, orders: Received[]) =>
   orders.map(({ items }) => exactSum(items.map(line => line[name])))
 
+/** What has been billed of orders, in their currency, the oldest first. */
+const billedParts = async ({ db }: Context, orders: DocumentRow[]) => {
+  const { purchaseInvoices: invoices, purchaseInvoiceItems: lines, purchaseOrders } = tables
+  const found = await db
+    .select({ order: notes.reference_id, invoice: invoices, line: lines })
+    .from(invoices)
+    .innerJoin(notes, eq(notes.id, invoices.reference_id))
+    .innerJoin(purchaseOrders, eq(purchaseOrders.id, notes.reference_id))
+    .innerJoin(lines, eq(lines.invoice_id, invoices.id))
+    .where(
+      and(
+        ...[eq(notes.reference_type, orderKind.type), among(notes.reference_id, idsOf(orders))],
+        ...[isNull(invoices.canceled_at), eq(invoices.currency, purchaseOrders.currency)],
+      ),
+    )
+    .orderBy(invoices.id, lines.position)
+  return dealt(
+    orders,
+    found.map(row => [row.order, row]),
+  ).map(rows =>
+    [...groupsOf(rows, ({ invoice }) => invoice.id).values()].map((own): BilledPart => {
+      const { shipping_cost, other_cost, discount_amount } = own[0].invoice
+      const items = own.map(({ line: { item_id, quantity, discount_amount, tax_amount } }) => ({
+        ...{ item_id, quantity, discount_amount, tax_amount },
+      }))
+      return { shipping_cost, other_cost, discount_amount, items }
+    }),
+  )
+}
+
 const namedWallet = (table: typeof treasuries | typeof bankAccounts, column: string) =>
   one(column, () => only(record(table), ['id', 'name', 'currency']))
 
@@ -112,6 +144,7 @@ export const orderRecord = record(tables.purchaseOrders, {
   ...documentFields(orderKind),
   items_sum_quantity: sumOfLines('quantity'),
   items_sum_processed_quantity: sumOfLines('processed_quantity'),
+  billed: billedParts,
 })
 
 export const returnRecord = record(tables.purchaseReturns, documentFields(returnKind))

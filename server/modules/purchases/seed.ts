@@ -1,7 +1,7 @@
 import type { PermissionKey } from '@contract/apps'
 import { modelClass } from '@contract/models'
 import { roundMoney } from '@contract/money'
-import { linesToReceive, termsForPart } from '@contract/purchases'
+import { invoiceForPart, linesToReceive, termsForPart } from '@contract/purchases'
 import type { Seeding } from '../../core/seeding'
 import { bankAccounts } from '../books/tables'
 import { rateOn } from '../common/exchange-rates'
@@ -109,16 +109,16 @@ export const sample = async ({ context, db, as, grant, memberId, daysAgo, random
   }
 
   /** Goods that have come without their invoice would count as profit. */
-  const bill = async (seller: number, from: PmsPurchaseOrder, note: number, days: number, part = 1) =>
-    youssef(days).post<PmsInvoice>(`${base}/invoices`, {
-      ...{ ...(await head(seller, days)), shipping_cost: from.shipping_cost, delivered_at: daysAgo(days) },
+  const bill = async (seller: number, from: PmsPurchaseOrder, note: number, days: number, part = 1) => {
+    const goods = from.items.map(line => ({ item_id: line.item_id!, quantity: Math.ceil(line.quantity * part) }))
+    const { items, terms } = invoiceForPart(from, goods)
+    return youssef(days).post<PmsInvoice>(`${base}/invoices`, {
+      ...{ ...(await head(seller, days)), ...terms, delivered_at: daysAgo(days) },
       ...{ invoice_number: `${seller + 1}-${2400 + from.id * 37}`, payment_type: 'money_transfer' },
       ...{ reference_type: modelClass.wsmTransaction, reference_id: note },
-      items: from.items.map(line => ({
-        item_id: line.item_id,
-        ...termsForPart(line, Math.ceil(line.quantity * part)),
-      })),
+      items: items.map(({ line, terms }) => ({ item_id: line.item_id, ...terms })),
     })
+  }
 
   const pay = (invoice: PmsInvoice, days: number, part: number) =>
     youssef(days).post('modules/general-finances/payments', {

@@ -13,7 +13,7 @@ import type { DocumentValues, FormLine } from '../document'
 import { rightTo, warehousesApp, type PurchaseKind } from '../kinds'
 import { usePmsStore, type PmsInvoice, type PurchaseInvoicePrefill } from '../store'
 
-const totalsOf = (values: DocumentValues) => purchaseTotals(values, values.items)
+const totalsOf = (values: DocumentValues) => purchaseTotals(values, values.items, useSettingsStore().currency)
 
 /** What the form of a purchase invoice, order or return holds and does. */
 export const useDocumentForm = (kind: PurchaseKind, emit: (event: any, ...given: any[]) => void) => {
