@@ -141,14 +141,20 @@ export const allocateExtraCostToItems = (lines: CostedLine[], extra?: number | n
 interface CostedDocument<Line> {
   shipping_cost: Figure
   other_cost: Figure
+  /** The overall discount. */
+  discount_amount?: Figure
   currency_rate?: Figure
   items: Line[]
 }
 
-/** A document's lines, each with its landed `unit_cost`. What was `settled` later is in the company's currency. */
+/**
+ * A document's lines, each with its landed `unit_cost`: they bear the costs, less the overall discount. What was `settled`
+ * later is in the company's currency.
+ */
 export const landedLines = <Line extends CostedLine & { id: number }>(document: CostedDocument<Line>, settled = 0) => {
   const rate = numberOrZero(document.currency_rate) || 1
-  const extra = (numberOrZero(document.shipping_cost) + numberOrZero(document.other_cost)) * rate + settled
+  const { shipping_cost, other_cost, discount_amount } = document
+  const extra = exactSum([shipping_cost, other_cost, -numberOrZero(discount_amount)]) * rate + settled
   const costs = allocateExtraCostToItems(document.items, extra, rate)
   return document.items.map(line => ({ ...line, unit_cost: twoDecimals(costs[line.id]) }))
 }

@@ -1,7 +1,8 @@
 import { sql } from 'drizzle-orm'
-import { expect, onTestFailed, test } from 'vitest'
+import { expect, onTestFailed, onTestFinished, test } from 'vitest'
 import { asOwner } from './core/callers'
 import { expectSoundBooks, rowsOf } from './testing/books'
+import { agreeingFigures } from './testing/figures'
 import { randomTrade } from './testing/random-trade'
 import { agreeingStatements } from './testing/statements'
 
@@ -13,6 +14,7 @@ const timeout = 60_000 + steps * 2000
 
 const begin = async (seed: number) => {
   const trade = await randomTrade(seed)
+  if (process.env.TRADE_SEEDS) onTestFinished(() => console.table(trade.counts))
   onTestFailed(() => console.error(`Seed ${seed}:\n${trade.log.join('\n')}`))
   return trade
 }
@@ -43,6 +45,7 @@ test.for(seeds)(
     }
     expect(accepted).toBeGreaterThan(steps / 2)
     await agreeingStatements(here, 'branch_id=all')
+    await agreeingFigures(here)
   },
 )
 

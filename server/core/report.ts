@@ -83,7 +83,7 @@ export const report = <
   const Paged extends Paging = true,
 >(
   path: Path,
-  select: (scope: ReportScope) => SQL<Row>,
+  select: (scope: ReportScope) => SQL<Row> | Promise<SQL<Row>>,
   options: ReportOptions<Row, F, Extra, Place, Paged>,
 ): Report<Path, Answer<Completed<Row, F>, Extra, Place, Paged>, Completed<Row, F>> =>
   scoped(path, options, async scope => {
@@ -93,8 +93,8 @@ export const report = <
     const part = exported ?? (paged ? paging(context, options.perPage) : undefined)
     const { data, ...found } =
       part && !options.few
-        ? await scope.page(select(scope), options, part)
-        : { data: await scope.sorted(select(scope), options) }
+        ? await scope.page(await select(scope), options, part)
+        : { data: await scope.sorted(await select(scope), options) }
     const read = (await completeRows(context, fields, data as object[])) as Completed<Row, F>[]
     const { data: rows, ...pagination } = part && options.few ? pageOf(read, part) : { data: read, ...found }
     if (exported) return exportRows(context, typeof sheet === 'function' ? sheet(scope, rows) : sheet, rows)

@@ -60,6 +60,13 @@ const published = (table: string) =>
 const paidForPurchase = sql`(select coalesce(sum(amount), 0) from payments
   where payable_type = ${modelClass.pmsInvoice} and payable_id = document.id)`
 
+const purchaseFigures = sql.raw(
+  [
+    'id, is_draft, canceled_at, subtotal, total_discount, total_tax, extra_tax_amount, shipping_cost, other_cost',
+    'total as total_given, currency_tax, currency_extra_tax, currency_total',
+  ].join(', '),
+)
+
 const supplierAccounts = sql`(select id, targetable_id from accounts where targetable_type = ${modelClass.supplier}) owned`
 
 /** Each app that moves money or goods adds its own. */
@@ -157,6 +164,27 @@ const invariants: Record<string, Invariant> = {
       select currency_tax as tax from ${published('pms_invoices')}
       union all select -currency_tax from ${published('pms_bounce_invoices')}
     ) taxes having coalesce(sum(tax), 0) <> ${automaticBalance('vatIn')}`),
+  'a purchase is booked with the figures that it shows, and these add up': none(sql`
+    select model, document.id from (
+      select ${modelClass.pmsInvoice}::text as model, 1 as sign, invoice.* from (select ${purchaseFigures} from pms_invoices) invoice
+      union all select ${modelClass.pmsBounceInvoice}::text, -1, returned.* from (select ${purchaseFigures} from pms_bounce_invoices) returned
+    ) document left join lateral (
+      select coalesce(sum(currency_debit - currency_credit) filter (where role = 'vatIn'), 0) as tax,
+        coalesce(sum(currency_debit - currency_credit) filter (where role = 'taxPrepaid'), 0) as extra_tax,
+        coalesce(sum(currency_credit - currency_debit) filter (where targetable_type = ${modelClass.supplier}), 0) as total
+      from journal_lines join accounts on accounts.id = account_id join journals on journals.id = journal_id
+      where source_type = model and source_id = document.id and kind <> 'pms_settlement'
+    ) booked on true
+    where total_given <> subtotal - total_discount + total_tax + extra_tax_amount + shipping_cost + other_cost
+      or (not is_draft and canceled_at is null and (currency_tax, currency_extra_tax, currency_total)
+        is distinct from (sign * tax, sign * extra_tax, sign * booked.total))`),
+  'an asset in service is worth what stands for it in the books, a cost center bears what it was given': none(sql`
+    select from (select) books where (
+      select coalesce(sum(price + (select coalesce(sum(difference), 0) from asset_operations where asset_id = assets.id)), 0)
+      from assets where id not in (select asset_id from asset_operations where type <> 'reevaluate')
+    ) <> ${automaticBalance('equipment')}
+    union all select from journal_lines line join cost_shares share on line_id = line.id group by line.id, line.debit, line.credit
+    having sum(percentage) between 99.999 and 100.001 and sum(amount) <> line.debit + line.credit`),
   'a receiving note has one purchase invoice at most': none(sql`
     select reference_id from pms_invoices where canceled_at is null group by 1 having count(reference_id) > 1`),
   'posting all purchases again changes nothing': repostsAlike(async context => {

@@ -8,6 +8,7 @@ import { areas, branches } from '../modules/common/tables'
 import { customers } from '../modules/customers/tables'
 import { suppliers } from '../modules/suppliers/tables'
 import type { Answer } from './company'
+import { buyingOperations } from './random-buying'
 import { company } from './suite'
 
 const resources = 'modules/common/resources'
@@ -22,6 +23,11 @@ const paths = {
   expenses: 'modules/general-finances/expenses',
   payments: 'modules/general-finances/payments',
   journals: 'modules/ga/journals',
+  purchaseOrders: 'modules/pms/purchase-orders',
+  stockRequests: 'modules/wsm/requests',
+  assets: 'modules/ams/assets',
+  depreciations: 'modules/ams/assets',
+  assetOperations: 'modules/ams/assets',
 }
 
 type Kind = keyof typeof paths
@@ -106,6 +112,8 @@ export const randomTrade = async (seed: number) => {
 
   const made = Object.fromEntries(Object.keys(paths).map(kind => [kind, new Map()])) as Record<Kind, Map<number, Made>>
   const log: string[] = []
+  /** How often each kind of operation was accepted and refused. */
+  const counts: Record<string, { accepted: number; refused: number }> = {}
   const send = async (verb: 'post' | 'put' | 'delete', kind: Kind, below: unknown[], body?: object) => {
     const path = [paths[kind], ...below].join('/')
     const headers = { 'client-branch-id': String(pick(branches).id) }
@@ -113,7 +121,11 @@ export const randomTrade = async (seed: number) => {
     log.push(
       `${verb} ${path} ${JSON.stringify(body) ?? ''} → ${answer.status} ${answer.body.data?.id ?? answer.body.message}`,
     )
-    if (answer.status < 300 && verb === 'delete') made[kind].delete(Number(below[0]))
+    const counted = (counts[[kind, verb, ...below.filter(part => Number.isNaN(Number(part)))].join(' ')] ??= {
+      ...{ accepted: 0, refused: 0 },
+    })
+    counted[answer.status < 300 ? 'accepted' : 'refused']++
+    if (answer.status < 300 && verb === 'delete') made[kind].delete(Number(below.at(-1)))
     else if (answer.status < 300)
       for (const record of [answer.body.data ?? []].flat()) made[kind].set(record.id, record)
     return answer
@@ -348,12 +360,17 @@ export const randomTrade = async (seed: number) => {
         () => chance(0.3),
       ),
     ),
+    ...(await buyingOperations({
+      ...{ made, owner: here.owner, items, warehouses, suppliers, chart, chance, pick, some },
+      ...{ figure, date, quantity, money, method, send, on },
+    })),
   ]
 
   await here.owner.post('modules/settings', { group: 'pms', key: 'pms_costing_takeover', value: seed % 4 === 0 })
   return {
     here,
     log,
+    counts,
     async next(): Promise<Answer> {
       for (;;) {
         const answer = await pick(operations)()

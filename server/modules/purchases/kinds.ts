@@ -1,8 +1,10 @@
 import { modelClass } from '@contract/models'
+import { decimalsOf } from '@contract/money'
 import { and, eq, isNull, sql, type SQL } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { asId } from '../../core/query'
+import { baseCurrency } from '../common/exchange-rates'
 import { overdueBand, paidOutOn } from '../payments'
 import { notesOf } from '../stock'
 import { stockTransactions } from '../stock/tables'
@@ -44,6 +46,10 @@ export const returnKind = kind(
 )
 
 export const isPublished = ({ table }: Kind) => and(eq(table.is_draft, false), isNull(table.canceled_at))!
+
+/** What the books hold as paid on documents, in the company's currency: their parties are relieved at the documents' rates. */
+export const paidWorth = async (context: Context, { table, paid }: Kind) =>
+  sql<number>`round(${paid} * ${table.currency_rate}, ${decimalsOf(await baseCurrency(context))}::int)`
 
 export const dueOn = ({ table, paid }: Kind) => sql<number>`(${table.total} - ${paid})`
 

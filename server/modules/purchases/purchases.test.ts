@@ -130,7 +130,6 @@ test('the invoices for an order that comes in parts add up to it', async () => {
     currency_rate: 48.37,
     shipping_cost: 100,
     discount_value: 0.1,
-    extra_tax: 'supplies',
   }
   const order = await send(orders, { ...document([line(3, 10, { discount_value: 1 })]), ...terms })
   const totals = []

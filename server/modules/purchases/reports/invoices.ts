@@ -8,7 +8,7 @@ import { taxSheet, type InvoiceTax } from '../../accounting/reports/tax-sheet'
 import { defineTaxedLines, defineTradeFigures, roundedAsItRuns } from '../../accounting/reports/trade'
 import { baseCurrency } from '../../common/exchange-rates'
 import { suppliers } from '../../suppliers/tables'
-import { debtAge, dueOn, invoiceKind, isPublished, returnKind, type Kind } from '../kinds'
+import { debtAge, invoiceKind, isPublished, paidWorth, returnKind, type Kind } from '../kinds'
 import { purchaseInvoices as invoices, purchaseReturns } from '../tables'
 import { counted, countedLines, forPurchasers, linesOf } from './facts'
 
@@ -42,10 +42,10 @@ export const itemTaxDetails = figures('modules/pms/reports/item-tax-details', sc
 
 export const dueDays = report(
   'modules/pms/reports/due-days',
-  scope => sql<{ supplier_name: string; due_days_group: number; total_amount: number }>`
+  async scope => sql<{ supplier_name: string; due_days_group: number; total_amount: number }>`
     select supplier_name, due_days_group, sum(due) as total_amount from (
       select suppliers.name as supplier_name, ${debtAge(scope.context, invoiceKind)} as due_days_group,
-        ${dueOn(invoiceKind)} * currency_rate as due
+        currency_total - ${await paidWorth(scope.context, invoiceKind)} as due
       from ${invoices} join ${suppliers} on suppliers.id = supplier_id where ${counted(scope, invoiceKind)}
     ) debts where due_days_group is not null group by 1, 2`,
   { ...forPurchasers, rows: 'reports', sort: ['supplier_name', 'due_days_group'], ascending: true, perPage: 100 },
@@ -77,7 +77,7 @@ export const overview = figures(
   async scope => ({
     invoices: await scope.row(sql<{ total_amount: number; total_paid_amount: number }>`
       select coalesce(sum(currency_total), 0) as total_amount,
-        coalesce(sum(currency_total * ${invoiceKind.paid} / nullif(total, 0)), 0) as total_paid_amount
+        coalesce(sum(${await paidWorth(scope.context, invoiceKind)}), 0) as total_paid_amount
       from ${invoices} where ${counted(scope, invoiceKind)}`),
     bounceInvoices: await scope.row(sql<{ total_amount: number }>`
       select coalesce(sum(currency_total), 0) as total_amount

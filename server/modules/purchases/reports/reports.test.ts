@@ -1,3 +1,4 @@
+import { exactSum } from '@contract/values'
 import { expect, test } from 'vitest'
 import { expectSoundBooks, trialBalance } from '../../../testing/books'
 import { purchasing } from '../../../testing/purchases'
@@ -73,6 +74,19 @@ test("the reports count published documents in the company's currency, and agree
     { tax_value: 14, total_price: 550, total_tax: 77 },
   ])
   await expectSoundBooks(here)
+})
+
+test('what is due and paid on foreign purchases is worth what the books say', async () => {
+  const { here, owner, send, document, line, pay } = await purchasing()
+  for (let count = 0; count < 3; count++) {
+    const terms = { currency: 'USD', currency_rate: 48.37, start_date: daysAgo(5) }
+    await pay(await send(invoices, { ...document([line(1, 10.04)]), ...terms }), 3.33)
+  }
+  const owed = -(await trialBalance(here)).Supplier
+  const report = async (name: string) => (await owner.get(`modules/pms/reports/${name}`)).body
+  expect((await report('due-days')).reports.data).toMatchObject([{ total_amount: owed }])
+  const { total_amount, total_paid_amount } = (await report('overview')).invoices
+  expect(exactSum([total_amount, -total_paid_amount])).toBe(owed)
 })
 
 test('the tax on foreign purchases is reported as it was booked, to the cent', async () => {

@@ -1,0 +1,76 @@
+import { exactSum, sumOf } from '@contract/values'
+import { expect } from 'vitest'
+import { trialBalance } from './books'
+import type { newCompany } from './company'
+
+type Company = Awaited<ReturnType<typeof newCompany>>
+
+/** Expects lists and reports of purchases, stock, money and assets to say what the books say. Nothing was booked by hand. */
+export const agreeingFigures = async (here: Company) => {
+  const read = async (path: string) => {
+    const { status, body } = await here.owner.get(`${path}${path.includes('?') ? '&' : '?'}branch_id=all`)
+    expect(status, path).toBe(200)
+    return body
+  }
+  /** All pages of a list; `rows` says where in the answer they stand. */
+  const all = async (path: string, rows = (body: any) => body) => {
+    const found: any[] = []
+    for (let page = 1, last = 1; page <= last; page++) {
+      const part = rows(await read(`${path}${path.includes('?') ? '&' : '?'}page=${page}`))
+      found.push(...part.data)
+      last = part.last_page
+    }
+    return found
+  }
+  const balances = await trialBalance(here)
+  const balance = (...roles: string[]) => exactSum(roles.map(role => balances[role] ?? 0))
+
+  // Stock: by warehouse, by item, and after the last movement of every shelf.
+  const shelves = await all('modules/wsm/reports/item-avg-costs')
+  expect(sumOf(shelves, 'avg_cost')).toBe(balance('inventory'))
+  expect(sumOf(await all('modules/wsm/reports/warehouse-avg-costs'), 'avg_cost')).toBe(balance('inventory'))
+  for (const { item_id, warehouse_id, total_stock, avg_cost } of shelves) {
+    const history = await all(
+      `modules/wsm/reports/item-history?item_id=${item_id}&warehouse_id=${warehouse_id}`,
+      body => body.reports,
+    )
+    expect(history.at(-1)).toMatchObject({ stock_after: total_stock, cost_after: avg_cost })
+  }
+
+  // What suppliers are owed: in the report, on their own statements, and in the dashboard of purchases.
+  const suppliers = await read('modules/pms/reports/supplier-balance')
+  const owed = sumOf(suppliers.records.data, 'total_amount')
+  expect(suppliers.totals.total_amount).toBe(owed)
+  for (const { targetable_id, total_amount } of suppliers.records.data) {
+    const { balance, startBalance, transactions } = (
+      await read(`modules/common/resources/suppliers/${targetable_id}/balance?per_page=5000`)
+    ).data
+    const lines = transactions.data.flatMap(({ debit, credit }: any) => [credit, -debit])
+    expect(exactSum([startBalance, ...lines])).toBe(balance.total_amount)
+    expect(balance.total_amount).toBe(total_amount)
+  }
+  const bought = await all('modules/pms/invoices')
+  const published = bought.filter(({ is_draft, canceled }) => !is_draft && !canceled)
+  const { invoices } = await read('modules/pms/reports/overview')
+  expect(invoices.total_amount).toBe(sumOf(published, 'currency_total'))
+
+  // Tax, wallets and assets.
+  const { purchasesRecords } = (await read('modules/ga/reports/tax-details')).data
+  expect(sumOf(purchasesRecords, 'total_tax')).toBe(balance('vatIn'))
+  const { currenciesTotals } = await read('modules/general-finances/reports/overview')
+  const wallets = [
+    ...(await all('modules/common/resources/treasuries')),
+    ...(await all('modules/common/resources/bank-accounts')),
+  ]
+  expect(sumOf(currenciesTotals, 'total_amount')).toBe(exactSum(wallets.map(({ account }) => account.total_amount)))
+  for (const { id, currency, account } of wallets.filter(wallet => 'opening_balance_date' in wallet)) {
+    const statement = await read(`modules/general-finances/reports/treasury-statement?treasury_id=${id}&per_page=5000`)
+    const { startBalance, transactions } = statement.transactions
+    const lines = transactions.data.flatMap(({ debit, credit }: any) => [debit, -credit])
+    expect(exactSum([startBalance, ...lines]), currency).toBe(account.total_amount)
+  }
+  const inService = (await all('modules/ams/assets')).filter(({ state }) => state === 'in_service')
+  const reported = await all('modules/ams/reports/assets', body => body.assets)
+  expect(sumOf(inService, 'latest_price')).toBe(balance('equipment', 'depreciated'))
+  expect(sumOf(reported, 'asset_current_value')).toBe(balance('equipment', 'depreciated'))
+}
