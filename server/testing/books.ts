@@ -50,8 +50,12 @@ export const automaticBalance = (role: string) => sql`(
   join journals on journals.id = journal_id and kind is not null
   where account_id = (select id from accounts where role = ${role}))`
 
+/** In the company's currency, which its journals name. */
+const baseDecimals = sql`(select case when value in ('"JOD"', '"OMR"') then 3 else 2 end
+  from (select (select value::text from settings where "group" = 'general' and key = 'app_currency')) base (value))`
+
 const uncollected = (table: string) => sql`(
-  select coalesce(sum(round(amount * currency_rate, 2)), 0) from ${sql.identifier(table)}
+  select coalesce(sum(round(amount * currency_rate, ${baseDecimals})), 0) from ${sql.identifier(table)}
   where not is_collected and canceled_at is null)`
 
 const published = (table: string) =>

@@ -34,14 +34,18 @@ type Kind = keyof typeof paths
 /** A record as the API last answered it. */
 type Made = Answer['body']
 
-const rates = { EGP: 1, USD: 48.37, JOD: 68.225 }
-type Currency = keyof typeof rates
+const worth = { EGP: 1, USD: 48.37, JOD: 68.225 }
+type Currency = keyof typeof worth
+const currencies = Object.keys(worth) as Currency[]
+/** Rounded as a rate of the day would be. */
+const rateOf = (currency: Currency, base: Currency) => Number((worth[currency] / worth[base]).toFixed(6))
 
 const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000)
 
 /** Two branches with a warehouse each, three currencies whose rates have moved, and some parties and goods. */
-const smallCompany = async () => {
+const smallCompany = async (base: Currency) => {
   const here = await company()
+  await here.owner.post('modules/settings', { group: 'general', key: 'app_currency', value: base })
   const add = async (path: string, body: object): Promise<Made> => {
     const answer = await here.owner.post(path, body)
     expect(answer.body, path).toMatchObject({ status: 'success' })
@@ -65,11 +69,11 @@ const smallCompany = async () => {
         .returning(),
       suppliers: await db
         .insert(suppliers)
-        .values(names.map(name => ({ name, currency: 'EGP', area_id: area.id })))
+        .values(names.map(name => ({ name, currency: base, area_id: area.id })))
         .returning(),
     }
   })
-  for (const from_currency of ['USD', 'JOD'] as const)
+  for (const from_currency of currencies.filter(currency => currency !== base))
     for (const [days, factor] of [
       [200, 1],
       [40, 1.031],
@@ -77,8 +81,8 @@ const smallCompany = async () => {
     ])
       await add(`${resources}/currency-exchange-rates`, {
         from_currency,
-        to_currency: 'EGP',
-        rate: rates[from_currency] * factor,
+        to_currency: base,
+        rate: rateOf(from_currency, base) * factor,
         starts_at: daysAgo(days),
       })
 
@@ -96,7 +100,9 @@ const smallCompany = async () => {
 
 /** A company in which one thing after another is done by chance, right or wrong. A seed always gives the same run. */
 export const randomTrade = async (seed: number) => {
-  const { here, chart, branches, customers, suppliers, items, warehouses } = await smallCompany()
+  // Every fifth company keeps its books in three decimals.
+  const base = seed % 5 ? 'EGP' : 'JOD'
+  const { here, chart, branches, customers, suppliers, items, warehouses } = await smallCompany(base)
   const random = fixedRandom(seed)
   const chance = (share: number) => random() < share
   const pick = <T>(choices: readonly T[]) => choices[Math.floor(random() * choices.length)]
@@ -104,9 +110,9 @@ export const randomTrade = async (seed: number) => {
   const date = () => daysAgo(Math.floor(random() * 60))
   const quantity = () => (chance(0.03) ? pick([0, -1, 900]) : pick([1, 2, 3, 0.5, 1.333]))
   const some = <T>(make: () => T) => Array.from({ length: pick([1, 1, 2, 3]) }, make)
-  const money = (currency = pick(['EGP', 'USD', 'JOD'] as Currency[])) => ({
+  const money = (currency = pick(currencies)) => ({
     currency,
-    currency_rate: currency === 'EGP' ? 1 : rates[currency] + figure(2, 4),
+    currency_rate: currency === base ? 1 : rateOf(currency, base) * (1 + figure(0.04, 4)),
   })
   const method = () => pick([{}, {}, { method: 'check', check_status: 'under_collect' }, { method: 'deduction_taxes' }])
 

@@ -129,6 +129,10 @@ test('an expense is split as it was typed, booked anew when it changes, and list
   await dollar(50, '2026-01-01')
   await owner.put(`${expenses}/${data.id}`, { amount: 10, currency: 'USD', centralized_costs })
   expect(await booked()).toEqual([165, 335])
+  const halves = split({ percentage: 50, amount: 5.01 }, { percentage: 50, amount: 5.01 })
+  await owner.put(`${expenses}/${data.id}`, { amount: 10.01, centralized_costs: halves })
+  expect(await booked()).toEqual([250.25, 250.25])
+  await owner.put(`${expenses}/${data.id}`, { amount: 10, centralized_costs })
   const tooMuch = split({ percentage: 60 }, { percentage: 41 })
   expect((await owner.put(`${expenses}/${data.id}`, { centralized_costs: tooMuch })).status).toBe(422)
 

@@ -27,15 +27,16 @@ export const movementFields = [
 const flowFields = [...movementFields, 'currency', 'type', 'check_status', 'due_date']
 
 /**
- * A form sends each share as a percentage and as an amount. The amount counts, so that what was typed is booked,
- * unless it was left over from another total.
+ * A form sends each share as a percentage and as an amount. An amount that was typed is booked as it is; one that is merely
+ * its rounded percentage, or was left over from another total, is not, so that two halves make a whole.
  */
 const readShares = (given: unknown, total: number) =>
   asList(given).map(share => {
     const [percentage, amount] = [asNumber(share?.percentage), asNumber(share?.amount)]
     const byAmount = amount === undefined || !(total > 0) ? undefined : (amount / total) * 100
+    const isRounded = percentage !== undefined && Math.abs((amount ?? 0) - (total * percentage) / 100) < 0.00501
     const stale = byAmount === undefined || (percentage !== undefined && Math.abs(byAmount - percentage) >= 1)
-    return { center_id: asId(share?.center_id)!, percentage: stale ? (percentage ?? 0) : byAmount }
+    return { center_id: asId(share?.center_id)!, percentage: stale || isRounded ? (percentage ?? 0) : byAmount }
   })
 
 interface Flow {

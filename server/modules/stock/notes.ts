@@ -51,6 +51,8 @@ export interface StockMove {
   reference?: Reference | null
   related_id?: number | null
   date?: Date
+  /** The date as its maker has picked it; by default that of the moment where he is. */
+  day?: string
   state?: 'pending' | 'completed'
   notes?: string | null
   /** Made by its document, not by hand. */
@@ -377,7 +379,7 @@ export const moveStock = async (context: Context, move: StockMove): Promise<Note
       ...{ warehouse_id: warehouse.id, branch_id: warehouse.branch_id, notes: move.notes, against: move.against },
       state: move.state ?? was?.state ?? 'completed',
       date,
-      day: was?.date.getTime() === date.getTime() ? was.day : asDay(date.toISOString(), context)!,
+      day: was?.date.getTime() === date.getTime() ? was.day : (move.day ?? asDay(date.toISOString(), context)!),
     },
     was,
   )

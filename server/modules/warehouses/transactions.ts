@@ -4,6 +4,7 @@ import { isTruthy } from '@contract/values'
 import { and, desc, eq, inArray, not, or, sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
+import { asDay } from '../../core/dates'
 import { del, get, post, put } from '../../core/endpoint'
 import { raise } from '../../core/events'
 import { readInput } from '../../core/input'
@@ -148,6 +149,7 @@ const readMove = async (context: Context, before?: Note): Promise<StockMove> => 
   const order = sales_order_id ? { type: modelClass.salesOrder, id: sales_order_id } : undefined
   return {
     ...{ type, warehouse_id, date, related_id, notes: values.notes },
+    day: date && asDay(body.date, context),
     // A stored note keeps its document; otherwise that would be open for the same goods again.
     reference: before && (before.reference_id || before.sales_order_id) ? undefined : (document ?? order),
     target_id: body.target_id === undefined ? undefined : (asId(body.target_id) ?? null),

@@ -132,6 +132,15 @@ test('a note is held, changed and deleted with its effect, and tells what has co
   await expectSoundBooks(here)
 })
 
+test('a note counts on the day that its maker has picked, also in the last hour of a month', async () => {
+  const { owner, body } = await store()
+  const date = '2026-03-31T23:00:00.000+02:00'
+  const inCairo = { 'client-timezone-offest': '-120' }
+  const note = await made(owner.post(notes, { ...body('opening_stock', 1, { quantity: 1 }), date }, inCairo))
+  expect(note.day).toBe('2026-03-31')
+  expect((await made(owner.put(`${notes}/${note.id}`, { date: note.date }, inCairo))).day).toBe('2026-03-31')
+})
+
 test('a note that its document has made, or that is billed, cannot be changed by hand', async () => {
   const { here, owner, send, document, line, receive } = await purchasing()
   const billed = await receive(6, undefined, 10)
