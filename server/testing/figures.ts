@@ -51,6 +51,11 @@ export const agreeingFigures = async (here: Company) => {
   }
   const bought = await all('modules/pms/invoices')
   const published = bought.filter(({ is_draft, canceled }) => !is_draft && !canceled)
+  const taxed = await all('modules/pms/reports/item-tax-details', ({ invoices, records }) => ({
+    ...invoices,
+    data: records,
+  }))
+  expect(sumOf(taxed, 'total_tax')).toBe(sumOf(published, 'currency_tax'))
   const { invoices } = await read('modules/pms/reports/overview')
   expect(invoices.total_amount).toBe(sumOf(published, 'currency_total'))
 

@@ -142,6 +142,7 @@ test('an expense is split as it was typed, booked anew when it changes, and list
   expect(await trialBalance(here)).toMatchObject({ Box: 500, checksOut: -70 })
   await owner.post(`${expenses}/${check.id}/collect`)
   await owner.post(`${expenses}/cancel/${data.id}`)
+  expect([await total(''), await total('status=canceled')]).toEqual([70, 500])
   expect(await trialBalance(here)).toEqual({ Box: 930, general: 70, opening: -1000 })
   expect((await owner.put(`${expenses}/${data.id}`, { amount: 1 })).status).toBe(409)
 })

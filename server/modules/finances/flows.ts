@@ -113,8 +113,10 @@ const flowEndpoints = (flow: Flow) => {
       extra: async (context, where) => {
         const decimals = decimalsOf(await baseCurrency(context))
         const worth = sql`round(${table.amount} * ${table.currency_rate}, ${decimals}::int)`
+        // Canceled money is in the list, but not in the books; it has a total only where nothing else is listed.
+        const counted = context.query.status === 'canceled' ? sql`true` : live
         const [total] = await context.db
-          .select({ totalAmount: sql`coalesce(sum(${worth}), 0)`.mapWith(Number) })
+          .select({ totalAmount: sql`coalesce(sum(${worth}) filter (where ${counted}), 0)`.mapWith(Number) })
           .from(table)
           .where(where)
         return total
