@@ -39,8 +39,8 @@ const grievances: [age: number, took: number | null, said: string, answered: str
 export const sample = async ({ db, as, grant, daysAgo, pick }: Seeding) => {
   await grant('karim', { crm: ['crm_delete_complaints'] })
   await grant('mona', { crm: ['crm_delete_complaints_all'] })
-  // She writes the returns that settle a complaint, and so may look up every customer.
-  await grant('layla', { crm: ['crm_delete_complaints'], invoices: [] })
+  // Whoever has sold, she looks up the customer and his invoice, and writes the return that settles a complaint.
+  await grant('layla', { crm: ['crm_delete_complaints'], invoices: ['invoices_view_others_reports'] })
   const places = await db.select().from(areas)
 
   for (const [index, [age, took, description, response, follows = []]] of grievances.entries()) {

@@ -12,14 +12,14 @@ export const ownCustomers = (context: Context) => {
   return and(led && or(isNull(customers.member_id), led), withinFilters(context, customers))
 }
 
-/** Who works in these writes documents for anybody's customers. */
+/** Who works in these writes documents for anybody's customers, unless he wins customers in the CRM: then he serves his own. */
 const servingAll: AppKey[] = ['invoices', 'general-finances', 'wsm']
 
 /** Whom a member may search for, and name in a document. */
 export const pickableCustomers = (context: Context) => {
   const { member, tenant } = context
-  const servesAll = servingAll.some(app => member?.apps.includes(app) && tenant.apps.includes(app))
-  return servesAll ? withinFilters(context, customers) : ownCustomers(context)
+  const worksIn = (app: AppKey) => member?.apps.includes(app) && tenant.apps.includes(app)
+  return servingAll.some(worksIn) && !worksIn('crm') ? withinFilters(context, customers) : ownCustomers(context)
 }
 
 /** A list that says whose records it wants shows the member's own customers; a picker says nothing of it. */

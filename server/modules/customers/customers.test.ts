@@ -201,10 +201,11 @@ const numbered = (company_name: string, digit: number, more = {}) => ({
 })
 const namesIn = ({ body }: Answer) => body.data.map(({ company_name }: { company_name: string }) => company_name).sort()
 
-test('a member sees the customers of those he leads and those of nobody; who writes documents picks among all', async () => {
+test('a member sees the customers of those he leads and those of nobody; a clerk who writes documents picks among all', async () => {
   const { owner, member, database, tenant } = await company()
   const [leader, karim, sara] = [await member({ keys }), await member({ keys }), await member({ keys })]
   const clerk = await member({ keys, apps: ['invoices'] })
+  const seller = await member({ keys, apps: ['invoices', 'crm'] })
   await database.tenant(tenant.id, async db => {
     const [top] = await db.insert(teams).values({ name: 'Sales' }).returning()
     const [field] = await db.insert(teams).values({ name: 'Field', parent_id: top.id }).returning()
@@ -224,6 +225,7 @@ test('a member sees the customers of those he leads and those of nobody; who wri
     [karim, 'records_access_type=my_records', ['His']],
     [karim, `member_ids[]=${sara.id}`, []],
     [clerk, '', ['Hers', 'His', 'Open']],
+    [seller, '', ['Open']],
     [clerk, 'records_access_type=team_records', ['Open']],
     [owner, 'creation_method=assigned', ['Hers']],
   ] as const)

@@ -120,6 +120,17 @@ const approveOrder = async (context: Context) => {
   return done(context, 'updated', await orderRecord.find(context, id))
 }
 
+/** An order's extra costs, and the total that they are part of, are told only to those who may see costs. */
+const withoutCosts = (endpoint: Endpoint): Endpoint => ({
+  ...endpoint,
+  answer: async context => {
+    const answer = (await endpoint.answer(context)) as { data?: object | object[] }
+    if (!answer.data || context.can('common_sales_costs_view')) return answer
+    const told = (order: object) => ({ ...order, extra_cost: undefined, total_cost: undefined })
+    return { ...answer, data: Array.isArray(answer.data) ? answer.data.map(told) : told(answer.data) }
+  },
+})
+
 /** A new order may leave its currency and rate to the server, and lists do not stop at the working branch. */
 const withDefaults = (endpoint: Endpoint): Endpoint => ({
   ...endpoint,
@@ -173,4 +184,4 @@ export default [
     saved,
     remove,
   }).map(withDefaults),
-]
+].map(withoutCosts)

@@ -94,7 +94,9 @@ test('rights that the form only hides are kept: creating, costs, the price floor
 
   const order = (await sell({ items: [line({ currency_cost: 1 })] }, karim)).body.data
   const path = `${orders}/${order.id}`
-  expect(order.total_cost).toBe(120)
+  expect((await owner.get(path)).body.data.total_cost).toBe(120)
+  for (const told of [order, (await karim.get(path)).body.data, (await karim.get(orders)).body.data[0]])
+    expect(told).not.toHaveProperty('total_cost')
   expect((await sara.get(path)).status).toBe(404)
   expect((await sara.get(`${installments}?payable_type=${modelClass.salesOrder}&payable_id=${order.id}`)).status).toBe(
     404,
