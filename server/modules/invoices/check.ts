@@ -51,12 +51,19 @@ const origin: Step = async (context, invoice, before) => {
   return { sales_order_id }
 }
 
+/** The customer of the sale that a document follows. He stays its customer when another member looks after him by now. */
+const followedCustomer = async (context: Context, { type, reference_id, sales_order_id }: InvoiceRow) => {
+  const sale = isReturn(type) && reference_id ? await findInvoice(context, reference_id) : undefined
+  return (sale ?? (sales_order_id ? await findOrder(context, sales_order_id) : undefined))?.customer_id
+}
+
 const recipient: Step = async (context, invoice, before) => {
   const { db } = context
   const { client_type, customer_id, customer_branch_id, to_name } = invoice
   if (client_type === 'anonymous') return { customer_id: null, customer_branch_id: null }
   if (!customer_id) throw invalid({ customer_id: 'required' })
-  const allowed = customer_id === before?.customer_id ? undefined : pickableCustomers(context)
+  const known = [before?.customer_id, await followedCustomer(context, invoice)].includes(customer_id)
+  const allowed = known ? undefined : pickableCustomers(context)
   const [customer] = await db
     .select({ name: customers.company_name })
     .from(customers)

@@ -1,4 +1,5 @@
 import { modelClass } from '@contract/models'
+import { eq } from 'drizzle-orm'
 import { expect, onTestFinished, test } from 'vitest'
 import { workingBranch } from '../../core/branch-numbers'
 import { asOwner } from '../../core/callers'
@@ -188,8 +189,8 @@ test('a document has one automatic note, which follows it; notes made by hand ho
 })
 
 test("members reach their own documents only, unless they may see everybody's", async () => {
-  const { member, owner, sell, write, listed } = await shop()
-  const [seller, outsider] = [await member({ apps: ['invoices'] }), await member({ apps: ['crm'] })]
+  const { here, member, owner, lotus, sell, write, listed } = await shop()
+  const [seller, outsider] = [await member({ apps: ['invoices', 'crm'] }), await member({ apps: ['crm'] })]
   const accountant = await member({ apps: ['invoices'], keys: ['invoices_view_others_reports'] })
   const [foreign, own] = [await sell(), await sell({}, seller)]
   expect(await listed('', seller)).toEqual([own.id])
@@ -205,6 +206,13 @@ test("members reach their own documents only, unless they may see everybody's", 
     expect((await refused).status).toBe(404)
   expect((await write({ type: 'bounce_invoice', reference_id: foreign.id }, seller)).status).toBe(422)
   expect((await write({ member_id: owner.id }, seller)).status).toBe(422)
+
+  // His customer is another's now, but what he has sold can come back to him.
+  await asOwner(here, ({ db }) =>
+    db.update(customers).set({ member_id: outsider.id }).where(eq(customers.id, lotus.id)),
+  )
+  expect((await write({}, seller)).body.errors).toHaveProperty('customer_id')
+  await sell({ type: 'bounce_invoice', reference_id: own.id }, seller)
 })
 
 test('the list and its export are narrowed by series, state, customer and the age of the debt', async () => {

@@ -16,6 +16,7 @@ import { approvedRecords, recordsToApprove, removeApproval, saveApproval } from 
 import { holdBooks } from '../books'
 import { baseCurrency, documentRate, rateOn } from '../common/exchange-rates'
 import { namedRecords } from '../common/tables'
+import { faultOfCustomer } from '../customers/access'
 import { byCustomerPhone } from '../customers/list'
 import { attachFiles } from '../files/record'
 import { syncPayable } from '../payments'
@@ -50,12 +51,17 @@ const byApproval = (status: unknown, context: Context) => {
   return status === 'approved' ? approved : status === 'unapproved' ? not(approved) : undefined
 }
 
-/** The record for which a new order is made, and whose sale it therefore is. */
-const originOf = async (context: Context): Promise<Partial<OrderRow>> => {
-  const { body, member } = context
+/** The record for which a new order is made, if there is one. */
+const saleableOf = async (context: Context) => {
+  const { saleable_type, saleable_id } = context.body
+  return saleable_type && saleable_id ? visibleRecord(context, saleable_type, saleable_id) : undefined
+}
+
+/** Whose sale a new order is. */
+const originOf = (context: Context, saleable: Awaited<ReturnType<typeof saleableOf>>): Partial<OrderRow> => {
+  const { member, body } = context
   const { saleable_type } = body
-  if (!saleable_type || !body.saleable_id) return { member_id: member!.id }
-  const saleable = await visibleRecord(context, saleable_type, body.saleable_id)
+  if (!saleable) return { member_id: member!.id }
   const origin = { saleable_type, saleable_id: saleable.id, member_id: member!.id }
   if (saleable_type !== modelClass.crmCall) return origin
   if (saleable.representative_id !== member!.id && !context.can('common_sales_orders_create_all'))
@@ -76,13 +82,17 @@ const checkDelivered = async (context: Context, order: OrderRow, before: OrderRo
 const check: Options['check'] = async (context, values, before, { items }) => {
   await holdBooks(context)
   values.currency_rate = await documentRate(context, values.currency ?? before!.currency, values.currency_rate, before)
+  const saleable = before ? undefined : await saleableOf(context)
   if (!before) {
     const { number, code } = await nextOrderNumber(context)
     const branch_id = await workingBranch(context)
-    Object.assign(values, await originOf(context), { number, code: values.code ?? code, branch_id })
+    Object.assign(values, originOf(context, saleable), { number, code: values.code ?? code, branch_id })
   }
   const order = { ...before, ...values } as OrderRow
-  const errors = await faultsOfLines(context, order, items)
+  const errors = {
+    ...(await faultOfCustomer(context, values, before ?? saleable)),
+    ...(await faultsOfLines(context, order, items)),
+  }
   for (const field of ['discount_value', 'tax_value'] as const) if (order[field] < 0) errors[field] = texts.negative
   if (order.pay_starts_at && order.pay_ends_at && order.pay_ends_at < order.pay_starts_at)
     errors.pay_ends_at = texts.before_start

@@ -84,9 +84,13 @@ test('what is wrong with an order is told at its field', async () => {
 })
 
 test('rights that the form only hides are kept: creating, costs, the price floor, confirming and approving', async () => {
-  const { owner, member, seller, sell, line } = await shop()
+  const { owner, member, seller, sell, line, ...here } = await shop()
   expect((await sell({}, await member({ keys: ['common_sales_orders_view'] }))).status).toBe(403)
   const [karim, sara] = [await seller('common_strict_item_pricing'), await seller()]
+  const hers = { company_name: 'Palm', country_code: 'EG', referral: 'Google', member_id: sara.id }
+  const [{ id: customer_id }] = await asOwner(here, ({ db }) => db.insert(customers).values(hers).returning())
+  expect((await sell({ customer_id }, karim)).body.errors).toHaveProperty('customer_id')
+  expect((await sell({ customer_id }, sara)).status).toBe(200)
   await owner.post('modules/settings', { group: 'shared', key: 'item_final_price_limit', value: 90 })
   expect((await sell({ items: [line({ quantity: 1, currency_price: 89 })] }, karim)).status).toBe(422)
   expect((await sell({ items: [line({ quantity: 1, currency_price: 89 })] }, sara)).status).toBe(200)
