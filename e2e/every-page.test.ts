@@ -1,8 +1,8 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
-import type { Page, Request } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { test } from 'vitest'
-import type { Router } from 'vue-router'
 import { load, openPage, owner } from './browser'
+import { follow, routesIn, watchRequests } from './walk'
 
 /** Values for pages that need one in their address; without one a page is left to its own journey. */
 const parameters: Record<string, string> = { page_slug: 'terms', groupName: 'general' }
@@ -20,44 +20,13 @@ const noApp = 'the frame'
 const walks = [noApp, ...new Set(folders.values())].filter(name => process.env.WALK?.split(',').includes(name) ?? true)
 
 /** The addresses of an app's pages that the owner can open, as the running client knows them. */
-const addresses = async (page: Page, walk: string) => {
-  const routes = await page.evaluate(() => {
-    const router: Router = (document.querySelector('#app') as any).__vue_app__.config.globalProperties.$router
-    return router
-      .getRoutes()
-      .filter(({ components, children, meta }) => components && !children.length && !meta.requiresGuest)
-      .map(({ path }) => ({ path, module: router.resolve(path.replaceAll('?', '')).meta.module }))
-  })
-  return routes
+const addresses = async (page: Page, walk: string) =>
+  (await routesIn(page))
     .filter(({ module }) => (folders.get(module ?? '') ?? noApp) === walk)
     .map(({ path }) =>
       path.replace(/:(\w+)\??/g, (all, name: string) => parameters[name] ?? (all.endsWith('?') ? '' : all)),
     )
     .filter(path => !/[:(]|^\/(tenancy|test|unauthorized|auth|my\/settings)/.test(path))
-}
-
-/** Gives a function that waits until the page has had all its answers and has asked for nothing more. */
-const watchRequests = (page: Page) => {
-  const open = new Set<Request>()
-  let asked = 0
-  page.on('request', request => {
-    // The page never learns when the script of a shared worker has arrived.
-    if (!/fetch|xhr|script/.test(request.resourceType()) || request.url().includes('worker')) return
-    asked++
-    open.add(request)
-  })
-  page.on('requestfinished', request => open.delete(request))
-  page.on('requestfailed', request => open.delete(request))
-  return async () => {
-    const end = Date.now() + 30_000
-    for (let before = -1; open.size || before !== asked;) {
-      if (Date.now() > end) throw new Error(`${page.url()} keeps asking: ${[...open].map(request => request.url())}`)
-      before = open.size ? -1 : asked
-      await page.waitForTimeout(50)
-      await page.waitForFunction(() => !document.querySelector('.loader-view'))
-    }
-  }
-}
 
 test.concurrent.for(walks)(
   'every page of %s opens for the owner without an error',
@@ -71,11 +40,7 @@ test.concurrent.for(walks)(
     const pages = await addresses(page, walk)
     if (walk === noApp) expect(pages).toContain('/my/profile')
     for (const address of pages) {
-      // The client's own router follows, as it does for a click on a link.
-      await page.evaluate(next => {
-        history.pushState({}, '', next)
-        dispatchEvent(new PopStateEvent('popstate', { state: {} }))
-      }, address)
+      await follow(page, address)
       await settled()
       const text = await page.locator('#app').innerText()
       expect.soft(text, address).not.toMatch(/Page Not Found|Access Denied/i)

@@ -1,0 +1,58 @@
+import { readdirSync } from 'node:fs'
+import type { Page } from 'playwright-core'
+import { test } from 'vitest'
+import { load, openPage, owner } from './browser'
+import { follow, watchRequests } from './walk'
+
+const namespaces = readdirSync('client/locales/en').map(file => file.replace('.json', ''))
+/** A message key that has no text, or a value that nobody has put into words. */
+const raw = new RegExp(`\\b(${namespaces.join('|')})\\.[a-z]+_\\w+|\\b(undefined|NaN|Invalid Date)\\b`)
+
+/** All addresses that the sidebar offers, app by app. */
+const entriesOf = (page: Page) =>
+  page.evaluate(async () => {
+    const sidebar = document.querySelector('.main-sidebar')!
+    const pick = async (place: number) => {
+      sidebar.querySelectorAll<HTMLElement>('#main-sidebar-scroller button')[place].click()
+      await new Promise(drawn => setTimeout(drawn))
+    }
+    const found = new Set<string>()
+    const apps = sidebar.querySelectorAll('#main-sidebar-scroller button').length
+    for (let app = 0; app < apps; app++) {
+      await pick(app)
+      for (const link of sidebar.querySelectorAll('a')) found.add(link.pathname)
+      await pick(0)
+    }
+    return [...found]
+  })
+
+// Sara has Karim's rights.
+test.concurrent.for([
+  ['karim', 'ar'],
+  ['mona', 'en'],
+  ['layla', 'ar'],
+  ['huda', 'en'],
+  ['tarek', 'ar'],
+  ['youssef', 'en'],
+] as const)(
+  'nothing that the menu offers to %s is refused, or without its text',
+  { timeout: 400_000 },
+  async ([name, locale], { expect }) => {
+    const complaints: string[] = []
+    const page = await openPage({ as: { ...owner(), email: `${name}@demo.example` }, locale, complaints })
+    const settled = watchRequests(page)
+    await load(page, '/home')
+    await settled()
+    // One right opens all reports of the CRM, and every page of them is opened elsewhere.
+    const entries = (await entriesOf(page)).filter(address => !address.startsWith('/crm/reports/'))
+    expect(entries.length).toBeGreaterThan(10)
+    for (const address of entries) {
+      await follow(page, address)
+      await settled()
+      expect.soft(new URL(page.url()).pathname).toBe(address)
+      expect.soft(await page.locator('#app').innerText(), address).not.toMatch(raw)
+      expect.soft(complaints.splice(0), address).toEqual([])
+    }
+    await page.context().close()
+  },
+)

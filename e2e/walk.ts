@@ -1,0 +1,41 @@
+import type { Page, Request } from 'playwright-core'
+import type { Router } from 'vue-router'
+
+/** Gives a function that waits until the page has had all its answers and has asked for nothing more. */
+export const watchRequests = (page: Page) => {
+  const open = new Set<Request>()
+  let asked = 0
+  page.on('request', request => {
+    // The page never learns when the script of a shared worker has arrived.
+    if (!/fetch|xhr|script/.test(request.resourceType()) || request.url().includes('worker')) return
+    asked++
+    open.add(request)
+  })
+  page.on('requestfinished', request => open.delete(request))
+  page.on('requestfailed', request => open.delete(request))
+  return async () => {
+    const end = Date.now() + 30_000
+    for (let before = -1; open.size || before !== asked;) {
+      if (Date.now() > end) throw new Error(`${page.url()} keeps asking: ${[...open].map(request => request.url())}`)
+      before = open.size ? -1 : asked
+      await page.waitForTimeout(50)
+      await page.waitForFunction(() => !document.querySelector('.loader-view'))
+    }
+  }
+}
+
+const routerOf = (page: Page) =>
+  page.evaluateHandle((): Router => (document.querySelector('#app') as any).__vue_app__.config.globalProperties.$router)
+
+/** All routes of the running client. */
+export const routesIn = async (page: Page) =>
+  (await routerOf(page)).evaluate(router =>
+    router
+      .getRoutes()
+      .filter(({ components, children, meta }) => components && !children.length && !meta.requiresGuest)
+      .map(({ path }) => ({ path, module: router.resolve(path.replaceAll('?', '')).meta.module })),
+  )
+
+/** Goes where a link with this address leads. */
+export const follow = async (page: Page, address: string) =>
+  (await routerOf(page)).evaluate(async (router, next) => void (await router.push(next)), address)
