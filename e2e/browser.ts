@@ -100,6 +100,15 @@ export const load = async (page: Page, address: string) => {
   while (!(await page.evaluate(() => document.body.classList.contains('preloaded')))) await page.clock.fastForward(7000)
 }
 
+/** Fills and sends the login page. */
+export const logIn = async (page: Page, { email, password }: Account) => {
+  await page.getByPlaceholder('Email Address').fill(email)
+  await page.getByPlaceholder('Password').fill(password)
+  await page.getByRole('checkbox').click()
+  await page.getByRole('checkbox', { checked: true }).waitFor()
+  await page.getByRole('button', { name: 'Log In' }).click()
+}
+
 /** Picks an option of a select, after typing its text where the select searches. */
 export const choose = async (page: Page, field: Locator, text: string, { typed = true } = {}) => {
   await field.click()

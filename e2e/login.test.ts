@@ -1,15 +1,6 @@
 import { execFileSync } from 'node:child_process'
-import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { lastMailTo, load, openPage, owner, prepare, ownSuite, type Account } from './browser'
-
-const logIn = async (page: Page, { email, password }: Account) => {
-  await page.getByPlaceholder('Email Address').fill(email)
-  await page.getByPlaceholder('Password').fill(password)
-  await page.getByRole('checkbox').click()
-  await page.getByRole('checkbox', { checked: true }).waitFor()
-  await page.getByRole('button', { name: 'Log In' }).click()
-}
+import { lastMailTo, load, logIn, openPage, owner, ownSuite, prepare } from './browser'
 
 test('a person names the company, logs in, works in Arabic, stays logged in and logs out', async () => {
   const page = await openPage({ known: false, expected: /422/ })

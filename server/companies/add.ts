@@ -6,7 +6,7 @@ import { hashPassword } from '../core/passwords'
 import { role } from '../core/schema'
 import { tenants, type Tenant } from '../core/tenants'
 import { users } from '../modules/auth/tables'
-import { currencies } from '../modules/central/tables'
+import { countries, currencies } from '../modules/central/tables'
 import { settings } from '../modules/settings/tables'
 import { members } from '../modules/team/tables'
 import { tenantAddress } from '../settings'
@@ -19,10 +19,20 @@ export interface NewCompany extends Pick<Tenant, 'subdomain' | 'name' | 'state'>
   owner: typeof users.$inferInsert
 }
 
+/** Most currencies begin with the code of their country; those of several, as the euro, name none. */
+const homeOf = async (db: Db, currency: string) =>
+  (
+    await db
+      .select()
+      .from(countries)
+      .where(eq(countries.code, currency.slice(0, 2)))
+  ).map(({ code }) => code)
+
 /** A company with all apps and its owner. From here on the system's transaction sees only this company's records. */
 export const storeCompany = async (db: Db, { owner, currency, ...company }: NewCompany) => {
   const apps = Object.values(appRegistry).map(app => app.key)
   const public_key = randomBytes(18).toString('base64url')
+  const home = await homeOf(db, currency)
   const [tenant] = await db
     .insert(tenants)
     .values({ ...company, public_key, apps })
@@ -31,11 +41,14 @@ export const storeCompany = async (db: Db, { owner, currency, ...company }: NewC
 
   const [user] = await db.insert(users).values(owner).returning()
   await db.insert(members).values({ user_id: user.id, is_owner: true, accepted_invite_at: new Date() })
-  await db.insert(settings).values([
-    { group: 'general', key: 'app_name', value: company.name },
-    { group: 'invoices', key: 'issuer_name', value: company.name },
-    { group: 'general', key: 'app_currency', value: currency },
-  ])
+  await db
+    .insert(settings)
+    .values([
+      { group: 'general', key: 'app_name', value: company.name },
+      { group: 'invoices', key: 'issuer_name', value: company.name },
+      { group: 'general', key: 'app_currency', value: currency },
+      ...home.map(value => ({ group: 'general', key: 'app_country_code', value })),
+    ])
   return tenant
 }
 

@@ -1,6 +1,23 @@
 import type { WsmTransactionType } from '@contract/stock-transactions'
+import { valueCasts } from '@contract/values'
 import type { LocationQueryRaw, Router } from 'vue-router'
+import { copyOf } from '@/core/helpers/copy'
 import { useWsmStore, type WsmTransactionPrefill } from './store'
+
+interface DocumentLine<Item> {
+  item: Item | null
+  quantity: number
+  processed_quantity: number
+}
+
+/** What no note of a document has moved yet, as the lines of a new one. Without any there is no note to make. */
+export const openGoods = <Item extends { is_service: boolean }>(lines: DocumentLine<Item>[]) =>
+  lines.flatMap(({ item, quantity, processed_quantity }) => {
+    const open = valueCasts.number(quantity - processed_quantity, 3)
+    return item && !item.is_service && open > 0
+      ? { item: copyOf(item), quantity: open, quantity_limit: open, custom_price: 1, custom_cost: 1 }
+      : []
+  })
 
 /** Opens the form of a new note, filled from a document of another app. */
 export const openTransactionForm = (

@@ -29,6 +29,9 @@ const partyOf = ({ customer_id }: InvoiceRow): AccountRef =>
 
 const orderOf = ({ sales_order_id }: InvoiceRow) => (sales_order_id ? [orderReference(sales_order_id)] : [])
 
+/** The documents whose notes move the goods of this one. */
+export const movedBy = (invoice: InvoiceRow) => [invoiceReference(invoice.id), ...orderOf(invoice)]
+
 export const postInvoice = async (context: Context, invoice: InvoiceRow) => {
   const { type, branch_id, currency, currency_rate: rate, invoice_date: date } = invoice
   if (type === 'quotations') return

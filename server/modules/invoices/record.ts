@@ -1,5 +1,5 @@
 import { modelClass } from '@contract/models'
-import { and, asc, eq, ne, or, sql } from 'drizzle-orm'
+import { and, asc, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { idsOf, many, one, only, record, type Field, type RecordFrom } from '../../core/record'
@@ -7,9 +7,9 @@ import { branchRecord, shortCustomer } from '../customers/record'
 import { attachedFiles } from '../files/record'
 import { shortItem } from '../items/record'
 import { installmentRecord } from '../payments'
-import { processedQuantities } from '../stock'
-import { stockLines, stockTransactions as notes } from '../stock/tables'
+import { movedForEach, withProcessed } from '../stock'
 import { shortMember } from '../team/members'
+import { movedBy } from './documents'
 import { invoiceLines } from './lines'
 import { due, isSale, overdue, paid, paymentStatus, returned } from './sums'
 import { invoices, type InvoiceRow } from './tables'
@@ -37,27 +37,10 @@ const balance: Field<Balance | null> = async (context, rows: InvoiceRow[]) => {
 
 const storedItems = invoiceLines.field({ item: one('item_id', () => shortItem) })
 
-/** Each line tells how much of it the notes of the document, or of its order, have moved. */
+/** Each line tells how much of it has been delivered, or has come back. */
 const items = async (context: Context, rows: InvoiceRow[]) => {
-  const orders = rows.flatMap(({ sales_order_id }) => sales_order_id ?? [])
-  const own = and(eq(notes.reference_type, modelClass.invoice), among(notes.reference_id, idsOf(rows)))
-  const moved = await context.db
-    .select({
-      ...{ type: notes.reference_type, document: notes.reference_id, order: notes.sales_order_id },
-      ...{ item: stockLines.item_id, quantity: stockLines.quantity },
-    })
-    .from(notes)
-    .innerJoin(stockLines, eq(stockLines.transaction_id, notes.id))
-    .where(and(ne(notes.state, 'canceled'), or(own, among(notes.sales_order_id, orders))))
-  const lines = await storedItems(context, rows)
-  return rows.map(({ id, sales_order_id }, index) => {
-    const byItem = new Map<number, number>()
-    for (const { type, document, order, item, quantity } of moved)
-      if ((type === modelClass.invoice && document === id) || (order !== null && order === sales_order_id))
-        byItem.set(item, (byItem.get(item) ?? 0) + quantity)
-    const processed = processedQuantities(lines[index], byItem)
-    return lines[index].map((line, at) => ({ ...line, processed_quantity: processed[at] }))
-  })
+  const [lines, moved] = [await storedItems(context, rows), await movedForEach(context, rows.map(movedBy))]
+  return lines.map((own, index) => withProcessed(own, moved[index]))
 }
 
 type Balanced = InvoiceRow & { balance: Balance | null }

@@ -9,7 +9,7 @@ import { bankAccounts, treasuries } from '../books/tables'
 import { attachedFiles } from '../files/record'
 import { shortItem } from '../items/record'
 import { paidStatus } from '../payments'
-import { notesOf, processedQuantities } from '../stock'
+import { notesOf, withProcessed } from '../stock'
 import { stockLines, stockTransactions as notes } from '../stock/tables'
 import { shortSupplier } from '../suppliers/record'
 import { shortMember } from '../team/members'
@@ -58,9 +58,8 @@ const itemsField = (kind: Kind) => {
   return async (context: Context, rows: DocumentRow[]) => {
     const [lines, moved] = [await stored(context, rows), await movedByItem(context, kind, rows)]
     return lines.map((own, index) => {
-      const processed = processedQuantities(own, moved[index])
       const { currency_rate } = rows[index]
-      return own.map((line, at) => ({ ...line, currency_rate, processed_quantity: processed[at] }))
+      return withProcessed(own, moved[index]).map(line => ({ ...line, currency_rate }))
     })
   }
 }

@@ -9,6 +9,7 @@ import { shortCustomer } from '../customers/record'
 import { attachedFiles } from '../files/record'
 import { shortItem } from '../items/record'
 import { installmentRecord } from '../payments'
+import { movedForEach, withProcessed } from '../stock'
 import { warehouses } from '../stock/tables'
 import { shortMember } from '../team/members'
 import {
@@ -68,17 +69,32 @@ export const shortOrder = record(salesOrders, {
   collection,
 })
 
+const storedItems = many(
+  () => orderLineRecord,
+  'order_id',
+  ({ position }) => [asc(position)],
+)
+
+/** Each line tells how much of it has been delivered, by notes of the order or of its invoice. */
+const items = async (context: Context, rows: OrderRow[]) => {
+  const lines = await storedItems(context, rows)
+  const moved = await movedForEach(
+    context,
+    rows.map(({ id, invoice_id }) => [
+      { type: modelClass.salesOrder, id },
+      ...(invoice_id ? [{ type: modelClass.invoice, id: invoice_id }] : []),
+    ]),
+  )
+  return lines.map((own, index) => withProcessed(own, moved[index]))
+}
+
 export const orderRecord = record(salesOrders, {
   ...shortOrder.fields,
   member: one('member_id', () => shortMember),
   customer: one('customer_id', () => shortCustomer),
   warehouse: one('warehouse_id', () => record(warehouses)),
   subscription: one('subscription_id', () => subscriptionRecord),
-  items: many(
-    () => orderLineRecord,
-    'order_id',
-    ({ position }) => [asc(position)],
-  ),
+  items,
   approval: approvalOf(modelClass.salesOrder),
   approvers,
   approved_at: approvedAt,

@@ -4,6 +4,14 @@ import { defineApp } from '../../core/app-module'
 export * from './kinds'
 export * from './levels'
 export * from './notes'
-export { defineStockSource, movedFor, notesOf, processedQuantities, type StockSource } from './sources'
+export {
+  defineStockSource,
+  movedFor,
+  movedForEach,
+  notesOf,
+  processedQuantities,
+  withProcessed,
+  type StockSource,
+} from './sources'
 
 export default defineApp({ endpoints: [] })

@@ -1,6 +1,7 @@
 import { modelClass } from '@contract/models'
 import type { WsmTransactionType } from '@contract/stock-transactions'
 import { and, eq, ne, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import type { Reference } from '../books'
 import { stockLines, stockTransactions } from './tables'
@@ -49,6 +50,44 @@ export const movedFor = async ({ db }: Context, documents: Reference[], where?: 
   return new Map(moved.map(({ item_id, quantity }) => [item_id, quantity]))
 }
 
+/** The same for a list of documents, each with those whose notes move the same goods. */
+export const movedForEach = async ({ db }: Context, documents: Reference[][]) => {
+  const { sales_order_id, reference_type, reference_id } = stockTransactions
+  const all = documents.flat()
+  const named = [...new Set(all.map(({ type }) => type))].map(type => {
+    const ids = all.flatMap(document => (document.type === type ? document.id : []))
+    return type === modelClass.salesOrder
+      ? among(sales_order_id, ids)
+      : and(eq(reference_type, type), among(reference_id, ids))
+  })
+  const moved = await db
+    .select({
+      sales_order_id,
+      reference_type,
+      reference_id,
+      item_id: stockLines.item_id,
+      quantity: stockLines.quantity,
+    })
+    .from(stockLines)
+    .innerJoin(stockTransactions, eq(stockTransactions.id, stockLines.transaction_id))
+    .where(and(or(...named) ?? sql`false`, ne(stockTransactions.state, 'canceled')))
+  const byDocument = new Map<string, Set<(typeof moved)[0]>>()
+  const tie = (type: string | null, id: number | null, line: (typeof moved)[0]) => {
+    const lines = byDocument.get(`${type} ${id}`) ?? new Set()
+    byDocument.set(`${type} ${id}`, lines.add(line))
+  }
+  for (const line of moved) {
+    tie(modelClass.salesOrder, line.sales_order_id, line)
+    tie(line.reference_type, line.reference_id, line)
+  }
+  return documents.map(own => {
+    const lines = new Set(own.flatMap(({ type, id }) => [...(byDocument.get(`${type} ${id}`) ?? [])]))
+    const sums = new Map<number, number>()
+    for (const { item_id, quantity } of lines) sums.set(item_id, (sums.get(item_id) ?? 0) + quantity)
+    return sums
+  })
+}
+
 /** How much of each line of a document is done, where the lines of one item are served in their order. */
 export const processedQuantities = (
   lines: Pick<StockSource['lines'][0], 'item_id' | 'quantity'>[],
@@ -60,4 +99,13 @@ export const processedQuantities = (
     left.set(item_id, (left.get(item_id) ?? 0) - done)
     return done / unit
   })
+}
+
+/** Lines that tell how much of each is done. */
+export const withProcessed = <Line extends Pick<StockSource['lines'][0], 'item_id' | 'quantity'>>(
+  lines: Line[],
+  moved: Map<number, number>,
+) => {
+  const processed = processedQuantities(lines, moved)
+  return lines.map((line, at) => ({ ...line, processed_quantity: processed[at] }))
 }
