@@ -1,9 +1,11 @@
+import { eq } from 'drizzle-orm'
 import { randomBytes } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { asOwner } from '../core/callers'
 import { findTenantBySubdomain } from '../core/tenants'
 import { users } from '../modules/auth/tables'
 import { branches } from '../modules/common/tables'
+import { settings } from '../modules/settings/tables'
 import { company } from '../testing/suite'
 import { actor } from './actor'
 import { addCompany } from './add'
@@ -23,8 +25,9 @@ test('a new company is installed at its first visit, with its owner and what the
   const counts = await asOwner({ database, tenant }, async ({ db }) => [
     await db.$count(users),
     (await db.select().from(branches)).map(({ name }) => name),
+    await db.select({ value: settings.value }).from(settings).where(eq(settings.key, 'app_country_code')),
   ])
-  expect(counts).toEqual([1, ['الفرع الرئيسي']])
+  expect(counts).toEqual([1, ['الفرع الرئيسي'], [{ value: 'US' }]])
 
   const wrong = [{}, { subdomain: 'a b' }, { subdomain: 'free', email: 'dina' }, { subdomain: 'free', currency: 'XYZ' }]
   const refusals = await Promise.all(wrong.map(given => addCompany(database, { ...order, ...given })))

@@ -157,7 +157,7 @@ test("returns lower the due at their invoice's rate, and never take back more th
 })
 
 test('a document has one automatic note, which follows it; notes made by hand hold it', async () => {
-  const { here, owner, member, warehouse, item, sell, write, change, cancel, chairs } = await shop()
+  const { here, owner, member, warehouse, item, sell, read, write, change, cancel, chairs } = await shop()
   const inventory = async () => (await trialBalance(here)).inventory
   const delivered = { warehouse_id: warehouse.id, validate_wsm_stock: true }
   expect((await write({ ...delivered, items: chairs(11) })).status).toBeGreaterThan(400)
@@ -179,6 +179,7 @@ test('a document has one automatic note, which follows it; notes made by hand ho
   await asOwner(here, context =>
     moveStock(context, { ...note, type: 'delivery_note', lines: [{ item_id: item.id, quantity: 3 }] }),
   )
+  expect((await read(byHand.id)).items).toMatchObject([{ processed_quantity: 3 }])
   expect((await change(byHand.id, { items: chairs(2) })).status).toBe(409)
   expect((await cancel(byHand.id)).status).toBe(409)
 

@@ -159,6 +159,8 @@ test('notes move no more than their document has, and its automatic one moves th
 
   const first = await deliver()
   expect(await levels()).toEqual([[5, 45, 0]])
+  const moved = await run(context => movedForEach(context, [[invoice, order], [order], []]))
+  expect(moved.map(items => items.get(item_id))).toEqual([5, 2, undefined])
   sale.lines[0].quantity = 6
   expect((await deliver())?.id).toBe(first?.id)
   expect(await levels()).toEqual([[4, 36, 0]])
