@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import {
   cancelStock,
   defineStockSource,
+  movedForEach,
   moveStock,
   moveWhatIsOpen,
   recost,
