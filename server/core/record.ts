@@ -46,13 +46,14 @@ export type Sent<T> = T extends Date
       ? { [K in keyof T]: Sent<T[K]> }
       : T
 
+/** A row of whichever table. */
+export type AnyRow = Record<string, any>
+
+/** Where records of several kinds are served alike. */
+export type AnyRecordType = RecordType<any, any>
+
 /** Adds the further fields to records, one after the other. */
-export const completeRows = async (
-  context: Context,
-  fields: Fields,
-  records: Record<string, any>[],
-  rows: Record<string, any>[] = records,
-) => {
+export const completeRows = async (context: Context, fields: Fields, records: AnyRow[], rows: AnyRow[] = records) => {
   if (rows.length)
     for (const [name, field] of Object.entries(fields)) {
       const values = await field(context, rows, records)

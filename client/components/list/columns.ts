@@ -82,6 +82,12 @@ export interface Column<Row = AnyRecord> {
   rowSpan?: (row: Row) => number
 }
 
+/** A column as several lists have it; a list says only where its own differs: `salesColumn({ sortable: true })`. */
+export const sharedColumn =
+  (column: Column<any>) =>
+  <Row>(own?: Partial<Column<NoInfer<Row>>>) =>
+    ({ ...column, ...own }) as Column<Row>
+
 export interface Sort {
   key: string
   descending?: boolean
@@ -97,6 +103,8 @@ export interface RowLook {
 }
 
 export type Columns<Row = AnyRecord> = Column<Row>[]
+/** Of a list that serves several kinds of records: each names its own fields. */
+export type AnyColumns = Column<any>[]
 
 type Kinded = Pick<Column, 'kind'>
 export const isMoney = ({ kind }: Kinded) => kind === 'money' || kind === 'amount'

@@ -14,3 +14,5 @@ export interface RowAction<Row = AnyRecord> {
   disabled?: (row: Row) => unknown
   run: (row: Row, cell: Cell<Row>) => unknown
 }
+/** Of a list that serves several kinds of records. */
+export type AnyRowAction = RowAction<any>

@@ -3,7 +3,7 @@ import type { LiveLocationMessage } from '@server/modules/locations/live'
 import { platform, type Coordinates } from '@/core/platform'
 import { apiClient } from '@/core/http'
 import { useAuthStore } from '@/core/stores/auth'
-import { useSettingsStore } from '@/core/stores/settings'
+import { settingOf } from '@/core/stores/settings'
 import { useTenantStore } from '@/core/stores/tenant'
 import { openLiveChannel, type LiveChannel } from './live-channel'
 
@@ -31,7 +31,7 @@ const refreshPosition = async () => {
 }
 
 const isTrackingHour = () => {
-  const [from, to] = useSettingsStore().find('shared.location_tracking_hours')?.value ?? []
+  const [from, to] = settingOf('shared.location_tracking_hours') ?? []
   const hour = new Date().getHours()
   return hour >= (from?.hours ?? 0) && hour <= (to?.hours ?? 23)
 }

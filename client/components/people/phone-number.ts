@@ -1,6 +1,6 @@
 import { AsYouType, getCountries, getCountryCallingCode, type CountryCode } from 'libphonenumber-js/min'
 import { locale } from '@/core/i18n'
-import { useSettingsStore } from '@/core/stores/settings'
+import { settingOf } from '@/core/stores/settings'
 
 /** A phone number as records keep it. */
 export interface PhoneNumberValue {
@@ -10,7 +10,7 @@ export interface PhoneNumberValue {
   country: string
 }
 
-export const defaultCountry = (): string => useSettingsStore().find('general.app_country_code')?.value || 'EG'
+export const defaultCountry = (): string => settingOf('general.app_country_code') || 'EG'
 
 const parse = (text: string): unknown => {
   try {

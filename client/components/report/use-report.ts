@@ -8,7 +8,7 @@ import { valueAt } from '@/core/helpers/copy'
 import { apiClient, downloadExport } from '@/core/http'
 import { useAuthStore } from '@/core/stores/auth'
 
-type AnyReport = Report<string, any, any>
+export type AnyReport = Report<string, any, any>
 
 export type AnswerOf<R extends AnyReport> = NonNullable<R['holds']>['answer']
 export type RowOf<R extends AnyReport> = NonNullable<R['holds']>['row']

@@ -1,7 +1,7 @@
 import { watchEffect } from 'vue'
 import type { Router } from 'vue-router'
 import { t } from '../i18n'
-import { useSettingsStore } from '../stores/settings'
+import { settingOf } from '../stores/settings'
 
 const subtitleOf = (module: string | undefined) => {
   const key = `seo.${module}_subtitle`
@@ -12,7 +12,7 @@ const subtitleOf = (module: string | undefined) => {
 /** Keeps the document's title true to the page, the tenant's name for the suite, and the language. */
 export const followTitle = (router: Router) =>
   watchEffect(() => {
-    const name = useSettingsStore().find('general.app_name')?.value
+    const name = settingOf('general.app_name')
     const subtitle = subtitleOf(router.currentRoute.value.meta.module)
     if (name) document.title = subtitle ? `${name} | ${subtitle}` : name
   })

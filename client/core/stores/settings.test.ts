@@ -39,7 +39,10 @@ test('saves an entry once at a time and reads it back', async () => {
   expect(server.sent.map(({ data }) => data)).toEqual([{ group: 'shared', key: 'collection_base', value: 'private' }])
   expect(settings.find('shared.collection_base')).toMatchObject({ id: 8, value: 'private' })
 
-  await settings.settingAttachmentsUpdated({ ...settings.find('general.app_logo')!, files: [{ id: 5 }] })
+  await settings.settingAttachmentsUpdated({
+    ...settings.find('general.app_logo')!,
+    files: [{ id: 5, name: 'logo.png', slug: 'logo' }],
+  })
   expect(server.sent[1].data).toMatchObject({ key: 'app_logo', files_ids: [5] })
 })
 

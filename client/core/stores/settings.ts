@@ -8,6 +8,7 @@ import {
 } from '@contract/settings'
 import type { AnyRecord } from '../crud'
 import { appStore, collection } from '../store'
+import type { FileEntry } from './file-manager'
 
 /** A setting as the tenant has saved it. */
 export interface SettingRow {
@@ -15,7 +16,7 @@ export interface SettingRow {
   group: string
   key: string
   value: any
-  files?: AnyRecord[]
+  files?: FileEntry[]
   private?: boolean
   attachable?: boolean
 }
@@ -135,3 +136,6 @@ export const useSettingsStore = appStore(
     }
   },
 )
+
+/** What the company has set: `settingOf('general.app_name')`. */
+export const settingOf = (address: string) => useSettingsStore().find(address)?.value

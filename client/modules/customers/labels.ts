@@ -1,7 +1,7 @@
 import { customerRoots, type companyStates } from '@contract/customers'
 import { modelClass } from '@contract/models'
 import type { Badge } from '@/components/list/columns'
-import { useSettingsStore } from '@/core/stores/settings'
+import { settingOf } from '@/core/stores/settings'
 
 const stateTones = { active: 'success', semi_active: 'warning', deactivated: 'danger', black_listed: 'dark' } as const
 
@@ -13,7 +13,7 @@ export const companyStateBadge = (state: (typeof companyStates)[number]): Badge 
 export const rootLabel = (root: string) => (root === 'customer' ? 'shared.customer' : `shared.customer_roots_${root}`)
 
 export const enabledRoots = () => {
-  const enabled: unknown[] = useSettingsStore().find('shared.customer_roots')?.value ?? []
+  const enabled: unknown[] = settingOf('shared.customer_roots') ?? []
   return customerRoots.filter(root => root === 'customer' || enabled.includes(root))
 }
 

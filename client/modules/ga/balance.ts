@@ -24,7 +24,8 @@ export interface GaAccountTransaction {
     notes?: string | null
     source_type?: string | null
     source_id?: Amount
-    [more: string]: any
+    /** What has made the journal. */
+    source?: { notes?: string | null } | null
   } | null
 }
 

@@ -4,10 +4,11 @@ import { appStore, collection, type CollectionTools } from '@/core/store'
 
 export type { Expense, Payment, Revenue }
 
-const collecting = (list: CollectionTools<any>) => (id: Id) => list.at(`/${id}/collect`).store()
+const collecting = (list: CollectionTools<Revenue> | CollectionTools<Expense>) => (id: Id) =>
+  list.at(`/${id}/collect`).store()
 
 /** Asks first. The row stays in its list, marked as canceled. */
-const canceling = (list: CollectionTools<any>) => async (id: Id) => {
+const canceling = (list: CollectionTools<Revenue> | CollectionTools<Expense>) => async (id: Id) => {
   await list.at('/cancel').destroy(id, true, { forcePost: true, crudUpdate: false, alertMessage: 'gf.cancel_question' })
   const row = await list.find(id)
   if (row) row.canceled_at = new Date().toISOString()

@@ -1,5 +1,5 @@
 import type { PermissionKey } from '@contract/apps'
-import type { Column } from '@/components/list/columns'
+import { sharedColumn, type Cell } from '@/components/list/columns'
 import type { RowAction } from '@/components/list/row-menu'
 import { formatMoney } from '@/core/format'
 import { useAuthStore } from '@/core/stores/auth'
@@ -7,13 +7,14 @@ import type { BankAccount, Treasury } from '@/core/stores/shared-resources'
 import type { Wallet } from './wallet'
 
 /** Whoever lacks the right is not told the balance, which must not read as an empty wallet. */
-export const balanceColumn = (right: PermissionKey): Column<Treasury | BankAccount> => ({
-  key: '_balance',
-  title: 'shared.balance',
-  kind: 'money',
-  text: ({ item: { account, currency } }) =>
-    account || useAuthStore().$can(right) ? formatMoney(account?.total_amount ?? 0, currency) : '—',
-})
+export const balanceColumn = <Row extends Treasury | BankAccount>(right: PermissionKey) =>
+  sharedColumn({
+    key: '_balance',
+    title: 'shared.balance',
+    kind: 'money',
+    text: ({ item: { account, currency } }: Cell<Treasury | BankAccount>) =>
+      account || useAuthStore().$can(right) ? formatMoney(account?.total_amount ?? 0, currency) : '—',
+  })<Row>()
 
 export const balanceAction = (right: PermissionKey, open: (wallet: Wallet) => unknown): RowAction<Wallet> => ({
   label: 'shared.balance',

@@ -4,7 +4,7 @@ import { roundMoney } from '@contract/money'
 import dayjs, { type ConfigType } from 'dayjs'
 import type { RouteLocationNormalized } from 'vue-router'
 import type { Badge } from '@/components/list/columns'
-import { useSettingsStore } from '@/core/stores/settings'
+import { settingOf } from '@/core/stores/settings'
 import { useTenantStore } from '@/core/stores/tenant'
 import type { Invoice } from './store'
 
@@ -14,8 +14,6 @@ export const editorOf = ({ type, id }: { type: string; id: number }) => ({
   name: `invoices_${type}_edit`,
   params: { invoice_id: id },
 })
-
-export const settingOf = (address: string) => useSettingsStore().find(address)?.value
 
 export const isPublished = (invoice: Invoice) => invoiceState(invoice) === 'published'
 export const isSale = (invoice: Invoice) => invoice.type === 'invoices' && isPublished(invoice)

@@ -4,12 +4,13 @@ import { ref } from 'vue'
 import { payloadOf, type AnyRecord, type Id } from '@/core/crud'
 import { buildFormData } from '@/core/http'
 import { appStore, collection } from '@/core/store'
+import type { SettingRow } from '@/core/stores/settings'
 import type { InvoiceFormPrefill } from './prefill'
 
 export type { Invoice, InvoiceItem } from '@server/modules/invoices/record'
 
 export interface InvoiceFormData {
-  default_settings: { key: string; value: any; files?: AnyRecord[] }[]
+  default_settings: Pick<SettingRow, 'key' | 'value' | 'files'>[]
   totalInvoices: number
 }
 

@@ -1,12 +1,10 @@
 import type { PrintDocumentData } from '@/components/print/print-document'
 import { formatDate, formatMoney } from '@/core/format'
 import { t } from '@/core/i18n'
-import { useSettingsStore } from '@/core/stores/settings'
+import { settingOf } from '@/core/stores/settings'
 import type { PmsDocument } from './store'
 
-export const invoiceSetting = (key: string) => useSettingsStore().find(`invoices.${key}`)
-
-const issuer = (key: string) => invoiceSetting(key)?.value ?? undefined
+const issuer = (key: string) => settingOf(`invoices.${key}`) ?? undefined
 
 /** A purchase document as its template reads it. Discounts and taxes have columns only where a line has any. */
 export const printedPurchase = (document: PmsDocument): PrintDocumentData => {

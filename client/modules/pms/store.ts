@@ -49,11 +49,13 @@ const byNumber =
   }
 
 /** Asks first. The row stays in its list, marked as canceled. */
-const canceling = (list: CollectionTools<any>) => async (id: Id) => {
-  await list.destroy(id, true, { crudUpdate: false, alertMessage: 'pms.invoice_cancel_question' })
-  const row = await list.find(id)
-  if (row) Object.assign(row, { canceled: true, canceled_at: new Date().toISOString() })
-}
+const canceling =
+  <Row extends AnyRecord>(list: CollectionTools<Row>) =>
+  async (id: Id) => {
+    await list.destroy(id, true, { crudUpdate: false, alertMessage: 'pms.invoice_cancel_question' })
+    const row = await list.find(id)
+    if (row) Object.assign(row, { canceled: true, canceled_at: new Date().toISOString() })
+  }
 
 export const usePmsStore = appStore(
   'payment-management-system',

@@ -6,12 +6,10 @@ import type { Id } from '@/core/crud'
 import { formatDate, formatMoney } from '@/core/format'
 import { imageUrlToDataUrl } from '@/core/helpers/files'
 import { t } from '@/core/i18n'
-import { useSettingsStore } from '@/core/stores/settings'
+import { settingOf } from '@/core/stores/settings'
 import { useSharedResourcesStore } from '@/core/stores/shared-resources'
 
 type Stored = { detail?: { original_url: string } | null }
-
-const setting = (key: string) => useSettingsStore().find(key)
 
 export const signatureOf = ({ files }: SalesOrder) => files.find(({ collection }) => collection === 'signature')
 
@@ -37,7 +35,7 @@ const pictureOf = (file?: Stored) => imageUrlToDataUrl(file?.detail?.original_ur
 /** In the company's currency, its payments too. */
 export const printedOrder = async (order: SalesOrder, payments: ScheduledPayment[]): Promise<PrintDocumentData> => {
   const { customer, sales, collection } = order
-  const issuer = (name: string) => setting(`invoices.${name}`)?.value
+  const issuer = (name: string) => settingOf(`invoices.${name}`)
   const items = []
   for (const line of order.items)
     items.push({
@@ -50,7 +48,7 @@ export const printedOrder = async (order: SalesOrder, payments: ScheduledPayment
   return {
     id: String(order.id),
     date: formatDate(order.created_at),
-    companyName: setting('general.app_name')?.value,
+    companyName: settingOf('general.app_name'),
     signature: await pictureOf(signatureOf(order)),
     ...{ issuerName: issuer('issuer_name'), issuerEmail: issuer('issuer_email'), issuerPhone: issuer('phone_number') },
     ...{ issuerAddress: issuer('issuer_address'), issuerGovernorate: issuer('issuer_governorate') },
@@ -71,7 +69,7 @@ export const printedOrder = async (order: SalesOrder, payments: ScheduledPayment
       collection_due: formatMoney(sales - collection),
       customerArea: customer?.area?.locale_name,
       ...{ saleableType: order.saleable_type, saleableId: order.saleable_id },
-      showPrivate: Boolean(setting('shared.print_sales_order_private')?.value),
+      showPrivate: Boolean(settingOf('shared.print_sales_order_private')),
       payments: payments.map(payment => ({ ...payment, amount: Number(payment.amount) * order.currency_rate })),
     },
   }

@@ -5,6 +5,7 @@ import { isDeepStrictEqual } from 'node:util'
 import { workingBranch } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
 import { asId, asList, asNumber, asObject } from '../../core/query'
+import type { AnyRow } from '../../core/record'
 import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
 import { during, matches, resource } from '../../core/resource'
 import { checkShares, checkTreasuryOf, holdBooks, requiredRate, writeLines } from '../books'
@@ -20,7 +21,7 @@ const mostLines = 1000
 const largestAmount = 1e12
 
 /** A single center bears the whole line; of a split only the percentages count. */
-const sharesOf = (line: Record<string, any>) => {
+const sharesOf = (line: AnyRow) => {
   const given = asList(line.cost_centers).map(share => asObject(asObject(share).pivot ?? share))
   if (isTruthy(line.multi_centers))
     return given.map(share => ({
@@ -31,7 +32,7 @@ const sharesOf = (line: Record<string, any>) => {
   return center ? [{ center_id: asId(center) ?? NaN, percentage: 100 }] : []
 }
 
-const readLine = (line: Record<string, any>) => ({
+const readLine = (line: AnyRow) => ({
   account: asId(line.account_id) ?? 0,
   debit: asNumber(line.debit ?? 0) ?? NaN,
   credit: asNumber(line.credit ?? 0) ?? NaN,

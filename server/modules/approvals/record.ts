@@ -176,7 +176,7 @@ const readApprovers = async (context: Context, given: unknown, former: number[])
  * Gives a record that has no approvers yet those of its kind's cycle, who are left alone from then on. Without a cycle
  * it keeps the `approvers_ids` and `is_multi_approval` that the record's form sends.
  */
-export const saveApproval = async (context: Context, type: string, id: number, body: Record<string, any>) => {
+export const saveApproval = async (context: Context, type: string, id: number, body: Context['body']) => {
   const { db } = context
   const [before] = await db.select().from(approvals).where(ofRecord(type, id)).for('update')
   if (before?.cycle_id) return

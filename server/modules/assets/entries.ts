@@ -2,7 +2,7 @@ import { roundMoney } from '@contract/money'
 import { desc, eq } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import type { Context } from '../../core/context'
-import type { RecordType } from '../../core/record'
+import type { AnyRecordType } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
 import { during, resource } from '../../core/resource'
 import { accountByCode, holdBooks, unpost } from '../books'
@@ -13,7 +13,7 @@ import { postAsset, sourceOf } from './post'
 import { deprecationRecord, operationRecord } from './record'
 import { assetDeprecations, assetOperations } from './tables'
 
-type Values = Record<string, any>
+type Values = Partial<typeof assetOperations.$inferSelect & typeof assetDeprecations.$inferSelect>
 
 interface Entries {
   date: PgColumn
@@ -28,7 +28,7 @@ const assetOf = async (context: Context, action: 'view' | 'update') =>
 const keysTo = (action: 'view' | 'update') => Object.values(rightTo(action))
 
 /** Whoever may see or change an asset may see or change its entries. */
-const entries = (name: string, type: RecordType<any, any>, { date, fields, check }: Entries) => {
+const entries = (name: string, type: AnyRecordType, { date, fields, check }: Entries) => {
   const path = `modules/ams/assets/{asset_id}/${name}`
   const { table } = type
   const ofAsset = (action: 'view' | 'update') => async (context: Context) =>
@@ -54,8 +54,8 @@ const entries = (name: string, type: RecordType<any, any>, { date, fields, check
         if (values.amount) values.amount = roundMoney(values.amount, await baseCurrency(context))
         return check(context, values, before)
       },
-      saved: (context, { asset_id }: Values) => postAsset(context, asset_id),
-      remove: async (context, { id, asset_id }: Values) => {
+      saved: (context, { asset_id }) => postAsset(context, asset_id),
+      remove: async (context, { id, asset_id }) => {
         await unpost(context, sourceOf(table, id))
         await context.db.delete(table).where(eq(table.id, id))
         await postAsset(context, asset_id)
@@ -68,7 +68,7 @@ const checkOperation = async (context: Context, values: Values, before?: Values)
   // An operation stays what it was made as.
   const type = (values.type = before?.type ?? values.type)
   if (type === 'write_off') values.amount = 0
-  if (values.amount < 0) return { amount: 'wrong' }
+  if (Number(values.amount) < 0) return { amount: 'wrong' }
   const code = context.body.account_code
   if (type !== 'sell' || (before && code === undefined)) return
   if (!code) return { account_code: 'required' }
@@ -86,6 +86,6 @@ export default [
   ...entries('deprecations', deprecationRecord, {
     date: assetDeprecations.depreciated_at,
     fields: ['depreciated_at', 'amount'],
-    check: async (_, { amount }) => (amount <= 0 ? { amount: 'wrong' } : undefined),
+    check: async (_, { amount = 0 }) => (amount <= 0 ? { amount: 'wrong' } : undefined),
   }),
 ]

@@ -3,6 +3,7 @@ import type { PgTable } from 'drizzle-orm/pg-core'
 import { kindOf } from '../../core/columns'
 import { takeTurns, type Context } from '../../core/context'
 import { onRecordEvent } from '../../core/events'
+import type { AnyRow } from '../../core/record'
 import { invalid, notFound, Refusal } from '../../core/refusal'
 import { standardAccounts, type Role } from './chart'
 import { accounts, journalLines } from './tables'
@@ -22,7 +23,7 @@ export type AccountRow = typeof accounts.$inferSelect
 /** One lock for all of a company's money and stock. Every writer, and every check of a due, begins with it. */
 export const holdBooks = (context: Context) => takeTurns(context, 'books')
 
-interface Owners<Row = any> {
+interface Owners<Row = AnyRow> {
   table: PgTable
   under: Role
   describe(row: Row): { name: string; currency?: string | null }
@@ -44,7 +45,7 @@ export const ownsAccounts = (type: string) => owners.has(type)
 
 const ownedBy = ({ type, id }: Reference) => and(eq(accounts.targetable_type, type), eq(accounts.targetable_id, id))
 
-const namesOf = (type: string, row: unknown) => {
+const namesOf = (type: string, row: AnyRow) => {
   const { name, currency = null } = owners.get(type)!.describe(row)
   return { name: { en: name, ar: name }, currency }
 }

@@ -73,9 +73,12 @@ export const stateField =
 /** A province lies in the country that is named beside it. */
 export const checkPlace = async (
   { db }: Request,
-  { country_code, state_id }: Record<string, any>,
+  { country_code, state_id }: { country_code?: string | null; state_id?: number | null },
 ): Promise<FieldErrors> => {
-  const [country] = await db.select().from(countries).where(eq(countries.code, country_code))
+  const [country] = await db
+    .select()
+    .from(countries)
+    .where(eq(countries.code, country_code ?? ''))
   if (!country) return { country_code: 'missing_record' }
   const [state] = state_id ? await db.select().from(states).where(eq(states.id, state_id)) : []
   return state && state.country_id !== country.id ? { state_id: 'other_country' } : {}

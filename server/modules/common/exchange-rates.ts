@@ -31,15 +31,19 @@ export const baseCurrency = async ({ db }: Pick<Context, 'db'>) => {
   return named || usualCurrency
 }
 
+type Rate = typeof rates.$inferSelect
+
 /** The smallest that the column keeps: anything less would be stored as 0. */
 const smallestRate = 1e-8
 
-const check = async (context: Context, values: Record<string, any>, before?: Record<string, any>) => {
+const check = async (context: Context, values: Partial<Rate>, before?: Rate) => {
   const errors: FieldErrors = {}
-  const { from_currency, to_currency, rate } = { ...before, ...values }
+  const { from_currency, to_currency, rate = 0 } = { ...before, ...values }
   if (from_currency === to_currency) errors.to_currency = 'only_once'
-  for (const field of ['from_currency', 'to_currency'])
-    if (field in values && !(await isCurrency(context, values[field]))) errors[field] = 'wrong'
+  for (const field of ['from_currency', 'to_currency'] as const) {
+    const code = values[field]
+    if (code !== undefined && !(await isCurrency(context, code))) errors[field] = 'wrong'
+  }
   if (rate < smallestRate) errors.rate = 'above_zero'
   return errors
 }

@@ -1,5 +1,6 @@
 import type { Seeding } from '../../core/seeding'
 import { areas } from '../common/tables'
+import type { Customer } from '../customers/record'
 import { complaintsPath } from './complaints'
 
 /** Days since it came and days that it took to close, what was said and answered, and what followed. */
@@ -46,9 +47,9 @@ export const sample = async ({ db, as, grant, daysAgo, pick }: Seeding) => {
   for (const [index, [age, took, description, response, follows = []]] of grievances.entries()) {
     const name = (['karim', 'layla', 'layla', 'sara'] as const)[index % 4]
     const seller = as(name, { on: daysAgo(age) })
-    const all = await seller.get<any[]>('modules/common/resources/customers?country_code=EG&per_page=50')
+    const all = await seller.get<Customer[]>('modules/common/resources/customers?country_code=EG&per_page=50')
     const known = all.filter(({ created_at }) => new Date(created_at) < daysAgo(age))
-    const { id: customer_id, area_id, contacts } = known[index % known.length] ?? all.at(-1)
+    const { id: customer_id, area_id, contacts } = known[index % known.length] ?? all.at(-1)!
     const { id } = await seller.post(complaintsPath, {
       ...{ customer_id, contacts, area_id: area_id ?? pick(places).id, description, response },
       ...(took && { status: 'closed', closed_at: daysAgo(age - took) }),

@@ -1,5 +1,5 @@
 import type { SQL } from 'drizzle-orm'
-import type { Fields } from '../../core/record'
+import type { AnyRow, Fields } from '../../core/record'
 import { figures, report, type FiguresOptions, type Paging, type ReportOptions } from '../../core/report'
 import type { ReportScope } from '../../core/report-scope'
 
@@ -12,7 +12,7 @@ const pathOf = <Slug extends string>(slug: Slug): Within<Slug> => `${base}${slug
 /** A `report` at the CRM's address, for those who may read its reports. */
 export const crmReport = <
   Slug extends string,
-  Row = Record<string, any>,
+  Row = AnyRow,
   F extends Fields = Record<never, never>,
   Extra extends object = object,
   const Place extends string | undefined = undefined,

@@ -13,7 +13,7 @@ export type Source<Fact extends SQL = SQL> = (scope: ReportScope, wanted: { byIt
 /** What is added up over the rows of a fact. Measures of one source are read in one pass. */
 export interface Measure {
   source: Source
-  total: (fact: any) => SQL
+  total(fact: SQL): SQL
   /** A column for each value of which `total` is taken by itself, before they are added up. */
   per?: string
 }

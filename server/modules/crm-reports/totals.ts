@@ -10,7 +10,7 @@ type Flag = `is_${string}` | `has_${string}`
 /** The name of a column that all the facts have, or a value that is worked out of their columns. */
 export type Dimension = string | ((fact: Record<string, SQL>) => SQL)
 
-type ValueOf<D> = D extends (fact: any) => SQL<infer Value>
+type ValueOf<D> = D extends (fact: never) => SQL<infer Value>
   ? Value
   : D extends `${string}_id`
     ? number | null

@@ -17,7 +17,7 @@ export const duplicationRule = async (context: Context) => {
 export const refuseDuplicate = async (
   context: Context,
   { name, numbers }: { name?: string; numbers: string[] },
-  before?: Record<string, any>,
+  before?: Pick<typeof customers.$inferSelect, 'id' | 'company_name'>,
 ) => {
   const { db } = context
   const allowed = await duplicationRule(context)

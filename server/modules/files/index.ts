@@ -40,7 +40,7 @@ const folderOf = async ({ db }: Context, id: unknown) => {
   return folder
 }
 
-const completeFolder = async (context: Context, values: Record<string, any>) => {
+const completeFolder = async (context: Context, values: Partial<Row>) => {
   const slug = newSlug()
   const parent = await folderOf(context, values.folder_id)
   const virtual_path = `${parent?.virtual_path ?? ''}/${slug}`

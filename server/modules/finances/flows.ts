@@ -8,7 +8,7 @@ import type { Context } from '../../core/context'
 import { del, post, put } from '../../core/endpoint'
 import { readInput } from '../../core/input'
 import { asId, asList, asNumber } from '../../core/query'
-import type { RecordType } from '../../core/record'
+import type { AnyRecordType } from '../../core/record'
 import { notFound } from '../../core/refusal'
 import { during, resource } from '../../core/resource'
 import { visibleRecord } from '../../core/visible-record'
@@ -42,7 +42,7 @@ const readShares = (given: unknown, total: number) =>
 interface Flow {
   path: string
   table: typeof revenues | typeof expenses
-  record: RecordType<any, any>
+  record: AnyRecordType
   rights: [view: PermissionKey, modify: PermissionKey]
   fields: string[]
   save(context: Context, values: any, body: Body): Promise<{ id: number }>
@@ -57,7 +57,7 @@ const flowEndpoints = (flow: Flow) => {
   const modifying = { can: rights[1] }
   const held = (context: Context) => visibleRecord(context, kindOf(table), context.params.id)
 
-  const save = async (context: Context, body: Body, before?: Record<string, any>) => {
+  const save = async (context: Context, body: Body, before?: Awaited<ReturnType<typeof held>>) => {
     const values = await readInput(context, table, fields, body, { partial: true })
     const total = (values.amount ?? before?.amount) as number
     const code = body.ga_account_code

@@ -2,7 +2,7 @@ import { roundMoney, sumMoney } from '@contract/money'
 import { and, eq, sql, type SQLWrapper } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import type { Access } from '../../core/endpoint'
-import type { RecordType } from '../../core/record'
+import type { AnyRecordType } from '../../core/record'
 import { notFound } from '../../core/refusal'
 import { filled, type Words } from '../../core/texts'
 import type { AccountRef, Reference } from '../books'
@@ -44,7 +44,7 @@ export interface PaidOut {
   /** Who may look at all payments of these. */
   viewing?: Access
   /** What a payment embeds as its `payable`. */
-  record?: () => RecordType<any, any>
+  record?: () => AnyRecordType
 }
 
 type Load = (context: Context, id: number) => Promise<Payable | undefined>

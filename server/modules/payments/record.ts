@@ -1,7 +1,7 @@
 import type { CostShare } from '@contract/money'
 import { getTableColumns, inArray } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { one, record, type RecordFrom } from '../../core/record'
+import { one, record, type AnyRow, type RecordFrom } from '../../core/record'
 import { say } from '../../core/texts'
 import { accountRecord, costCenterRecord, walletFields, type WalletIds } from '../books'
 import { costCenters } from '../books/tables'
@@ -33,7 +33,7 @@ export const revenueRecord = record(revenues, { ...flowFields, is_bank_revenue: 
 export const expenseRecord = record(expenses, { ...flowFields, is_bank_expense: isBank })
 
 const paidDocuments = async (context: Context, rows: PaymentRow[]) => {
-  const found = new Map<string, Record<string, any>>()
+  const found = new Map<string, AnyRow>()
   for (const type of new Set(rows.map(row => row.payable_type))) {
     const kind = paidOutAs(type)?.record?.()
     const ids = rows.filter(row => row.payable_type === type).map(row => row.payable_id)

@@ -1,5 +1,6 @@
 import type { Seeding } from '../../core/seeding'
 import { areas } from '../common/tables'
+import type { Customer } from '../customers/record'
 import { projectsPath } from './projects'
 
 /** Name, status, state, the days since it was entered and until it should finish, amount and likelihood. */
@@ -25,14 +26,14 @@ export const sample = async ({ db, as, grant, daysAgo, pick }: Seeding) => {
   await grant('mona', { crm: ['crm_delete_projects'] })
   const places = await db.select().from(areas)
   const sellers = ['karim', 'sara'] as const
-  const customersOf = []
+  const customersOf: Customer[][] = []
   for (const seller of sellers)
     customersOf.push(await as(seller).get('modules/common/resources/customers?records_access_type=my_records'))
 
   for (const [index, [name, status, state, age, ahead, amount, rate]] of prospects.entries()) {
-    const theirs: any[] = customersOf[index % 2]
+    const theirs = customersOf[index % 2]
     const known = theirs.filter(({ created_at }) => new Date(created_at) < daysAgo(age))
-    const customer = known[index % known.length] ?? theirs.at(-1)
+    const customer = known[index % known.length] ?? theirs.at(-1)!
     await as(sellers[index % 2], { on: daysAgo(age) }).post(projectsPath, {
       ...{ name, status, state, type: amount < 40_000 ? 'individuals' : 'companies' },
       ...{ customer_id: customer.id, contacts: customer.contacts, area_id: customer.area_id ?? pick(places).id },

@@ -11,7 +11,7 @@ import { now } from '../../core/dates'
 import { del, get, type Endpoint } from '../../core/endpoint'
 import { raise } from '../../core/events'
 import { asId, asList } from '../../core/query'
-import type { RecordType } from '../../core/record'
+import type { AnyRecordType, RecordType } from '../../core/record'
 import { notFound, Refusal, type FieldErrors } from '../../core/refusal'
 import { during, matches, resource, type ResourceOptions } from '../../core/resource'
 import { credit, debit, holdBooks } from '../books'
@@ -46,7 +46,7 @@ export const findDocument = async <Table extends DocumentTable>({ db }: Context,
 /** Changes columns that no form writes, and tells of it. */
 export const changeDocument = async <Table extends DocumentTable, Row extends Table['$inferSelect']>(
   context: Context,
-  type: Pick<RecordType<any, any>, 'complete'> & { table: Table },
+  type: Pick<AnyRecordType, 'complete'> & { table: Table },
   before: Row,
   values: Partial<Row>,
   follow: (row: Row) => Promise<unknown>,
@@ -98,7 +98,7 @@ export const quantityOf = (lines: Pick<PurchaseLine, 'item_id' | 'quantity'>[], 
 interface Description<Table extends DocumentTable, Row = Table['$inferSelect']> {
   path: string
   kind: Kind
-  record: Pick<RecordType<any, any>, 'complete'> & { table: Table }
+  record: Pick<AnyRecordType, 'complete'> & { table: Table }
   rights: Record<'view' | 'create' | 'update', PermissionKey>
   /** Keys whose work needs a single one read, and no list. */
   openedBy?: PermissionKey[]

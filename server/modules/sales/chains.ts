@@ -2,7 +2,7 @@ import { and, asc, desc, eq, notExists } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
 import type { Context } from '../../core/context'
 import { onRecordEvent } from '../../core/events'
-import { many, one, record, type RecordFrom } from '../../core/record'
+import { many, one, record, type AnyRow, type RecordFrom } from '../../core/record'
 import { during, resource } from '../../core/resource'
 import type { Reference } from '../books'
 import { shortCustomer } from '../customers/record'
@@ -17,7 +17,7 @@ export interface ChainedDocument {
   state?: LinkState
 }
 
-type Describe = (record: Record<string, any>) => ChainedDocument | undefined
+type Describe = (record: AnyRow) => ChainedDocument | undefined
 
 const descriptions = new Map<PgTable, Describe>()
 

@@ -12,10 +12,14 @@ import { orderCostRecord, salesCostRecord } from './record'
 import { salesCosts, salesOrderCosts, salesOrders } from './tables'
 import { texts } from './texts'
 
-const checkAmount = (field: string) => async (context: Context, values: Record<string, any>) => {
-  if (values[field] < 0) return { [field]: texts.negative }
-  if (field in values) values[field] = roundMoney(values[field], await baseCurrency(context))
-}
+const checkAmount =
+  <Field extends string>(field: Field) =>
+  async (context: Context, values: { [K in Field]?: number }) => {
+    const amount = values[field]
+    if (amount === undefined) return
+    if (amount < 0) return { [field]: texts.negative }
+    values[field] = roundMoney(amount, await baseCurrency(context))
+  }
 
 const renewCost = async (context: Context) => {
   const before = await visibleOrder(context, context.params.order, { hold: true })

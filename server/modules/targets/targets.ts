@@ -28,8 +28,8 @@ const path = 'modules/crm/targets'
 export const manage = 'crm_manage_targets'
 export const managing = { create: manage, update: manage, delete: manage } as const
 
-export const belowZero = (values: Record<string, any>, names: string[]): FieldErrors =>
-  Object.fromEntries(names.filter(name => values[name] < 0).map(name => [name, 'wrong']))
+export const belowZero = <Name extends string>(values: { [K in Name]?: number | null }, names: Name[]): FieldErrors =>
+  Object.fromEntries(names.filter(name => Number(values[name]) < 0).map(name => [name, 'wrong']))
 
 const overlapping = (days?: Days) => days && and(gte(targets.end_date, days[0]), lte(targets.start_date, days[1]))
 

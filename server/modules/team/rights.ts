@@ -19,7 +19,7 @@ export const withEffectiveRights = <M extends Rights & { permission_set: Rights 
     : member
 
 /** Brings what was sent into the form in which rights are kept. */
-export const readRights = (values: Record<string, any>) => {
+export const readRights = (values: Partial<Rights>) => {
   if (values.apps) values.apps = [...new Set(asList(values.apps).map(String))]
   if ('permissions' in values)
     values.permissions = Object.fromEntries(

@@ -5,7 +5,7 @@ import { get, put, type Endpoint } from '../../core/endpoint'
 import { raise } from '../../core/events'
 import { readInput } from '../../core/input'
 import { asIds, asList, asNumber, asObject } from '../../core/query'
-import { linked, record, tie, type RecordFrom } from '../../core/record'
+import { linked, record, tie, type AnyRow, type RecordFrom } from '../../core/record'
 import { forbidden, invalid, notFound } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { leadsEveryone } from './access'
@@ -152,7 +152,7 @@ const rebuild = async (context: Context) => {
   const known = new Map((await db.select().from(teams)).map(team => [team.id, team]))
   const placed = new Set<number>()
 
-  const create = async (node: Record<string, any>, parent?: Row) => {
+  const create = async (node: AnyRow, parent?: Row) => {
     if (!can('team_create_teams')) throw forbidden()
     const given = { name: node.name, view: parent?.view ?? node.view, parent_id: parent?.id }
     const values = (await readInput(context, teams, ['name', 'view', 'parent_id'], given)) as typeof teams.$inferInsert
@@ -163,7 +163,7 @@ const rebuild = async (context: Context) => {
   }
 
   /** A card that was never named, or whose team somebody has deleted meanwhile, gives its place to what hangs below it. */
-  const cards = (nodes: unknown): Record<string, any>[] =>
+  const cards = (nodes: unknown): AnyRow[] =>
     asList(nodes)
       .map(asObject)
       .flatMap(node => {

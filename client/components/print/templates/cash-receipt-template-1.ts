@@ -1,5 +1,5 @@
 import { formatDate, formatMoney } from '@/core/format'
-import { useSettingsStore } from '@/core/stores/settings'
+import { settingOf } from '@/core/stores/settings'
 import { drawnTemplate } from '../drawing'
 
 export interface PrintedCashReceipt {
@@ -15,7 +15,7 @@ export interface PrintedCashReceipt {
 
 export const templateSetup = drawnTemplate<PrintedCashReceipt>(({ writer, t, data }) => {
   const { pageStartY: top, pdfDocLastYPos, addTextBlock } = writer
-  const owner = useSettingsStore().find('general.app_name')?.value || t('shared.unknown')
+  const owner = settingOf('general.app_name') || t('shared.unknown')
   addTextBlock(t('shared.cash_receipt_title'), 300, top + 40, { size: 20, align: 'center' })
   addTextBlock(String(data.id), 300, top + 65, { size: 16, align: 'center' })
 

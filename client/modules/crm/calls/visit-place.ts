@@ -1,6 +1,7 @@
 import type { GeoPoint } from '@contract/crm'
 import { promiseTimeout } from '@vueuse/core'
 import { shallowRef } from 'vue'
+import type { Answer } from '@/core/http'
 import { t } from '@/core/i18n'
 import { platform } from '@/core/platform'
 import { useAlertStore } from '@/core/stores/alert'
@@ -17,8 +18,8 @@ export const devicePoint = async (): Promise<GeoPoint | undefined> => {
 export const usePlaceRefusal = (compare: () => void) => {
   const compared = shallowRef<{ current: GeoPoint; target: GeoPoint; distance?: number }>()
 
-  const notice = (failure: any) => {
-    const data = failure?.data?.data
+  const notice = (failure: unknown) => {
+    const data = (failure as Answer | undefined)?.data?.data
     if (data?.latitude === undefined) return false
     compared.value = {
       current: { lat: data.latitude, lng: data.longitude },

@@ -2,10 +2,10 @@ import { actionPlanSlotState } from '@contract/action-plans'
 import { isTruthy } from '@contract/values'
 import dayjs from 'dayjs'
 import { useMessageStore } from '@/core/stores/message'
-import { useSettingsStore } from '@/core/stores/settings'
+import { settingOf } from '@/core/stores/settings'
 import type { CrmActionPlanSlot } from './store'
 
-export const needsApproval = () => isTruthy(useSettingsStore().find('crm.enable_action_plans_approval')?.value)
+export const needsApproval = () => isTruthy(settingOf('crm.enable_action_plans_approval'))
 
 /** `approver` is the member who approved the plan, if anybody has. */
 export const isFrozen = (approver?: number | null) => needsApproval() && Boolean(approver)

@@ -1,12 +1,12 @@
 import { computed, ref } from 'vue'
 import type { QuotationExtraColumn } from '@/components/print-html/templates/quotation-variables'
 import { randomId } from '@/core/helpers/random'
-import { useSettingsStore } from '@/core/stores/settings'
+import { settingOf, useSettingsStore } from '@/core/stores/settings'
 
 const setting = { group: 'crm', key: 'quotation_dynamic_columns' }
 const address = `${setting.group}.${setting.key}`
 
-export const extraColumns = (): QuotationExtraColumn[] => useSettingsStore().find(address)?.value ?? []
+export const extraColumns = (): QuotationExtraColumn[] => settingOf(address) ?? []
 
 /** Changes the columns that the company has added to the lines of all its quotations. */
 export const useExtraColumns = () => {

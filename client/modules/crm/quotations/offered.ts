@@ -1,7 +1,7 @@
 import { useAuthStore } from '@/core/stores/auth'
-import { useSettingsStore } from '@/core/stores/settings'
+import { settingOf } from '@/core/stores/settings'
 
-export const hasStages = () => Boolean(useSettingsStore().find('shared.enable_quotation_staging')?.value)
+export const hasStages = () => Boolean(settingOf('shared.enable_quotation_staging'))
 
 /** Projects and calls are open only to those who work in the CRM itself. */
 export const worksInCrm = () => useAuthStore().$worksIn('crm')

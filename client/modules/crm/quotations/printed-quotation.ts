@@ -1,23 +1,19 @@
 import { sumOf } from '@contract/values'
+import { settingPicture, suiteLogo } from '@/components/print/company-picture'
 import type { PrintDocumentData } from '@/components/print/print-document'
-import { build } from '@/core/build'
 import { formatDateTime, formatMoney } from '@/core/format'
 import { imageUrlToDataUrl } from '@/core/helpers/files'
 import { t } from '@/core/i18n'
-import { useSettingsStore } from '@/core/stores/settings'
-import { settingOf } from '@/modules/invoices/documents'
+import { settingOf } from '@/core/stores/settings'
 import { filesOf } from './quotation-form'
 import { statusBadges } from './statuses'
 import type { CrmCustomerQuotation } from './store'
-
-export const settingPicture = (address: string): string | undefined =>
-  useSettingsStore().find(address)?.files?.[0]?.detail?.original_url
 
 /** A picture that cannot be fetched is left out. */
 export const loadPictures = async (quotation: CrmCustomerQuotation) => {
   const own = (collection: 'company_logo' | 'signature') => filesOf(quotation, collection)[0]?.detail?.original_url
   const addresses = [
-    own('company_logo') ?? settingPicture('invoices.logo') ?? `${build.uri}assets/img/default-logo.svg`,
+    own('company_logo') ?? settingPicture('invoices.logo') ?? suiteLogo(),
     own('signature'),
     ...quotation.items.map(line => line.item?.image),
   ]

@@ -13,10 +13,9 @@ import type { AnyRecord, Id } from '@/core/crud'
 import { copyOf } from '@/core/helpers/copy'
 import { randomId } from '@/core/helpers/random'
 import type { FileEntry } from '@/core/stores/file-manager'
-import { useSettingsStore } from '@/core/stores/settings'
+import { settingOf, useSettingsStore } from '@/core/stores/settings'
 import type { Item } from '@/core/stores/shared-resources'
 import { contactsPayload, withoutBlanks, type EditedContact } from '@/modules/customers/contacts'
-import { settingOf } from '@/modules/invoices/documents'
 import type { CrmCustomerQuotation } from './store'
 
 type Picked = (AnyRecord & { id: number }) | null

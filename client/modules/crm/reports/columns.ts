@@ -1,23 +1,17 @@
 import { percentOf, safeJsonParse } from '@contract/values'
 import { computed } from 'vue'
-import type { Column } from '@/components/list/columns'
+import { sharedColumn, type Column } from '@/components/list/columns'
 import type { AnyRecord, FieldOf } from '@/core/crud'
 import { formatMoney } from '@/core/format'
 import { localName, t, type LocalName } from '@/core/i18n'
 import { useCentralStore } from '@/core/stores/central'
 import type { RowDialogs } from './frame'
 
-/** A column as most reports have it; a report says only where its own differs: `salesColumn({ sortable: true })`. */
-const usually =
-  (column: Column<any>) =>
-  <Row>(own?: Partial<Column<NoInfer<Row>>>) =>
-    ({ ...column, ...own }) as Column<Row>
-
-export const memberColumn = usually({ key: 'member_name', title: 'shared.member', kind: 'member' })
-export const itemColumn = usually({ key: 'item_name', title: 'shared.item' })
-export const quantityColumn = usually({ key: 'quantity', title: 'shared.quantity', kind: 'number' })
-export const salesColumn = usually({ key: 'total_sales', title: 'crm.total_sales', kind: 'money' })
-export const collectionColumn = usually({ key: 'total_collection', title: 'crm.total_collection', kind: 'money' })
+export const memberColumn = sharedColumn({ key: 'member_name', title: 'shared.member', kind: 'member' })
+export const itemColumn = sharedColumn({ key: 'item_name', title: 'shared.item' })
+export const quantityColumn = sharedColumn({ key: 'quantity', title: 'shared.quantity', kind: 'number' })
+export const salesColumn = sharedColumn({ key: 'total_sales', title: 'crm.total_sales', kind: 'money' })
+export const collectionColumn = sharedColumn({ key: 'total_collection', title: 'crm.total_collection', kind: 'money' })
 
 /** Sales, cost and net profit, which sort, and the profit's part of the sales. */
 export const profitColumns = <Row extends { net_profit: number }>(sales = 'total_sales'): Column<Row>[] => [
@@ -37,7 +31,7 @@ export const profitColumns = <Row extends { net_profit: number }>(sales = 'total
 export const nameIn = (name?: LocalName | string | null) =>
   localName(typeof name === 'string' ? safeJsonParse(name, false, { en: name }) : name)
 
-export const areaColumn = usually({
+export const areaColumn = sharedColumn({
   key: 'area_name',
   title: 'shared.area',
   text: ({ value }) => nameIn(value) || t('shared.unknown'),
@@ -54,7 +48,7 @@ export const useCountryName = (without = 'crm.no_country') => {
 export const useCountryColumn = <Row>(own?: Partial<Column<NoInfer<Row>>>, without?: string) => {
   const nameOf = useCountryName(without)
   const text = ({ item }: { item: AnyRecord }) => nameOf(item.country_code)
-  return usually({ key: 'country_code', title: 'shared.country', text })<Row>(own)
+  return sharedColumn({ key: 'country_code', title: 'shared.country', text })<Row>(own)
 }
 
 /** The customer's name opens his record, the telephone beside it his calls. */
@@ -62,7 +56,7 @@ export const clientColumn = <Row>(
   dialogs: RowDialogs,
   { id = 'customer_id', ...own }: Partial<Column<NoInfer<Row>>> & { id?: string } = {},
 ) =>
-  usually({
+  sharedColumn({
     key: 'client_name',
     title: 'shared.client',
     open: ({ item }) => dialogs.openCustomer(item[id]),
@@ -76,4 +70,4 @@ export const clientColumn = <Row>(
 
 /** The number of a call, which opens it. */
 export const callColumn = <Row>(dialogs: RowDialogs, own?: Partial<Column<NoInfer<Row>>>) =>
-  usually({ key: 'call_id', title: 'crm.call_id', open: ({ value }) => dialogs.openCall(value) })<Row>(own)
+  sharedColumn({ key: 'call_id', title: 'crm.call_id', open: ({ value }) => dialogs.openCall(value) })<Row>(own)

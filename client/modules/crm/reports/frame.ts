@@ -1,14 +1,13 @@
-import type { Report } from '@server/core/report'
 import { defineAsyncComponent, h, shallowRef } from 'vue'
 import { useTeamMemberFilter } from '@/components/filter/team-member-filter'
 import type { ReportFilters } from '@/components/report/description'
-import { useReport, type AnswerOf, type ReportOptions } from '@/components/report/use-report'
+import { useReport, type AnswerOf, type AnyReport, type ReportOptions } from '@/components/report/use-report'
 import type { CrmOpeners, NamedCustomer } from '../calls/dialogs'
 
 type Slug<Path> = Path extends `modules/crm/reports/${infer Name}` ? Name : never
 
 /** A report of the CRM by the last part of its path. */
-export const useCrmReport = <R extends Report<string, any, any>>(
+export const useCrmReport = <R extends AnyReport>(
   slug: Slug<R['path']>,
   options?: Partial<ReportOptions<AnswerOf<R>>>,
 ) => useReport<R>(`modules/crm/reports/${slug}`, { can: 'crm_view_reports', ...options })

@@ -5,9 +5,9 @@ import { computed, reactive, ref } from 'vue'
 import { useRecordForm } from '@/components/form/use-record-form'
 import type { AnyRecord, Id } from '@/core/crud'
 import { resolveCurrencyRate } from '@/core/helpers/currency-rate'
+import { settingOf } from '@/core/stores/settings'
 import { useSharedResourcesStore } from '@/core/stores/shared-resources'
 import { useTenantStore } from '@/core/stores/tenant'
-import { settingOf } from '../documents'
 import { fromOrderLines, type InvoiceFormPrefill } from '../prefill'
 import { useInvoicesStore, type Invoice, type InvoiceFormData } from '../store'
 import { blankInvoice, defaultCurrency, isUntouched, knownValues, newLine, ownLine } from './values'
@@ -30,7 +30,7 @@ const fromSettings = ({ default_settings }: InvoiceFormData): Partial<InvoiceVal
     tax_value: numberOrZero(rowOf('default_vat_ratio')?.value),
     notes: textsOf('notes'),
     terms: textsOf('terms'),
-    logo_files: (rowOf('logo')?.files?.slice(0, 1) ?? []) as InvoiceValues['logo_files'],
+    logo_files: rowOf('logo')?.files?.slice(0, 1) ?? [],
     signature_text: settingOf('invoices.signature_text') || null,
   }
 }

@@ -5,9 +5,8 @@ import type { AnyRecord, Id } from '@/core/crud'
 import { copyOf } from '@/core/helpers/copy'
 import { randomId } from '@/core/helpers/random'
 import type { FileEntry } from '@/core/stores/file-manager'
-import { useSettingsStore } from '@/core/stores/settings'
+import { settingOf, useSettingsStore } from '@/core/stores/settings'
 import { useTenantStore } from '@/core/stores/tenant'
-import { settingOf } from '../documents'
 import type { Invoice } from '../store'
 
 export interface InvoiceLine extends InvoiceLineEntry {

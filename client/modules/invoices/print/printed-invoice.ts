@@ -1,11 +1,11 @@
+import { settingPicture, suiteLogo } from '@/components/print/company-picture'
 import type { PrintDocumentData } from '@/components/print/print-document'
 import { readPhoneNumber } from '@/components/people/phone-number'
-import { build } from '@/core/build'
 import { formatDate, formatMoney } from '@/core/format'
 import { imageUrlToDataUrl } from '@/core/helpers/files'
 import { t } from '@/core/i18n'
-import { useSettingsStore } from '@/core/stores/settings'
-import { adjustmentsOf, settingOf } from '../documents'
+import { settingOf } from '@/core/stores/settings'
+import { adjustmentsOf } from '../documents'
 import { filesOf } from '../editor/values'
 import type { Invoice } from '../store'
 import { buildInvoiceQrCode } from './qr-code'
@@ -27,7 +27,7 @@ export const loadTemplate = async (id: TemplateId) => {
       : id === 'receipt'
         ? import('@/components/print/templates/invoice-template-receipt')
         : import('@/components/print/templates/invoice-template'))
-  const url = useSettingsStore().find('invoices.print_header')?.files?.[0]?.detail?.original_url ?? ''
+  const url = settingPicture('invoices.print_header') ?? ''
   // The first layout has a band of its own.
   return { template, headerImage: id === 1 ? undefined : { url } }
 }
@@ -36,10 +36,7 @@ export const loadTemplate = async (id: TemplateId) => {
 export const loadPictures = async (invoice: Invoice) => {
   const load = (collection: 'company_logo' | 'signature', otherwise: string | null) =>
     imageUrlToDataUrl(filesOf(invoice, collection)[0]?.detail?.original_url ?? otherwise).catch(() => null)
-  const [logo, signature] = await Promise.all([
-    load('company_logo', `${build.uri}assets/img/default-logo.svg`),
-    load('signature', null),
-  ])
+  const [logo, signature] = await Promise.all([load('company_logo', suiteLogo()), load('signature', null)])
   return { logo, signature: invoice.signature_image ?? signature }
 }
 

@@ -2,7 +2,7 @@ import { branchFilter, memberFilter, shownIf } from '@/components/filter/catalog
 import { useTeamMemberFilter } from '@/components/filter/team-member-filter'
 import { t } from '@/core/i18n'
 import { useAuthStore } from '@/core/stores/auth'
-import { useSettingsStore } from '@/core/stores/settings'
+import { settingOf } from '@/core/stores/settings'
 
 export const forReaders = { can: 'invoices_view_reports' } as const
 export const forOverseers = { can: 'invoices_view_others_reports' } as const
@@ -13,7 +13,7 @@ export const useLeadingFilters = () => [useTeamMemberFilter().teamFilters, branc
 export const representativeFilter = () =>
   shownIf(useAuthStore().$can(forOverseers.can), memberFilter('shared.representative'))
 
-export const homeCountry = (): string | undefined => useSettingsStore().find('general.app_country_code')?.value
+export const homeCountry = (): string | undefined => settingOf('general.app_country_code')
 
 /** A cell's text where a sale may have no customer. */
 export const customerName = ({ value }: { value: string | null }) => value || t('shared.no_customer')

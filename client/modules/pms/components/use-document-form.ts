@@ -2,7 +2,7 @@ import { roundMoney } from '@contract/money'
 import { purchaseTotals } from '@contract/purchases'
 import { helpers, maxValue, required, requiredIf } from '@vuelidate/validators'
 import { computed, reactive, ref } from 'vue'
-import { useRecordForm } from '@/components/form/use-record-form'
+import { useRecordForm, type RecordFormOptions } from '@/components/form/use-record-form'
 import type { Id } from '@/core/crud'
 import { resolveCurrencyRate } from '@/core/helpers/currency-rate'
 import { useAuthStore } from '@/core/stores/auth'
@@ -16,7 +16,7 @@ import { usePmsStore, type PmsInvoice, type PurchaseInvoicePrefill } from '../st
 const totalsOf = (values: DocumentValues) => purchaseTotals(values, values.items, useSettingsStore().currency)
 
 /** What the form of a purchase invoice, order or return holds and does. */
-export const useDocumentForm = (kind: PurchaseKind, emit: (event: any, ...given: any[]) => void) => {
+export const useDocumentForm = (kind: PurchaseKind, emit: RecordFormOptions<DocumentValues>['emit']) => {
   const { type, collection } = kind
   const [store, settings] = [usePmsStore(), useSettingsStore()]
   const isInvoice = type === 'invoice'

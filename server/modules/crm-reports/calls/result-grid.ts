@@ -1,6 +1,7 @@
 import { callResults } from '@contract/crm'
 import { sumOf } from '@contract/values'
 import type { SQL } from 'drizzle-orm'
+import type { SheetColumn } from '../../../core/export'
 import type { ReportScope } from '../../../core/report-scope'
 import { knownLabel } from '../../../core/texts'
 import { memberName } from '../../team/member-name'
@@ -65,9 +66,9 @@ export const resultGrid = <Slug extends string>(slug: Slug, across: keyof typeof
     const columns = [...heads.values(), word('total')].flatMap((head, place) => {
       const name = head ?? word('unknown')
       const group = { en: name, ar: name }
-      return (['actions', 'customers'] as const).map(key => ({
+      return (['actions', 'customers'] as const).map((key): SheetColumn => ({
         ...{ key, group },
-        value: (row: Record<string, any>) => row.counts[place][key],
+        value: row => row.counts[place][key],
       }))
     })
     return {

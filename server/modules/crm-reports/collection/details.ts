@@ -5,7 +5,7 @@ import { sql } from 'drizzle-orm'
 import { keysToSeeAll } from '../../../core/access'
 import type { Context } from '../../../core/context'
 import type { SheetColumn } from '../../../core/export'
-import { one } from '../../../core/record'
+import { one, type AnyRow } from '../../../core/record'
 import { asList } from '../../../core/query'
 import { reportScope } from '../../../core/report-scope'
 import { calls } from '../../calls/tables'
@@ -16,7 +16,7 @@ import { crmReport } from '../frame'
 
 type PaymentType = 'cash' | 'installment'
 
-const moment = (key: string, label: string, of: (row: any) => string | undefined): SheetColumn => ({
+const moment = (key: string, label: string, of: (row: AnyRow) => string | undefined): SheetColumn => ({
   ...{ key, label },
   value: row => of(row) && new Date(of(row)!),
 })

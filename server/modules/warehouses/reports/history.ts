@@ -100,10 +100,10 @@ const inBoth = ([en, ar]: Words) => ({ en, ar })
 
 const historySheet = (scope: ReportScope): SheetColumn[] => [
   { key: 'created_at', value: row => new Date(row.created_at) },
-  ...wsmTransactionTypes.map(type => ({
+  ...wsmTransactionTypes.map((type): SheetColumn => ({
     key: type,
     label: inBoth(noteNames[type]),
-    value: (row: Record<string, any>) => (row.transaction_type === type ? row.quantity : null),
+    value: row => (row.transaction_type === type ? row.quantity : null),
   })),
   { key: 'quantity', value: row => (row.is_out ? -row.quantity : row.quantity) },
   { key: 'stock_after' },

@@ -1,5 +1,5 @@
 import { exactSum, percentOf, sumOf } from '@contract/values'
-import type { Column } from '@/components/list/columns'
+import { sharedColumn } from '@/components/list/columns'
 
 /** Of rows that each count the visits of one state. */
 export const coverageOf = <Row extends { total_visits: number }>(rows: Row[], wasMade: keyof Row) => {
@@ -8,9 +8,7 @@ export const coverageOf = <Row extends { total_visits: number }>(rows: Row[], wa
   return { planned, visited, coverage: percentOf(visited, planned) }
 }
 
-export const plannedColumns: Column<any>[] = [
-  { key: 'planned', title: 'crm.planned', kind: 'number', sum: true },
-  { key: 'visited', title: 'crm.visited', kind: 'number', sum: true },
-]
+export const plannedColumn = sharedColumn({ key: 'planned', title: 'crm.planned', kind: 'number', sum: true })
+export const visitedColumn = sharedColumn({ key: 'visited', title: 'crm.visited', kind: 'number', sum: true })
 
-export const coverageColumn: Column<any> = { key: 'coverage', title: 'crm.coverage', kind: 'progress' }
+export const coverageColumn = sharedColumn({ key: 'coverage', title: 'crm.coverage', kind: 'progress' })
