@@ -39,6 +39,8 @@ export interface CrudFormField {
   /** A control of one's own in place of `type`: it takes `modelValue` and whatever `attributes` say. */
   control?: Component
   attributes?: AnyRecord
+  /** Sends only the id of the picked record, or the ids of several, under this name: "member_id". */
+  idAs?: string
   rules?: Record<string, ValidationRule | ((value: any) => boolean)>
   defaultValue?: any
   /** After somebody has changed it; a record that loads changes nothing. */
@@ -109,6 +111,18 @@ export const trimmed = (fields: CrudFormField[], values: AnyRecord): AnyRecord =
     if (field.control) continue
     if (isLocal(field) && value) sent[field.key] = { ...value, ar: trim(value.ar), en: trim(value.en) }
     else if (!field.type || field.type === 'text') sent[field.key] = trim(value)
+  }
+  return sent
+}
+
+const idOf = (picked?: AnyRecord | null) => picked?.id ?? null
+
+/** What goes out of a form whose fields pick records. */
+export const withIds = (fields: CrudFormField[], { ...sent }: AnyRecord): AnyRecord => {
+  for (const { key, idAs } of fields) {
+    if (!idAs || !(key in sent)) continue
+    sent[idAs] = Array.isArray(sent[key]) ? sent[key].map(idOf) : idOf(sent[key])
+    delete sent[key]
   }
   return sent
 }

@@ -94,6 +94,7 @@ it('builds a form from descriptions, in which one choice can depend on another',
     { key: 'name', type: 'text-locale', rules: { required }, defaultValue: 'x' },
     { key: 'size', type: 'select', defaultValue: 2, select: { options: [{ label: 'Large', value: 2 }] } },
     { key: 'code', hidden: true, defaultValue: 'h' },
+    { key: 'owner', idAs: 'owner_id', hidden: true, defaultValue: { id: 9, name: 'Mona' } },
     {
       key: 'state',
       type: 'select',
@@ -121,7 +122,7 @@ it('builds a form from descriptions, in which one choice can depend on another',
     await vi.waitFor(() => expect(root.querySelector('.n-button--loading, [aria-busy=true]')).toBeNull())
   }
   await submit()
-  const blank = { name: { ar: 'x', en: 'x' }, size: 2, code: 'h', state: null, state_id: null }
+  const blank = { name: { ar: 'x', en: 'x' }, size: 2, code: 'h', owner_id: 9, state: null, state_id: null }
   await vi.waitFor(() => expect(create.mock.calls).toEqual([[blank]]))
 
   await form.setForm({ id: 3 })

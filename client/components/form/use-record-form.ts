@@ -3,7 +3,7 @@ import { computed, inject, provide, reactive, ref, unref, watch, type MaybeRef, 
 import type { AnyRecord, Id } from '@/core/crud'
 import { copyOf } from '@/core/helpers/copy'
 import { crudOf, type CollectionCrud, type CollectionOf } from '@/core/store'
-import { blankOf, rulesOf, trimmed, type CrudFormField } from './fields'
+import { blankOf, rulesOf, trimmed, withIds, type CrudFormField } from './fields'
 import { refusalsKey, refusalsOf, type Refusals } from './refusals'
 import { storedKey } from './stored'
 
@@ -111,7 +111,8 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     refusals.value = {}
     try {
       if (!(await validation.value.$validate())) return
-      const sent = options.payload?.(values.value, record.value) ?? trimmed(fields.value, values.value)
+      const given = options.payload?.(values.value, record.value) ?? trimmed(fields.value, values.value)
+      const sent = withIds(fields.value, given)
       const saved = await (id.value === undefined ? create(sent) : update({ ...sent, id: id.value }))
       emit('success', saved)
       if (current !== opening) return saved

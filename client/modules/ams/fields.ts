@@ -20,7 +20,7 @@ export const dateField = (key: string, label = 'shared.date'): CrudFormField => 
 })
 
 export const accountField = (key: string, label: string, placeholder?: string): CrudFormField => ({
-  ...{ key, label, control: GaAccountSelect },
+  ...{ key, label, control: GaAccountSelect, idAs: `${key}_id` },
   attributes: { branch: true, cache: true, placeholder },
 })
 
