@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest'
-import { invoiceTotals, totalFields, type InvoiceLineEntry, type InvoiceTerms } from './invoices'
+import { leftOfSale, linesLeft } from './invoice-returns'
+import { invoiceTotals, totalFields, withSharedDiscounts, type InvoiceLineEntry, type InvoiceTerms } from './invoices'
+import { roundMoney } from './money'
+import { sumOf } from './values'
 
 const plain: InvoiceTerms = { currency: 'EGP', currency_rate: 1, tax_type: 'percentage', discount_type: 'no' }
 const percent = { discount_type: 'percentage' }
@@ -35,3 +38,36 @@ test('every amount has its twin at the rate', () =>
   expect(
     totalFields([{ quantity: 5, currency_price: 6, currency_cost: 2 }], { ...plain, currency_rate: 50 }),
   ).toMatchObject({ currency_total: 30, total: 1500, currency_total_cost: 10, total_cost: 500 }))
+
+test.each<[string, InvoiceLineEntry, Partial<InvoiceTerms>]>([
+  ['prices with more decimals than are paid', { currency_price: 33.333, tax_value: 14 }, {}],
+  ['a flat discount on the line', { discount_value: 10, tax_value: 14 }, { discount_type: 'flat_rate' }],
+  ['a flat discount on the document', {}, { total_discount_type: 'flat_rate', total_discount_value: 1000 }],
+  ['withheld tax at an awkward rate', { currency_price: 3.33 }, { extra_tax: 'services', currency_rate: 48.3719 }],
+])('three returns of a unit each take back the whole sale: %s', (_, line, terms) => {
+  const priced = (document: InvoiceTerms & { items: InvoiceLineEntry[] }) => ({
+    ...document,
+    ...totalFields(document.items, document, amount => roundMoney(amount)),
+  })
+  const items = [{ item_id: 1, quantity: 3, currency_price: 10_000, ...line }]
+  const sale = priced({ ...plain, ...terms, items })
+  const returns: (typeof sale)[] = []
+  for (let unit = 0; unit < 3; unit++) {
+    const left = leftOfSale(sale, returns)
+    const [open] = linesLeft(withSharedDiscounts(sale).items, left)
+    returns.push(priced({ ...withSharedDiscounts(sale), left, items: [{ ...open, quantity: 1 }] }))
+  }
+  expect(returns[0].currency_total).toBeCloseTo(sale.currency_total / 3, 1)
+  for (const name of ['currency_subtotal', 'currency_taxes', 'currency_total', 'total'] as const)
+    expect(sumOf(returns, name), name).toBe(sale[name])
+  expect(linesLeft(items, leftOfSale(sale, returns))).toEqual([])
+})
+
+test("in the company's currency too a document is the sum of its parts", () => {
+  const terms = { ...plain, currency_rate: 48.3719, total_discount_type: 'percentage', total_discount_value: 3 }
+  for (const currency_price of [1.11, 2.37, 9.99, 77.01]) {
+    const line = { quantity: 1, currency_price, tax_value: 14 }
+    const document = totalFields([line], terms, amount => roundMoney(amount))
+    expect(roundMoney(document.subtotal - document.total_discount_amount + document.taxes)).toBe(document.total)
+  }
+})

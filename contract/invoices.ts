@@ -1,6 +1,7 @@
 import { extraTaxRates, type ExtraTax } from './extra-tax'
-import { decimalsOf } from './money'
-import { numberOrZero } from './values'
+import { closing, subtotalOf, type Amounts, type LeftOfSale } from './invoice-returns'
+import { decimalsOf, sumMoney } from './money'
+import { numberOrZero, valueCasts } from './values'
 
 /** The four series of sales documents. */
 export const invoiceTypes = ['invoices', 'bounce_invoice', 'credit_note_invoice', 'quotations'] as const
@@ -51,10 +52,14 @@ export interface InvoiceTerms {
   total_discount_value?: Entered
   extra_tax?: string | null
   currency_shipping_cost?: Entered
+  /** Of a return or credit note: what of its invoice has not been taken back by others. */
+  left?: LeftOfSale | null
 }
 
 /** What is entered of a line, in the document's currency. */
 export interface InvoiceLineEntry {
+  item_id?: number | null
+  name?: string | null
   quantity?: Entered
   currency_price?: Entered
   currency_cost?: Entered
@@ -92,6 +97,30 @@ export const invoiceLineFigures = (line: InvoiceLineEntry, terms: InvoiceTerms) 
 }
 
 /**
+ * Flat discounts as the percentages that come to the same, so that a part of the goods takes its part of them. With as
+ * many decimals as documents keep.
+ */
+export const withSharedDiscounts = <Document extends InvoiceTerms & { items: InvoiceLineEntry[] }>(
+  document: Document,
+): Document => {
+  const share = (part: unknown, whole: number) =>
+    whole ? valueCasts.number((numberOrZero(part) * 100) / whole, 10) : 0
+  const shared = { ...document }
+  if (document.discount_type === 'flat_rate') {
+    shared.discount_type = 'percentage'
+    shared.items = document.items.map(line => ({ ...line, discount_value: share(line.discount_value, grossOf(line)) }))
+  }
+  if (document.total_discount_type === 'flat_rate') {
+    shared.total_discount_type = 'percentage'
+    shared.total_discount_value = share(
+      document.total_discount_value,
+      invoiceTotals(document.items, document).amounts.subtotal,
+    )
+  }
+  return shared
+}
+
+/**
  * A document's figures in its own currency. The subtotal is after the lines' discounts and before tax;
  * total = subtotal − document discount + taxes − withheld tax + shipping.
  */
@@ -108,32 +137,48 @@ export const invoiceTotals = (lines: InvoiceLineEntry[], terms: InvoiceTerms) =>
   const taxes = rounded(sum(figures, line => line.currency_tax_amount))
   const extra_tax_value = extraTaxRates[terms.extra_tax as ExtraTax] ?? 0
   const extra_tax_amount = rounded((subtotal - total_discount_amount) * extra_tax_value)
-  const shipping_cost = rounded(numberOrZero(terms.currency_shipping_cost))
+  const entered = closing(
+    lines,
+    {
+      ...{ subtotal, total_discount_amount, taxes, extra_tax_amount, total: 0 },
+      shipping_cost: rounded(numberOrZero(terms.currency_shipping_cost)),
+      discount: rounded(sum(figures, line => line.currency_discount_amount)),
+      total_cost: rounded(sum(lines, line => numberOrZero(line.currency_cost) * numberOrZero(line.quantity))),
+    },
+    terms,
+  )
   return {
     items_count: Number(sum(lines, line => numberOrZero(line.quantity)).toFixed(3)),
     items_total: rounded(sum(lines, grossOf)),
     extra_tax_value,
     amounts: {
-      subtotal,
-      discount: rounded(sum(figures, line => line.currency_discount_amount)),
-      total_discount_amount,
-      taxes,
-      extra_tax_amount,
-      shipping_cost,
-      total: rounded(subtotal - total_discount_amount + taxes - extra_tax_amount + shipping_cost),
-      total_cost: rounded(sum(lines, line => numberOrZero(line.currency_cost) * numberOrZero(line.quantity))),
-    },
+      ...entered,
+      total: sumMoney(
+        [
+          ...[entered.subtotal, -entered.total_discount_amount, entered.taxes],
+          ...[-entered.extra_tax_amount, entered.shipping_cost],
+        ],
+        terms.currency,
+      ),
+    } satisfies Amounts,
   }
 }
 
-type Amounts = ReturnType<typeof invoiceTotals>['amounts']
-
-/** The totals as a document holds them: each amount as `currency_…`, and its twin in the company's currency. */
+/**
+ * The totals as a document holds them: each amount as `currency_…`, and its twin in the company's currency. There too the
+ * total is the sum of its parts; what their rounding leaves is a matter of the subtotal.
+ */
 export const totalFields = (lines: InvoiceLineEntry[], terms: InvoiceTerms, inBase = (amount: number) => amount) => {
   const { amounts, extra_tax_value } = invoiceTotals(lines, terms)
-  const pairs = Object.entries(amounts).flatMap(([name, amount]) => [
-    [`currency_${name}`, amount],
-    [name, inBase(amount * terms.currency_rate)],
+  const { left } = terms
+  const worthOf = (name: keyof Amounts) =>
+    left && amounts[name] === left.amounts[name] ? left.worths[name] : inBase(amounts[name] * terms.currency_rate)
+  const names = Object.keys(amounts) as (keyof Amounts)[]
+  const worths = Object.fromEntries(names.map(name => [name, worthOf(name)])) as Amounts
+  worths.subtotal = subtotalOf(worths)
+  const pairs = names.flatMap(name => [
+    [`currency_${name}`, amounts[name]],
+    [name, worths[name]],
   ])
   return { ...(Object.fromEntries(pairs) as Amounts & Record<`currency_${keyof Amounts}`, number>), extra_tax_value }
 }

@@ -1,6 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { expect, onTestFailed, onTestFinished, test } from 'vitest'
 import { asOwner } from './core/callers'
+import { agreeingSales } from './testing/agreeing-sales'
 import { expectSoundBooks, rowsOf } from './testing/books'
 import { agreeingFigures } from './testing/figures'
 import { randomTrade } from './testing/random-trade'
@@ -46,6 +47,7 @@ test.for(seeds)(
     expect(accepted).toBeGreaterThan(steps / 2)
     await agreeingStatements(here, 'branch_id=all')
     await agreeingFigures(here)
+    await agreeingSales(here)
   },
 )
 

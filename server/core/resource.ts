@@ -101,6 +101,8 @@ export interface ResourceOptions<
     body: Row,
     before: RowOf<T> | undefined,
     lines: LinesRead<L>,
+    /** What of the lines has changed. */
+    changes: Changes,
   ) => Promise<Changes | void>
   /** Stands in for removing the row. */
   remove?: (context: Context, row: RowOf<T>) => unknown
@@ -299,7 +301,7 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
       const changes: Changes = {}
       for (const [name, kind] of kinds)
         Object.assign(changes, await kind.store(context, name, row.id, lines[name], former[name]))
-      return { ...changes, ...(await options.saved?.(context, row, body, before, lines)) }
+      return { ...changes, ...(await options.saved?.(context, row, body, before, lines, changes)) }
     }
     return { values, storeRest }
   }

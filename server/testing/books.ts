@@ -136,6 +136,19 @@ const invariants: Record<string, Invariant> = {
     )
     select customer, currency, sum(amount) from parts where customer in (select customer_id from invoices)
     group by 1, 2 having sum(amount) <> 0`),
+  "a sale that is settled leaves nothing on its customer's account": none(sql`
+    select id from invoices where ${isSale} and ${due} = 0 and not exists (
+      select from scheduled_payments part join revenues on revenues.id = revenue_id
+      where part.invoice_id = invoices.id and not revenues.is_automatic
+    ) and 0 <> (
+      select coalesce(sum(currency_debit - currency_credit), 0) from journal_lines
+      join accounts on accounts.id = account_id and (targetable_type = ${modelClass.customer} or role = 'walkIn')
+      join journals on journals.id = journal_id
+      where (source_type, source_id) in (
+        select ${modelClass.invoice}::text, sale.id from invoices sale
+        where sale.id = invoices.id or (sale.reference_id = invoices.id and not sale.is_draft and not sale.is_canceled)
+        union all select ${modelClass.scheduledPayment}::text, id from scheduled_payments where invoice_id = invoices.id
+        union all select ${modelClass.gfRevenue}::text, revenue_id from scheduled_payments where invoice_id = invoices.id))`),
   'only published sales documents have a journal': none(sql`
     select id from journals where source_type = ${modelClass.invoice}
       and source_id not in (select id from invoices where ${isSale} or ${isReturned})`),

@@ -9,6 +9,7 @@ import { customers } from '../modules/customers/tables'
 import { suppliers } from '../modules/suppliers/tables'
 import type { Answer } from './company'
 import { buyingOperations } from './random-buying'
+import { sellingOperations } from './random-selling'
 import { company } from './suite'
 
 const resources = 'modules/common/resources'
@@ -28,6 +29,7 @@ const paths = {
   assets: 'modules/ams/assets',
   depreciations: 'modules/ams/assets',
   assetOperations: 'modules/ams/assets',
+  quotations: 'modules/crm/customer-quotations',
 }
 
 type Kind = keyof typeof paths
@@ -216,6 +218,7 @@ export const randomTrade = async (seed: number) => {
     })
   const revenue = (document: Made) =>
     send('post', 'revenues', [], { ...payable(document), ...method(), amount: part(document), paid_at: date() })
+  const tools = { made, chance, pick, some, figure, date, money, method, on, send, soldLine, customers }
   const isSale = ({ type }: Made) => type === 'invoices'
   const isCheck = ({ is_collected, canceled_at }: Made) => !is_collected && !canceled_at
   const change = (kind: Kind, values: (record: Made) => object[]) =>
@@ -370,6 +373,7 @@ export const randomTrade = async (seed: number) => {
       ...{ made, owner: here.owner, items, warehouses, suppliers, chart, chance, pick, some },
       ...{ figure, date, quantity, money, method, send, on },
     })),
+    ...sellingOperations(tools),
   ]
 
   await here.owner.post('modules/settings', { group: 'pms', key: 'pms_costing_takeover', value: seed % 4 === 0 })

@@ -211,6 +211,11 @@ test.each<{ name: string; changes: PrintDocumentData; shown?: string[]; hidden?:
     hidden: ['Discount', 'Discount Amount', 'Tax Amount'],
   },
   {
+    name: 'invoice-template-1',
+    changes: { extra: { itemsTotal: '1,111 EGP' } },
+    shown: ['Items Total', '1,111 EGP', 'Subtotal'],
+  },
+  {
     name: 'pms-invoice-template-1',
     changes: { items: [{ qty: 3 }, { qty: '4.5' }] },
     shown: ['Number of Items', '7.5'],

@@ -1,6 +1,7 @@
 import { appRegistry } from '@contract/apps'
 import { invoiceState, type InvoiceType } from '@contract/invoices'
 import { roundMoney } from '@contract/money'
+import { exactSum } from '@contract/values'
 import dayjs, { type ConfigType } from 'dayjs'
 import type { RouteLocationNormalized } from 'vue-router'
 import type { Badge } from '@/components/list/columns'
@@ -54,6 +55,10 @@ export const isPayable = (invoice: Invoice) =>
 /** The calendar months of a period, the first and the last included. */
 export const monthsOf = (start: ConfigType, end: ConfigType) =>
   start && end ? Math.abs(dayjs(end).endOf('month').diff(dayjs(start).startOf('month'), 'month')) + 1 : 1
+
+/** What the lines come to before their own discounts, which the subtotal is without; nothing where there are none. */
+export const beforeDiscounts = (invoice: Invoice, prefix: '' | 'currency_') =>
+  invoice[`${prefix}discount`] > 0 && exactSum([invoice[`${prefix}subtotal`], invoice[`${prefix}discount`]])
 
 /** What stands between the subtotal and the total beside the lines' own discounts and taxes, in one of two currencies. */
 export const adjustmentsOf = (invoice: Invoice, prefix: '' | 'currency_') =>

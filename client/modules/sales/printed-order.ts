@@ -1,6 +1,6 @@
 import type { SalesOrder } from '@server/modules/sales/record'
 import { ref, shallowRef } from 'vue'
-import { lineTotal, subTotal } from '@/components/print-html/sales-orders/sales-order'
+import { lineTotal, subTotal, taxInPrices } from '@/components/print-html/sales-orders/sales-order'
 import type { PrintDocumentData, ScheduledPayment } from '@/components/print/print-document'
 import type { Id } from '@/core/crud'
 import { formatDate, formatMoney } from '@/core/format'
@@ -62,9 +62,10 @@ export const printedOrder = async (order: SalesOrder, payments: ScheduledPayment
     ...{ tax: formatMoney(order.tax_total), total: formatMoney(sales), notes: order.notes },
     ...{ discountValue: order.discount_value, discountType: order.discount_type, taxType: order.tax_type },
     extra: {
-      adjustments: order.extra_tax_amount
-        ? [{ label: t('shared.extra_tax'), value: `- ${formatMoney(order.extra_tax_amount)}` }]
-        : [],
+      adjustments: Object.entries({
+        'shared.tax_included': taxInPrices(order),
+        'shared.extra_tax': order.extra_tax_amount,
+      }).flatMap(([label, amount]) => (amount ? [{ label: t(label), value: `- ${formatMoney(amount)}` }] : [])),
       collection: formatMoney(collection),
       collection_due: formatMoney(sales - collection),
       customerArea: customer?.area?.locale_name,

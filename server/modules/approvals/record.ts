@@ -2,7 +2,7 @@ import { takesTurns } from '@contract/approvals'
 import { and, asc, eq, inArray, isNotNull, isNull, type SQL } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
-import { raise } from '../../core/events'
+import { raise, type Changes } from '../../core/events'
 import { asIds } from '../../core/query'
 import { idsOf, record, type Field, type RecordOf } from '../../core/record'
 import { invalid } from '../../core/refusal'
@@ -201,6 +201,19 @@ export const saveApproval = async (context: Context, type: string, id: number, b
     await setApprovers(context, approval.id, await readApprovers(context, approvers_ids, former))
   await moveOn(context, approval, asked)
 }
+
+/** What makes a line of a quotation or an order another one. The rest follows from it. */
+const termsOfLine = [
+  ...['item_id', 'itemizable_id', 'name', 'description', 'quantity', 'price', 'currency_price'],
+  ...['discount_value', 'tax_value', 'tax_included'],
+]
+
+/** Whether a document's `items` are others now than those that were approved. */
+export const changesItems = (changes: Changes) =>
+  Object.keys(changes).some(place => {
+    const [list, , field] = place.split('.')
+    return list === 'items' && (!field || termsOfLine.includes(field))
+  })
 
 /** What was approved is another thing now: its approvers begin again. */
 export const withdrawApprovals = async (context: Context, type: string, id: number) => {

@@ -54,7 +54,9 @@ test('a contract has the fields and the items of its type', async () => {
   expect([made.custom, made.items[0].name]).toEqual([{ [term]: '12' }, 'Desk'])
 
   const change = (values: object) => karim.put(`${path}/${made.id}`, values)
-  expect((await change({ template_id: null })).body.data.items).toHaveLength(1)
+  await owner.put(`modules/common/resources/items/${item.id}`, { price: 6 })
+  for (const values of [{ template_id: null }, { items_ids: [item.id] }])
+    expect((await change(values)).body.data.items).toMatchObject([{ price: 5 }])
   expect(Object.keys((await change({ type: 'financing' })).body.errors)).toEqual([bank])
   expect((await change({ type: 'financing', custom: { [bank]: 'X' } })).body.data).toMatchObject({
     custom: { [term]: '12', [bank]: 'X' },

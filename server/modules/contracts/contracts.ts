@@ -1,6 +1,6 @@
 import { choiceName, fieldsOfContract, isAboutItems } from '@contract/contracts'
 import { modelClass } from '@contract/models'
-import { eq } from 'drizzle-orm'
+import { and, eq, sql } from 'drizzle-orm'
 import { isDeepStrictEqual } from 'node:util'
 import { done } from '../../core/answers'
 import { among } from '../../core/columns'
@@ -49,7 +49,18 @@ const storeItems = async (context: Context, { id, type }: ContractRow, given: un
   const ids = isAboutItems(type) ? [...new Set(asIds(given))] : []
   const known = ids.every(asId) && (await context.db.$count(items, among(items.id, ids))) === ids.length
   if (!known) throw invalid({ items_ids: 'missing_record' })
-  return tie(context, contractItems, { contract_id: id }, 'item_id', ids)
+  const ofContract = eq(contractItems.contract_id, id)
+  const former = await context.db.select().from(contractItems).where(ofContract)
+  const changes = await tie(context, contractItems, { contract_id: id }, 'item_id', ids)
+  const today = sql`(select ${items.price} from ${items} where ${items.id} = ${contractItems.item_id})`
+  await context.db.update(contractItems).set({ price: today }).where(ofContract)
+  for (const { item_id, price } of former)
+    if (price !== null)
+      await context.db
+        .update(contractItems)
+        .set({ price })
+        .where(and(ofContract, eq(contractItems.item_id, item_id)))
+  return changes
 }
 
 const sheet = async (context: Context): Promise<SheetColumn[]> => [

@@ -1,7 +1,7 @@
 import { contractTypes } from '@contract/contracts'
 import { modelClass } from '@contract/models'
 import { text } from 'drizzle-orm/pg-core'
-import { json, ref, table } from '../../core/columns'
+import { json, money, ref, table } from '../../core/columns'
 import { ownFieldColumns } from '../common/own-fields'
 import { customers } from '../customers/tables'
 import { items } from '../items/tables'
@@ -30,7 +30,12 @@ export const contracts = table(
 
 export const contractItems = table(
   'contract_items',
-  { contract_id: ref(() => contracts, 'cascade').notNull(), item_id: ref(() => items).notNull() },
+  {
+    contract_id: ref(() => contracts, 'cascade').notNull(),
+    item_id: ref(() => items).notNull(),
+    /** As it was when the item came into the contract, whatever the catalog says later. */
+    price: money(),
+  },
   { unique: [['contract_id', 'item_id']] },
 )
 

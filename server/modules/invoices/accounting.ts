@@ -1,6 +1,7 @@
-import { sql } from 'drizzle-orm'
-import { defineTaxedLines, defineTradeFigures, type Taxed, type TradeFigures } from '../accounting/reports/trade'
-import { due, isReturned, isSale, overdue, paid } from './sums'
+import { exactSum } from '@contract/values'
+import { sql, type SQL } from 'drizzle-orm'
+import { defineTaxedLines, defineTradeFigures, type Taxed } from '../accounting/reports/trade'
+import { inBase, isReturned, isSale, overdue, paid } from './sums'
 import { invoiceItems, invoices } from './tables'
 
 // What the accountants learn from the documents rather than from the journals.
@@ -17,12 +18,13 @@ defineTaxedLines(
 )
 
 defineTradeFigures(async scope => {
-  const inBase = (amount: unknown) => sql`coalesce(round(sum(${amount} * invoices.currency_rate), 3), 0)`
-  const sales = await scope.row(sql<Partial<TradeFigures>>`
-    select coalesce(sum(total), 0) as sales, ${inBase(paid)} as "salesPaymentAmount", ${inBase(due)} as "salesDue",
-      ${inBase(overdue(scope.context))} as "salesOverDue"
+  const added = (amount: SQL<number>) => sql`coalesce(sum(${inBase(amount)}), 0)`
+  const sales = await scope.row(sql<Record<'sales' | 'salesPaymentAmount' | 'salesOverDue', number>>`
+    select coalesce(sum(total), 0) as sales, ${added(paid)} as "salesPaymentAmount",
+      ${added(overdue(scope.context))} as "salesOverDue"
     from ${invoices} where ${isSale}`)
-  const returns = await scope.row(sql<Partial<TradeFigures>>`
+  const { bouncesTotal } = await scope.row(sql<{ bouncesTotal: number }>`
     select coalesce(sum(total), 0) as "bouncesTotal" from ${invoices} where ${isReturned}`)
-  return { ...sales, ...returns, salesOverDuePayments: 0 }
+  const salesDue = exactSum([sales.sales, -bouncesTotal, -sales.salesPaymentAmount])
+  return { ...sales, bouncesTotal, salesDue, salesOverDuePayments: 0 }
 })

@@ -15,7 +15,7 @@ import { customerBranches, customers } from '../customers/tables'
 import { findOrder, visibleOrder } from '../sales'
 import { byLedMembers } from '../team/access'
 import { members } from '../team/tables'
-import { findInvoice, isPublished } from './documents'
+import { findInvoice, isPublished, leftToReturn } from './documents'
 import { priceInvoice, type InvoiceLine } from './lines'
 import type { InvoiceRow } from './tables'
 import { texts } from './texts'
@@ -142,9 +142,11 @@ export const checkInvoice = async (
   await holdBooks(context)
   const invoice = () => ({ ...before, ...values }) as InvoiceRow
   for (const step of [origin, recipient, rate, seller]) Object.assign(values, await step(context, invoice(), before))
-  for (const field of entered) values[field] = valueCasts.number(invoice()[field], 4)
+  for (const field of entered)
+    values[field] = valueCasts.number(invoice()[field], field === 'total_discount_value' ? 10 : 4)
   if (invoice().type !== 'invoices') values.payment_type = 'cash'
-  Object.assign(values, await priceInvoice(context, invoice(), items))
+  const left = isReturn(invoice().type) ? await leftToReturn(context, invoice()) : undefined
+  Object.assign(values, await priceInvoice(context, { ...invoice(), left }, items))
   const errors = await faultsOf(context, invoice(), items, before)
   // It is collected as the invoice is published, and from then on one installment among others.
   if (!invoice().is_draft || (before && !before.is_draft) || invoice().payment_type === 'cash') values.down_payment = 0

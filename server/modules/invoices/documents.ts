@@ -1,14 +1,18 @@
 import { invoiceNumber, invoiceState, isReturn, noteTypeOf } from '@contract/invoices'
+import { leftOfSale, subtotalOf } from '@contract/invoice-returns'
 import { modelClass } from '@contract/models'
+import { exactSum } from '@contract/values'
 import { and, eq } from 'drizzle-orm'
+import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
+import { idsOf } from '../../core/record'
 import { credit, debit, post, reversed, unpost, type AccountRef } from '../books'
 import { definePayable } from '../payments'
-import { defineChainedDocument, orderReference } from '../sales'
+import { defineChainedDocument, findOrder, orderReference, rateOfPayments } from '../sales'
 import { defineStockSource } from '../stock'
 import { invoiceLines, invoiceReference } from './lines'
 import { isLive } from './sums'
-import { invoices, type InvoiceRow } from './tables'
+import { invoiceItems, invoices, type InvoiceRow } from './tables'
 
 // What a sales document is to the books, the payments, the stock and the chains.
 
@@ -24,6 +28,23 @@ export const returnsOf = ({ db }: Context, id: number) =>
     .from(invoices)
     .where(and(eq(invoices.reference_id, id), isLive))
 
+/** What a sale, or that of a return, has left to take back beside this document. */
+export const leftToReturn = async (context: Context, { id, type, reference_id }: Partial<InvoiceRow>) => {
+  const sale = await findInvoice(context, (type === 'invoices' ? id : reference_id) ?? null)
+  if (!sale || !isPublished(sale)) return
+  const returns = (await returnsOf(context, sale.id)).filter(back => back.id !== id)
+  const lines = await context.db
+    .select()
+    .from(invoiceItems)
+    .where(among(invoiceItems.invoice_id, [sale.id, ...idsOf(returns)]))
+    .orderBy(invoiceItems.position)
+  const withLines = (invoice: InvoiceRow) => ({
+    ...invoice,
+    items: lines.filter(({ invoice_id }) => invoice_id === invoice.id),
+  })
+  return leftOfSale(withLines(sale), returns.map(withLines))
+}
+
 const partyOf = ({ customer_id }: InvoiceRow): AccountRef =>
   customer_id ? { type: modelClass.customer, id: customer_id } : 'walkIn'
 
@@ -38,13 +59,14 @@ export const postInvoice = async (context: Context, invoice: InvoiceRow) => {
   const source = invoiceReference(invoice.id)
   const kind = type === 'invoices' ? 'invoice' : type
   if (!isPublished(invoice)) return unpost(context, source, kind)
+  // At the worths that the document states, so that reports of sales and the books never differ.
   const lines = [
-    debit(partyOf(invoice), invoice.currency_total),
-    debit('taxPrepaid', invoice.currency_extra_tax_amount),
-    debit('discountGiven', invoice.currency_total_discount_amount),
-    credit(isReturn(type) ? 'returns' : 'sales', invoice.currency_subtotal),
-    credit('vatOut', invoice.currency_taxes),
-    credit('shipping', invoice.currency_shipping_cost),
+    debit(partyOf(invoice), invoice.currency_total, { base: invoice.total }),
+    debit('taxPrepaid', invoice.currency_extra_tax_amount, { base: invoice.extra_tax_amount }),
+    debit('discountGiven', invoice.currency_total_discount_amount, { base: invoice.total_discount_amount }),
+    credit(isReturn(type) ? 'returns' : 'sales', invoice.currency_subtotal, { base: subtotalOf(invoice) }),
+    credit('vatOut', invoice.currency_taxes, { base: invoice.taxes }),
+    credit('shipping', invoice.currency_shipping_cost, { base: invoice.shipping_cost }),
   ]
   await post(context, source, kind, {
     ...{ date, branch_id, currency, rate, number: invoiceNumber(invoice) },
@@ -56,13 +78,17 @@ definePayable(modelClass.invoice, async (context, id) => {
   const invoice = await findInvoice(context, id)
   if (!invoice) return
   const open = invoice.type === 'invoices' && isPublished(invoice)
+  const returns = open ? await returnsOf(context, id) : []
+  const order = invoice.sales_order_id && (await findOrder(context, invoice.sales_order_id))
   return {
     is: 'invoice',
     state: open ? 'open' : invoice.is_canceled ? 'canceled' : 'draft',
     total: invoice.currency_total,
-    returns: open ? (await returnsOf(context, id)).map(({ currency_total }) => currency_total) : [],
+    returns: returns.map(({ currency_total }) => currency_total),
+    worth: exactSum([invoice.total, ...returns.map(({ total }) => -total)]),
     currency: invoice.currency,
     rate: invoice.currency_rate,
+    order_rate: order ? rateOfPayments(order) : undefined,
     account: partyOf(invoice),
     branch_id: invoice.branch_id,
     date: invoice.invoice_date,

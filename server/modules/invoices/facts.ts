@@ -9,7 +9,7 @@ import { items } from '../items/tables'
 import { overdueBand, paidStatus } from '../payments'
 import { scheduledPayments as parts } from '../payments/tables'
 import { ofInstallmentDates, ofPlan, paidInPeriod, type FactOptions, type PaymentOptions } from '../sales'
-import { dueAt, isLive, isReturned, isSale } from './sums'
+import { dueAt, inBase, isLive, isReturned, isSale } from './sums'
 import { invoiceItems as lines, invoices } from './tables'
 
 // The book of the invoices' reports, never added to that of the orders. Amounts are in the company's currency.
@@ -17,10 +17,6 @@ import { invoiceItems as lines, invoices } from './tables'
 const isPaid = sql`${parts.status} = 'completed'`
 const present = (scope: ReportScope) => sql`${now(scope.context).toISOString()}::timestamptz`
 const only = (condition: SQL, amount: SQLWrapper) => sql`(case when ${condition} then ${amount} else 0 end)`
-
-/** As a part of the document's rounded total, so that what is paid up leaves nothing. */
-const inBase = (amount: SQLWrapper) => sql`(case when ${invoices.currency_rate} = 1 then ${amount}
-  else coalesce(round((${amount}) * ${invoices.total} / nullif(${invoices.currency_total}, 0), 4), 0) end)`
 
 /** Beside each document its customer, if it has one, and all its payments and returns, whenever they were made. */
 const surroundings = (scope: ReportScope) => sql`

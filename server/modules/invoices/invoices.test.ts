@@ -156,6 +156,24 @@ test("returns lower the due at their invoice's rate, and never take back more th
   expect((await read(invoice.id)).balance.due).toBe(400)
 })
 
+test('what comes back piece by piece leaves no cent behind, in no currency', async () => {
+  const { here, sell, read, chairs } = await shop()
+  const foreign = { currency: 'USD', currency_rate: 48.3719 }
+  const sale = await sell({ ...foreign, items: chairs(3, { currency_price: 33.333 }) })
+  const back = { ...foreign, type: 'bounce_invoice', reference_id: sale.id }
+  for (const [quantity, total] of [
+    [3, 33.33],
+    [2, 33.33],
+    [1, 33.34],
+  ]) {
+    expect((await read(sale.id)).left.quantities).toEqual({ [sale.items[0].item_id]: quantity })
+    const items = [{ ...sale.items[0], quantity: 1 }]
+    expect((await sell({ ...back, items })).currency_total).toBe(total)
+  }
+  expect((await read(sale.id)).balance).toMatchObject({ returned: sale.currency_total, due: 0, status: 'paid' })
+  expect(await trialBalance(here)).not.toHaveProperty('Lotus')
+})
+
 test('a document has one automatic note, which follows it; notes made by hand hold it', async () => {
   const { here, owner, member, warehouse, item, sell, read, write, change, cancel, chairs } = await shop()
   const inventory = async () => (await trialBalance(here)).inventory
@@ -168,7 +186,7 @@ test('a document has one automatic note, which follows it; notes made by hand ho
 
   const { id } = await sell(delivered)
   await owner.post(`${path}/${id}/delivery-note/${warehouse.id}`)
-  await change(id, { items: chairs(5) })
+  expect((await change(id, { items: chairs(5) })).body.data.items).toMatchObject([{ processed_quantity: 5 }])
   expect(await inventory()).toBe(300)
   expect(await asOwner(here, ({ db }) => db.$count(stockTransactions))).toBe(2)
   await cancel(id)

@@ -19,7 +19,7 @@ import { attachFiles } from '../files/record'
 import { settingValue } from '../settings/values'
 import { moveWhatIsOpen } from '../stock'
 import { checkInvoice } from './check'
-import { isPublished } from './documents'
+import { isPublished, leftToReturn } from './documents'
 import { followInvoice } from './follow'
 import { invoiceLines, invoiceReference } from './lines'
 import { invoiceRecord } from './record'
@@ -128,8 +128,9 @@ const asColumns = ({ invoiceable_id, paid_amount, ...body }: Context['body']) =>
 
 const seriesOf = ({ query }: Context) => invoiceTypes.find(type => type === query.type) ?? 'invoices'
 
-type Numbered = Pick<InvoiceRow, 'type' | 'branch_id' | 'display_id'>
+type Numbered = Pick<InvoiceRow, 'id' | 'type' | 'branch_id' | 'display_id' | 'reference_id'>
 
+/** What a single document tells beside its record. */
 const withNeighbours = async <Invoice extends Numbered>(context: Context, invoice: Invoice) => {
   const { type, branch_id, display_id } = invoice
   const series = await invoiceResource.listed({ ...context, query: { type, branch_id } })
@@ -139,6 +140,7 @@ const withNeighbours = async <Invoice extends Numbered>(context: Context, invoic
     ...invoice,
     previous: (await nearest(lt(invoices.display_id, display_id), desc(invoices.display_id)))?.id ?? null,
     next: (await nearest(gt(invoices.display_id, display_id), asc(invoices.display_id)))?.id ?? null,
+    left: (await leftToReturn(context, invoice)) ?? null,
   }
 }
 

@@ -1,3 +1,4 @@
+import type { LeftOfSale } from '@contract/invoice-returns'
 import { invoiceLineFigures, totalFields } from '@contract/invoices'
 import { modelClass } from '@contract/models'
 import { roundMoney, splitMoney } from '@contract/money'
@@ -16,7 +17,7 @@ export type InvoiceLine = Line<typeof invoiceItems>
 export const invoiceReference = (id: number) => ({ type: modelClass.invoice, id })
 
 /** As many decimals as the columns keep, so that the stored entries give the stored totals again. */
-const entries = { quantity: 3, currency_price: 10, currency_cost: 10, tax_value: 4, discount_value: 4 } as const
+const entries = { quantity: 3, currency_price: 10, currency_cost: 10, tax_value: 10, discount_value: 10 } as const
 
 /** Lines that leave their cost to the catalog. */
 const uncosted = new WeakSet<object>()
@@ -60,7 +61,11 @@ const spread = (amount: number, weights: number[], currency: string) => {
 }
 
 /** Works out the lines and answers the document's totals, whatever the form has made of them. */
-export const priceInvoice = async (context: Context, invoice: InvoiceRow, lines: InvoiceLine[]) => {
+export const priceInvoice = async (
+  context: Context,
+  invoice: InvoiceRow & { left?: LeftOfSale },
+  lines: InvoiceLine[],
+) => {
   const base = await baseCurrency(context)
   await completeFromCatalog(context, lines, invoice.currency_rate)
   const totals = totalFields(lines, invoice, amount => roundMoney(amount, base))

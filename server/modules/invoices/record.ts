@@ -1,3 +1,4 @@
+import type { LeftOfSale } from '@contract/invoice-returns'
 import { modelClass } from '@contract/models'
 import { and, asc, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
@@ -74,6 +75,10 @@ export const invoiceRecord = record(invoices, {
     records.map(({ balance, down_payment }) => balance?.paid ?? down_payment),
 })
 
-/** A single document also names its neighbours in its series. */
-export type Invoice = RecordFrom<typeof invoiceRecord> & { next?: number | null; previous?: number | null }
+/** A single document also names its neighbours in its series, and what can still be returned. */
+export type Invoice = RecordFrom<typeof invoiceRecord> & {
+  next?: number | null
+  previous?: number | null
+  left?: LeftOfSale
+}
 export type InvoiceItem = Invoice['items'][number]

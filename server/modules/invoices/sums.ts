@@ -1,6 +1,6 @@
 import { returnTypes } from '@contract/invoices'
 import { modelClass } from '@contract/models'
-import { sql } from 'drizzle-orm'
+import { sql, type SQLWrapper } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { overdueBand, overdueOn, paidOn, paidStatus } from '../payments'
@@ -26,6 +26,10 @@ export const returned = sql<number>`(
 export const due = sql<number>`(invoices.currency_total - ${returned} - ${paid})`
 
 export const paymentStatus = paidStatus(due, paid)
+
+/** As a part of the document's rounded total, so that what is paid up leaves nothing. */
+export const inBase = (amount: SQLWrapper) => sql`(case when ${invoices.currency_rate} = 1 then ${amount}
+  else coalesce(round((${amount}) * ${invoices.total} / nullif(${invoices.currency_total}, 0), 4), 0) end)`
 
 /** The due date, or without one the day of issue, lasts until it has ended where the caller is. */
 export const dueAt = ({ timezoneOffset }: Context) => {

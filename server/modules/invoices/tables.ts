@@ -84,7 +84,7 @@ export const invoices = table(
     discount_type: text({ enum: invoiceDiscountTypes }).notNull().default('no'),
     discount_value: amount(),
     total_discount_type: text().notNull().default('none'),
-    total_discount_value: amount(),
+    total_discount_value: unitPrice(),
     extra_tax: text({ enum: extraTaxes }),
     extra_tax_value: amount(),
 
@@ -151,10 +151,11 @@ export const invoiceItems = table(
     currency_cost: unitPrice(),
     cost: amount(),
     tax_included: flag(),
-    tax_value: amount(),
+    /** A flat tax or discount of another document is a percentage here, which four decimals would not give back. */
+    tax_value: unitPrice(),
     currency_tax_amount: amount(),
     tax_amount: amount(),
-    discount_value: amount(),
+    discount_value: unitPrice(),
     currency_discount_amount: amount(),
     discount_amount: amount(),
     /** After its own discount and before tax. */

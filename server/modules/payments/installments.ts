@@ -37,7 +37,7 @@ export const placeOn = ({ type, id }: Reference, payable: Payable) => ({
   invoice_id: payable.is === 'invoice' ? id : null,
   branch_id: payable.branch_id,
   currency: payable.currency,
-  currency_rate: payable.rate,
+  currency_rate: payable.order_rate ?? payable.rate,
 })
 
 /** A company with both apps may say that nothing is collected before it is invoiced. */

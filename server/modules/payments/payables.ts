@@ -18,8 +18,12 @@ export interface Payable {
   total: number
   /** The totals of the returns and credit notes that lower its due. */
   returns?: number[]
+  /** What it comes to in the company's currency after them, if that is stored. */
+  worth?: number
   currency: string
   rate: number
+  /** For reports, what makes the total of an order, also of an invoiced one, what it is in the company's currency. */
+  order_rate?: number
   /** Whose debt it is; an anonymous sale's is "walkIn". */
   account: AccountRef
   branch_id: number

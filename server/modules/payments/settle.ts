@@ -111,6 +111,13 @@ export const postInstallments = async (context: Context, document: Reference) =>
   if (!payable) return
   const { currency, rate, branch_id, total, returns = [] } = payable
   const base = await baseCurrency(context)
+  const owed = [total, ...returns.map(amount => -roundMoney(amount, currency))]
+  const worth =
+    payable.worth ??
+    sumMoney(
+      owed.map(amount => amount * rate),
+      base,
+    )
   const completed = await context.db
     .select()
     .from(scheduledPayments)
@@ -123,8 +130,7 @@ export const postInstallments = async (context: Context, document: Reference) =>
     base,
   )
   const settled = payable.state === 'open' && dueAfter(payable, completed) === 0
-  const returned = returns.map(amount => -roundMoney(amount, currency) * rate)
-  const left = settled ? sumMoney([total * rate, ...returned, ...reliefs.map(relief => -relief)], base) : 0
+  const left = settled ? sumMoney([worth, ...reliefs.map(relief => -relief)], base) : 0
   if (completed.length) reliefs[completed.length - 1] += left
 
   const party = completed.length || left ? (await findAccount(context, payable.account)).id : 0

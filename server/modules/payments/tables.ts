@@ -105,7 +105,7 @@ export const scheduledPayments = table(
     pay_at: moment().notNull(),
     completed_at: moment(),
     confirmed_at: moment(),
-    /** In the document's currency and at its rate. The money is the amount less the discount. */
+    /** In the document's currency, and at its order's rate if it has one. The money is the amount less the discount. */
     amount: money().notNull(),
     discount: money().notNull().default(0),
     currency: text().notNull(),

@@ -128,6 +128,25 @@ test('a cycle names the approvers, who see the quotation and approve in turn unt
   expect(await told(sara)).toBe(2)
 })
 
+test('an approval holds for the offer that was approved, not for another of the same amount', async () => {
+  const { owner, karim, mona, customer, offer, change } = await office()
+  const customer_id = await customer('Nile', karim)
+  const made = await offer({ is_customer: true, customer_id, type: 'items', items: [desk], approvers_ids: [mona.id] })
+  const [line] = made.items
+  const another = await customer('Delta', karim)
+  for (const [changes, holds] of [
+    [{ po: '7', items: [line] }, true],
+    [{ items: [{ ...line, name: 'Table' }] }, false],
+    [{ items: [{ ...line, quantity: line.quantity * 2, price: line.price / 2 }] }, false],
+    [{ customer_id: another }, false],
+  ] as const) {
+    await mona.put(`${resources}/approvals/${made.approval.id}/approve`)
+    const { approved_at } = await change(made.id, changes)
+    expect([changes, Boolean(approved_at)]).toEqual([changes, holds])
+  }
+  expect((await owner.get(`${path}/${made.id}`)).body.data.price).toBe(made.price)
+})
+
 test('an approver who leaves holds nothing up, and approves nothing by leaving', async () => {
   const { owner, mona, sara, offer, change } = await office()
   const approvers = [sara, mona].map(({ id }) => ({ approver_id: id }))

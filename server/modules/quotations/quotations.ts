@@ -12,7 +12,7 @@ import { tie } from '../../core/record'
 import { forbidden, invalid, type FieldErrors } from '../../core/refusal'
 import { resource, type ResourceOptions } from '../../core/resource'
 import { filled } from '../../core/texts'
-import { saveApproval, withdrawApprovals } from '../approvals/record'
+import { changesItems, saveApproval, withdrawApprovals } from '../approvals/record'
 import { visibleCalls } from '../calls'
 import { calls } from '../calls/tables'
 import { invoiceTemplates } from '../central/tables'
@@ -111,15 +111,20 @@ const storeParticipants = async (context: Context, quotation_id: number, given: 
   return tie(context, quotationParticipants, { quotation_id }, 'member_id', ids)
 }
 
-const saved: Options['saved'] = async (context, { id, price, currency }, body, before) => {
+/** Who is offered what, for how much. */
+const offered = ['customer_id', 'client_name', 'type', 'price', 'currency'] as const
+
+const saved: Options['saved'] = async (context, quotation, body, before, _lines, changes) => {
+  const { id } = quotation
   const owner = { type: quotations, id }
   const single = (ids: unknown) => (ids === undefined ? ids : asIds(ids).slice(0, 1))
   await attachFiles(context, owner, body.attachment_file_ids, 'attachments')
   await attachFiles(context, owner, single(body.logo_file_ids), 'company_logo')
   await attachFiles(context, owner, single(body.signature_file_ids), 'signature')
 
-  // An approval is that of an amount.
-  if (before && (price !== before.price || currency !== before.currency)) await withdrawApprovals(context, type, id)
+  // An approval is that of an offer.
+  const isAnother = offered.some(field => before?.[field] !== quotation[field]) || changesItems(changes)
+  if (before && isAnother) await withdrawApprovals(context, type, id)
   await saveApproval(context, type, id, body)
   if (body.participants_ids !== undefined) return storeParticipants(context, id, body.participants_ids)
 }

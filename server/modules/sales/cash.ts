@@ -14,7 +14,9 @@ export const followPaymentType = async (
 ) => {
   const document = orderReference(order.id)
   if (before) await syncPayable(context, document)
-  const planned = await installmentsOf(context, invoiceOf(order) ?? document)
+  const invoice = invoiceOf(order)
+  if (invoice) await syncPayable(context, invoice)
+  const planned = await installmentsOf(context, invoice ?? document)
 
   if (order.payment_type !== 'cash') {
     for (const { id, is_automatic, confirmed_at } of order.invoice_id ? [] : planned)

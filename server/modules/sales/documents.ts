@@ -1,4 +1,5 @@
 import { modelClass } from '@contract/models'
+import { valueCasts } from '@contract/values'
 import { eq, max } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { onRecordEvent, raise } from '../../core/events'
@@ -23,6 +24,10 @@ export const invoiceOf = ({ invoice_id }: OrderRow) =>
 
 export const findOrder = async ({ db }: Context, id: number): Promise<OrderRow | undefined> =>
   (await db.select().from(salesOrders).where(eq(salesOrders.id, id)))[0]
+
+/** At this rate the payments of an order add up to its worth, whichever rate its invoice has. */
+export const rateOfPayments = ({ sales, currency_sales, currency_rate }: OrderRow) =>
+  currency_sales ? valueCasts.number(sales / currency_sales, 8) : currency_rate
 
 /** Orders are counted through all branches. */
 export const nextOrderNumber = async (context: Context) => {
@@ -87,6 +92,7 @@ definePayable(modelClass.salesOrder, async ({ db }, id) => {
     total: order.currency_sales,
     currency: order.currency,
     rate: order.currency_rate,
+    order_rate: rateOfPayments(order),
     account: { type: modelClass.customer, id: order.customer_id },
     branch_id: order.branch_id,
     date: order.created_at,

@@ -10,7 +10,7 @@ import { items } from '../items/tables'
 import { scheduledPayments as parts } from '../payments/tables'
 import { salesOrderItems as lines, salesOrders as orders } from './tables'
 
-// The book of the CRM's reports and targets. All amounts are in the company's currency, at their document's rate.
+// The book of the CRM's reports and targets. All amounts are in the company's currency, at the order's rate.
 
 const isPaid = sql`${parts.status} = 'completed'`
 const inBase = (amount: SQLWrapper) => sql`(${amount}) * ${parts.currency_rate}`
@@ -33,7 +33,7 @@ const withPlan = (scope: ReportScope) => {
 /** What is paid up leaves nothing, however its parts are rounded. */
 const unlessPaidUp = (amount: SQL) =>
   sql`(case when plan.currency_paid = ${orders.currency_sales} then 0 else ${amount} end)`
-const unpaid = sql`(${orders.sales} - coalesce(plan.currency_paid, 0) * ${orders.currency_rate})`
+const unpaid = sql`(${orders.sales} - coalesce(plan.paid, 0))`
 const due = unlessPaidUp(unpaid)
 
 const dueAt = sql`coalesce(${orders.pay_ends_at}, ${orders.created_at})`

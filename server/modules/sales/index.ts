@@ -9,7 +9,7 @@ import subscriptions, { renewSubscriptions } from './subscriptions'
 
 // What the apps above use of the sales.
 export { defineChainedDocument } from './chains'
-export { findOrder, orderReference, syncInvoicedOrder, tieOrder } from './documents'
+export { findOrder, orderReference, rateOfPayments, syncInvoicedOrder, tieOrder } from './documents'
 export * from './facts'
 export { visibleOrder } from './orders'
 export * from './record'

@@ -12,7 +12,14 @@ import { notFound, Refusal } from '../../core/refusal'
 import { during, equals, matches, resource, type ResourceOptions } from '../../core/resource'
 import { visibleRecord } from '../../core/visible-record'
 import { approveRecord } from '../approvals'
-import { approvedRecords, recordsToApprove, removeApproval, saveApproval } from '../approvals/record'
+import {
+  approvedRecords,
+  changesItems,
+  recordsToApprove,
+  removeApproval,
+  saveApproval,
+  withdrawApprovals,
+} from '../approvals/record'
 import { holdBooks } from '../books'
 import { baseCurrency, documentRate, rateOn } from '../common/exchange-rates'
 import { namedRecords } from '../common/tables'
@@ -104,10 +111,15 @@ const check: Options['check'] = async (context, values, before, { items }) => {
   Object.assign(values, await priceOrder(context, order, items))
 }
 
-const saved: Options['saved'] = async (context, order, body, before) => {
+/** Who buys what, for how much. */
+const agreed = ['customer_id', 'currency', 'currency_sales'] as const
+
+const saved: Options['saved'] = async (context, order, body, before, _lines, changes) => {
   const { id, source } = order
   await followPaymentType(context, order, body, before)
 
+  const isAnother = agreed.some(field => before?.[field] !== order[field]) || changesItems(changes)
+  if (before && isAnother) await withdrawApprovals(context, modelClass.salesOrder, id)
   if (body.approvers) await saveApproval(context, modelClass.salesOrder, id, { approvers_ids: asIds(body.approvers) })
   await attachFiles(context, { type: salesOrders, id }, body.signature_file_ids, 'signature')
   await attachFiles(context, { type: salesOrders, id }, body.files_ids)

@@ -109,8 +109,10 @@ test('rights that the form only hides are kept: creating, costs, the price floor
   expect((await owner.put(`${path}/approve`)).status).toBe(403)
   expect((await sara.put(`${path}/approve`)).body.data.approved_at).toBeTruthy()
   expect((await sara.get(`${orders}?approve_status=approved`)).body.data).toMatchObject([{ id: order.id }])
+  expect((await karim.put(path, { notes: 'Urgent', items: order.items })).body.data.approved_at).toBeTruthy()
   const [chain] = (await karim.get('modules/common/core/transaction-chains')).body.data
   expect(chain.links).toMatchObject([{ reference_id: order.id, reference: { approved_at: expect.any(String) } }])
+  expect((await karim.put(path, { items: [line({ currency_price: 1000 })] })).body.data.approved_at).toBeNull()
 })
 
 test('an installment that is paid and past is locked, but for confirming, discounting and lowering', async () => {

@@ -104,10 +104,11 @@ export const salesOrderItems = table(
     currency_cost: unitPrice(),
     cost: amount(),
     tax_included: flag(),
-    tax_value: amount(),
+    /** A quotation's flat tax is a percentage here, which four decimals would not give back. */
+    tax_value: unitPrice(),
     currency_tax_total: amount(),
     tax_total: amount(),
-    discount_value: amount(),
+    discount_value: unitPrice(),
     currency_discount_total: amount(),
     discount_total: amount(),
     /** After the discount and before tax. */

@@ -1,3 +1,5 @@
+import { roundMoney } from '@contract/money'
+import { exactSum, numberOrZero } from '@contract/values'
 import dayjs from 'dayjs'
 
 /** What the printed page of a sales order reads of it. */
@@ -29,6 +31,7 @@ export interface PrintedSalesOrderItem {
   quantity?: number | string | null
   discount_total?: number | string | null
   tax_total?: number | string | null
+  tax_included?: boolean | null
   itemizable?: {
     code?: string | null
     description?: string | null
@@ -45,6 +48,17 @@ export const lineTotal = ({ price, quantity }: PrintedSalesOrderItem) => Number(
 /** A sum of amounts in thousandths, so that no fraction of a cent creeps in. */
 export const subTotal = (items: PrintedSalesOrderItem[] = []) =>
   items.reduce((sum, item) => sum + Math.round(lineTotal(item) * 1000), 0) / 1000
+
+/** The tax that the prices hold already, and that the row of taxes would otherwise count again. */
+export const taxInPrices = ({ items, discount_total, tax_total, extra_tax_amount, sales }: PrintedSalesOrder) =>
+  items?.some(item => item.tax_included)
+    ? roundMoney(
+        exactSum([
+          ...[subTotal(items), -numberOrZero(discount_total), tax_total],
+          ...[-numberOrZero(extra_tax_amount), -numberOrZero(sales)],
+        ]),
+      )
+    : 0
 
 export const columnsOf = ({ discount_type, tax_type }: PrintedSalesOrder, detailed = false) => {
   const discount = ['flat_rate', 'percentage'].includes(discount_type ?? '')

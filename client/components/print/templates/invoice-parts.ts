@@ -58,9 +58,14 @@ export const totalRows = (
   { showRate = false, totalStyles = {} as TotalRow['styles'] } = {},
 ): TotalRow[] => {
   const rate = showRate && discountType === 'percentage' && discountValue ? ` (${discountValue}%)` : ''
+  const reduction = { label: translate(`${namespace}.discount`) + rate, value: discount, when: discountType !== 'no' }
+  const sum = { label: translate(`${namespace}.sub_total`), value: subtotal }
+  // A subtotal that is after the discount stands below it.
+  const itemsTotal = extra?.itemsTotal
   return [
-    { label: translate(`${namespace}.sub_total`), value: subtotal },
-    { label: translate(`${namespace}.discount`) + rate, value: discount, when: discountType !== 'no' },
+    ...(itemsTotal
+      ? [{ label: translate(`${namespace}.items_total`), value: itemsTotal }, reduction, sum]
+      : [sum, reduction]),
     { label: translate(`${namespace}.tax`), value: tax, when: taxType !== 'no' },
     ...(extra?.adjustments ?? []),
     { label: translate(`${namespace}.total`), value: total, styles: totalStyles },

@@ -1,4 +1,12 @@
-import { totalFields, invoiceLineFigures, type InvoiceLineEntry, type InvoiceType } from '@contract/invoices'
+import { linesLeft, type LeftOfSale } from '@contract/invoice-returns'
+import {
+  invoiceLineFigures,
+  isReturn,
+  totalFields,
+  withSharedDiscounts,
+  type InvoiceLineEntry,
+  type InvoiceType,
+} from '@contract/invoices'
 import { modelClass } from '@contract/models'
 import type { PhoneNumberValue } from '@/components/people/phone-number'
 import type { AnyRecord, Id } from '@/core/crud'
@@ -64,6 +72,8 @@ export const blankInvoice = (type: InvoiceType) => {
     extra_tax: null as Text,
     currency_shipping_cost: 0,
     items: [] as InvoiceLine[],
+    /** Of a return: what its invoice has left to take back. */
+    left: null as LeftOfSale | null,
 
     payment_type: type === 'invoices' ? 'installment' : 'cash',
     pay_starts_at: now,
@@ -100,17 +110,25 @@ export const filesOf = (invoice: Invoice, collection: 'company_logo' | 'signatur
 export const valuesOfInvoice = (invoice: Invoice) =>
   knownValues({
     ...invoice,
+    left: isReturn(invoice.type) ? invoice.left : null,
     logo_files: filesOf(invoice, 'company_logo'),
     signature_files: filesOf(invoice, 'signature'),
   })
 
-/** A return begins as its invoice, without what was paid or agreed about paying. */
-export const valuesOfReturn = (invoice: Invoice, type: InvoiceType): Partial<InvoiceValues> => ({
-  ...valuesOfInvoice(invoice),
-  ...{ type, reference_id: invoice.id, is_draft: true, invoice_date: new Date().toISOString(), due_date: null },
-  ...{ payment_type: 'cash', paid_amount: 0, sales_order_id: null, targetable_type: null, targetable_id: null },
-  items: invoice.items.map(ownLine),
-})
+/** A return begins as what is left of its invoice, without what was paid or agreed about paying. */
+export const valuesOfReturn = (invoice: Invoice, type: InvoiceType): Partial<InvoiceValues> => {
+  const sale = withSharedDiscounts({ ...blankInvoice('invoices'), ...valuesOfInvoice(invoice) })
+  const { left } = invoice
+  const open = left ? linesLeft(sale.items, left) : []
+  return {
+    ...sale,
+    ...{ type, reference_id: invoice.id, is_draft: true, invoice_date: new Date().toISOString(), due_date: null },
+    ...{ payment_type: 'cash', paid_amount: 0, sales_order_id: null, targetable_type: null, targetable_id: null },
+    currency_shipping_cost: left?.amounts.shipping_cost ?? sale.currency_shipping_cost,
+    left: left ?? null,
+    items: (open.length ? open : sale.items).map(ownLine),
+  }
+}
 
 export const newLine = (document: InvoiceValues): InvoiceLine => ({
   ...{ id: randomId(), item: null, item_id: null, name: '', quantity: 1, currency_price: 1, currency_cost: 0 },
@@ -143,7 +161,17 @@ export const takeItem = (line: InvoiceLine, item: AnyRecord | null, rate: number
 }
 
 export const sentInvoice = (values: InvoiceValues) => {
-  const { member, invoiceable, customer_branch, bank_account, logo_files, signature_files, items, ...rest } = values
+  const {
+    member,
+    invoiceable,
+    customer_branch,
+    bank_account,
+    logo_files,
+    signature_files,
+    items,
+    left: _,
+    ...rest
+  } = values
   const phone = values.to_phone?.value?.replace(/\s/g, '')
   return {
     ...rest,

@@ -5,7 +5,7 @@ import { formatDate, formatMoney } from '@/core/format'
 import { imageUrlToDataUrl } from '@/core/helpers/files'
 import { t } from '@/core/i18n'
 import { settingOf } from '@/core/stores/settings'
-import { adjustmentsOf } from '../documents'
+import { adjustmentsOf, beforeDiscounts } from '../documents'
 import { filesOf } from '../editor/values'
 import type { Invoice } from '../store'
 import { buildInvoiceQrCode } from './qr-code'
@@ -45,6 +45,7 @@ export const printedInvoice = (invoice: Invoice, { showQrCode, ...hidden }: Prin
   const money = (amount: number) => formatMoney(amount, invoice.currency)
   const percent = (ratio: number) => formatMoney(ratio, '%')
   const text = (value: string | null | undefined) => value ?? undefined
+  const itemsTotal = beforeDiscounts(invoice, 'currency_')
   const vatNo = settingOf('invoices.vat_no')
   return {
     id: String(invoice.id),
@@ -86,6 +87,7 @@ export const printedInvoice = (invoice: Invoice, { showQrCode, ...hidden }: Prin
     extra: {
       ...hidden,
       signature_text: text(invoice.signature_text),
+      itemsTotal: itemsTotal ? money(itemsTotal) : undefined,
       adjustments: adjustmentsOf(invoice, 'currency_').map(({ label, sign, amount }) => ({
         label: t(label),
         value: sign + money(amount),

@@ -1,0 +1,82 @@
+import type { InvoiceLineEntry, InvoiceTerms } from './invoices'
+import { minorUnits } from './money'
+import { exactSum, numberOrZero } from './values'
+
+const amountNames = [
+  ...(['subtotal', 'discount', 'total_discount_amount', 'taxes', 'extra_tax_amount'] as const),
+  ...(['shipping_cost', 'total', 'total_cost'] as const),
+]
+export type Amounts = Record<(typeof amountNames)[number], number>
+
+type Sums = Omit<Amounts, 'subtotal' | 'discount' | 'total_cost'>
+
+/** What the lines come to before tax, so that the other amounts make up the total. */
+export const subtotalOf = ({ total, total_discount_amount, taxes, extra_tax_amount, shipping_cost }: Sums) =>
+  exactSum([total, total_discount_amount, -taxes, extra_tax_amount, -shipping_cost])
+
+/** An invoice less what has been taken back of it, in its own currency and (`worths`) in the company's. */
+export interface LeftOfSale {
+  /** How often something was taken back. */
+  returns: number
+  /** By item, or by name where a line has none. */
+  quantities: Record<string, number>
+  amounts: Amounts
+  worths: Amounts
+}
+
+const goodsOf = ({ item_id, name }: InvoiceLineEntry) => String(item_id ?? name ?? '')
+
+const quantitiesOf = (lines: InvoiceLineEntry[]) => {
+  const quantities: Record<string, number> = {}
+  for (const line of lines)
+    quantities[goodsOf(line)] = exactSum([quantities[goodsOf(line)], numberOrZero(line.quantity)])
+  return quantities
+}
+
+type Priced = Amounts & Record<`currency_${keyof Amounts}`, number> & { items: InvoiceLineEntry[] }
+
+export const leftOfSale = (sale: Priced, returned: Priced[]): LeftOfSale => {
+  const less = (prefix: '' | 'currency_') =>
+    Object.fromEntries(
+      amountNames.map(name => [
+        name,
+        exactSum([sale[`${prefix}${name}`], ...returned.map(back => -back[`${prefix}${name}`])]),
+      ]),
+    ) as Amounts
+  const back = quantitiesOf(returned.flatMap(({ items }) => items))
+  const quantities = Object.entries(quantitiesOf(sale.items)).map(([goods, sold]) => [
+    goods,
+    exactSum([sold, -numberOrZero(back[goods])]),
+  ])
+  return {
+    returns: returned.length,
+    quantities: Object.fromEntries(quantities),
+    amounts: less('currency_'),
+    worths: less(''),
+  }
+}
+
+/** The lines with what of them can still come back. */
+export const linesLeft = <Line extends InvoiceLineEntry>(lines: Line[], { quantities }: LeftOfSale) => {
+  const open = { ...quantities }
+  return lines.flatMap(line => {
+    const quantity = Math.min(numberOrZero(line.quantity), open[goodsOf(line)])
+    open[goodsOf(line)] = exactSum([open[goodsOf(line)], -quantity])
+    return quantity > 0 ? [{ ...line, quantity }] : []
+  })
+}
+
+/**
+ * Whoever gives back the last of what he has bought gets back the last of what he owes for it. Parts that are rounded
+ * one by one may miss that by a cent.
+ */
+export const closing = (lines: InvoiceLineEntry[], amounts: Amounts, { left, currency }: InvoiceTerms): Amounts => {
+  if (!left) return amounts
+  const back = quantitiesOf(lines)
+  const parts = ['subtotal', 'total_discount_amount', 'taxes', 'extra_tax_amount'] as const
+  const isLast =
+    Object.entries(left.quantities).every(([goods, quantity]) => numberOrZero(back[goods]) === quantity) &&
+    Object.keys(back).every(goods => goods in left.quantities) &&
+    parts.every(part => Math.abs(minorUnits(left.amounts[part] - amounts[part], currency)) <= left.returns + 1)
+  return isLast ? { ...amounts, ...Object.fromEntries(parts.map(part => [part, left.amounts[part]])) } : amounts
+}
