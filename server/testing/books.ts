@@ -139,7 +139,9 @@ const invariants: Record<string, Invariant> = {
   "a sale that is settled leaves nothing on its customer's account": none(sql`
     select id from invoices where ${isSale} and ${due} = 0 and not exists (
       select from scheduled_payments part join revenues on revenues.id = revenue_id
-      where part.invoice_id = invoices.id and not revenues.is_automatic
+      where part.invoice_id = invoices.id and (not revenues.is_automatic or exists (
+        select from scheduled_payments other
+        where other.revenue_id = revenues.id and other.invoice_id is distinct from invoices.id))
     ) and 0 <> (
       select coalesce(sum(currency_debit - currency_credit), 0) from journal_lines
       join accounts on accounts.id = account_id and (targetable_type = ${modelClass.customer} or role = 'walkIn')
