@@ -149,7 +149,10 @@ export const invoiceTotals = (lines: InvoiceLineEntry[], terms: InvoiceTerms) =>
   )
   return {
     items_count: Number(sum(lines, line => numberOrZero(line.quantity)).toFixed(3)),
-    items_total: rounded(sum(lines, grossOf)),
+    /** Less the lines' discounts it is the subtotal; without any it is what the prices come to, with the tax that they hold. */
+    items_total: entered.discount
+      ? sumMoney([entered.subtotal, entered.discount], terms.currency)
+      : rounded(sum(lines, grossOf)),
     extra_tax_value,
     amounts: {
       ...entered,

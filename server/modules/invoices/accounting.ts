@@ -11,7 +11,7 @@ const sign = sql`(case when invoices.type = 'invoices' then 1 else -1 end)`
 defineTaxedLines(
   'sales',
   scope => sql<Taxed>`
-    select case when invoices.tax_type = 'no' then 0 else line.tax_value end as tax_value,
+    select case when invoices.tax_type = 'no' then 0 else round(line.tax_value, 4) end as tax_value,
       ${sign} * line.net_amount as total_price, ${sign} * line.net_tax as total_tax
     from ${invoices} join ${invoiceItems} line on line.invoice_id = invoices.id
     where (${isSale} or ${isReturned}) and ${scope.branch(invoices.branch_id)} and ${scope.during(invoices.invoice_date)}`,

@@ -124,7 +124,7 @@ export const invoicedLines = (scope: ReportScope, options: FactOptions = {}) =>
       net: only(isSale, lines.net_amount),
       net_returned: only(isReturned, lines.net_amount),
       tax: only(isSale, lines.net_tax),
-      tax_rate: only(sql`${invoices.tax_type} <> 'no'`, lines.tax_value),
+      tax_rate: only(sql`${invoices.tax_type} <> 'no'`, sql`round(${lines.tax_value}, 4)`),
     },
     sql`${invoices} join ${lines} on ${lines.invoice_id} = ${invoices.id}
       left join ${items} on ${items.id} = ${lines.item_id} ${surroundings(scope)}

@@ -25,6 +25,11 @@ test('an order takes all lines in the currency of the quotation, with flat taxes
   expect(totalOf(order)).toBe(340)
 })
 
+test('a flat tax that is no round percentage comes to the same in an order', () => {
+  const items = [{ name: 'Lift', quantity: 3, price: 10_000, tax_value: 1000 }]
+  expect(totalOf(orderValuesOf({ ...quotation, items } as unknown as CrmCustomerQuotation, 50))).toBe(31_000)
+})
+
 test('an invoice takes only items of the catalog, and needs no customer for a free client', () => {
   const invoice = invoicePrefillOf(quotation, 50)
   expect(invoice).toMatchObject({ client_type: 'anonymous', currency: 'USD', items: [{ item_id: 3 }] })
