@@ -1,6 +1,6 @@
 import { extraTaxRates, type ExtraTax } from './extra-tax'
 import { closing, subtotalOf, type Amounts, type LeftOfSale } from './invoice-returns'
-import { decimalsOf, sumMoney } from './money'
+import { decimalsOf, roundMoney, sumMoney } from './money'
 import { numberOrZero, valueCasts } from './values'
 
 /** The four series of sales documents. */
@@ -96,26 +96,34 @@ export const invoiceLineFigures = (line: InvoiceLineEntry, terms: InvoiceTerms) 
   }
 }
 
-/**
- * Flat discounts as the percentages that come to the same, so that a part of the goods takes its part of them. With as
- * many decimals as documents keep.
- */
+/** What percentage of a whole a part is: as short as it can be and still come to that part, in ten decimals at most. */
+const percentageOf = (part: unknown, whole: number, currency?: string | null) => {
+  const amount = numberOrZero(part)
+  if (!amount || !whole) return 0
+  for (let decimals = 0; ; decimals++) {
+    const percentage = valueCasts.number((amount * 100) / whole, decimals)
+    if (decimals === 10 || roundMoney((whole * percentage) / 100, currency) === roundMoney(amount, currency))
+      return percentage
+  }
+}
+
+/** Flat discounts as the percentages that come to the same, so that a part of the goods takes its part of them. */
 export const withSharedDiscounts = <Document extends InvoiceTerms & { items: InvoiceLineEntry[] }>(
   document: Document,
 ): Document => {
-  const share = (part: unknown, whole: number) =>
-    whole ? valueCasts.number((numberOrZero(part) * 100) / whole, 10) : 0
+  const { items, currency } = document
   const shared = { ...document }
   if (document.discount_type === 'flat_rate') {
     shared.discount_type = 'percentage'
-    shared.items = document.items.map(line => ({ ...line, discount_value: share(line.discount_value, grossOf(line)) }))
+    shared.items = items.map(line => ({
+      ...line,
+      discount_value: percentageOf(line.discount_value, grossOf(line), currency),
+    }))
   }
   if (document.total_discount_type === 'flat_rate') {
+    const { subtotal } = invoiceTotals(items, document).amounts
     shared.total_discount_type = 'percentage'
-    shared.total_discount_value = share(
-      document.total_discount_value,
-      invoiceTotals(document.items, document).amounts.subtotal,
-    )
+    shared.total_discount_value = percentageOf(document.total_discount_value, subtotal, currency)
   }
   return shared
 }

@@ -4,7 +4,8 @@ import type { Caller } from './company'
 import { trialBalance } from './books'
 
 const all = 'branch_id=all&per_page=500&date_range[]=2000-01-01&date_range[]=2100-01-01'
-const cents = (amount: number) => Math.round(amount * 100) / 100 || 0
+/** To a thousandth of a cent: what is added in another order may differ further behind. */
+const agree = (figures: number[]) => Math.max(...figures) - Math.min(...figures) < 0.00001
 
 /** The reports of sales, the dashboards and the books state one figure for one thing, whatever has been sold and paid. */
 export const agreeingSales = async (here: { owner: Caller } & Parameters<typeof trialBalance>[0]) => {
@@ -59,12 +60,9 @@ export const agreeingSales = async (here: { owner: Caller } & Parameters<typeof 
     ],
   }
   expect(clients.data.length).toBeGreaterThan(0)
-  const differing = Object.entries(figures).filter(([, sums]) => new Set(sums.map(cents)).size > 1)
-  expect(Object.fromEntries(differing)).toEqual({})
-
   const crm = await read('crm/reports/client-sales')
-  const members = (await read('crm/reports/member-statistics')).reports.data
-  expect([sumOf(members, 'sales'), sumOf(members, 'collection')].map(cents)).toEqual(
-    [crm.totalSales.total_sales, crm.totalCollection.total_collection].map(cents),
-  )
+  const ofMembers = (await read('crm/reports/member-statistics')).reports.data
+  figures.ordered = [crm.totalSales.total_sales, sumOf(ofMembers, 'sales')]
+  figures.collected = [crm.totalCollection.total_collection, sumOf(ofMembers, 'collection')]
+  expect(Object.fromEntries(Object.entries(figures).filter(([, stated]) => !agree(stated)))).toEqual({})
 }

@@ -27,9 +27,12 @@ export const due = sql<number>`(invoices.currency_total - ${returned} - ${paid})
 
 export const paymentStatus = paidStatus(due, paid)
 
-/** As a part of the document's rounded total, so that what is paid up leaves nothing. */
+/**
+ * As a part of the document's rounded total, so that what is paid up leaves nothing. It keeps so many decimals that sums of
+ * payments and sums by invoice never differ by a cent.
+ */
 export const inBase = (amount: SQLWrapper) => sql`(case when ${invoices.currency_rate} = 1 then ${amount}
-  else coalesce(round((${amount}) * ${invoices.total} / nullif(${invoices.currency_total}, 0), 4), 0) end)`
+  else coalesce(round((${amount}) * ${invoices.total} / nullif(${invoices.currency_total}, 0), 10), 0) end)`
 
 /** The due date, or without one the day of issue, lasts until it has ended where the caller is. */
 export const dueAt = ({ timezoneOffset }: Context) => {
