@@ -1,10 +1,10 @@
 import type { PGlite } from '@electric-sql/pglite'
-import { sql, type ExtractTablesWithRelations } from 'drizzle-orm'
-import { drizzle as drizzlePg } from 'drizzle-orm/node-postgres'
-import type { PgDatabase, PgQueryResultHKT } from 'drizzle-orm/pg-core'
-import { drizzle as drizzlePglite } from 'drizzle-orm/pglite'
+import type { ExtractTablesWithRelations, SQL } from 'drizzle-orm'
+import { NodePgSession, NodePgTransaction } from 'drizzle-orm/node-postgres'
+import { PgDialect, type PgDatabase, type PgQueryResultHKT } from 'drizzle-orm/pg-core'
+import { PgliteSession, PgliteTransaction } from 'drizzle-orm/pglite'
 import pg from 'pg'
-import { openEmbedded } from './embedded'
+import { committed, openEmbedded } from './embedded'
 import { bringInLine } from './migration'
 import { role } from './schema'
 
@@ -21,9 +21,13 @@ export interface Database {
 // Counts, sums and amounts travel as numbers, whichever database answers.
 const numeric = [pg.types.builtins.INT8, pg.types.builtins.NUMERIC]
 
-interface Connection extends Pick<Db, 'transaction'> {
+interface Connection {
+  /** Its first statements come in one message, since every request waits for them. */
+  transaction<T>(work: (db: Db) => Promise<T>, begin?: string): Promise<T>
   close(): Promise<void>
 }
+
+const dialect = new PgDialect()
 
 const connectServer = (address: string): Connection => {
   for (const type of numeric) pg.types.setTypeParser(type, Number)
@@ -39,10 +43,11 @@ const connectServer = (address: string): Connection => {
   pool.on('error', error => console.error('database', error.message))
   pool.on('connect', client => client.on('error', () => {}))
   return {
-    // Given the pool, the query builder would keep a connection for good on which "begin" fails.
-    transaction: async work => {
+    transaction: async (work, begin = 'begin') => {
       const client = await pool.connect()
-      return (drizzlePg(client) as unknown as Db).transaction(work).finally(() => client.release())
+      const db = new NodePgTransaction(dialect, new NodePgSession(client, dialect, undefined), undefined)
+      const begun = () => client.query(begin).then(() => work(db as unknown as Db))
+      return committed(begun, statement => client.query(statement)).finally(() => client.release())
     },
     close: () => pool.end(),
   }
@@ -50,18 +55,27 @@ const connectServer = (address: string): Connection => {
 
 const connectEmbedded = async (folder: string, durable: boolean): Promise<Connection> => {
   const client = await openEmbedded(folder, { durable, numeric })
-  const db = drizzlePglite({ client: client as unknown as PGlite }) as unknown as Db
   // Nothing else tells the embedded database how its tables have grown, and it plans its queries by that.
   const takeStock = () => void client.query('vacuum analyze').catch(() => {})
   const rounds = [setTimeout(takeStock, 30_000), setInterval(takeStock, 3_600_000)]
   rounds.forEach(round => round.unref())
   return {
-    transaction: work => db.transaction(work),
+    transaction: (work, begin) =>
+      client.transaction(own => {
+        const session = new PgliteSession(own as unknown as PGlite, dialect, undefined)
+        return work(new PgliteTransaction(dialect, session, undefined) as unknown as Db)
+      }, begin),
     close: async () => {
       rounds.forEach(clearTimeout)
       await client.close()
     },
   }
+}
+
+/** For what every request asks: a database server plans it once on each connection, and knows it by this name. */
+export const queryByName = async <Row>(db: Db, name: string, query: SQL<Row>) => {
+  const prepared = db._.session.prepareQuery(dialect.sqlToQuery(query), undefined, name, false)
+  return ((await prepared.execute()) as { rows: Row[] }).rows
 }
 
 /** Opens a PostgreSQL server by its address, or the embedded database in a folder; only tests do without `durable`. */
@@ -72,15 +86,11 @@ export const openDatabase = async (address: string, { durable = true } = {}): Pr
     await close()
     throw error
   })
+  // Compiling a large query to machine code takes longer than it saves, and no disk here has to turn for a single record.
+  const settings = `set local role ${role}; set local jit = off; set local random_page_cost = 1.1`
   return {
-    tenant: (tenant, work) =>
-      db.transaction(async transaction => {
-        // Compiling a large query to machine code takes longer than it saves.
-        await transaction.execute(sql`select set_config('role', ${role}, true),
-          set_config('app.tenant', ${String(tenant)}, true), set_config('jit', 'off', true)`)
-        return work(transaction as unknown as Db)
-      }),
-    system: work => db.transaction(transaction => work(transaction as unknown as Db)),
+    tenant: (tenant, work) => db.transaction(work, `begin; ${settings}; set local app.tenant = ${Number(tenant)}`),
+    system: work => db.transaction(work),
     close,
   }
 }

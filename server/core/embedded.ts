@@ -4,9 +4,23 @@ import { Worker } from 'node:worker_threads'
 import { oneAtATime, workerFile } from './workers'
 
 interface QueryOptions {
+  /** Statements that run before it, of which it must not do without any. */
+  opening?: string
   rowMode?: 'array' | 'object'
   /** The query builder reads these types itself. */
   parsers?: Record<number, unknown>
+}
+
+/** Stores what the work has done once it is through, or takes all of it back. */
+export const committed = async <T>(work: () => Promise<T>, run: (statement: string) => Promise<unknown>) => {
+  try {
+    const result = await work()
+    await run('commit')
+    return result
+  } catch (error) {
+    await run('rollback')
+    throw error
+  }
 }
 
 /**
@@ -31,28 +45,30 @@ export const openEmbedded = async (folder: string, { durable = true, numeric = [
       if (error) throw Object.assign(new Error(), error)
       return result
     })
-  const query = (text: string, params: unknown[] = [], { rowMode, parsers = {} }: QueryOptions = {}) =>
-    ask({ kind: 'query', text, params, rowMode, unparsed: Object.keys(parsers) })
+  const query = (text: string, params: unknown[] = [], { parsers = {}, ...options }: QueryOptions = {}) =>
+    ask({ kind: 'query', text, params, ...options, unparsed: Object.keys(parsers) })
 
   const inTurn = oneAtATime()
   return {
     query: (...given: Parameters<typeof query>) => inTurn(() => query(...given)),
 
-    transaction: <T>(work: (client: { query: typeof query }) => Promise<T>) =>
-      inTurn(async () => {
-        let open = true
-        // A query that comes late would run in the next transaction, perhaps of another tenant.
-        const own: typeof query = (...given) =>
-          open ? query(...given) : Promise.reject(new Error('The transaction has ended'))
-        await query('begin')
-        try {
-          const result = await work({ query: own }).finally(() => (open = false))
-          await query('commit')
-          return result
-        } catch (error) {
-          await query('rollback')
-          throw error
+    /** It begins with its first query, which saves the way of a message. */
+    transaction: <T>(work: (client: { query: typeof query }) => Promise<T>, begin = 'begin') =>
+      inTurn(() => {
+        let begun = false
+        let ended = false
+        const own: typeof query = async (text, params, options) => {
+          // A query that comes late would run in the next transaction, perhaps of another tenant.
+          if (ended) throw new Error('The transaction has ended')
+          const opening = begun ? undefined : begin
+          begun = true
+          return query(text, params, { ...options, opening })
         }
+        const end = async (statement: string) => {
+          ended = true
+          if (begun) await ask({ kind: 'run', text: statement })
+        }
+        return committed(() => work({ query: own }), end)
       }),
 
     /** How often it has waited for the disk. */

@@ -151,9 +151,8 @@ export const migrate = async (db: Db, shapes: TableShape[]) => {
 }
 
 /** Brings a database of any earlier version up to the code, whole or not at all. */
-export const bringInLine = (database: Pick<Db, 'transaction'>) =>
-  database.transaction(async transaction => {
-    const db = transaction as unknown as Db
+export const bringInLine = (database: { transaction(work: (db: Db) => Promise<void>): Promise<void> }) =>
+  database.transaction(async db => {
     const { shapes, version } = schema()
     // Servers that start together on one database take turns; the first does the work, however long it takes.
     await rowsOf(db, `select set_config('statement_timeout', '0', true), set_config('lock_timeout', '0', true)`)

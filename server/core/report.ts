@@ -1,6 +1,6 @@
 import { appOfPath } from '@contract/apps'
 import { isTruthy } from '@contract/values'
-import { sql, type SQL } from 'drizzle-orm'
+import type { SQL } from 'drizzle-orm'
 import { keysToSeeAll } from './access'
 import { paged as withPaginator, paging } from './answers'
 import type { Context } from './context'
@@ -21,12 +21,7 @@ export interface Report<Path extends string = string, Answer = unknown, Row = un
 const scoped = <Path extends string>(path: Path, access: Access, answer: (scope: ReportScope) => unknown) => {
   const keys = keysToSeeAll(access.app ?? appOfPath(path))
   const { for: audience, app, can } = access
-  const answered = async (context: Context) => {
-    // A plan that is kept for any period reads a year as if it were a day.
-    await context.db.execute(sql`select set_config('plan_cache_mode', 'force_custom_plan', true)`)
-    return answer(reportScope(context, keys))
-  }
-  return { ...get(path, answered, { for: audience, app, can }), path }
+  return { ...get(path, context => answer(reportScope(context, keys)), { for: audience, app, can }), path }
 }
 
 /** The rows that are asked for as a spreadsheet, if any are: all with `exportable` or `export`, a part with `should_export`. */

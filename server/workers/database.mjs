@@ -1,5 +1,5 @@
 // The embedded database, in a thread of its own. It answers one message after the other.
-import { PGlite } from '@electric-sql/pglite'
+import { PGlite, protocol } from '@electric-sql/pglite'
 import { closeSync, fsyncSync, openSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { parentPort, workerData } from 'node:worker_threads'
@@ -47,9 +47,15 @@ if (durable) {
 }
 
 const query = keepingStatements(database)
+/** Statements that answer nothing. */
+const run = text => database.execProtocolStream(protocol.serialize.query(text), { syncToFs: false })
+
 const work = {
-  query: ({ text, params, rowMode, unparsed }) =>
-    query(text, params, { rowMode, parsers: parsers(unparsed, value => value) }),
+  query: async ({ opening, text, params, rowMode, unparsed }) => {
+    if (opening) await run(opening)
+    return query(text, params, { rowMode, parsers: parsers(unparsed, value => value) })
+  },
+  run: async ({ text }) => void (await run(text)),
   syncs: () => syncs,
   close: () => database.close(),
 }

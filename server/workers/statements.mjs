@@ -5,7 +5,10 @@ const { serialize } = protocol
 const mostKept = 500
 /** A plan that suited a small table must not outlast its growth. */
 const mostRuns = 200
-/** From its sixth run on a statement may get one plan for all values, which guesses badly at ranges and searched texts. */
+/**
+ * From its sixth run on a statement may get one plan for all values, which guesses badly at ranges and searched texts:
+ * it reads a year as if it were a day.
+ */
 const runsOf = text => (/([<>]=?|between|like) \(?\$\d/i.test(text) ? 5 : mostRuns)
 /** After these the same text may answer other columns. */
 const reshapes = /^\s*(create|alter|drop|do)\b/i
@@ -15,13 +18,8 @@ export const keepingStatements = database => {
   const kept = new Map()
   let count = 0
 
-  const send = async (...messages) => {
-    try {
-      return await database.execProtocolStream(Buffer.concat(messages), { syncToFs: false })
-    } finally {
-      await database.execProtocolStream(serialize.sync(), { syncToFs: false })
-    }
-  }
+  const send = (...messages) =>
+    database.execProtocolStream(Buffer.concat([...messages, serialize.sync()]), { syncToFs: false })
   const forget = async text => {
     const { name } = kept.get(text)
     kept.delete(text)

@@ -4,6 +4,7 @@ import { timingSafeEqual } from 'node:crypto'
 import type { Context } from '../../core/context'
 import { unseal } from '../../core/sealed'
 import { isAddressAllowed } from '../settings/secure-access'
+import { settingValue } from '../settings/values'
 import { members } from '../team/tables'
 import { apiClients } from './tables'
 
@@ -30,7 +31,8 @@ export const identifyApiClient = async (context: Context, header: string) => {
     .select()
     .from(members)
     .where(and(eq(members.is_owner, true), isNull(members.deleted_at)))
-  if (!owner || !(await isAddressAllowed(context, owner.id))) return
+  const secure_access = await settingValue(context, 'security', 'secure_access')
+  if (!owner || !(await isAddressAllowed(context, owner.id, secure_access))) return
 
   context.api_client = { id: client.id }
   context.can = (...keys) => keys.some(wanted => client.permissions.includes(wanted))

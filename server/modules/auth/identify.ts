@@ -1,8 +1,10 @@
-import { and, eq, gt } from 'drizzle-orm'
+import { eq, getTableColumns, sql, type SQL } from 'drizzle-orm'
+import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import type { Context } from '../../core/context'
+import { queryByName } from '../../core/database'
 import type { ServerText } from '../../core/texts'
 import { identifyApiClient } from '../api/identify'
-import { isAddressAllowed } from '../settings/secure-access'
+import { isAddressAllowed, secureAccess } from '../settings/secure-access'
 import { memberRecord } from '../team/members'
 import { withEffectiveRights } from '../team/rights'
 import { members, permissionSets } from '../team/tables'
@@ -13,28 +15,65 @@ import { sessions, users } from './tables'
 import { hashToken } from './tokens'
 import { fullName, userRecord } from './users'
 
-/** Makes a user the one who asks, with the rights that the user has; or answers why the user may not come in. */
-export const actAs = async (context: Context, user_id: number): Promise<ServerText | undefined> => {
-  // One query, because every request asks this.
-  const [found] = await context.db
-    .select({ user: users, member: members, permission_set: permissionSets })
-    .from(users)
-    .leftJoin(members, eq(members.user_id, users.id))
-    .leftJoin(permissionSets, eq(permissionSets.id, members.permission_set_id))
-    .where(eq(users.id, user_id))
+const asRow = <T extends PgTable>(table: T, json: Record<string, unknown>) => {
+  const read = ([name, column]: [string, PgColumn]) => [
+    name,
+    json[name] === null ? null : column.mapFromDriverValue(json[name]),
+  ]
+  return Object.fromEntries(Object.entries(getTableColumns(table)).map(read)) as T['$inferSelect']
+}
+
+interface Found extends Record<'session' | 'member' | 'permission_set', Record<string, unknown> | null> {
+  user: Record<string, unknown>
+  secure_access: unknown
+}
+
+/**
+ * Whose a session is, with all that tells his rights. Every request asks this, so it is one query, and in the words of
+ * SQL, because naming all columns takes longer than finding them.
+ */
+const findUser = async ({ db }: Context, by: 'session' | 'id', session: SQL) => {
+  const [found] = await queryByName(
+    db,
+    `user by ${by}`,
+    sql<Found>`
+      select to_json(session) as session, to_json(users) as user, to_json(members) as member,
+        to_json(permission_sets) as permission_set, ${secureAccess} as secure_access
+      from ${session} session join ${users} on users.id = session.user_id
+      left join ${members} on members.user_id = users.id
+      left join ${permissionSets} on permission_sets.id = permission_set_id`,
+  )
+  return (
+    found && {
+      ...found,
+      user: asRow(users, found.user),
+      member: found.member && asRow(members, found.member),
+      permission_set: found.permission_set && asRow(permissionSets, found.permission_set),
+    }
+  )
+}
+
+const letIn = async (
+  context: Context,
+  found: Awaited<ReturnType<typeof findUser>>,
+): Promise<ServerText | undefined> => {
   if (!found?.user.active) return 'account_inactive'
-  const { user, member, permission_set } = found
+  const { user, member, permission_set, secure_access } = found
   const name = fullName(user)
   if (member) {
     if (!member.activated || member.deleted_at) return 'account_inactive'
-    if (!member.is_owner && !(await isAddressAllowed(context, member.id))) return 'address_refused'
+    if (!member.is_owner && !(await isAddressAllowed(context, member.id, secure_access))) return 'address_refused'
     const effective = withEffectiveRights({ ...member, permission_set })
     const keys = new Set(Object.values(effective.permissions).flat())
     context.member = { ...effective, name }
     context.can = (...wanted) => member.is_owner || wanted.some(key => keys.has(key))
-  } else context.customer = await portal().customerOf(context, user_id)
+  } else context.customer = await portal().customerOf(context, user.id)
   context.user = { ...user, name, password: null }
 }
+
+/** Makes a user the one who asks, with the rights that the user has; or answers why the user may not come in. */
+export const actAs = async (context: Context, user_id: number) =>
+  letIn(context, await findUser(context, 'id', sql`(select ${user_id}::int as user_id)`))
 
 export const ownerUserId = async ({ db }: Context) =>
   (await db.select().from(members).where(eq(members.is_owner, true)).orderBy(members.id)).at(0)?.user_id
@@ -52,14 +91,16 @@ export const caller = async (context: Context) => {
 
 /** Finds who is asking by the session token; without a valid one the request goes on as a visitor's. */
 export const identify = async (context: Context) => {
-  const { db, token } = context
+  const { token } = context
   if (!token) return
   if (token.startsWith('Basic ')) return identifyApiClient(context, token)
-  const [session] = await db
-    .select()
-    .from(sessions)
-    .where(and(eq(sessions.token_hash, hashToken(token)), gt(sessions.expires_at, new Date())))
-  if (!session || (await actAs(context, session.user_id))) return
+  const found = await findUser(
+    context,
+    'session',
+    sql`(select * from ${sessions} where token_hash = ${hashToken(token)})`,
+  )
+  const session = found?.session && asRow(sessions, found.session)
+  if (!session || session.expires_at.getTime() <= Date.now() || (await letIn(context, found))) return
   context.session = session
   await renewSession(context, session)
 }

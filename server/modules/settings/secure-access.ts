@@ -1,5 +1,6 @@
 import { appRegistry } from '@contract/apps'
-import { eq } from 'drizzle-orm'
+import { isTruthy } from '@contract/values'
+import { eq, sql } from 'drizzle-orm'
 import { isDeepStrictEqual } from 'node:util'
 import { done } from '../../core/answers'
 import { takeTurns, type Context } from '../../core/context'
@@ -15,11 +16,13 @@ type Pair = typeof secureAccessWhitelists.$inferInsert
 
 const pairRecord = record(secureAccessWhitelists, { member: one('member_id', () => shortMember) })
 
+/** The stored setting, for a query that asks more than this. */
+export const secureAccess = sql`(select value from ${settings} where "group" = 'security' and key = 'secure_access')`
+
 /** As long as the list is empty nobody is kept out, or switching it on would end the work on it. */
-export const isAddressAllowed = async (context: Context, member_id: number) => {
+export const isAddressAllowed = async (context: Context, member_id: number, secure_access: unknown) => {
   const { db, tenant, address } = context
-  if (!tenant.apps.includes(appRegistry.SecuritySecureAccess.key)) return true
-  if (!(await settingValue<boolean>(context, 'security', 'secure_access'))) return true
+  if (!isTruthy(secure_access) || !tenant.apps.includes(appRegistry.SecuritySecureAccess.key)) return true
   const allowed = (await settingValue<unknown[]>(context, 'security', 'address_whitelist')).map(text =>
     String(text).trim(),
   )
