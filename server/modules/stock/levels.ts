@@ -14,7 +14,8 @@ const held = (where: SQL) => sql`(
 /** `(warehouse_id, item_id, stock, value, holding_stock)` of every item that has moved or is held in a warehouse. */
 export const stockLevels = (where = sql`true`) => sql`(
   select warehouse_id, item_id, sum(quantity) as stock, sum(value) as value, sum(held) as holding_stock from (
-    select warehouse_id, item_id, quantity, value, 0 as held from ${stockMovements} where ${where}
+    select warehouse_id, item_id, sum(quantity) as quantity, sum(value) as value, 0 as held
+    from ${stockMovements} where ${where} group by 1, 2
     union all select warehouse_id, item_id, 0, 0, quantity from ${held(where)} held
   ) parts group by 1, 2)`
 

@@ -58,11 +58,18 @@ export const totalsByType = <By extends 'item_id' | 'warehouse_id'>(scope: Repor
     from ${movements(scope, where)} moved join ${stockTransactions} note on note.id = transaction_id group by 1, 2`)
 }
 
-/** What there was of each item when the period began. */
-export const openingBalances = (scope: ReportScope, where?: SQL) =>
-  scope.keyed(
-    sql<{ item_id: number; stock_after: number; total_cost: number }>`
-      select item_id, sum(quantity) as stock_after, sum(value) as total_cost from ${stockMovements}
-      where ${allOf(onShelves(scope), where, sql`not ${since(scope) ?? sql`true`}`)} group by 1`,
-    'item_id',
-  )
+interface Balance {
+  item_id: number
+  stock_after: number
+  total_cost: number
+}
+
+/** What there was of each item when the period began; nothing if it has no beginning. */
+export const openingBalances = async (scope: ReportScope, where?: SQL): Promise<Record<string, Balance>> => {
+  const begun = since(scope)
+  if (!begun) return {}
+  const before = sql<Balance>`
+    select item_id, sum(quantity) as stock_after, sum(value) as total_cost from ${stockMovements}
+    where ${allOf(onShelves(scope), where, sql`not ${begun}`)} group by 1`
+  return scope.keyed(before, 'item_id')
+}

@@ -115,6 +115,7 @@ const historySheet = (scope: ReportScope): SheetColumn[] => [
 export const itemHistory = report('modules/wsm/reports/item-history', historyRows, {
   ...{ ...access, rows: 'reports' as const, ascending: true },
   sort: ['id'],
+  ungrouped: true,
   extra: historyFigures,
   sheet: historySheet,
   // Its one button exports all rows.

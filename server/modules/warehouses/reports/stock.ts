@@ -16,16 +16,12 @@ const levelsByWarehouse = async (scope: ReportScope, shown: { id: number }[]) =>
   const from = scope.context.query.transaction_type ? since(scope) : undefined
   const where = allOf(among(sql`item_id`, idsOf(shown)), onShelves(scope), from, until(scope), ofChosenNotes(scope))
   type Level = { item_id: number; stock: number; holding_stock: number }
-  const levels = await scope.grouped(
-    sql<Level & { warehouse_id: number }>`
-      select warehouse_id, item_id, stock, holding_stock from ${stockLevels(where)} levels`,
-    'warehouse_id',
-  )
-  const places = await scope.rows(sql<{ id: number; name: string; active: boolean }>`
-    select id, name, active from ${warehouses} where ${scope.chosen(warehouses.id, 'warehouse_id')} order by id`)
-  return places
-    .map(place => ({ ...place, items: (levels[place.id] ?? []) as Level[] }))
-    .filter(place => place.active || place.items.some(({ stock }) => stock))
+  const places = await scope.rows(sql<{ id: number; name: string; active: boolean; items: Level[] }>`
+    select id, name, active, coalesce(json_agg(json_build_object('item_id', item_id, 'stock', stock, 'holding_stock', holding_stock))
+      filter (where item_id is not null), '[]') as items
+    from ${warehouses} left join ${stockLevels(where)} levels on warehouse_id = id
+    where ${scope.chosen(warehouses.id, 'warehouse_id')} group by 1, 2, 3 order by 1`)
+  return places.filter(place => place.active || place.items.some(({ stock }) => stock))
 }
 
 export const itemStockMap = report(
