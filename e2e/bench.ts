@@ -70,7 +70,7 @@ const benchList = async (page: Page) => {
   await page.locator('tbody tr').first().waitFor()
   const { requests, drawn } = await page.evaluate(openList, '/resources/areas')
   print('Going to a list page: requests', requests, '')
-  print('Its 20 rows are drawn after the answer (at most 100)', drawn, 'ms')
+  print('Its 20 rows are drawn after the answer', drawn, 'ms', { atMost: 100 })
   total = 500
   await page.evaluate(openList, '/resources/areas')
   print('Scrolling through 500 rows, a frame takes', await page.evaluate(scrollList), 'ms')
@@ -98,7 +98,7 @@ const benchInvoiceEditor = async (page: Page) => {
   })
   await page.goto('/invoices/sales/1/edit')
   await page.locator('body.preloaded input[aria-label=Qty]').nth(99).waitFor()
-  print('An invoice of 100 lines answers a key (at most 50)', await page.evaluate(typeQuantities), 'ms')
+  print('An invoice of 100 lines answers a key', await page.evaluate(typeQuantities), 'ms', { atMost: 50 })
 }
 
 export const benchClient = async () => {
@@ -121,7 +121,7 @@ export const benchClient = async () => {
     await context.close()
     return bytes / 1024
   }
-  print('Login page, compressed script and style (at most 250)', await weigh('/auth/login', 'demo'), 'kB')
+  print('Login page, compressed script and style', await weigh('/auth/login', 'demo'), 'kB', { atMost: 250 })
   const page = await ownersPage(suite, browser)
   await benchList(page)
   await benchInvoiceEditor(page)

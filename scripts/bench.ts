@@ -1,7 +1,7 @@
 // `npm run bench -- items client`: the figures of these apps and of the pages; without a name, all.
 import { existsSync, readdirSync } from 'node:fs'
 import { benchClient } from '../e2e/bench'
-import { runBench } from '../server/testing/bench'
+import { printMisses, runBench } from '../server/testing/bench'
 
 const apps = readdirSync('server/modules').filter(app => existsSync(`server/modules/${app}/bench.ts`))
 const known = [...apps, 'client']
@@ -16,4 +16,5 @@ for (const name of chosen) {
   if (name === 'client') await benchClient()
   else await runBench((await import(`../server/modules/${name}/bench.ts`)).default)
 }
+printMisses()
 process.exit()

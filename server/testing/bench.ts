@@ -2,6 +2,7 @@ import { is, SQL, sql } from 'drizzle-orm'
 import { createApp } from '../core/app'
 import { inBackground, type Context } from '../core/context'
 import { openDatabase, type Database } from '../core/database'
+import { get } from '../core/endpoint'
 import { endpoints } from '../modules'
 import { serverSettings } from '../settings'
 import { newCompany, type Answer } from './company'
@@ -9,29 +10,69 @@ import { copyData, temporaryFolder } from './data'
 import { dropDatabases, newDatabase } from './postgres'
 import { keptData, prepare } from './prepared'
 
-export const print = (name: string, value: number, unit: string, remark = '') =>
-  console.log(`  ${name.padEnd(64)}${value.toFixed(unit === 'ms' ? 1 : 0).padStart(8)} ${unit}${remark}`)
+const misses: string[] = []
 
-/** Of 15 runs, or of at least 3 where they are slow. */
-const median = async (work: (run: number) => Promise<unknown>) => {
-  const taken: number[] = []
-  for (const end = performance.now() + 5000; taken.length < 15 && (taken.length < 3 || performance.now() < end);) {
-    const started = performance.now()
-    await work(taken.length)
-    taken.push(performance.now() - started)
-  }
-  return taken.sort((a, b) => a - b)[Math.floor(taken.length / 2)]
+interface Remarks {
+  atMost?: number
+  /** What it compares with, and whether that alone makes it a miss. */
+  compared?: string
+  missed?: boolean
+}
+
+export const print = (
+  name: string,
+  value: number,
+  unit: string,
+  { atMost, compared = '', missed = false }: Remarks = {},
+) => {
+  const over = atMost !== undefined && value > atMost
+  const limit = atMost === undefined ? '' : `   ${over ? 'OVER' : 'within'} ${atMost} ${unit}`
+  const line = `  ${name.padEnd(64)}${value.toFixed(unit === 'ms' ? 1 : 0).padStart(8)} ${unit}${compared}${limit}`
+  console.log(line)
+  if (over || missed) misses.push(line)
+}
+
+/** The last words of a bench, so that nobody has to search its figures. */
+export const printMisses = () =>
+  console.log(misses.length ? `\nOVER their limits:\n${misses.join('\n')}` : '\nAll within their limits')
+
+/**
+ * Medians of 15 rounds, or of at least 3 where they are slow. The works take turns, so that whatever else the machine
+ * does falls on each of them.
+ */
+const medians = async (works: ((run: number) => Promise<unknown>)[]) => {
+  const taken = works.map((): number[] => [])
+  const end = performance.now() + works.length * 5000
+  for (let run = 0; run < 15 && (run < 3 || performance.now() < end); run++)
+    for (const [place, work] of works.entries()) {
+      const started = performance.now()
+      await work(run)
+      taken[place].push(performance.now() - started)
+    }
+  return taken.map(times => times.sort((a, b) => a - b)[Math.floor(times.length / 2)])
 }
 
 interface Measure {
   /** The bare SQL that does the same, run in one transaction that is then taken back. */
   baseline?: SQL | SQL[]
+  /** How many times as long as the bare SQL it may take, beside what a request takes that asks for nothing. */
+  atMostTimes?: number
   /** Milliseconds that the figure should stay under. */
   atMost?: number
 }
 
+const compare = (taken: number, bare: number, request: number, atMostTimes = Infinity) => {
+  const ratio = taken / bare
+  const own = Math.max(0, taken - request) / bare
+  const missed = Math.min(ratio, own) > atMostTimes
+  const alone = ratio > atMostTimes ? `, ${own.toFixed(1)} x beside the ${request.toFixed(1)} ms of any request` : ''
+  const limit = atMostTimes < Infinity ? `   ${missed ? 'OVER' : 'within'} ${atMostTimes} x` : ''
+  return { missed, compared: `   ${ratio.toFixed(1)} x bare SQL (${bare.toFixed(1)} ms)${alone}${limit}` }
+}
+
 const kit = async (database: Database) => {
-  const company = await newCompany(database, createApp(database, endpoints))
+  const nothing = get('nothing', () => null, { app: 'common' })
+  const company = await newCompany(database, createApp(database, [...endpoints, nothing]))
 
   const bare = (statements: SQL[]) => {
     const takenBack = new Error()
@@ -55,15 +96,18 @@ const kit = async (database: Database) => {
     },
 
     /** Prints how long the work takes. A request that is refused ends the bench, since refusing is always quick. */
-    async figure(name: string, work: (run: number) => Promise<unknown>, { baseline, atMost }: Measure = {}) {
-      const taken = await median(async run => {
+    async figure(
+      name: string,
+      work: (run: number) => Promise<unknown>,
+      { baseline, atMostTimes, atMost }: Measure = {},
+    ) {
+      const checked = async (run: number) => {
         const { status = 200, body } = ((await work(run)) ?? {}) as Partial<Answer>
         if (status >= 400) throw new Error(`${name}: ${status} ${JSON.stringify(body)}`)
-      })
-      const least = baseline && (await median(() => bare([baseline].flat())))
-      const compared = least ? `   ${(taken / least).toFixed(1)} x bare SQL (${least.toFixed(1)} ms)` : ''
-      const limit = atMost ? `   ${taken > atMost ? 'OVER' : 'within'} ${atMost} ms` : ''
-      print(name, taken, 'ms', compared + limit)
+      }
+      const beside = baseline ? [() => bare([baseline].flat()), () => company.owner.get(nothing.path)] : []
+      const [taken, least, request] = await medians([checked, ...beside])
+      print(name, taken, 'ms', { atMost, ...(baseline && compare(taken, least, request, atMostTimes)) })
     },
   }
 }

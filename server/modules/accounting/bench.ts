@@ -34,6 +34,6 @@ export default defineBench(async ({ owner, fill, figure }) => {
     await figure(
       `${name} over ${lines} journal lines`,
       () => owner.get(`modules/ga/reports/${path}?date_range[]=${start}&page=20`),
-      { baseline, atMost: 1000 },
+      { baseline, atMostTimes: 1.5, atMost: 1000 },
     )
 })

@@ -89,5 +89,8 @@ export default defineBench(async ({ owner, fill, figure }) => {
     'receiving-transaction-details': ofNotes('receiving_note'),
   }
   for (const [path, baseline] of Object.entries(reports))
-    await figure(`Report ${path.split('?')[0]}`, () => owner.get(`modules/wsm/reports/${path}`), { baseline })
+    await figure(`Report ${path.split('?')[0]}`, () => owner.get(`modules/wsm/reports/${path}`), {
+      baseline,
+      atMostTimes: 1.5,
+    })
 })

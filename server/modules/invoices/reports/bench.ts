@@ -92,5 +92,6 @@ export const reportsBench = defineBench(async ({ owner, fill, figure }) => {
   for (const [report, statements] of Object.entries(bareSql))
     await figure(`The report "${report}"`, () => owner.get(`modules/invoices/reports/${report}`), {
       baseline: statements.map(statement => sql.raw(statement)),
+      atMostTimes: 1.5,
     })
 })
