@@ -17,6 +17,8 @@ export interface Order<Row> {
   unnamed?: keyof Row & string
   /** Its rows are single records, not sums: counting them by a query of its own is quicker than holding them all. */
   ungrouped?: boolean
+  /** The first column is never empty. Only then can an index give its order from the highest on. */
+  filled?: boolean
 }
 
 export type Part = ReturnType<typeof paging>
@@ -24,7 +26,7 @@ export type Page<Row> = ReturnType<typeof paged<Row>>
 
 const everything = sql`true`
 
-const orderOf = ({ query }: Context, { sort, ascending, unnamed, ungrouped }: Order<any>) => {
+const orderOf = ({ query }: Context, { sort, ascending, unnamed, ungrouped, filled }: Order<any>) => {
   const wanted = query.sort_by ?? (query.sort_desc && unnamed)
   const asked = sort.includes(wanted)
   const first = asked ? wanted : sort[0]
@@ -32,7 +34,8 @@ const orderOf = ({ query }: Context, { sort, ascending, unnamed, ungrouped }: Or
   // No two records share an id, and what nothing is sorted by need only be worked out for the page.
   const parting = ungrouped && sort.includes('id') ? sort.slice(0, sort.indexOf('id') + 1) : sort
   const others = parting.filter(name => name !== first).map(name => sql`, ${sql.identifier(name)}`)
-  return sql`${sql.identifier(first)} ${sql.raw(descending ? 'desc' : 'asc')} nulls last${sql.join(others)}`
+  const direction = `${descending ? 'desc' : 'asc'}${filled && first === sort[0] ? '' : ' nulls last'}`
+  return sql`${sql.identifier(first)} ${sql.raw(direction)}${sql.join(others)}`
 }
 
 /** Runs the queries of a report. Their rows are typed where they are written: sql<{ total: number }>`…`. */

@@ -123,6 +123,8 @@ export const invoicedLines = (scope: ReportScope, options: FactOptions = {}) =>
       quantity_returned: only(isReturned, lines.quantity),
       net: only(isSale, lines.net_amount),
       net_returned: only(isReturned, lines.net_amount),
+      /** Sold or returned, for whoever tells these apart by `is_sale`. */
+      ...{ quantity_moved: lines.quantity, net_moved: lines.net_amount },
       tax: only(isSale, lines.net_tax),
       tax_rate: only(sql`${invoices.tax_type} <> 'no'`, sql`round(${lines.tax_value}, 4)`),
     },
@@ -132,12 +134,16 @@ export const invoicedLines = (scope: ReportScope, options: FactOptions = {}) =>
   )
 
 /** One row for each installment of an invoice, pending ones too. It counts for the invoice's member. */
-export const invoicePayments = (scope: ReportScope, options: PaymentOptions = {}) =>
-  fact(
+export const invoicePayments = (scope: ReportScope, options: PaymentOptions = {}) => {
+  const ownPeriod = options.completed ? scope.during(parts.completed_at) : paidInPeriod(scope)
+  return fact(
     options.as ?? 'invoice_payments',
     {
       ...documentDimensions,
-      ...factDates(scope, sql`coalesce(${parts.completed_at}, ${parts.pay_at})`),
+      ...factDates(
+        scope,
+        options.completed ? parts.completed_at : sql`coalesce(${parts.completed_at}, ${parts.pay_at})`,
+      ),
       ...{ payment_id: parts.id, status: parts.status, method: parts.method, is_paid: isPaid },
       ...{ invoice_date: invoices.invoice_date, invoice_total: invoices.total },
       /** In the invoice's currency. */
@@ -147,9 +153,10 @@ export const invoicePayments = (scope: ReportScope, options: PaymentOptions = {}
       paid: only(isPaid, inBase(parts.amount)),
     },
     sql`${parts} join ${invoices} on ${invoices.id} = ${parts.invoice_id} ${surroundings(scope)}
-      where ${isSale} and ${ofDocument(scope)} and ${scope.chosen(parts.method)} and ${ofInstallmentDates(scope)}
-        and ${options.bySaleDate || options.anyPeriod ? ofPeriod(scope, options) : paidInPeriod(scope)}`,
+      where ${isSale} and ${options.completed ? isPaid : sql`true`} and ${ofDocument(scope)} and ${scope.chosen(parts.method)} and ${ofInstallmentDates(scope)}
+        and ${options.bySaleDate || options.anyPeriod ? ofPeriod(scope, options) : ownPeriod}`,
   )
+}
 
 /**
  * What is overdue today, of any period: one row for each pending installment that is past, or for the invoice where it

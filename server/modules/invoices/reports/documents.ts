@@ -49,7 +49,7 @@ export const documents = report(
         ${found.subtotal}, ${found.taxes}, ${found.status}, ${found.total}
       from ${found}`
   },
-  { ...forReaders, sort: ['invoice_date', 'id'] },
+  { ...forReaders, sort: ['invoice_date', 'id'], ungrouped: true, filled: true },
 )
 
 type Earned = Record<'total_sales' | 'total_cost', number>
@@ -67,6 +67,8 @@ export const netProfit = report(
     ...forOverseers,
     rows: 'reports',
     sort: ['invoice_id', 'total_sales', 'total_cost', 'total_profit'],
+    ungrouped: true,
+    filled: true,
     extra(scope) {
       const all = invoiced(scope)
       const earned = (net: SQL, cost: SQL) =>

@@ -2,10 +2,11 @@ import { modelClass } from '@contract/models'
 import { isTruthy } from '@contract/values'
 import { sql } from 'drizzle-orm'
 import { among } from '../../../core/columns'
+import type { Context } from '../../../core/context'
 import type { SheetColumn } from '../../../core/export'
 import { idsOf } from '../../../core/record'
 import { figures, report, type ReportScope } from '../../../core/report'
-import type { Part } from '../../../core/report-scope'
+import { reportScope, type Part } from '../../../core/report-scope'
 import { taxSheet, type InvoiceTax } from '../../accounting/reports/tax-sheet'
 import { areas } from '../../common/tables'
 import { items } from '../../items/tables'
@@ -67,8 +68,7 @@ export const itemMovements = report(
   'modules/invoices/reports/items',
   scope => {
     const lines = invoicedLines(scope)
-    const quantity = sql`(${lines.quantity} + ${lines.quantity_returned})`
-    const amount = sql`(${lines.net} + ${lines.net_returned})`
+    const [quantity, amount] = [sql`(${lines.quantity_moved})`, sql`(${lines.net_moved})`]
     const named = sql`${lines.item_id}, ${lines.item_name} as name,
       case when ${lines.is_sale} then ${modelClass.invoice} else ${modelClass.bouncedInvoice} end as invoice_type`
     return isDetailed(scope)
@@ -97,25 +97,34 @@ export const itemMovements = report(
   },
 )
 
-interface ItemStats extends Record<'id' | 'price' | 'cost' | 'avg_cost' | 'wsm_warehouses_sum_itemablesstock', number> {
+interface ItemStats extends Record<'id' | 'price' | 'cost' | 'avg_cost', number> {
   name: string
   code: string | null
+}
+
+/** Over all warehouses, and only of the items that are shown. */
+const inStock = async (context: Context, shown: { id: number }[]) => {
+  const stock = await reportScope(context, []).map(sql<{ key: number; value: number }>`
+    select item_id as key, sum(quantity) as value from ${stockMovements}
+    where ${among(stockMovements.item_id, idsOf(shown))} group by 1`)
+  return shown.map(({ id }) => stock[id] ?? 0)
 }
 
 export const itemStats = report(
   'modules/invoices/reports/items-stats',
   scope => sql<ItemStats>`
-    select id, name, code, price, cost, coalesce(avg_cost, cost) as avg_cost,
-      coalesce(stock, 0) as wsm_warehouses_sum_itemablesstock
-    from ${items} left join (select item_id, sum(quantity) as stock from ${stockMovements} group by 1) held on item_id = id
-    where ${scope.filtered(items)}`,
-  { ...forReaders, sort: ['name', 'id'], ascending: true },
+    select id, name, code, price, cost, coalesce(avg_cost, cost) as avg_cost from ${items} where ${scope.filtered(items)}`,
+  {
+    ...{ ...forReaders, ascending: true, ungrouped: true },
+    sort: ['name', 'id'],
+    fields: { wsm_warehouses_sum_itemablesstock: inStock },
+  },
 )
 
 const taxesOfInvoices = async (scope: ReportScope, part?: Part) => {
   const [sold, lines] = [invoiced(scope), invoicedLines(scope)]
   const listed = sql<{ id: number }>`select ${sold.invoice_id} as id from ${sold} where ${sold.is_sale}`
-  const invoices = await scope.page(listed, { sort: ['id'], ascending: true }, part)
+  const invoices = await scope.page(listed, { sort: ['id'], ascending: true, ungrouped: true }, part)
   const records = await scope.rows(sql<InvoiceTax & { customer_name: string | null }>`
     select ${lines.invoice_id}, ${lines.tax_rate} as tax_value, ${lines.display_id} as invoice_display_id,
       ${lines.date} as invoice_date, ${lines.party_name} as customer_name, ${lines.tax_card_number},

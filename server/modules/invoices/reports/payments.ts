@@ -19,13 +19,13 @@ const payable = one('invoice_id', () => only(record(invoices), ['id', 'display_i
 export const payments = report(
   'modules/invoices/reports/payments',
   scope => {
-    const paid = invoicePayments(scope)
+    const paid = invoicePayments(scope, { completed: true })
     return sql<Payment>`
       select ${paid.payment_id} as id, ${paid.date} as completed_at, ${paid.currency_amount} as amount,
         ${paid.invoice_id}
-      from ${paid} where ${paid.is_paid}`
+      from ${paid}`
   },
-  { ...forReaders, sort: ['completed_at', 'id'], fields: { payable } },
+  { ...forReaders, sort: ['completed_at', 'id'], ungrouped: true, filled: true, fields: { payable } },
 )
 
 interface Collection extends Record<'id' | 'invoice_display_id' | 'sales_amount' | 'paid_amount', number> {
@@ -51,6 +51,8 @@ export const collectionDetails = report(
   {
     ...forReaders,
     sort: ['sales_date', 'invoice_display_id', 'payment_date', 'id'],
+    ungrouped: true,
+    filled: true,
     sheet: [
       { key: 'member_name', label: 'member' },
       { key: 'client_name', label: 'customer' },
