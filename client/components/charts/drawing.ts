@@ -55,6 +55,7 @@ const categoryAxis = (
   axisLabel: {
     color: theme.style.textMuted,
     ...(horizontal && {
+      lineHeight: 15,
       width: longLabels ? width * 0.45 : width < 480 ? 80 : 130,
       overflow: 'truncate',
       interval: labels.length > 30 ? 'auto' : 0,
