@@ -125,6 +125,9 @@ export const formatDate = dateFormat('YYYY/MM/DD')
 export const formatDateTime = dateFormat('YYYY/MM/DD hh:mm A')
 export const formatTime = dateFormat('hh:mm A')
 
+/** From one figure to another. Digits alone would run from left to right in Arabic too, and put the end first. */
+export const rangeText = (from: string, to: string) => `${locale.value === 'ar' ? '\u200F' : ''}${from} - ${to}`
+
 const sizeUnits = ['KB', 'MB', 'GB', 'TB', 'PB', 'EB', 'ZB', 'YB']
 
 export const formatFileSize = (bytes: number, decimalUnits = false, decimals = 2) => {
