@@ -133,6 +133,21 @@ it('builds a form from descriptions, in which one choice can depend on another',
   expect(create).toHaveBeenCalledTimes(1)
 })
 
+it('shows at a field what the server has against it, until the value changes', async () => {
+  const refusal = { data: { errors: { size: ['Size is not valid'], owner_id: ['Owner has left'] } } }
+  const { root } = mount(CrudForm, {
+    form: { structure: [{ key: 'size' }, { key: 'owner' }] },
+    actions: { get: vi.fn(), create: () => Promise.reject(refusal), update: vi.fn() },
+  })
+  const shown = () => [...root.querySelectorAll('[role=alert]')].map(({ textContent }) => textContent)
+  root.querySelector('form')!.dispatchEvent(new Event('submit'))
+  await vi.waitFor(() => expect(shown()).toEqual(['Size is not valid', 'Owner has left']))
+  const size = root.querySelector('input')!
+  size.value = '3'
+  size.dispatchEvent(new Event('input'))
+  await vi.waitFor(() => expect(shown()).toEqual(['Owner has left']))
+})
+
 test.each([
   [undefined, 'col-md-4'],
   [12, 'col-12'],
