@@ -25,12 +25,14 @@ export const walletOf = ({ treasury_id, bank_account_id }: WalletIds): Reference
     ? { type: modelClass.bankAccount, id: bank_account_id }
     : { type: modelClass.treasury, id: treasury_id! }
 
-/** The treasuries that the caller may choose. */
-export const openToCaller = ({ member }: Context) => {
+/** The treasuries that have no members, or the caller among them. */
+export const keptByCaller = ({ member }: Context) => {
   const keepers = sql`select member_id from ${treasuryMembers} keeper where keeper.treasury_id = ${treasuries.id}`
-  const isKeeper = member && !member.is_owner && sql`(not exists (${keepers}) or ${member.id} in (${keepers}))`
-  return and(eq(treasuries.active, true), isKeeper || undefined)
+  return member && !member.is_owner ? sql`(not exists (${keepers}) or ${member.id} in (${keepers}))` : undefined
 }
+
+/** The treasuries that the caller may choose. */
+export const openToCaller = (context: Context) => and(eq(treasuries.active, true), keptByCaller(context))
 
 /** Refuses a treasury that the caller may not choose: an inactive one, or one whose members he is not among. */
 export const checkTreasury = async (context: Context, id: number) => {

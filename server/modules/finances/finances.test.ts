@@ -85,6 +85,7 @@ test('a treasury with members is theirs and the owner’s, and only he says who 
   expect(drained.body.errors).toHaveProperty('treasury_id')
   expect((await keeper.get(`${treasuries}?selectable=1`)).body.data).toMatchObject([{ name: 'Box', account: null }])
   expect((await other.get(`${treasuries}?selectable=1`)).body.data).toEqual([])
+  expect((await other.get(treasuries)).body.data).toMatchObject([{ name: 'Closed' }])
 })
 
 test('each thing asks for its own right', async () => {

@@ -70,6 +70,9 @@ export default [
     app: picking,
     fields: ['name', 'active', 'opening_balance', 'currency', 'opening_balance_date'],
     search: ['name'],
+    // Those of others are the matter of who looks into treasuries.
+    scope: context =>
+      context.can('common_view_treasuries', 'gf_view_reports') ? undefined : books.keptByCaller(context),
     where: {
       treasury_id: number => equals(treasuries.display_id, number),
       selectable: (wanted, context) => (isTruthy(wanted) ? books.openToCaller(context) : undefined),
