@@ -12,7 +12,8 @@ export const sample = async ({ context, db, as, grant, daysAgo, monthly, random,
     'general-finances': [
       ...(['gf_view_payments', 'gf_modify_payments', 'gf_view_revenues', 'gf_modify_revenues'] as const),
       ...(['gf_view_expenses', 'gf_modify_expenses', 'gf_view_reports'] as const),
-      ...(['common_view_treasuries', 'common_view_bank_accounts'] as const),
+      ...(['common_view_treasuries', 'common_create_treasuries', 'common_update_treasuries'] as const),
+      ...(['common_view_bank_accounts', 'common_create_bank_accounts', 'common_update_bank_accounts'] as const),
     ],
   })
   const [cairo, alexandria] = branches

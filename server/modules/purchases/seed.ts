@@ -49,11 +49,15 @@ const buying: PermissionKey[] = [
   ...(['pms_bounce_invoices_view', 'pms_bounce_invoices_create', 'pms_bounce_invoices_update'] as const),
   ...(['pms_view_requests', 'pms_view_reports', 'pms_view_others_reports'] as const),
 ]
-const asking: PermissionKey[] = ['pms_view_requests', 'pms_create_requests', 'pms_update_requests']
+/** The storekeeper's part: what is needed, and the orders that bring it. */
+const supplying: PermissionKey[] = [
+  ...(['pms_view_requests', 'pms_create_requests', 'pms_update_requests'] as const),
+  ...(['pms_purchase_orders_view', 'pms_purchase_orders_create', 'pms_purchase_orders_update'] as const),
+]
 
 export const sample = async ({ context, db, as, grant, memberId, daysAgo, random, branches }: Seeding) => {
   await grant('youssef', { pms: buying })
-  await grant('tarek', { pms: [...asking, 'pms_purchase_orders_view'] })
+  await grant('tarek', { pms: supplying })
 
   const catalog = new Map((await db.select().from(items)).map(item => [item.code, item]))
   const sellers = await db.select().from(suppliers).orderBy(suppliers.id)
