@@ -95,11 +95,13 @@ export const amountOf = (rows: { amount: number }[], currency: string) =>
 export const dueAfter = ({ total, returns = [], currency }: Payable, paid: { amount: number }[]) =>
   sumMoney([total, -sumMoney(returns, currency), -amountOf(paid, currency)], currency)
 
+const told = (amount: number, currency: string) => `${amount.toLocaleString('en')} ${currency}`
+
 export const moreThanDue = (due: number, currency: string) =>
-  refused('amount', filled(texts.more_than_due, { due: `${Math.max(due, 0)} ${currency}` }))
+  refused('amount', filled(texts.more_than_due, { due: told(Math.max(due, 0), currency) }))
 
 export const belowPaid = (paid: number, currency: string) =>
-  refused('total', filled(texts.below_paid, { paid: `${paid} ${currency}` }))
+  refused('total', filled(texts.below_paid, { paid: told(paid, currency) }))
 
 /** The worths of amounts at a rate, rounded so that together they are worth as much as their sum. */
 export const worthsAt = (amounts: number[], rate: number, base: string) => {
