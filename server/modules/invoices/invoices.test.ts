@@ -203,6 +203,12 @@ test('a document has one automatic note, which follows it; notes made by hand ho
 
   const seller = await member({ apps: ['invoices'] })
   expect((await write(delivered, seller)).status).toBe(403)
+
+  const keeper = await member({ apps: ['invoices', 'wsm'], keys: ['wsm_modify_delivery_note_transactions'] })
+  const sold = await sell({ items: chairs(1) })
+  expect((await keeper.get(`${path}/${sold.id}`)).body.data).toMatchObject({ is_of_others: true })
+  expect((await keeper.delete(`${path}/${sold.id}`)).status).toBe(404)
+  expect((await keeper.post(`${path}/${sold.id}/delivery-note/${warehouse.id}`)).status).toBe(200)
   await asOwner(here, ({ db }) => db.insert(settings).values({ group: 'wsm', key: 'invoicing_method', value: 'auto' }))
   await sell(delivered, seller)
 })

@@ -72,6 +72,8 @@ export const invoiceResource = resource(invoicesPath, invoiceRecord, {
   ],
   lines: { items: invoiceLines },
   member: 'member_id',
+  // Storekeepers look up what they hand out and take back, whoever has sold it.
+  rights: { view: { all: ['wsm_modify_delivery_note_transactions', 'wsm_modify_refund_note_transactions'] } },
   search: ['display_id', 'to_name', 'po'],
   filters: [
     'type',

@@ -19,7 +19,7 @@ export const sample = async ({ context, db, as, grant, memberId, daysAgo, branch
   await grant('mona', { invoices: ['invoices_view_reports'] })
   await grant('karim', { invoices: [] })
   // He delivers what others have invoiced.
-  await grant('tarek', { invoices: ['invoices_view_others_reports'] })
+  await grant('tarek', { invoices: [] })
 
   for (const [key, value] of Object.entries({
     ...{ issuer_name: context.tenant.name, issuer_email: 'billing@demo.example', phone_number: '+20 2 2345 6789' },
