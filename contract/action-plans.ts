@@ -1,4 +1,4 @@
-export type SlotState = 'upcoming' | 'past' | 'completed'
+type SlotState = 'upcoming' | 'past' | 'completed'
 
 /** The day of a plan's month, as "2026-03-07". Nothing where the month has no such day. */
 export const plannedOn = (period_date: string, day: number) => {

@@ -5,7 +5,7 @@ export const approvalCycleTargets: [string, ...string[]] = [modelClass.customerQ
 
 /** Several approvers act all at once, or one after the other. */
 export const approvalMethods = ['mass', 'order'] as const
-export type ApprovalMethod = (typeof approvalMethods)[number]
+type ApprovalMethod = (typeof approvalMethods)[number]
 
 /** A cycle says for itself whether its approvers take turns; for other approvals the company's setting does. */
 export const takesTurns = (approval: { cycle_id?: number | null; method: ApprovalMethod }, setting: unknown) =>

@@ -1,5 +1,5 @@
 /** A list of keys is a chain: the later keys need the first. */
-export type PermissionChain = readonly string[]
+type PermissionChain = readonly string[]
 
 export interface AppPermissionGroup {
   name: string
@@ -498,7 +498,7 @@ export const appRegistry = {
   SecuritySecureAccess: app('security_secure_access', 'shared.secure_access', []),
 } satisfies Record<string, AppEntry>
 
-export type AppName = keyof typeof appRegistry
+type AppName = keyof typeof appRegistry
 export type AppKey = (typeof appRegistry)[AppName]['key']
 
 type KeysIn<Item> = Item extends string

@@ -5,7 +5,7 @@ interface Placeholder {
   label: string
 }
 
-export interface EventSource {
+interface EventSource {
   label: string
   /** The company needs one of them. */
   apps: AppKey[]

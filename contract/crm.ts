@@ -1,4 +1,4 @@
-export const saleResults = [
+const saleResults = [
   'interested_and_book',
   'request_invoice',
   'request_quotation',
@@ -9,7 +9,7 @@ export const saleResults = [
   'resell',
 ] as const
 
-export const followUpResults = [
+const followUpResults = [
   'call_back',
   'request_more_info',
   'scheduled_follow_up',
@@ -27,7 +27,7 @@ export const followUpResults = [
   'request_sample',
 ] as const
 
-export const closingResults = [
+const closingResults = [
   'not_interested',
   'canceled',
   'no_answer',
@@ -72,14 +72,14 @@ export const callResultOptions: { label: string; value?: CallResult }[] = [
 export const callResultLabel = (result?: string | null) =>
   callResultOptions.find(({ value }) => value === (result ?? undefined))?.label ?? ''
 
-export const noInterestReasons = [
+const noInterestReasons = [
   'high_price',
   'no_needs',
   'satisfied_with_current_vendor',
   'not_existed_feature',
 ] as const
 
-export const cancellationReasons = [
+const cancellationReasons = [
   'less_cash',
   'delay_of_delivery',
   'bad_support',

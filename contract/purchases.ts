@@ -16,7 +16,7 @@ export const purchaseOrderTracking = ['stage', 'priority', 'delivery_date', 'del
 type Figure = number | string | null
 
 /** What is typed of a line. A discount or tax that is no percentage is that of the whole line. */
-export interface PurchaseLineTerms {
+interface PurchaseLineTerms {
   price?: Figure
   quantity?: Figure
   percentage_discount?: boolean

@@ -41,7 +41,7 @@ export interface StockTransaction {
   items?: StockTransactionItem[]
 }
 
-export interface StockTransactionItem {
+interface StockTransactionItem {
   name: string
   code?: string | null
   transaction: {

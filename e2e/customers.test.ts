@@ -1,8 +1,8 @@
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { readSheet } from 'read-excel-file/node'
 import { expect, test } from 'vitest'
 import writeExcelFile from 'write-excel-file/node'
-import { choose, load, openPage, owner, prepare } from './browser'
+import { choose, load, openPage, owner, ownSuite, prepare } from './browser'
 
 const spreadsheet = async (rows: string[][]) => ({
   name: 'customers.xlsx',
@@ -122,4 +122,36 @@ test('the prices of a new category are set by the bulk rule', async () => {
   await dialog.getByRole('button', { name: 'Apply' }).click()
   const price = page.getByRole('row', { name: 'Zenith Chalk' }).getByRole('textbox', { name: 'Schools' })
   await expect.poll(() => price.inputValue()).toBe('68')
+})
+
+test('a field that the owner hides is gone for everybody once that is saved, however often it fails', async () => {
+  const at = await ownSuite()
+  const openForm = async (email = owner().email) => {
+    const page = await openPage({ as: { ...owner(), email }, at, expected: /500/ })
+    await load(page, '/resources/customers')
+    await page.getByRole('button', { name: 'Add New' }).click()
+    const form = page.getByRole('dialog')
+    await form.getByLabel('Customer Name').waitFor()
+    const editor = form.getByRole('button', { name: 'Interface Editor' })
+    return { page, form, editor, category: form.getByText('Customer Category', { exact: true }) }
+  }
+  const { page, form, editor, category } = await openForm()
+  await category.waitFor()
+  const fail = (route: Route) =>
+    route.request().method() === 'POST' ? route.fulfill({ status: 500, json: {} }) : route.continue()
+  await page.route('**/modules/settings', fail)
+  await editor.click()
+  const block = form.locator('.bg-body-secondary', { hasText: 'Customer Category' })
+  await block.getByRole('button', { name: 'Show or hide this content' }).click()
+  await editor.click()
+  await category.waitFor({ state: 'detached' })
+  await page.unroute('**/modules/settings', fail)
+  await editor.click()
+  const saved = page.waitForResponse(response => response.request().method() === 'POST')
+  await editor.click()
+  await saved
+
+  const seller = await openForm('karim@demo.example')
+  expect(await seller.category.count()).toBe(0)
+  expect(await seller.editor.count()).toBe(0)
 })

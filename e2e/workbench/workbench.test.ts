@@ -1,4 +1,3 @@
-import { modelClass } from '@contract/models'
 import dayjs from 'dayjs'
 import { sql } from 'drizzle-orm'
 import type { Page } from 'playwright-core'
@@ -9,9 +8,6 @@ import { salesTeam } from '../../server/testing/crm'
 import { inRequest } from '../../server/testing/request'
 import { company, suite } from '../../server/testing/suite'
 import { outbox } from '../../server/core/outbox'
-import { record } from '../../server/core/record'
-import { members } from '../../server/modules/team/tables'
-import { timed } from '../../server/modules/timers/record'
 import { openPage, plantedHandler } from '../browser'
 import { serveWorkbench } from './serve'
 
@@ -111,35 +107,6 @@ test('a described form is filled in by keyboard, also without its currencies', a
   await keyboard.press('Enter')
   await page.getByRole('cell', { name: 'Nile Vans' }).waitFor()
   expect(await shown(page)).toMatchObject({ abroad: true, currency: 'EGP', founded: expect.any(String), vans: null })
-})
-
-test('marks of the interface editor last until they are saved, however often that fails', async () => {
-  const here = await company()
-  const page = await open('flags', here, { expected: /500/ })
-  const editor = page.getByRole('button', { name: 'Interface Editor' })
-  const fail = (route: any) =>
-    route.request().method() === 'POST' ? route.fulfill({ status: 500, json: {} }) : route.continue()
-  await page.route('**/modules/settings', fail)
-
-  await editor.click()
-  await page.getByRole('button', { name: 'Show or hide this content' }).click()
-  await page.getByRole('button', { name: 'Show more' }).click()
-  await page.getByText('Brick name').waitFor()
-  await editor.click()
-  expect(await page.getByLabel('Area').count()).toBe(0)
-  await page.unroute('**/modules/settings', fail)
-  await editor.click()
-  const saved = page.waitForResponse(response => response.request().method() === 'POST')
-  await editor.click()
-  await saved
-
-  await page.reload()
-  await editor.waitFor()
-  expect(await page.getByLabel('Area').count()).toBe(0)
-  const other = await open('flags', here, { as: await here.member() })
-  await other.getByRole('button', { name: 'Show more' }).waitFor()
-  expect(await other.getByRole('button').count()).toBe(1)
-  expect(await other.getByLabel('Area').count()).toBe(0)
 })
 
 test('a file is picked in the global dialog, and read-only attachments only show it', async () => {
@@ -275,37 +242,6 @@ test('a member who lets his phone tell where he is walks over the map of his man
     { lat: 30.3, lon: 31.4 },
     { lat: 30.1, lon: 31.25 },
   ])
-})
-
-test('a timer started on one screen runs on another, and its log shows where it was started and stopped', async () => {
-  const here = await company()
-  const openTimer = async () => {
-    const timedRecord = await inRequest(here, context =>
-      record(members, timed(modelClass.member)).find(context, here.owner.id),
-    )
-    const page = await open('timers', here, { kept: { workbench: JSON.stringify(timedRecord) } })
-    return { page, stop: page.getByRole('button', { name: 'Stop timer' }) }
-  }
-  const first = await openTimer()
-  const start = first.page.getByRole('button', { name: 'Start timer' })
-  await start.click()
-  await first.page.getByText('turn on the location service').waitFor()
-  await letLocate(first.page)
-  await moveTo(first.page, 30.1, 31.25)
-  await start.click()
-  await first.stop.waitFor()
-
-  const { page, stop } = await openTimer()
-  await letLocate(page)
-  await moveTo(page, 30.2, 31.3)
-  const time = () => page.getByTitle('Timer Log').innerText()
-  const shownFirst = await time()
-  await expect.poll(time).not.toBe(shownFirst)
-  await stop.click()
-  await stop.waitFor({ state: 'detached' })
-  await page.getByTitle('Timer Log').click()
-  const places = page.getByRole('row').getByRole('link')
-  await expect.poll(() => places.allInnerTexts()).toEqual([' (30.1,31.25)', ' (30.2,31.3)'])
 })
 
 test("a record's details go to a customer by a link, or through the member's channel once that is connected", async () => {

@@ -30,7 +30,7 @@ export interface CustomerFormField extends CrudFormField {
   requirable?: boolean
 }
 
-export interface CustomerFormState {
+interface CustomerFormState {
   values: AnyRecord
   statuses: CustomerClass[]
   kinds: CustomerClass[]

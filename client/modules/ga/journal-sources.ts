@@ -3,7 +3,7 @@ import type { Component } from 'vue'
 import { initViewLink } from '@/core/router/init-view'
 
 /** A form in a dialog, which exposes `open(id)` and emits "success" and "close". */
-export interface SourceForm {
+interface SourceForm {
   /** Message key. */
   title: string
   form: () => Promise<{ default: Component }>

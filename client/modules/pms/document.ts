@@ -30,7 +30,7 @@ const taken = <Blank extends AnyRecord>(blank: Blank, given: AnyRecord) =>
   Object.fromEntries(Object.entries(blank).map(([name, usual]) => [name, copyOf(given[name] ?? usual)])) as Blank
 
 /** A stored or prefilled line. One that names its item only by id shows it under the line's name. */
-export const lineFrom = (given: AnyRecord): FormLine => ({
+const lineFrom = (given: AnyRecord): FormLine => ({
   ...taken(newLine(), given),
   item: given.item ?? (given.item_id ? { id: given.item_id, name: given.name } : null),
 })

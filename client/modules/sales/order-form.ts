@@ -44,7 +44,7 @@ export const blankOrder = () => ({
   items: [newLine()] as OrderLine[],
 })
 
-export type OrderValues = ReturnType<typeof blankOrder>
+type OrderValues = ReturnType<typeof blankOrder>
 
 /** Of any record, the entries that the form has. */
 export const knownValues = (given: AnyRecord): Partial<OrderValues> =>

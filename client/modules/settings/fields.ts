@@ -1,7 +1,7 @@
 import type { Component } from 'vue'
 import type { SettingEntry } from '@/core/stores/settings'
 
-export interface SettingOption {
+interface SettingOption {
   value: string | number
   /** A text or message key. */
   label: string

@@ -1,4 +1,4 @@
-export interface ProviderField {
+interface ProviderField {
   key: string
   /** A text or message key. */
   label: string

@@ -15,7 +15,7 @@ Asia/Tokyo Australia/Adelaide Australia/Brisbane Australia/Sydney Pacific/Noumea
   /\s+/,
 )
 
-export interface TimeZone {
+interface TimeZone {
   tzCode: string
   label: string
 }

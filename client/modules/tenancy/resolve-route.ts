@@ -1,4 +1,4 @@
-export interface TenantState {
+interface TenantState {
   state?: string
 }
 

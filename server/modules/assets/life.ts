@@ -11,7 +11,7 @@ export interface Entry {
 }
 
 /** What stands for an asset on its main account, and what of that has been depreciated. */
-export interface Standing {
+interface Standing {
   cost: number
   depreciated: number
 }

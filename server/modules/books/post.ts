@@ -28,7 +28,7 @@ export interface Posting {
 }
 
 const walletTypes: string[] = [modelClass.treasury, modelClass.bankAccount]
-export const isWalletAccount = (account: AccountRow) => walletTypes.includes(account.targetable_type ?? '')
+const isWalletAccount = (account: AccountRow) => walletTypes.includes(account.targetable_type ?? '')
 
 /** Those of these accounts that stand under income or expenses. */
 const resultAccounts = async ({ db }: Context, ids: number[]) => {

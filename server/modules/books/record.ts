@@ -21,7 +21,7 @@ export const withTotals = async (context: Context, rows: AccountRow[], lines?: S
 }
 
 /** The field `account` of wallets, customers and suppliers: their own account with its totals, or null. */
-export const ownAccount = (type: string) => async (context: Context, rows: { id: number }[]) => {
+const ownAccount = (type: string) => async (context: Context, rows: { id: number }[]) => {
   const ids = rows.map(({ id }) => id)
   const owned = await context.db
     .select()

@@ -15,7 +15,7 @@ import { isDelayed } from './follow-ups'
 import { callItems, calls, callSaleItems, callTags } from './tables'
 
 /** The action's filters of every fact, on `calls`; nothing where none is asked for. */
-export const ofAction = ({ context: { query } }: ReportScope) =>
+const ofAction = ({ context: { query } }: ReportScope) =>
   and(
     equals(calls.id, query.call_id),
     equals(calls.result, query.result),

@@ -35,7 +35,7 @@ export const byPlaceInOrder = (given: unknown) => {
 export const withItems = (found: SQL | undefined) =>
   found && sql`${calls.id} in (select ${callItems.call_id} from ${callItems} where ${found})`
 
-export const withTags = (found: SQL | undefined) =>
+const withTags = (found: SQL | undefined) =>
   found &&
   sql`${calls.id} in (select ${callTags.call_id} from ${callTags} join ${tags} on ${tags.id} = ${callTags.tag_id} where ${found})`
 

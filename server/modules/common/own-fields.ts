@@ -17,7 +17,7 @@ import { say } from '../../core/texts'
 
 type Values = Record<string, unknown>
 
-export interface OwnFieldOptions {
+interface OwnFieldOptions {
   selectable?: { key: string; value: string }[]
 }
 

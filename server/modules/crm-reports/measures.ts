@@ -36,7 +36,7 @@ export const acted = (scope: ReportScope) => actions(scope)
 export const newClients = (scope: ReportScope) => clients(scope)
 const allClients = (scope: ReportScope) => clients(scope, { anyPeriod: true })
 const openFollowUps = (scope: ReportScope) => followUps(scope)
-export const newLeads = (scope: ReportScope) => leads(scope)
+const newLeads = (scope: ReportScope) => leads(scope)
 const spent = (scope: ReportScope) => expenses(scope)
 
 /** What each word of the CRM's reports means. */

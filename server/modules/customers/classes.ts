@@ -16,7 +16,7 @@ const wholeUnlessPaged = (made: (paged: boolean) => Endpoint[]): Endpoint[] => {
 }
 
 /** The two ways to class a customer, each in two levels. */
-export const classings = {
+const classings = {
   status: { table: customerStatuses, type: statusRecord, main: 'status_id', sub: 'sub_status_id' },
   kind: { table: customerKinds, type: kindRecord, main: 'kind_id', sub: 'sub_kind_id' },
 } as const

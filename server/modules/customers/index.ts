@@ -96,7 +96,7 @@ export const customerList = resource(path, customerRecord, {
 })
 
 /** Other apps create and change customers through it, as when a lead becomes one. */
-export const customerChanges = resource(path, customerRecord, {
+const customerChanges = resource(path, customerRecord, {
   ...changing,
   methods: ['create', 'update', 'delete'],
   scope: ownCustomers,

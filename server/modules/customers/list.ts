@@ -17,7 +17,7 @@ import { customerRecord } from './record'
 import { customerContacts, customers, customerTags } from './tables'
 import { tagNames } from './tags'
 
-export const ofContacts = ({ db }: Context, found: SQL | undefined) =>
+const ofContacts = ({ db }: Context, found: SQL | undefined) =>
   found && inArray(customers.id, db.select({ id: customerContacts.customer_id }).from(customerContacts).where(found))
 
 /** However a number begins at home, abroad it does not begin with a zero. */

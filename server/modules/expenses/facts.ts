@@ -6,7 +6,7 @@ import { customers } from '../customers/tables'
 import { cashExpenses as table } from './tables'
 
 /** The member for whom an expense counts. */
-export const spender = sql`coalesce(${table.expense_member_id}, ${table.member_id})`
+const spender = sql`coalesce(${table.expense_member_id}, ${table.member_id})`
 
 /** One row for each published expense, approved or not, on its own date. */
 export const expenses = (scope: ReportScope, { anyPeriod = false, as = 'expense_rows' } = {}) =>

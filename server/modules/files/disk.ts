@@ -25,7 +25,7 @@ const plainName = (name: string) => {
 const encodeName = (name: string) =>
   encodeURIComponent(name).replace(/['()*]/g, sign => `%${sign.charCodeAt(0).toString(16)}`)
 
-export interface ReceivedFile extends StoredFile {
+interface ReceivedFile extends StoredFile {
   bytes: Uint8Array
 }
 

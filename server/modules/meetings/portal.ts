@@ -13,7 +13,7 @@ import { customers } from '../customers/tables'
 import { faultOfTimes, host, listing, participant_ids } from './customer-meetings'
 import { customerMeetings as meetings, meetingParticipants, type CustomerMeetingRow } from './tables'
 
-export const portalPath = 'modules/ciu/customers/meetings'
+const portalPath = 'modules/ciu/customers/meetings'
 
 const { contacts, area, country, state } = customerRecord.fields
 

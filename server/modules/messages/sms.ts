@@ -24,7 +24,7 @@ import {
 import { readComposition } from './composition'
 import { texts } from './texts'
 
-export const smsMessages = table(
+const smsMessages = table(
   'sms_messages',
   {
     customer_id: ref(() => customers, 'set null'),

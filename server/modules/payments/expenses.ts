@@ -7,7 +7,7 @@ import { expenses, type ExpenseRow } from './tables'
 import { texts } from './texts'
 import { checkChoice } from './wallet'
 
-export interface ExpenseValues extends FlowValues {
+interface ExpenseValues extends FlowValues {
   type?: ExpenseRow['type']
   method?: ExpenseRow['method']
 }

@@ -14,7 +14,7 @@ const paymentsOf = ({ db }: Context, document: Reference) =>
   db.select().from(payments).where(payables.namesPayable(payments, document)).orderBy(payments.id)
 
 /** The money leaves at the rate of its day; a document's party is relieved at the document's. */
-export const postPayment = (context: Context, payment: PaymentRow, relief?: { rate: number; base: number }) => {
+const postPayment = (context: Context, payment: PaymentRow, relief?: { rate: number; base: number }) => {
   const { id, amount, paid_at: date, branch_id, currency, currency_rate: rate } = payment
   return post(context, { type: modelClass.gfPayment, id }, 'gf_payment', {
     ...{ date, branch_id, currency, rate },

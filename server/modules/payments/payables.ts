@@ -39,7 +39,7 @@ export interface Payable {
 }
 
 /** For documents that the company pays; the others are paid to it, in installments. */
-export interface PaidOut {
+interface PaidOut {
   /** The `type` of its payments: "pms_invoices". */
   key: string
   category: Words

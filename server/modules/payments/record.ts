@@ -12,7 +12,7 @@ import { expenses, payments, revenues, scheduledPayments, type PaymentRow } from
 const isBank = (_: Context, rows: WalletIds[]) => rows.map(({ bank_account_id }) => bank_account_id !== null)
 
 /** The cost centers of revenues or expenses, each with its share as `cost`. */
-export const centralizedCosts = async (context: Context, rows: { shares: CostShare[] }[]) => {
+const centralizedCosts = async (context: Context, rows: { shares: CostShare[] }[]) => {
   const ids = rows.flatMap(({ shares }) => shares.map(share => share.center_id))
   const centers = ids.length ? await costCenterRecord.select(context, inArray(costCenters.id, ids)) : []
   return rows.map(({ shares }) =>

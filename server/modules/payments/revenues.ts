@@ -11,7 +11,7 @@ import { revenues, scheduledPayments } from './tables'
 import { texts } from './texts'
 import { checkChoice } from './wallet'
 
-export interface RevenueValues extends FlowValues {
+interface RevenueValues extends FlowValues {
   type?: string
   name?: string | null
   /** The document that it settles. Its party is then the revenue's account. */

@@ -106,7 +106,7 @@ const receivedFor = async (context: Context, completed: InstallmentRow[], base: 
  * The revenue posts an installment's money. What is left to post is its discount, and the difference by which the party
  * is relieved at the document's rate rather than at that of the day. A settled document leaves nothing behind.
  */
-export const postInstallments = async (context: Context, document: Reference) => {
+const postInstallments = async (context: Context, document: Reference) => {
   const payable = await findPayable(context, document)
   if (!payable) return
   const { currency, rate, branch_id, total, returns = [] } = payable

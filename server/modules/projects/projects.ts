@@ -17,7 +17,7 @@ export const projectsPath = 'modules/crm/projects'
 /** Whoever writes quotations names projects and opens them. */
 export const projectApps: AppKey[] = ['crm', 'quotations']
 
-export const projectPhones = ['owner_phone', 'consultant_phone'] as const
+const projectPhones = ['owner_phone', 'consultant_phone'] as const
 
 /** What a project's phones and amount are read by. */
 export const homeOf = async (context: Context) => ({

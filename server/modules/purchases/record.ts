@@ -17,7 +17,7 @@ import { dueOn, invoiceKind, orderKind, returnKind, type Kind } from './kinds'
 import * as tables from './tables'
 import type { DocumentRow, InvoiceRow } from './tables'
 
-export type PaidStatus = 'unpaid' | 'partly_paid' | 'paid'
+type PaidStatus = 'unpaid' | 'partly_paid' | 'paid'
 
 export const paidStatusOf = (kind: Kind) => paidStatus(dueOn(kind), kind.paid, 'partly_paid') as SQL<PaidStatus>
 

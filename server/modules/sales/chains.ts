@@ -8,7 +8,7 @@ import type { Reference } from '../books'
 import { shortCustomer } from '../customers/record'
 import { chainLinks, transactionChains, type LinkState } from './tables'
 
-export interface ChainedDocument {
+interface ChainedDocument {
   document: Reference
   customer_id: number | null
   member_id: number | null

@@ -22,7 +22,7 @@ import {
   type OrderRow,
 } from './tables'
 
-export const orderLineRecord = record(salesOrderItems, {
+const orderLineRecord = record(salesOrderItems, {
   itemizable: one('item_id', () => shortItem),
   original_quantity: (_, rows: OrderLineRow[]) => rows.map(line => line.quantity),
   currency_unit_amount: (_, rows: OrderLineRow[]) => rows.map(line => line.unit_amount),
@@ -59,7 +59,7 @@ const approvers = async (context: Context, _: unknown, orders: Approved[]) => {
 }
 
 /** An order as other records carry it: its figures and payments, without its lines. */
-export const shortOrder = record(salesOrders, {
+const shortOrder = record(salesOrders, {
   scheduled_payments: many(
     () => installmentRecord,
     'order_id',

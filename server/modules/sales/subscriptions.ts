@@ -26,7 +26,7 @@ const monthsAfter = (moment: Date, months: number) => {
 }
 
 /** The periods after the first that have begun and have no order yet. None begins on the last day. */
-export const openPeriods = (subscription: Omit<SubscriptionRow, 'tenant_id'>, today: string) => {
+const openPeriods = (subscription: Omit<SubscriptionRow, 'tenant_id'>, today: string) => {
   const { starts_at, ends_at, invoice_period, renewed_on } = subscription
   const step = invoicePeriodMonths[invoice_period]
   const periods = []

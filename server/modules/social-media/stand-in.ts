@@ -18,7 +18,7 @@ import {
 } from './messaging'
 
 /** All that has been written on the simulated pages. */
-export const standInMessages = table(
+const standInMessages = table(
   'stand_in_page_messages',
   {
     page_id: text().notNull(),

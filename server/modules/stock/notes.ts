@@ -77,7 +77,7 @@ const storedNote = async (context: Context, id: number) => {
 
 type Stored = Awaited<ReturnType<typeof storedNote>>
 
-export const referenceOf = ({ reference_type, reference_id, sales_order_id }: Note): Reference | null =>
+const referenceOf = ({ reference_type, reference_id, sales_order_id }: Note): Reference | null =>
   reference_type && reference_id
     ? { type: reference_type, id: reference_id }
     : sales_order_id

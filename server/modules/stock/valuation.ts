@@ -10,7 +10,7 @@ export interface Lot {
 }
 
 /** One item in one warehouse. */
-export interface Shelf {
+interface Shelf {
   value: number
   lots: Lot[]
 }
@@ -33,7 +33,7 @@ export interface Movement extends Lot {
   value: number
 }
 
-export interface Wanted {
+interface Wanted {
   quantity: number
   expires_at: string | null
   serials: string[]

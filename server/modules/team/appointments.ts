@@ -39,7 +39,7 @@ export const availabilitiesOf = (context: Context, member: number) =>
 export type MemberAvailability = RecordFrom<typeof availabilityRecord>
 
 /** A time that is taken. What it is taken for is told by the record that was booked with it. */
-export const memberAppointments = table(
+const memberAppointments = table(
   'member_appointments',
   {
     member_id: ref(() => members, 'cascade').notNull(),

@@ -52,7 +52,7 @@ const withOneRight = (value: unknown) => {
 }
 
 /** What a member can be tied to, for pickers of those who are, or are not yet. An app adds its own. */
-export const memberRelations: Record<string, SQL | undefined> = {
+const memberRelations: Record<string, SQL | undefined> = {
   branch: isNotNull(members.branch_id),
   permission_set: isNotNull(members.permission_set_id),
   teams: sql`${members.id} in (select member_id from ${teamMembers})`,

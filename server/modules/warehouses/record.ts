@@ -117,7 +117,7 @@ export const targetColumns = {
   [modelClass.wsmWarehouse]: 'target_warehouse_id',
 } as Record<string, 'customer_id' | 'supplier_id' | 'target_warehouse_id'>
 
-export const targetTypeOf = (note: Pick<Note, (typeof targetColumns)[string]>) =>
+const targetTypeOf = (note: Pick<Note, (typeof targetColumns)[string]>) =>
   Object.keys(targetColumns).find(type => note[targetColumns[type]]) ?? null
 
 export const transactionRecord = record(stockTransactions, {

@@ -8,7 +8,7 @@ import { useInvoicesStore } from '@/modules/invoices/store'
 import { useCrmStore } from '../store'
 import type { CrmCall } from './store'
 
-export type CallDocument = 'invoice' | 'quotation'
+type CallDocument = 'invoice' | 'quotation'
 
 /** The document that a call's result leads to. */
 export const documentAskedBy = ({ result }: Pick<CrmCall, 'result'>): CallDocument =>

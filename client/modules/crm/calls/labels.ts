@@ -18,7 +18,7 @@ export const resultText = (result: CallResult) => t(result === 'visit' ? 'crm.re
 export const minutesText = ({ duration }: CrmCall) =>
   duration ? valueCasts.number(duration / 60, 2).toLocaleString() : t('shared.n_a')
 
-export const isOwnCall = (call: CrmCall) => call.representative_id === useAuthStore().member?.id
+const isOwnCall = (call: CrmCall) => call.representative_id === useAuthStore().member?.id
 
 export const seesSalesOf = (call: CrmCall) =>
   isOwnCall(call) || useAuthStore().$can('crm_calls_view_all', 'crm_view_call_sales_all')

@@ -5,7 +5,7 @@ import type { AnswerOf } from '@/components/report/use-report'
 import { t } from '@/core/i18n'
 
 /** A line of the balance sheet or the income statement: an account, a heading or a total. */
-export interface StatementLine extends RowLook {
+interface StatementLine extends RowLook {
   code?: string
   name: string
   amount?: number

@@ -10,7 +10,7 @@ import { filesOf } from '../editor/values'
 import type { Invoice } from '../store'
 import { buildInvoiceQrCode } from './qr-code'
 
-export interface PrintOptions {
+interface PrintOptions {
   showQrCode: boolean
   hideItemTax: boolean
   hideItemDiscount: boolean

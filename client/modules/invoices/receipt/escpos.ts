@@ -4,7 +4,7 @@ const [initialise, lineFeed] = [[0x1b, 0x40], 0x0a]
 /** Printers hold only so many rows of a picture at once. */
 const mostRows = 256
 
-export const wholeBytes = (dots: number) => Math.ceil(dots / 8) * 8
+const wholeBytes = (dots: number) => Math.ceil(dots / 8) * 8
 
 /** Where Atkinson's dithering hands an eighth of each dot's error on to. */
 const neighbours = [

@@ -7,7 +7,7 @@ import { forAccountants, turnovers } from './lines'
 
 type Section = 'assets' | 'liabilities' | 'equity' | 'income' | 'expenses'
 
-export interface StatedAccount {
+interface StatedAccount {
   id: number
   code: string
   name: string

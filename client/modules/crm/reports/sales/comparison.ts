@@ -9,7 +9,7 @@ type Amounts = Record<FigureName, number>
 export type Figures = Record<FigureName, { value: number; rate?: number | null }>
 
 type ByPeriod = Record<string, { total?: number; total_tax?: number } | undefined>
-export type PeriodTotals = Partial<Record<'targets' | 'sales' | 'collection' | 'expenses', ByPeriod>>
+type PeriodTotals = Partial<Record<'targets' | 'sales' | 'collection' | 'expenses', ByPeriod>>
 
 const each = <T>(make: (name: FigureName) => T) =>
   Object.fromEntries(figureNames.map(name => [name, make(name)])) as Record<FigureName, T>
