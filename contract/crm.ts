@@ -72,12 +72,7 @@ export const callResultOptions: { label: string; value?: CallResult }[] = [
 export const callResultLabel = (result?: string | null) =>
   callResultOptions.find(({ value }) => value === (result ?? undefined))?.label ?? ''
 
-const noInterestReasons = [
-  'high_price',
-  'no_needs',
-  'satisfied_with_current_vendor',
-  'not_existed_feature',
-] as const
+const noInterestReasons = ['high_price', 'no_needs', 'satisfied_with_current_vendor', 'not_existed_feature'] as const
 
 const cancellationReasons = [
   'less_cash',

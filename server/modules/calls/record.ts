@@ -30,7 +30,7 @@ import {
 } from './tables'
 
 export const roomRecord = record(meetingRooms)
-const callFieldRecord = record(callFields)
+export const callFieldRecord = record(callFields)
 
 const itemNames = ['id', 'name', 'code', 'unit', 'price'] as const
 const namedItem = only(record(items), itemNames)

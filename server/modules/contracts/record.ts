@@ -45,7 +45,7 @@ export const contractRecord = record(contracts, {
   is_of_others: areOfOthers,
 })
 
-const fieldRecord = record(contractFields)
+export const fieldRecord = record(contractFields)
 
 export type CrmContract = RecordFrom<typeof contractRecord>
 export type CrmContractField = RecordFrom<typeof fieldRecord>

@@ -108,7 +108,7 @@ export const customerAsSeen = async (context: Context, id: number) => {
   return full ?? shortCustomer.find(context, id)
 }
 
-const customerFieldRecord = record(customerFields)
+export const customerFieldRecord = record(customerFields)
 
 export type Contact = RecordFrom<typeof contactRecord>
 export type Customer = RecordFrom<typeof customerRecord>
