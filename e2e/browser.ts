@@ -80,6 +80,8 @@ export const openPage = async (options: PageOptions = {}) => {
     baseURL: origin,
     storageState: { cookies: [], origins: [{ origin, localStorage }] },
   })
+  // As the limit of a whole journey, this is for what hangs: a busy machine must not reach it.
+  context.setDefaultTimeout(90_000)
   await context.addInitScript(standStill)
   const page = await context.newPage()
   // The hourly prompt comes at a minute of its own choice, and would lie over whatever a journey is about to press.
