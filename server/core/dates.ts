@@ -44,3 +44,7 @@ export const localTime = ({ timezoneOffset }: Caller, column: SQLWrapper) =>
   (column as PgColumn).columnType === 'PgDateString'
     ? sql`${column}::timestamp`
     : sql`(${column} at time zone interval '${sql.raw(String(-timezoneOffset))} minutes')`
+
+/** The moment at which a day has ended where the caller is. */
+export const endOfDay = ({ timezoneOffset }: Caller, day: SQLWrapper) =>
+  sql`((${day} + 1 + make_interval(mins => ${timezoneOffset}::int)) at time zone 'UTC')`

@@ -2,7 +2,7 @@ import { returnTypes } from '@contract/invoices'
 import { modelClass } from '@contract/models'
 import { sql, type SQLWrapper } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { now } from '../../core/dates'
+import { endOfDay, localTime, now } from '../../core/dates'
 import { overdueBand, overdueOn, paidOn, paidStatus } from '../payments'
 import { scheduledPayments } from '../payments/tables'
 import { invoices } from './tables'
@@ -35,11 +35,8 @@ export const inBase = (amount: SQLWrapper) => sql`(case when ${invoices.currency
   else coalesce(round((${amount}) * ${invoices.total} / nullif(${invoices.currency_total}, 0), 10), 0) end)`
 
 /** The due date, or without one the day of issue, lasts until it has ended where the caller is. */
-export const dueAt = ({ timezoneOffset }: Context) => {
-  const behind = sql`make_interval(mins => ${timezoneOffset}::int)`
-  const issued = sql`(invoices.invoice_date at time zone 'UTC' - ${behind})::date`
-  return sql`((coalesce(invoices.due_date, ${issued}) + 1 + ${behind}) at time zone 'UTC')`
-}
+export const dueAt = (context: Context) =>
+  endOfDay(context, sql`coalesce(invoices.due_date, ${localTime(context, invoices.invoice_date)}::date)`)
 
 export const overdue = (context: Context) => overdueOn(modelClass.invoice, id, due, dueAt(context), now(context))
 

@@ -54,9 +54,9 @@ await post('resources/currency-exchange-rates', {
 })
 await post('resources/sales-orders', { customer_id: cedar.id, currency: 'USD', items: [chairs(1, 4)] }, karim)
 
-const sums = (query: object, of: (scope: ReportScope) => SQL & Record<string, any>, names: string[]) =>
+const sums = (query: object, of: (scope: ReportScope) => SQL & Record<string, any>, names: string[], at?: Date) =>
   asOwner(here, async context => {
-    const scope = reportScope({ ...context, query }, [])
+    const scope = reportScope({ ...context, query, backdated: at }, [])
     const fact = of(scope)
     const added = names.map(name => sql`coalesce(sum(${fact[name]}), 0)`)
     return (await scope.row(sql<{ sums: number[] }>`select array[${sql.join(added, sql`, `)}] as sums from ${fact}`))
@@ -92,4 +92,11 @@ test('a payment lies on the day of its completion, a pending one on the day when
   expect(await sums({ year: 2020 }, payments, ['amount', 'collection'])).toEqual([140, 0])
   expect(await sums({ year: 2020 }, scope => payments(scope, { bySaleDate: true }), ['amount'])).toEqual([0])
   expect(await sums({ year: 2020 }, scope => sales(scope, { anyPeriod: true }), ['overdue'])).toEqual([140])
+})
+
+test('an order without a plan is overdue once its day has ended', async () => {
+  const terms = { customer_id: lotus.id, payment_type: 'installment', source: 'Today' }
+  await post('resources/sales-orders', { ...terms, items: [chairs(1, 100)] })
+  const overdue = (at?: Date) => sums({ source: 'Today' }, sales, ['overdue'], at)
+  expect([await overdue(), await overdue(new Date(Date.now() + 86_400_000))]).toEqual([[0], [100]])
 })

@@ -1,6 +1,6 @@
 import { and, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
-import { now } from '../../core/dates'
+import { endOfDay, localTime, now } from '../../core/dates'
 import { chosenAs, fact, factDates, factFilters } from '../../core/facts'
 import type { ReportScope } from '../../core/report-scope'
 import { customerDimensions, ofCustomer, ofTags } from '../customers/report-filters'
@@ -36,12 +36,14 @@ const unlessPaidUp = (amount: SQL) =>
 const unpaid = sql`(${orders.sales} - coalesce(plan.paid, 0))`
 const due = unlessPaidUp(unpaid)
 
-const dueAt = sql`coalesce(${orders.pay_ends_at}, ${orders.created_at})`
+/** The end of payments, or without one the day of the order, lasts until it has ended where the caller is. */
+const dueAt = ({ context }: ReportScope) =>
+  endOfDay(context, sql`${localTime(context, sql`coalesce(${orders.pay_ends_at}, ${orders.created_at})`)}::date`)
 
 const overdue = (scope: ReportScope) =>
   unlessPaidUp(sql`greatest(0, least(${unpaid}, case
   when plan.pending > 0 then coalesce(plan.past, 0)
-  when ${dueAt} < ${now(scope.context).toISOString()}::timestamptz then ${unpaid} else 0 end))`)
+  when ${dueAt(scope)} < ${now(scope.context).toISOString()}::timestamptz then ${unpaid} else 0 end))`)
 
 /** Narrows orders and invoices by whether something is due, and by how many of their payments are completed. */
 export const ofPlan = (scope: ReportScope, due: SQL, completed: SQL) =>
@@ -146,7 +148,7 @@ const saleColumns = (scope: ReportScope, share: SQLWrapper | undefined, cost: SQ
     collection: part(sql`coalesce(plan.paid - plan.discount, 0)`),
     due: part(due),
     overdue: part(overdue(scope)),
-    overdue_since: sql`(case when plan.pending > 0 then plan.past_since else ${dueAt} end)`,
+    overdue_since: sql`(case when plan.pending > 0 then plan.past_since else ${dueAt(scope)} end)`,
   }
 }
 
