@@ -86,8 +86,8 @@ export const openDatabase = async (address: string, { durable = true } = {}): Pr
     await close()
     throw error
   })
-  // Compiling a large query to machine code takes longer than it saves, and no disk here has to turn for a single record.
-  const settings = `set local role ${role}; set local jit = off; set local random_page_cost = 1.1`
+  // Compiling a large query to machine code takes longer than it saves.
+  const settings = `set local role ${role}; set local jit = off`
   return {
     tenant: (tenant, work) => db.transaction(work, `begin; ${settings}; set local app.tenant = ${Number(tenant)}`),
     system: work => db.transaction(work),

@@ -124,7 +124,7 @@ export const itemStats = report(
 const taxesOfInvoices = async (scope: ReportScope, part?: Part) => {
   const [sold, lines] = [invoiced(scope), invoicedLines(scope)]
   const listed = sql<{ id: number }>`select ${sold.invoice_id} as id from ${sold} where ${sold.is_sale}`
-  const invoices = await scope.page(listed, { sort: ['id'], ascending: true, ungrouped: true }, part)
+  const invoices = await scope.page(listed, { sort: ['id'], ascending: true }, part)
   const records = await scope.rows(sql<InvoiceTax & { customer_name: string | null }>`
     select ${lines.invoice_id}, ${lines.tax_rate} as tax_value, ${lines.display_id} as invoice_display_id,
       ${lines.date} as invoice_date, ${lines.party_name} as customer_name, ${lines.tax_card_number},

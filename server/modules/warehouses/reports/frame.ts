@@ -52,10 +52,15 @@ export interface TypeTotal {
 /** What each type of note has moved, in its own direction: transfers count as what has left less what has come. */
 export const totalsByType = <By extends 'item_id' | 'warehouse_id'>(scope: ReportScope, by: By, where?: SQL) => {
   const direction = sql`(case when note.type in ${[...wsmIncomingTransactionTypes]} then 1 else -1 end)`
+  // Few items have few notes. The database would rather read all notes than look these up, unless it is told to.
+  const note =
+    by === 'item_id'
+      ? sql`lateral (select type from ${stockTransactions} where ${stockTransactions.id} = transaction_id offset 0) note on true`
+      : sql`${stockTransactions} note on note.id = transaction_id`
   return scope.rows(sql<TypeTotal & Record<By, number>>`
     select moved.${sql.identifier(by)}, note.type as transaction_type,
       ${direction} * sum(quantity) as quantity, ${direction} * sum(value) as total_cost
-    from ${movements(scope, where)} moved join ${stockTransactions} note on note.id = transaction_id group by 1, 2`)
+    from ${movements(scope, where)} moved join ${note} group by 1, 2`)
 }
 
 interface Balance {
