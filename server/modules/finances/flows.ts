@@ -34,7 +34,8 @@ const readShares = (given: unknown, total: number) =>
   asList(given).map(share => {
     const [percentage, amount] = [asNumber(share?.percentage), asNumber(share?.amount)]
     const byAmount = amount === undefined || !(total > 0) ? undefined : (amount / total) * 100
-    const isRounded = percentage !== undefined && Math.abs((amount ?? 0) - (total * percentage) / 100) < 0.00501
+    // Rounding up to here and up to the share before it makes a cent at most.
+    const isRounded = percentage !== undefined && Math.abs((amount ?? 0) - (total * percentage) / 100) < 0.0101
     const stale = byAmount === undefined || (percentage !== undefined && Math.abs(byAmount - percentage) >= 1)
     return { center_id: asId(share?.center_id)!, percentage: stale || isRounded ? (percentage ?? 0) : byAmount }
   })
