@@ -26,14 +26,14 @@ const entriesOf = (page: Page) =>
     return [...found]
   })
 
-// Sara has Karim's rights.
+// Sara has Karim's rights. Who has the most to open begins, since only some walk at the same time.
 test.concurrent.for([
-  ['karim', 'ar'],
   ['mona', 'en'],
-  ['layla', 'ar'],
-  ['huda', 'en'],
-  ['tarek', 'ar'],
+  ['karim', 'ar'],
   ['youssef', 'en'],
+  ['layla', 'ar'],
+  ['tarek', 'ar'],
+  ['huda', 'en'],
 ] as const)(
   'nothing that the menu offers to %s is refused, or without its text',
   { timeout: 400_000 },
