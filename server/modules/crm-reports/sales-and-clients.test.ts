@@ -1,3 +1,4 @@
+import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { asOwner } from '../../core/callers'
 import type { Caller } from '../../testing/company'
@@ -10,7 +11,11 @@ const year = await businessYear()
 const { owner, mona, sara, lotus, palm, cedar, dokki, wholesale, chair, desk, calls, orders } = year
 await yearExpenses(year)
 
-// In 2023 Lotus buys chairs at two prices, the second time from Sara, whose customer it is not.
+/** Only its own member sells to a customer. */
+const lotusIsOf = ({ id }: Caller) =>
+  asOwner(year.here, ({ db }) => db.update(customers).set({ member_id: id }).where(eq(customers.id, lotus.id)))
+
+// In 2023 Lotus buys chairs at two prices, the second time from Sara, who looks after it for a while.
 const chairs = (quantity: number, price: number) => ({
   customer_id: lotus.id,
   items: [year.line(chair, quantity, price)],
@@ -18,8 +23,9 @@ const chairs = (quantity: number, price: number) => ({
 const early = [
   await year.order(year.karim, '2023-10-05', chairs(2, 100)),
   await year.order(year.karim, '2023-11-05', chairs(1, 100)),
-  await year.order(sara, '2023-12-05', chairs(1, 90)),
+  await lotusIsOf(sara).then(() => year.order(sara, '2023-12-05', chairs(1, 90))),
 ]
+await lotusIsOf(year.karim)
 for (const order of early) await year.plan(order, [order.currency_sales, '2090-01-01'])
 
 const path = 'modules/crm/reports'
