@@ -66,7 +66,10 @@ export default defineBench(async ({ owner, fill, figure }) => {
     sql`select ${by}, type, sum(quantity), sum(value) from ${withNotes} where ${where} group by 1, 2`
   const shelf = sql`item_id = ${busy} and moved.warehouse_id = ${north}`
   const reports: Record<string, SQL | SQL[]> = {
-    'item-stock-map': sql`select warehouse_id, item_id, sum(quantity) from stock_movements where ${firstItems} group by 1, 2`,
+    'item-stock-map': [
+      sql`select id, name, count(*) over () from items order by name limit 15`,
+      sql`select warehouse_id, item_id, sum(quantity) from stock_movements where ${firstItems} group by 1, 2`,
+    ],
     'item-avg-costs': sql`select warehouse_id, item_id, sum(quantity), sum(value) from stock_movements
       group by 1, 2 order by 4 desc limit 15`,
     'warehouse-avg-costs': sql`select warehouse_id, sum(value) from stock_movements group by 1`,
