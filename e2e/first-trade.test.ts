@@ -128,7 +128,7 @@ test('a newcomer sets up his company, buys, sells, takes a return and reads his 
   await press(page, 'Create Quotation')
   await choose(page, dialog.getByLabel('Customer *'), 'Harbor Hotel')
   await dialog.getByLabel('Expiry Date').click()
-  await page.locator('.dp--cell-inner:not(.dp--cell-offset)', { hasText: /^28$/ }).click()
+  await page.locator('.dp--today').click()
   await choose(page, dialog.getByRole('group', { name: 'Type', exact: true }), 'Item Table', { typed: false })
   await choose(page, dialog.getByRole('group', { name: 'Tax Type' }), 'Percentage', { typed: false })
   await item(dialog)

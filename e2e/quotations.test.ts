@@ -28,7 +28,7 @@ test('a quotation in dollars is approved in order, signed, printed and invoiced 
   const form = karim.getByRole('dialog')
   await choose(karim, form.getByLabel('Customer *'), 'Luxor Trading')
   await form.getByLabel('Expiry Date').click()
-  await karim.locator('.dp--cell-inner:not(.dp--cell-offset)', { hasText: /^28$/ }).click()
+  await karim.locator('.dp--today').click()
   await choose(karim, form.getByLabel('Currency'), 'USD')
   await form.getByText('Exchange Rate').waitFor()
   await choose(karim, form.getByRole('group', { name: 'Type', exact: true }), 'Item Table', { typed: false })
