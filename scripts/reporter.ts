@@ -1,7 +1,12 @@
-import type { Reporter, TestModule } from 'vitest/node'
+import type { Reporter, TestCase, TestModule } from 'vitest/node'
 
-/** Ends a run with one plain line that any tool can read. */
+/** Tells why a test needed its second try, and ends a run with one plain line that any tool can read. */
 export default class CountReporter implements Reporter {
+  onTestCaseResult(test: TestCase) {
+    const { state, errors = [] } = test.result()
+    if (state === 'passed') for (const { stack, message } of errors) console.log(`${test.name}: ${stack ?? message}`)
+  }
+
   onTestRunEnd(modules: readonly TestModule[], errors: readonly unknown[]) {
     const states = modules.flatMap(module => [...module.children.allTests()].map(test => test.result().state))
     const count = (state: string) => states.filter(entry => entry === state).length

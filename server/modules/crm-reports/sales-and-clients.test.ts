@@ -12,7 +12,7 @@ const { owner, mona, sara, lotus, palm, cedar, dokki, wholesale, chair, desk, ca
 await yearExpenses(year)
 
 /** Only its own member sells to a customer. */
-const lotusIsOf = ({ id }: Caller) =>
+const lotusIsOf = ({ id }: { id: number }) =>
   asOwner(year.here, ({ db }) => db.update(customers).set({ member_id: id }).where(eq(customers.id, lotus.id)))
 
 // In 2023 Lotus buys chairs at two prices, the second time from Sara, who looks after it for a while.
