@@ -1,6 +1,6 @@
 import { choiceName, fieldsOfContract, isAboutItems } from '@contract/contracts'
 import { modelClass } from '@contract/models'
-import { and, eq, sql } from 'drizzle-orm'
+import { eq, sql } from 'drizzle-orm'
 import { isDeepStrictEqual } from 'node:util'
 import { done } from '../../core/answers'
 import { among } from '../../core/columns'
@@ -52,14 +52,12 @@ const storeItems = async (context: Context, { id, type }: ContractRow, given: un
   const ofContract = eq(contractItems.contract_id, id)
   const former = await context.db.select().from(contractItems).where(ofContract)
   const changes = await tie(context, contractItems, { contract_id: id }, 'item_id', ids)
+  const agreed = JSON.stringify(Object.fromEntries(former.map(({ item_id, price }) => [item_id, price])))
   const today = sql`(select ${items.price} from ${items} where ${items.id} = ${contractItems.item_id})`
-  await context.db.update(contractItems).set({ price: today }).where(ofContract)
-  for (const { item_id, price } of former)
-    if (price !== null)
-      await context.db
-        .update(contractItems)
-        .set({ price })
-        .where(and(ofContract, eq(contractItems.item_id, item_id)))
+  await context.db
+    .update(contractItems)
+    .set({ price: sql`coalesce((${agreed}::jsonb ->> ${contractItems.item_id}::text)::numeric, ${today})` })
+    .where(ofContract)
   return changes
 }
 

@@ -1,4 +1,4 @@
-import { invoiceState, invoiceTypes, isReturn, issuerSettings, noteTypeOf } from '@contract/invoices'
+import { invoiceState, invoiceTypes, issuerSettings, noteTypeOf } from '@contract/invoices'
 import { roundMoney } from '@contract/money'
 import { isTruthy } from '@contract/values'
 import { and, asc, desc, eq, gt, inArray, lt, or, sql, type SQL } from 'drizzle-orm'
@@ -142,14 +142,13 @@ const withNeighbours = async <Invoice extends Numbered>(context: Context, invoic
     ...invoice,
     previous: (await nearest(lt(invoices.display_id, display_id), desc(invoices.display_id)))?.id ?? null,
     next: (await nearest(gt(invoices.display_id, display_id), asc(invoices.display_id)))?.id ?? null,
-    left: isReturn(invoice.type) ? await leftToReturn(context, invoice) : undefined,
+    left: await leftToReturn(context, invoice),
   }
 }
 
 const show = async (context: Context) => {
   const invoice = await namedInvoice(context, context.params.id, context.query.type)
-  const [record] = await invoiceRecord.complete(context, [invoice])
-  return { data: { ...(await withNeighbours(context, record)), left: await leftToReturn(context, invoice) } }
+  return { data: await withNeighbours(context, (await invoiceRecord.complete(context, [invoice]))[0]) }
 }
 
 /** What a program need not say of a new document. A form says all of it. */
