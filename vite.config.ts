@@ -48,6 +48,7 @@ export default defineConfig(({ isSsrBuild }) => ({
       tests('unit', ['contract/**/*.test.ts', 'client/**/*.test.ts'], {
         environment: 'happy-dom',
         testTimeout: 30_000,
+        hookTimeout: 30_000,
       }),
       tests('server', ['server/**/*.test.ts'], { ...onServer, exclude: [ofApps] }),
       // Loading all apps and opening a database would take longer than most files do. So no `vi.mock` in these.
