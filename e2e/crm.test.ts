@@ -92,8 +92,8 @@ test('a representative’s day on a phone: from a lead over a call and a visit t
   await page.keyboard.press('Escape')
   await button(dialog, 'Create Action').click()
   await result('Resale')
-  await button(call, 'Save').click()
-  await page.getByText('You are 1112 m from the customer').waitFor()
+  // The notice passes in seconds.
+  await Promise.all([page.getByText('You are 1112 m from the customer').waitFor(), button(call, 'Save').click()])
   await page.mouse.move(0, 0)
   await standAt(30.0501)
   await button(call, 'Save').click()
