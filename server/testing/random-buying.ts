@@ -2,8 +2,8 @@ import { modelClass } from '@contract/models'
 import { roundMoney, sumMoney } from '@contract/money'
 import { invoiceForPart, linesToReceive } from '@contract/purchases'
 import type { Answer } from './company'
+import type { Made, Tools } from './random-tools'
 
-type Made = Answer['body']
 type Kind =
   | 'purchases'
   | 'purchaseOrders'
@@ -18,32 +18,17 @@ type Kind =
   | 'depreciations'
   | 'assetOperations'
 
-/** What the random trade lends: its dice, its parties and goods, and its way of sending. */
-interface Tools {
-  made: Record<Kind, Map<number, Made>>
+interface BuyingTools extends Tools<Kind> {
   owner: { get: (path: string) => Promise<Answer>; post: (path: string, body: object) => Promise<Answer> }
   items: Made[]
   warehouses: Made[]
   suppliers: { id: number }[]
   chart: Record<'general' | 'accrued' | 'otherIncome', number>
-  chance: (share: number) => boolean
-  pick: <T>(choices: readonly T[]) => T
-  some: <T>(make: () => T) => T[]
-  figure: (most: number, decimals?: number) => number
-  date: () => Date
   quantity: () => number
-  money: (currency?: any) => { currency: string; currency_rate: number }
-  method: () => object
-  send: (verb: 'post' | 'put' | 'delete', kind: Kind, below: unknown[], body?: object) => Promise<Answer>
-  on: (
-    kind: Kind,
-    work: (record: Made) => Promise<Answer>,
-    fits?: (record: Made) => unknown,
-  ) => () => Promise<Answer> | undefined
 }
 
 /** Beside the common operations of a random trade: goods and money on the way out, what they are worth, and assets. */
-export const buyingOperations = async (tools: Tools) => {
+export const buyingOperations = async (tools: BuyingTools) => {
   const { made, owner, items, warehouses, suppliers, chart } = tools
   const { chance, pick, some, figure, date, quantity, money, method, send, on } = tools
   const add = async (path: string, body: object) => {

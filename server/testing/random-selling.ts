@@ -1,34 +1,18 @@
 import { modelClass } from '@contract/models'
 import { roundMoney, sumMoney } from '@contract/money'
-import type { Answer } from './company'
+import type { Made, Tools } from './random-tools'
 
 const day = 86_400_000
 
-type Made = Answer['body']
 type Kind = 'orders' | 'invoices' | 'installments' | 'quotations'
 
-/** What the random trade lends: its dice, its parties, and its way of sending. */
-interface Tools {
-  made: Record<Kind, Map<number, Made>>
+interface SellingTools extends Tools<Kind> {
   customers: { id: number }[]
-  chance: (share: number) => boolean
-  pick: <T>(choices: readonly T[]) => T
-  some: <T>(make: () => T) => T[]
-  figure: (most: number, decimals?: number) => number
-  date: () => Date
-  money: (currency?: any) => { currency: string; currency_rate: number }
-  method: () => object
   soldLine: () => Made
-  send: (verb: 'post' | 'put' | 'delete', kind: Kind, below: unknown[], body?: object) => Promise<Answer>
-  on: (
-    kind: Kind,
-    work: (record: Made) => Promise<Answer>,
-    fits?: (record: Made) => unknown,
-  ) => () => Promise<Answer> | undefined
 }
 
 /** What happens between an offer and its last cent, beside the common operations of a random trade. */
-export const sellingOperations = (tools: Tools) => {
+export const sellingOperations = (tools: SellingTools) => {
   const { made, chance, pick, some, figure, date, money, method, on, send, soldLine, customers } = tools
   const isOpenSale = ({ type, is_draft, is_canceled }: any) => type === 'invoices' && !is_draft && !is_canceled
   const payable = ({ model_name, id }: any) => ({ payable_type: model_name, payable_id: id })

@@ -10,6 +10,7 @@ import { suppliers } from '../modules/suppliers/tables'
 import type { Answer } from './company'
 import { buyingOperations } from './random-buying'
 import { sellingOperations } from './random-selling'
+import type { Made } from './random-tools'
 import { company } from './suite'
 
 const resources = 'modules/common/resources'
@@ -33,8 +34,6 @@ const paths = {
 }
 
 type Kind = keyof typeof paths
-/** A record as the API last answered it. */
-type Made = Answer['body']
 
 const worth = { EGP: 1, USD: 48.37, JOD: 68.225 }
 type Currency = keyof typeof worth
