@@ -112,7 +112,8 @@ test("a team leader gets nothing of another team's member, however she asks", as
   const outsider = await year.member({ apps: ['crm'] })
   for (const { path } of [...memberReports, ...collection]) {
     const { body } = await year.mona.get(`${path}?${asked}`)
-    expect(JSON.stringify(body), path).not.toMatch(/Sara|Palm|\b[56]00\b/)
+    // An id may read as an amount does.
+    expect(JSON.stringify(body), path).not.toMatch(/Sara|Palm|(?<!id":)\b[56]00\b(?!":)/)
     expect((await outsider.get(path)).status, path).toBe(403)
   }
 })
