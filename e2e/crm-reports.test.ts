@@ -61,6 +61,9 @@ test.each([
   'every kind of chart is drawn, or says that there is nothing to draw (%s)',
   async (locale, world, nothing) => {
     const page = await openPage({ as: owner(), locale })
+    // The sample company's last calls may be of yesterday.
+    const [{ customer }] = (await prepare('modules/crm/calls')).data
+    await prepare('modules/crm/calls', { customer_id: customer.id, result: 'interested', duration: 300 })
     await load(page, '/crm/dashboard')
     await page.locator('.panels section', { hasText: world }).locator('canvas').waitFor()
     for (const report of ['call-results', 'call-canceled', 'call-progress-statistics', 'duration-daily-timeline']) {
