@@ -9,7 +9,7 @@ import { notFound } from './refusal'
 interface View {
   table: PgTable
   endpoint: Endpoint
-  scope(context: Context): Promise<SQL | undefined>
+  scope(context: Context, action?: 'view' | 'update'): Promise<SQL | undefined>
 }
 
 /** The endpoints that show single records, by the name of their kind. */
@@ -50,13 +50,19 @@ export const onVisibleRecords = async (context: Context, kind: PgColumn, id: PgC
 
 /**
  * The record that something hangs on, as a comment or a timer: by its class name and id, if the caller could open it
- * through a resource too. With `hold`, whoever else holds it waits until this transaction has ended.
+ * through a resource too. With `hold`, whoever else holds it waits until this transaction has ended. With `toChange` it is
+ * one of those that he could change, for whoever sees more than that.
  */
-export const visibleRecord = async (context: Context, model: unknown, given: unknown, { hold = false } = {}) => {
+export const visibleRecord = async (
+  context: Context,
+  model: unknown,
+  given: unknown,
+  { hold = false, toChange = false } = {},
+) => {
   const id = asId(given)
   for (const { table, endpoint, scope } of (id && views.get(String(model))) || []) {
     if (!tables.get(table)?.model || refusalOf(context, endpoint)) continue
-    const seen = await scope(unnarrowed(context))
+    const seen = await scope(unnarrowed(context), toChange ? 'update' : 'view')
     const query = context.db
       .select()
       .from(table)

@@ -82,7 +82,7 @@ const rate: Step = async (context, invoice, before) => {
     return { reference_id: null, currency_rate: await documentRate(context, currency, given, before, invoice_date) }
   }
   if (reference_id !== before?.reference_id)
-    await named('reference_id', visibleRecord(context, modelClass.invoice, reference_id))
+    await named('reference_id', visibleRecord(context, modelClass.invoice, reference_id, { toChange: true }))
   const sale = (await findInvoice(context, reference_id))!
   if (sale.type !== 'invoices' || !isPublished(sale))
     throw invalid({ reference_id: texts.unfit_reference }, texts.unfit_reference)

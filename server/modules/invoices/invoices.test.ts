@@ -47,8 +47,8 @@ const shop = async () => {
     read: async (id: number) => (await owner.get(`${path}/${id}`)).body.data,
     change: (id: number, values: object) => owner.post(`${path}/${id}`, values),
     cancel: (id: number) => owner.delete(`${path}/${id}`),
-    pay: (payable_id: number, amount: number) =>
-      owner.post(installments, { payable_type: modelClass.invoice, payable_id, amount, status: 'completed' }),
+    pay: (payable_id: number, amount: number, payer: Caller = owner) =>
+      payer.post(installments, { payable_type: modelClass.invoice, payable_id, amount, status: 'completed' }),
     listed: async (query: string, reader: Caller = owner) =>
       (await reader.get(`${path}?${query}`)).body.data.map(({ id }: { id: number }) => id),
   }
@@ -175,7 +175,7 @@ test('what comes back piece by piece leaves no cent behind, in no currency', asy
 })
 
 test('a document has one automatic note, which follows it; notes made by hand hold it', async () => {
-  const { here, owner, member, warehouse, item, sell, read, write, change, cancel, chairs } = await shop()
+  const { here, owner, member, warehouse, item, sell, read, write, pay, change, cancel, chairs } = await shop()
   const inventory = async () => (await trialBalance(here)).inventory
   const delivered = { warehouse_id: warehouse.id, validate_wsm_stock: true }
   expect((await write({ ...delivered, items: chairs(11) })).status).toBeGreaterThan(400)
@@ -207,7 +207,13 @@ test('a document has one automatic note, which follows it; notes made by hand ho
   const keeper = await member({ apps: ['invoices', 'wsm'], keys: ['wsm_modify_delivery_note_transactions'] })
   const sold = await sell({ items: chairs(1) })
   expect((await keeper.get(`${path}/${sold.id}`)).body.data).toMatchObject({ is_of_others: true })
-  expect((await keeper.delete(`${path}/${sold.id}`)).status).toBe(404)
+  for (const refused of [
+    keeper.delete(`${path}/${sold.id}`),
+    keeper.post(`${path}/email/send`, { invoice_id: sold.id }),
+    pay(sold.id, 10, keeper),
+  ])
+    expect((await refused).status).toBe(404)
+  expect((await write({ type: 'bounce_invoice', reference_id: sold.id }, keeper)).status).toBe(422)
   expect((await keeper.post(`${path}/${sold.id}/delivery-note/${warehouse.id}`)).status).toBe(200)
   await asOwner(here, ({ db }) => db.insert(settings).values({ group: 'wsm', key: 'invoicing_method', value: 'auto' }))
   await sell(delivered, seller)

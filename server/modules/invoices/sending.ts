@@ -64,7 +64,7 @@ const mostRecipients = 20
 
 const mail = async (context: Context) => {
   const { body } = context
-  const { id, type } = await namedInvoice(context, body.invoice_id, body.type)
+  const { id, type } = await namedInvoice(context, body.invoice_id, body.type, 'update')
   const recipients = [...new Set(asText(body.send_emails).toLowerCase().split(',').map(asText).filter(Boolean))]
   const [subject, message] = [asText(body.subject).replace(/\s+/g, ' '), asText(body.message)]
   const pdf = Buffer.from(asText(body.attachment), 'base64')

@@ -31,18 +31,18 @@ const fields = [
   ...['cash_receipt_id', 'confirmed_at', 'revenue_id'],
 ]
 
-const sees = (context: Context, { type, id }: Reference) =>
-  visibleRecord(context, type, id).then(
+const reaches = (context: Context, { type, id }: Reference, toChange = false) =>
+  visibleRecord(context, type, id, { toChange }).then(
     () => true,
     refusal => (refusal instanceof Refusal ? false : Promise.reject(refusal)),
   )
 
 /** Installments are open to whoever can open their document, those of an invoice also through its order. */
 const checkAccess = async (context: Context, document: Reference, { toChange = true } = {}) => {
-  if (document.type !== modelClass.salesOrder && (await sees(context, document))) return
+  if (document.type !== modelClass.salesOrder && (await reaches(context, document, toChange))) return
   const named = { [modelClass.salesOrder]: salesOrders.id, [modelClass.invoice]: salesOrders.invoice_id }[document.type]
   const [order] = named ? await context.db.select().from(salesOrders).where(eq(named, document.id)) : []
-  if (!order || !(await sees(context, { type: modelClass.salesOrder, id: order.id }))) throw notFound()
+  if (!order || !(await reaches(context, { type: modelClass.salesOrder, id: order.id }))) throw notFound()
   if (toChange && !context.can('common_sales_orders_create', 'common_sales_orders_update', 'common_sop_confirmation'))
     throw forbidden()
 }

@@ -44,9 +44,13 @@ const paidIn = ({ scheduled_payments, currency }: Paid) =>
     currency,
   )
 
+/** As a part of the order's rounded worth, as in the reports, so that what is paid up leaves nothing. */
 const collection = async (context: Context, _: unknown, orders: (Paid & OrderRow)[]) => {
   const base = await baseCurrency(context)
-  return orders.map(order => roundMoney(paidIn(order) * order.currency_rate, base))
+  return orders.map(order => {
+    const { sales, currency_sales } = order
+    return currency_sales ? roundMoney((paidIn(order) * sales) / currency_sales, base) : 0
+  })
 }
 
 type Approved = { approval: Approval | null }
@@ -57,17 +61,6 @@ const approvers = async (context: Context, _: unknown, orders: Approved[]) => {
   const people = ids.length ? await shortMember.select(context, inArray(shortMember.table.id, ids)) : []
   return named.map(list => list.map(({ id, approved }) => ({ ...people.find(one => one.id === id)!, approved })))
 }
-
-/** An order as other records carry it: its figures and payments, without its lines. */
-const shortOrder = record(salesOrders, {
-  scheduled_payments: many(
-    () => installmentRecord,
-    'order_id',
-    ({ pay_at, id }) => [asc(pay_at), asc(id)],
-  ),
-  currency_collection: (_context, _rows, orders: Paid[]) => orders.map(paidIn),
-  collection,
-})
 
 const storedItems = many(
   () => orderLineRecord,
@@ -89,7 +82,13 @@ const items = async (context: Context, rows: OrderRow[]) => {
 }
 
 export const orderRecord = record(salesOrders, {
-  ...shortOrder.fields,
+  scheduled_payments: many(
+    () => installmentRecord,
+    'order_id',
+    ({ pay_at, id }) => [asc(pay_at), asc(id)],
+  ),
+  currency_collection: (_context, _rows, orders: Paid[]) => orders.map(paidIn),
+  collection,
   member: one('member_id', () => shortMember),
   customer: one('customer_id', () => shortCustomer),
   warehouse: one('warehouse_id', () => record(warehouses)),
