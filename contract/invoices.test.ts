@@ -21,8 +21,11 @@ test.each<[string, InvoiceLineEntry, Partial<InvoiceTerms>, object]>([
     'everything at once',
     { discount_value: 10, tax_value: 14 },
     {
-      ...{ ...percent, total_discount_type: 'percentage', total_discount_value: 5 },
-      ...{ extra_tax: 'supplies', currency_shipping_cost: '20' },
+      ...percent,
+      total_discount_type: 'percentage',
+      total_discount_value: 5,
+      extra_tax: 'supplies',
+      currency_shipping_cost: '20',
     },
     { subtotal: 900, total_discount_amount: 45, taxes: 126, extra_tax_amount: 8.55, total: 992.45 },
   ],

@@ -148,7 +148,11 @@ export const invoiceTotals = (lines: InvoiceLineEntry[], terms: InvoiceTerms) =>
   const entered = closing(
     lines,
     {
-      ...{ subtotal, total_discount_amount, taxes, extra_tax_amount, total: 0 },
+      subtotal,
+      total_discount_amount,
+      taxes,
+      extra_tax_amount,
+      total: 0,
       shipping_cost: rounded(numberOrZero(terms.currency_shipping_cost)),
       discount: rounded(sum(figures, line => line.currency_discount_amount)),
       total_cost: rounded(sum(lines, line => numberOrZero(line.currency_cost) * numberOrZero(line.quantity))),
@@ -166,8 +170,11 @@ export const invoiceTotals = (lines: InvoiceLineEntry[], terms: InvoiceTerms) =>
       ...entered,
       total: sumMoney(
         [
-          ...[entered.subtotal, -entered.total_discount_amount, entered.taxes],
-          ...[-entered.extra_tax_amount, entered.shipping_cost],
+          entered.subtotal,
+          -entered.total_discount_amount,
+          entered.taxes,
+          -entered.extra_tax_amount,
+          entered.shipping_cost,
         ],
         terms.currency,
       ),

@@ -10,7 +10,10 @@ import {
 } from './purchases'
 
 const line = (id: number, price: number, quantity: number, discount_amount = 0) => ({
-  ...{ id, price, quantity, discount_amount },
+  id,
+  price,
+  quantity,
+  discount_amount,
 })
 const pair = [line(1, 10, 2), line(2, 5, 4, 4)]
 
@@ -29,7 +32,11 @@ test.each([
 test('a line is discounted first and taxed on the rest, and one of no quantity has figures', () => {
   const terms = { price: 50, percentage_discount: true, discount_value: 10, percentage_tax: true, tax_value: 20 }
   expect(purchaseLineAmounts({ ...terms, quantity: 4 }, 2)).toMatchObject({
-    ...{ total_amount: 200, discount_amount: 20, tax_amount: 36, taxed_price: 54, currency_taxed_price: 108 },
+    total_amount: 200,
+    discount_amount: 20,
+    tax_amount: 36,
+    taxed_price: 54,
+    currency_taxed_price: 108,
   })
   expect(purchaseLineAmounts({ price: 50, quantity: 0, tax_value: 5 }).taxed_price).toBe(50)
 })

@@ -51,7 +51,10 @@ export const purchaseLineAmounts = (line: PurchaseLineTerms, rate = 1) => {
   const tax_amount = amountOrShare(line.tax_value, line.percentage_tax, total_amount - discount_amount)
   const taxed_price = price + perUnit(tax_amount - discount_amount, quantity)
   return {
-    ...{ total_amount, discount_amount, tax_amount, taxed_price },
+    total_amount,
+    discount_amount,
+    tax_amount,
+    taxed_price,
     currency_price: price * rate,
     currency_total_amount: total_amount * rate,
     currency_discount: discount_amount * rate,
@@ -86,7 +89,9 @@ export const purchaseTotals = (document: PurchaseTerms, lines: PurchaseLineTerms
   const advance = amountOrShare(document.adv_payment_value, document.percentage_adv_payment, total)
   return {
     ...figures,
-    ...{ extra_tax_amount, total, adv_payment_amount: rounded(advance) },
+    extra_tax_amount,
+    total,
+    adv_payment_amount: rounded(advance),
     currency_subtotal: worth(figures.subtotal),
     /** Of the lines only. */
     currency_discount: worth(rounded(lineDiscounts)),

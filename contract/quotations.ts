@@ -59,7 +59,9 @@ export interface QuotationLineEntry {
 
 /** Orders and invoices know a tax only as a percentage. */
 export const asDocumentTerms = ({ currency, tax_type, discount_type, extra_tax }: QuotationTerms) => ({
-  ...{ currency, discount_type, extra_tax },
+  currency,
+  discount_type,
+  extra_tax,
   tax_type: tax_type === 'no' ? ('no' as const) : ('percentage' as const),
 })
 

@@ -76,10 +76,25 @@ export const transactionItemsToInvoiceLines = (items: CostedItem[]) =>
     const [price, quantity] = [numberOrZero(transaction.oct_avg_cost), numberOrZero(transaction.quantity)]
     const total = valueCasts.number(price * quantity, 7)
     return {
-      ...{ item_id: id, name, quantity, cost: numberOrZero(cost), currency_cost: numberOrZero(cost) },
-      ...{ price, currency_price: price, total_amount: total, currency_total_amount: total },
-      ...{ discount_amount: 0, discount_value: 0, currency_discount: 0, percentage_discount: false },
-      ...{ tax_amount: 0, tax_value: 0, currency_tax: 0, percentage_tax: false },
-      ...{ taxed_price: 0, currency_taxed_price: 0, currency_rate: 0 },
+      item_id: id,
+      name,
+      quantity,
+      cost: numberOrZero(cost),
+      currency_cost: numberOrZero(cost),
+      price,
+      currency_price: price,
+      total_amount: total,
+      currency_total_amount: total,
+      discount_amount: 0,
+      discount_value: 0,
+      currency_discount: 0,
+      percentage_discount: false,
+      tax_amount: 0,
+      tax_value: 0,
+      currency_tax: 0,
+      percentage_tax: false,
+      taxed_price: 0,
+      currency_taxed_price: 0,
+      currency_rate: 0,
     }
   })

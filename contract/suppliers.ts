@@ -9,7 +9,17 @@ export const mayDeleteSupplier = (
 
 /** What a spreadsheet of suppliers can hold, in the order of its columns. */
 export const supplierSheetColumns = [
-  ...['member', 'name', 'contact_name', 'contact_phone', 'contact_email'],
-  ...['website', 'location', 'area', 'tax_card', 'notes'],
-  ...['type', 'currency', 'commercial_record'],
+  'member',
+  'name',
+  'contact_name',
+  'contact_phone',
+  'contact_email',
+  'website',
+  'location',
+  'area',
+  'tax_card',
+  'notes',
+  'type',
+  'currency',
+  'commercial_record',
 ]

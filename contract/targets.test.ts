@@ -2,7 +2,12 @@ import { expect, test } from 'vitest'
 import { computeTargetCommission, type CommissionRule } from './targets'
 
 const rule = (given: Partial<CommissionRule>): CommissionRule => ({
-  ...{ rule: 'equal_more', reference: 'fixed', rule_from: 0, rule_to: 0, type: 'sales_fixed', amount: 100 },
+  rule: 'equal_more',
+  reference: 'fixed',
+  rule_from: 0,
+  rule_to: 0,
+  type: 'sales_fixed',
+  amount: 100,
   ...given,
 })
 const share = { reference: 'percent', type: 'sales_percent' } as const

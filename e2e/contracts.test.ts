@@ -3,7 +3,9 @@ import { choose, fromMenu, load, openedBy, openPage, owner, prepare } from './br
 
 const newCustomer = (company_name: string, contact_phone: string) =>
   prepare('modules/common/resources/customers', {
-    ...{ company_name, referral: 'Website', country_code: 'EG' },
+    company_name,
+    referral: 'Website',
+    country_code: 'EG',
     contacts: [{ name: 'Nadia Samir', contact_phone }],
   })
 
@@ -82,7 +84,10 @@ test('a contract is made from a template with a custom field, and printed', asyn
 test('a session beyond its plan is refused, and the plan begins an order', async () => {
   const { data: customer } = await newCustomer('Acacia Clinic', '+201177001133')
   const { data: item } = await prepare('modules/common/resources/items', {
-    ...{ name: 'Calibration', code: 'SRV-CA', price: 200, is_service: true },
+    name: 'Calibration',
+    code: 'SRV-CA',
+    price: 200,
+    is_service: true,
   })
   const { data: consumable } = await prepare('modules/crm/sessions/consumables', { name: 'Probe' })
   const items = (consumption: number) => [{ item_id: item.id, consumable_id: consumable.id, consumption }]

@@ -78,7 +78,10 @@ test('customers are imported, added by a representative, and exported', async ()
 
 test('a customer far away is on the map with the user in its middle, whose place a field can take', async () => {
   const { data: customer } = await prepare('modules/common/resources/customers', {
-    ...{ company_name: 'Far Lighthouse', country_code: 'EG', referral: 'other', location: '31.2,31.25' },
+    company_name: 'Far Lighthouse',
+    country_code: 'EG',
+    referral: 'other',
+    location: '31.2,31.25',
     contacts: [{ name: 'Maged', contact_phone: '+201115550077' }],
   })
   const page = await openPage({ as: owner() })

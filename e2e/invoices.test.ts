@@ -33,7 +33,10 @@ test('an order in three installments is invoiced and delivered, paid in part and
   const { data: treasuries } = await ask(`${resources}/treasuries`)
   const [customer, paper] = [await newCustomer('Sphinx Press', '+201155500011', {}, ask), await itemOf('PAP-A4', ask)]
   const { data: order } = await ask(`${resources}/sales-orders`, {
-    ...{ customer_id: customer.id, payment_type: 'installment', tax_type: 'percentage', discount_type: 'percentage' },
+    customer_id: customer.id,
+    payment_type: 'installment',
+    tax_type: 'percentage',
+    discount_type: 'percentage',
     items: [
       {
         itemizable_type: modelClass.item,

@@ -149,8 +149,13 @@ const inkOf = (page: Page, pdf: Buffer) => {
 
 test.each(['en', 'ar'] as const)('a sales order keeps its columns and its look on a slow line (%s)', async locale => {
   const order = {
-    ...{ created_at: '2025-03-05T10:30:00.000Z', discount_type: 'percentage', tax_type: 'percentage' },
-    ...{ discount_total: 50, tax_total: 251.9, sales: 108165.9, customer: { company_name: 'Nile Steel' } },
+    created_at: '2025-03-05T10:30:00.000Z',
+    discount_type: 'percentage',
+    tax_type: 'percentage',
+    discount_total: 50,
+    tax_total: 251.9,
+    sales: 108165.9,
+    customer: { company_name: 'Nile Steel' },
     items: items
       .slice(0, 30)
       .map(item => ({ ...item, discount_total: 1, tax_total: 4.2, itemizable: { code: `P-${item.id}` } })),

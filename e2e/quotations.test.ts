@@ -97,7 +97,9 @@ test('a quotation in dollars is approved in order, signed, printed and invoiced 
   const { data: quotation } = await prepare(`modules/crm/customer-quotations/${invoice.targetable_id}`)
   expect(quotation).toMatchObject({ price: 217.34, currency: 'USD', approved_at: expect.any(String) })
   expect(invoice).toMatchObject({
-    ...{ targetable_type: modelClass.customerQuotation, currency: 'USD', currency_total: 217.34 },
+    targetable_type: modelClass.customerQuotation,
+    currency: 'USD',
+    currency_total: 217.34,
     currency_rate: quotation.currency_rate,
   })
 })

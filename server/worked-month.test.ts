@@ -65,15 +65,24 @@ test('a month of trade gives its trial balance to the cent', async () => {
   /** A published sales document, with the warehouse note that follows it. */
   const sell = async (customer: Reference, day: number, line: object, more: object) => {
     const { model_name: type, id } = await send('modules/invoices/invoices', {
-      ...{ invoiceable_id: customer.id, invoice_date: march(day), is_draft: false, currency: 'EGP' },
-      ...{ items: [{ item_id: item.id, ...line }], warehouse_id: warehouse.id, validate_wsm_stock: true, ...more },
+      invoiceable_id: customer.id,
+      invoice_date: march(day),
+      is_draft: false,
+      currency: 'EGP',
+      items: [{ item_id: item.id, ...line }],
+      warehouse_id: warehouse.id,
+      validate_wsm_stock: true,
+      ...more,
     })
     return { type, id }
   }
 
   // 1. The treasury opens.
   const treasury = await send(`${resources}/treasuries`, {
-    ...{ name: 'Treasury', currency: 'EGP', opening_balance: 10_000, opening_balance_date: march(1) },
+    name: 'Treasury',
+    currency: 'EGP',
+    opening_balance: 10_000,
+    opening_balance_date: march(1),
   })
   const inCash = (day: number) => ({ treasury_id: treasury.id, paid_at: march(day) })
 
@@ -82,11 +91,17 @@ test('a month of trade gives its trial balance to the cent', async () => {
 
   // 3. A purchase of 20 at 110 with shipping of 100, received at 115.
   const withSupplier = (day: number, quantity: number, price: number) => ({
-    ...{ supplier_id: supplier.id, start_date: march(day), currency: 'EGP', currency_rate: 1, is_draft: false },
+    supplier_id: supplier.id,
+    start_date: march(day),
+    currency: 'EGP',
+    currency_rate: 1,
+    is_draft: false,
     items: [{ item_id: item.id, quantity, price, percentage_tax: true, tax_value: 14 }],
   })
   const purchase = await send('modules/pms/invoices', {
-    ...{ ...withSupplier(3, 20, 110), shipping_cost: 100, payment_type: 'installment' },
+    ...withSupplier(3, 20, 110),
+    shipping_cost: 100,
+    payment_type: 'installment',
   })
   await note('receiving_note', 3, { quantity: 20 }, { reference_type: purchase.model_name, reference_id: purchase.id })
 
@@ -108,8 +123,12 @@ test('a month of trade gives its trial balance to the cent', async () => {
 
   // 8, 9. C gives a check, and it is collected.
   const check = await send(`${finances}/revenues`, {
-    ...{ ...inCash(8), amount: 600, method: 'check', check_status: 'under_collect' },
-    ...{ payable_type: ofC.type, payable_id: ofC.id },
+    ...inCash(8),
+    amount: 600,
+    method: 'check',
+    check_status: 'under_collect',
+    payable_type: ofC.type,
+    payable_id: ofC.id,
   })
   expect(await trialBalance(here)).toMatchObject({ C: 434, checksIn: 600, Treasury: 9480 })
   await send(`${finances}/revenues/${check.id}/collect`)
@@ -134,9 +153,23 @@ test('a month of trade gives its trial balance to the cent', async () => {
   await send(`${finances}/expenses`, { ...inCash(13), amount: 400 })
 
   expect(await trialBalance(here)).toEqual({
-    ...{ Treasury: 9680, 'Main Treasury (USD)': 1020, C: 434, D: 500, inventory: 1320, vatIn: 259.7, taxPrepaid: 18 },
-    ...{ returns: 360, discountGiven: 20, costOfGoods: 1650, general: 400 },
-    ...{ Supplier: -714.7, vatOut: -252, opening: -11_000, sales: -3660, purchases: -15, exchange: -20 },
+    Treasury: 9680,
+    'Main Treasury (USD)': 1020,
+    C: 434,
+    D: 500,
+    inventory: 1320,
+    vatIn: 259.7,
+    taxPrepaid: 18,
+    returns: 360,
+    discountGiven: 20,
+    costOfGoods: 1650,
+    general: 400,
+    Supplier: -714.7,
+    vatOut: -252,
+    opening: -11_000,
+    sales: -3660,
+    purchases: -15,
+    exchange: -20,
   })
   await expectSoundBooks(here)
 
@@ -146,8 +179,14 @@ test('a month of trade gives its trial balance to the cent', async () => {
   const later = await agreeingStatements(here, 'date_range[]=2026-03-09')
   expect(later).toEqual({ ...worth, capital: 11_680, profit: 585 })
   expect((await here.owner.get('modules/ga/reports/overview')).body).toMatchObject({
-    ...{ inventoryQty: 12, inventoryAvgCost: 1320, profitTotal: 1645, profitNetAmount: 1265 },
-    ...{ sales: 3940.8, bouncesTotal: 406.8, salesPaymentAmount: 2600, salesDue: 934 },
+    inventoryQty: 12,
+    inventoryAvgCost: 1320,
+    profitTotal: 1645,
+    profitNetAmount: 1265,
+    sales: 3940.8,
+    bouncesTotal: 406.8,
+    salesPaymentAmount: 2600,
+    salesDue: 934,
     opponentsAccounts: { 2111: { total_amount: 714.7 } },
     currenciesTotals: [
       { currency: 'EGP', total_amount: 9680 },

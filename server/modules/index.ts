@@ -4,13 +4,16 @@ import '../core/routines'
 import '../core/tasks'
 import account from './account'
 import accounting from './accounting'
-import api from './api'
 import activities from './activities'
+import afterSale from './after-sale'
+import api from './api'
 import approvals from './approvals'
 import assets from './assets'
+import attendance from './attendance'
 import audits from './audits'
 import auth from './auth'
 import automation from './automation'
+import bookings from './bookings'
 import books from './books'
 import callLogs from './call-logs'
 import calls from './calls'
@@ -21,36 +24,52 @@ import complaints from './complaints'
 import contracts from './contracts'
 import crmReports from './crm-reports'
 import customers from './customers'
+import education from './education'
 import expenses from './expenses'
 import exportOrders from './export-orders'
 import files from './files'
 import finances from './finances'
+import helpDesk from './help-desk'
+import hotels from './hotels'
 import invoices from './invoices'
 import items from './items'
 import leads from './leads'
 import locations from './locations'
+import marketplace from './marketplace'
 import meetings from './meetings'
 import messages from './messages'
+import orderTracks from './order-tracks'
 import overview from './overview'
 import payments from './payments'
+import people from './people'
+import planner from './planner'
 import plans from './plans'
 import printing from './printing'
+import production from './production'
 import projects from './projects'
 import purchases from './purchases'
 import quotations from './quotations'
+import ratings from './ratings'
+import realEstateReports from './real-estate-reports'
+import realEstates from './real-estates'
 import realtime from './realtime'
+import recruitment from './recruitment'
 import sales from './sales'
 import sessions from './sessions'
 import settings from './settings'
+import smartForms from './smart-forms'
 import socialMedia from './social-media'
 import stock from './stock'
 import supplierQuotations from './supplier-quotations'
 import suppliers from './suppliers'
 import targets from './targets'
+import tasks from './tasks'
 import team from './team'
 import tenancy from './tenancy'
+import till from './till'
 import timers from './timers'
 import warehouses from './warehouses'
+import website from './website'
 
 /** What all apps share. These may use each other. */
 const shared = [
@@ -86,6 +105,7 @@ export const apps = inOrder([
   customers,
   suppliers,
   items,
+  realEstates,
 
   // Money and goods on the move
   stock,
@@ -93,11 +113,27 @@ export const apps = inOrder([
   finances,
   assets,
 
+  // The people and their pay
+  people,
+  attendance,
+  ratings,
+  recruitment,
+
   // The trade
   warehouses,
   purchases,
   sales,
   invoices,
+
+  // The trade of each kind of company
+  till,
+  marketplace,
+  orderTracks,
+  production,
+  afterSale,
+  education,
+  hotels,
+  bookings,
 
   // Winning and keeping customers
   locations,
@@ -115,14 +151,22 @@ export const apps = inOrder([
   expenses,
   meetings,
 
+  // Work, and whoever asks
+  tasks,
+  planner,
+  helpDesk,
+  smartForms,
+
   // Reaching customers
   messages,
   campaigns,
+  website,
   socialMedia,
   automation,
 
   // Reports over all of it
   crmReports,
+  realEstateReports,
   exportOrders,
   overview,
 ])

@@ -41,12 +41,15 @@ export const agreeingSales = async (here: { owner: Caller } & Parameters<typeof 
     returns: [board.totalBounces, due.totalBounces, overview.bouncesTotal, ofType(false, 'total')],
     paid: [board.totalPaymentsAmount, due.totals.total_collection, overview.salesPaymentAmount],
     due: [
-      ...[board.totalDue, due.totals.total_due, overview.salesDue],
+      board.totalDue,
+      due.totals.total_due,
+      overview.salesDue,
       exactSum([board.totalSales, -board.totalBounces, -board.totalPaymentsAmount]),
     ],
     overdue: [board.totalOverDue, overview.salesOverDue],
     net: [
-      ...[sumOf(taxed, 'total_price'), exactSum([sumOf(net.data, 'total_sales'), -sumOf(net.data, 'total_return')])],
+      sumOf(taxed, 'total_price'),
+      exactSum([sumOf(net.data, 'total_sales'), -sumOf(net.data, 'total_return')]),
       exactSum([sumOf(sold.data, 'sales_amount'), -sumOf(sold.data, 'return_amount')]),
     ],
     tax: [

@@ -24,7 +24,10 @@ export const salesTeam = async (keys: PermissionKey[] = []) => {
 
   let count = 0
   const customerBody = (company_name: string, member?: { id: number }) => ({
-    ...{ company_name, member_id: member?.id ?? null, referral: 'Website', country_code: 'EG' },
+    company_name,
+    member_id: member?.id ?? null,
+    referral: 'Website',
+    country_code: 'EG',
     contacts: [{ name: 'Nadia', contact_phone: `+2011${50000000 + ++count}` }],
   })
   const customer = async (name: string, member?: { id: number }, more?: object): Promise<number> =>

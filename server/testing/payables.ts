@@ -50,8 +50,14 @@ export const changeDocument = async (context: Context, document: Reference, chan
 export const newDocument = async (context: Context, kind: keyof typeof types, values: Partial<Payable>) => {
   const document = { type: types[kind], id: ++last }
   await changeDocument(context, document, {
-    ...{ state: 'open', total: 1000, currency: 'EGP', rate: 1, account: 'walkIn', date: new Date() },
-    ...{ branch_id: await workingBranch(context), is: kind === 'purchase' ? undefined : kind },
+    state: 'open',
+    total: 1000,
+    currency: 'EGP',
+    rate: 1,
+    account: 'walkIn',
+    date: new Date(),
+    branch_id: await workingBranch(context),
+    is: kind === 'purchase' ? undefined : kind,
     ...values,
   })
   return document

@@ -35,7 +35,9 @@ export const purchasing = async () => {
   const receipt = { type: 'receiving_note', warehouse_id: warehouse.id, target_id: supplier.id } as const
 
   return {
-    ...{ here, owner, supplier },
+    here,
+    owner,
+    supplier,
     async send(path: string, body: object) {
       const answer = await owner.post(path, body)
       expect(answer.body, path).toMatchObject({ status: 'success' })
@@ -43,8 +45,13 @@ export const purchasing = async () => {
     },
     line: (quantity: number, price: number, more = {}) => ({ item_id: item.id, quantity, price, ...more }),
     document: (items: object[]) => ({
-      ...{ supplier_id: supplier.id, start_date: new Date(), currency: 'EGP', currency_rate: 1 },
-      ...{ payment_type: 'cash', is_draft: false, items },
+      supplier_id: supplier.id,
+      start_date: new Date(),
+      currency: 'EGP',
+      currency_rate: 1,
+      payment_type: 'cash',
+      is_draft: false,
+      items,
     }),
     pay: ({ id }: Document, amount: number) =>
       owner.post('modules/general-finances/payments', { type: 'pms_invoices', payable_id: id, amount }),

@@ -43,43 +43,62 @@ export const buyingOperations = async (tools: BuyingTools) => {
   for (const currency of ['EGP', 'USD', 'JOD'])
     wallets.push(
       await add('modules/common/resources/treasuries', {
-        ...{ name: currency, currency, opening_balance: 1000.005, opening_balance_date: date() },
+        name: currency,
+        currency,
+        opening_balance: 1000.005,
+        opening_balance_date: date(),
       }),
       await add('modules/common/resources/bank-accounts', {
-        ...{
-          name: currency,
-          branch_name: 'Main',
-          account_id: currency,
-          iban_code: currency,
-          swift_code: currency,
-          currency,
-          opening_balance: 333.333,
-        },
+        name: currency,
+        branch_name: 'Main',
+        account_id: currency,
+        iban_code: currency,
+        swift_code: currency,
+        currency,
+        opening_balance: 333.333,
       }),
     )
 
   const amountOrRate = () => pick([{}, { discount_value: 0.37 }, { percentage_discount: true, discount_value: 7.5 }])
   const line = () => ({
-    ...{ item_id: pick(items).id, quantity: quantity() * 3, price: figure(90, 4), ...amountOrRate() },
+    item_id: pick(items).id,
+    quantity: quantity() * 3,
+    price: figure(90, 4),
+    ...amountOrRate(),
     ...pick([{}, { tax_value: 0.11 }, { percentage_tax: true, tax_value: 14 }]),
     expires_at: pick([null, null, '2031-05-01', '2030-01-31']),
   })
   const document = () => ({
-    ...{ ...money(), ...amountOrRate(), supplier_id: pick(suppliers).id, start_date: date(), items: some(line) },
-    ...{ shipping_cost: figure(30, 3), other_cost: pick([0, figure(9)]), extra_tax: pick([null, 'services']) },
-    ...{ payment_type: 'cash', is_draft: chance(0.1), percentage_adv_payment: true, adv_payment_value: pick([0, 7]) },
+    ...money(),
+    ...amountOrRate(),
+    supplier_id: pick(suppliers).id,
+    start_date: date(),
+    items: some(line),
+    shipping_cost: figure(30, 3),
+    other_cost: pick([0, figure(9)]),
+    extra_tax: pick([null, 'services']),
+    payment_type: 'cash',
+    is_draft: chance(0.1),
+    percentage_adv_payment: true,
+    adv_payment_value: pick([0, 7]),
   })
 
   /** A part of what is still to come of an order. */
   const receive = async ({ id, model_name, items: { length } }: Made) => {
     const order = (await owner.get(`modules/pms/purchase-orders/${id}`)).body.data
     const open = linesToReceive<Made>(order).map(({ item, quantity, custom_cost, expires_at }) => ({
-      ...{ id: item!.id, quantity: chance(0.5) ? quantity : roundMoney(quantity / length / 2, 'JOD') },
-      ...{ custom_cost, expires_at },
+      id: item!.id,
+      quantity: chance(0.5) ? quantity : roundMoney(quantity / length / 2, 'JOD'),
+      custom_cost,
+      expires_at,
     }))
     return send('post', 'notes', [], {
-      ...{ type: 'receiving_note', warehouse_id: pick(warehouses).id, date: date(), items: open },
-      ...{ reference_type: model_name, reference_id: id },
+      type: 'receiving_note',
+      warehouse_id: pick(warehouses).id,
+      date: date(),
+      items: open,
+      reference_type: model_name,
+      reference_id: id,
     })
   }
 
@@ -89,8 +108,13 @@ export const buyingOperations = async (tools: BuyingTools) => {
     const goods = come.map((item: Made) => ({ item_id: item.id, quantity: item.transaction.quantity }))
     const { items, terms } = invoiceForPart<Made>(order, goods)
     return send('post', 'purchases', [], {
-      ...{ ...document(), ...terms, currency: order.currency, supplier_id: order.supplier_id },
-      ...{ reference_type: modelClass.wsmTransaction, reference_id: id, is_draft: false },
+      ...document(),
+      ...terms,
+      currency: order.currency,
+      supplier_id: order.supplier_id,
+      reference_type: modelClass.wsmTransaction,
+      reference_id: id,
+      is_draft: false,
       ...(chance(0.1) && { shipping_cost: figure(20) }),
       items: items.map(({ line, terms }) => ({ item_id: line.item_id, ...terms })),
     })
@@ -105,7 +129,9 @@ export const buyingOperations = async (tools: BuyingTools) => {
     note(
       type,
       of.items.map(({ id, transaction }: Made) => ({
-        ...{ id, quantity: pick([transaction.quantity, 0.333, 1]), expires_at: transaction.expires_at },
+        id,
+        quantity: pick([transaction.quantity, 0.333, 1]),
+        expires_at: transaction.expires_at,
       })),
       { related_id: of.id, target_id: of.target_id, warehouse_id: of.warehouse_id },
     )
@@ -114,7 +140,8 @@ export const buyingOperations = async (tools: BuyingTools) => {
 
   const shares = () =>
     pick([[], [100], [33.33, 33.33, 33.34], [70, 15], [60, 60]]).map((percentage, index) => ({
-      ...{ center_id: centers[index].id, percentage },
+      center_id: centers[index].id,
+      percentage,
     }))
   const wallet = (currency?: string) => {
     const { id, model_name } = pick(wallets.filter(one => one.currency === currency || chance(0.1)).concat(wallets[0]))
@@ -191,7 +218,8 @@ export const buyingOperations = async (tools: BuyingTools) => {
     ),
     () =>
       send('post', 'stockRequests', [], {
-        ...{ from_warehouse_id: warehouses[0].id, to_warehouse_id: warehouses[1].id },
+        from_warehouse_id: warehouses[0].id,
+        to_warehouse_id: warehouses[1].id,
         items: [{ item_id: pick(items).id, quantity: pick([1, 3]) }],
       }),
     on('stockRequests', ({ id }) => send('put', 'stockRequests', [id, 'complete'])),
@@ -203,13 +231,20 @@ export const buyingOperations = async (tools: BuyingTools) => {
     () => send('post', 'payments', [], spent()),
     on('purchases', ({ id, total, paid_amount, currency }) =>
       send('post', 'payments', [], {
-        ...{ ...wallet(currency), ...method(), type: 'pms_invoices', payable_id: id, paid_at: date() },
+        ...wallet(currency),
+        ...method(),
+        type: 'pms_invoices',
+        payable_id: id,
+        paid_at: date(),
         amount: pick([0, (total - paid_amount) / 3, total - paid_amount + 0.01]),
       }),
     ),
     () =>
       send('post', 'payments', [], {
-        ...{ type: 'pms_invoices', payable_id: [...made.purchases.keys()].slice(-2), amount: 0, multi_payment: true },
+        type: 'pms_invoices',
+        payable_id: [...made.purchases.keys()].slice(-2),
+        amount: 0,
+        multi_payment: true,
         paid_at: date(),
       }),
 
@@ -221,18 +256,24 @@ export const buyingOperations = async (tools: BuyingTools) => {
 
     () =>
       send('post', 'assets', [], {
-        ...{ name: 'Van', price: figure(900, 3), purchase_date: date(), salvage_amount: pick([0, 10]) },
+        name: 'Van',
+        price: figure(900, 3),
+        purchase_date: date(),
+        salvage_amount: pick([0, 10]),
         cash_account_id: pick([null, chart.accrued]),
       }),
     on('assets', ({ id }) => send('post', 'depreciations', [id, 'deprecations'], depreciation())),
     on('assets', ({ id }) => send('post', 'depreciations', [id, 'deprecations'], depreciation())),
     on('assets', ({ id }) =>
       send('post', 'assetOperations', [id, 'operations'], {
-        ...{ type: pick(['reevaluate', 'reevaluate', 'sell', 'write_off']), starts_at: date(), amount: figure(900, 3) },
+        type: pick(['reevaluate', 'reevaluate', 'sell', 'write_off']),
+        starts_at: date(),
+        amount: figure(900, 3),
         account_code: '1230',
       }),
     ),
-    ...[changeEntry('depreciations'), changeEntry('assetOperations')],
+    changeEntry('depreciations'),
+    changeEntry('assetOperations'),
     on('assets', ({ id }) => send('put', 'assets', [id], pick([{ price: figure(900) }, { purchase_date: date() }]))),
 
     ...(['purchaseOrders', 'purchaseReturns', 'expenses', 'journals', 'assets'] as const).map(kind =>

@@ -30,11 +30,20 @@ export const sellingOperations = (tools: SellingTools) => {
   const quotation = () => {
     const { items, currency, extra_tax, discount_type } = awkwardTerms()
     return {
-      ...{ due_date: date(), price: 0, contacts: [{ name: 'Hala', contact_phone: '01001234567' }] },
-      ...{ is_customer: true, customer_id: pick(customers).id, type: 'items', currency, extra_tax, discount_type },
+      due_date: date(),
+      price: 0,
+      contacts: [{ name: 'Hala', contact_phone: '01001234567' }],
+      is_customer: true,
+      customer_id: pick(customers).id,
+      type: 'items',
+      currency,
+      extra_tax,
+      discount_type,
       tax_type: pick(['no', 'percentage', 'flat_rate']),
       items: items.map(({ currency_price: price, quantity, ...line }) => ({
-        ...{ ...line, price, quantity: Math.max(1, quantity) },
+        ...line,
+        price,
+        quantity: Math.max(1, quantity),
         tax_value: pick([0, 0.01]),
       })),
     }
@@ -43,15 +52,21 @@ export const sellingOperations = (tools: SellingTools) => {
     const third = roundMoney(totalOf(document) / 3, document.currency)
     const rest = sumMoney([totalOf(document), -third, -third], document.currency)
     const payments = [third, third, rest].map((amount, index) => ({
-      ...{ amount, status, pay_at: new Date(date().getTime() + index * 30 * day) },
+      amount,
+      status,
+      pay_at: new Date(date().getTime() + index * 30 * day),
       ...(chance(0.2) && { discount: Math.min(0.01, amount) }),
     }))
     return send('post', 'installments', ['bulk'], { ...payable(document), payments })
   }
   const giveBack = (sold: any, items: object[]) =>
     send('post', 'invoices', [], {
-      ...{ ...sold, type: pick(['bounce_invoice', 'bounce_invoice', 'credit_note_invoice']), reference_id: sold.id },
-      ...{ invoice_date: date(), currency_shipping_cost: 0, items },
+      ...sold,
+      type: pick(['bounce_invoice', 'bounce_invoice', 'credit_note_invoice']),
+      reference_id: sold.id,
+      invoice_date: date(),
+      currency_shipping_cost: 0,
+      items,
     })
 
   return [
@@ -61,22 +76,37 @@ export const sellingOperations = (tools: SellingTools) => {
     ),
     on('quotations', ({ id, customer_id, currency, model_name, items }) =>
       send('post', 'orders', [], {
-        ...{ customer_id, ...money(currency), saleable_type: model_name, saleable_id: id, tax_type: 'percentage' },
+        customer_id,
+        ...money(currency),
+        saleable_type: model_name,
+        saleable_id: id,
+        tax_type: 'percentage',
         items: items.map(({ item_id, name, quantity, price: currency_price, tax_value }: any) => ({
-          ...{ itemizable_type: modelClass.item, itemizable_id: item_id },
-          ...{ name, quantity, currency_price, tax_value },
+          itemizable_type: modelClass.item,
+          itemizable_id: item_id,
+          name,
+          quantity,
+          currency_price,
+          tax_value,
         })),
       }),
     ),
     () =>
       send('post', 'orders', [], {
-        ...{ ...awkwardTerms(), customer_id: pick(customers).id, payment_type: pick(['cash', 'installment']) },
+        ...awkwardTerms(),
+        customer_id: pick(customers).id,
+        payment_type: pick(['cash', 'installment']),
       }),
     () =>
       send('post', 'invoices', [], {
-        ...{ ...awkwardTerms(), invoiceable_id: pick(customers).id, is_draft: false, invoice_date: date() },
-        ...{ payment_type: pick(['cash', 'installment']), currency_shipping_cost: pick([0, figure(9, 3)]) },
-        ...{ total_discount_type: pick(['none', 'flat_rate']), total_discount_value: pick([0, 0.01]) },
+        ...awkwardTerms(),
+        invoiceable_id: pick(customers).id,
+        is_draft: false,
+        invoice_date: date(),
+        payment_type: pick(['cash', 'installment']),
+        currency_shipping_cost: pick([0, figure(9, 3)]),
+        total_discount_type: pick(['none', 'flat_rate']),
+        total_discount_value: pick([0, 0.01]),
       }),
 
     on('orders', order => thirds(order, pick(['pending', 'completed']))),
@@ -89,7 +119,9 @@ export const sellingOperations = (tools: SellingTools) => {
           one => isOpenSale(one) && one.customer_id === sold.customer_id && one.currency === sold.currency,
         )
         return send('post', 'installments', ['multi'], {
-          ...{ ...payable(sold), payable_id: owed.slice(-4).map(({ id }) => id), completed_at: date() },
+          ...payable(sold),
+          payable_id: owed.slice(-4).map(({ id }) => id),
+          completed_at: date(),
           ...(chance(0.5) && { amount: roundMoney(totalOf(sold) / 3, sold.currency), discount: pick([0, 0.01]) }),
           ...method(),
         })

@@ -129,7 +129,8 @@ export const randomTrade = async (seed: number) => {
       `${verb} ${path} ${JSON.stringify(body) ?? ''} → ${answer.status} ${answer.body.data?.id ?? answer.body.message}`,
     )
     const counted = (counts[[kind, verb, ...below.filter(part => Number.isNaN(Number(part)))].join(' ')] ??= {
-      ...{ accepted: 0, refused: 0 },
+      accepted: 0,
+      refused: 0,
     })
     counted[answer.status < 300 ? 'accepted' : 'refused']++
     if (answer.status < 300 && verb === 'delete') made[kind].delete(Number(below.at(-1)))
@@ -148,29 +149,34 @@ export const randomTrade = async (seed: number) => {
   const soldLine = () => {
     const item_id = pick(items).id
     return {
-      ...{ item_id, itemizable_type: modelClass.item, itemizable_id: item_id, quantity: quantity() },
-      ...{
-        currency_price: figure(200, 3),
-        discount_value: pick([0, 0, 7.5]),
-        tax_value: pick([0, 5, 14]),
-        tax_included: chance(0.3),
-      },
+      item_id,
+      itemizable_type: modelClass.item,
+      itemizable_id: item_id,
+      quantity: quantity(),
+      currency_price: figure(200, 3),
+      discount_value: pick([0, 0, 7.5]),
+      tax_value: pick([0, 5, 14]),
+      tax_included: chance(0.3),
     }
   }
   const sale = () => ({
-    ...{ ...money(), items: some(soldLine), payment_type: pick(['cash', 'installment', 'installment']) },
-    ...{ discount_type: 'percentage', tax_type: 'percentage', extra_tax: pick([null, 'supplies']) },
+    ...money(),
+    items: some(soldLine),
+    payment_type: pick(['cash', 'installment', 'installment']),
+    discount_type: 'percentage',
+    tax_type: 'percentage',
+    extra_tax: pick([null, 'supplies']),
   })
   const delivered = () => (chance(0.6) ? { warehouse_id: pick(warehouses).id, validate_wsm_stock: true } : {})
   const invoice = () => ({
-    ...{
-      ...sale(),
-      ...delivered(),
-      invoice_date: date(),
-      is_draft: chance(0.15),
-      currency_shipping_cost: pick([0, figure(20)]),
-    },
-    ...{ total_discount_type: 'percentage', total_discount_value: pick([0, 3]), paid_amount: pick([0, 0, figure(10)]) },
+    ...sale(),
+    ...delivered(),
+    invoice_date: date(),
+    is_draft: chance(0.15),
+    currency_shipping_cost: pick([0, figure(20)]),
+    total_discount_type: 'percentage',
+    total_discount_value: pick([0, 3]),
+    paid_amount: pick([0, 0, figure(10)]),
   })
   const boughtLine = () => ({
     item_id: pick(items).id,
@@ -180,15 +186,16 @@ export const randomTrade = async (seed: number) => {
     tax_value: pick([0, 14]),
   })
   const purchase = () => ({
-    ...{
-      ...money(),
-      supplier_id: pick(suppliers).id,
-      start_date: date(),
-      is_draft: chance(0.15),
-      payment_type: 'installment',
-    },
-    ...{ items: some(boughtLine), shipping_cost: pick([0, figure(30)]), extra_tax: pick([null, 'supplies']) },
-    ...{ adv_payment_value: pick([0, figure(5)]), adv_payment_paid: true },
+    ...money(),
+    supplier_id: pick(suppliers).id,
+    start_date: date(),
+    is_draft: chance(0.15),
+    payment_type: 'installment',
+    items: some(boughtLine),
+    shipping_cost: pick([0, figure(30)]),
+    extra_tax: pick([null, 'supplies']),
+    adv_payment_value: pick([0, figure(5)]),
+    adv_payment_paid: true,
   })
   const noteLines = () => some(() => ({ id: pick(items).id, quantity: quantity(), custom_cost: figure(60, 4) }))
   const note = (type: string, more: object = {}) =>
@@ -207,13 +214,13 @@ export const randomTrade = async (seed: number) => {
     )
   const installment = (document: Made) =>
     send('post', 'installments', [], {
-      ...{
-        ...payable(document),
-        amount: part(document),
-        discount: pick([0, 0, 0.07]),
-        status: pick(['pending', 'completed']),
-      },
-      ...{ pay_at: date(), completed_at: date(), confirmed_at: pick([undefined, undefined, date()]) },
+      ...payable(document),
+      amount: part(document),
+      discount: pick([0, 0, 0.07]),
+      status: pick(['pending', 'completed']),
+      pay_at: date(),
+      completed_at: date(),
+      confirmed_at: pick([undefined, undefined, date()]),
     })
   const revenue = (document: Made) =>
     send('post', 'revenues', [], { ...payable(document), ...method(), amount: part(document), paid_at: date() })
@@ -248,13 +255,11 @@ export const randomTrade = async (seed: number) => {
       'invoices',
       sold =>
         send('post', 'invoices', [], {
-          ...{
-            ...sold,
-            ...delivered(),
-            type: pick(['bounce_invoice', 'credit_note_invoice']),
-            reference_id: chance(0.9) ? sold.id : null,
-            invoice_date: date(),
-          },
+          ...sold,
+          ...delivered(),
+          type: pick(['bounce_invoice', 'credit_note_invoice']),
+          reference_id: chance(0.9) ? sold.id : null,
+          invoice_date: date(),
           items: pick([sold.items, [{ ...sold.items[0], quantity: 0.5 }]]),
         }),
       isSale,
@@ -334,7 +339,10 @@ export const randomTrade = async (seed: number) => {
       'notes',
       ({ id, target_id, items }) =>
         send('post', 'purchases', [], {
-          ...{ ...purchase(), supplier_id: target_id, reference_type: modelClass.wsmTransaction, reference_id: id },
+          ...purchase(),
+          supplier_id: target_id,
+          reference_type: modelClass.wsmTransaction,
+          reference_id: id,
           items: [{ ...boughtLine(), item_id: items[0].id, quantity: items[0].transaction.quantity }],
         }),
       ({ type }) => type === 'receiving_note',
@@ -369,8 +377,22 @@ export const randomTrade = async (seed: number) => {
       ),
     ),
     ...(await buyingOperations({
-      ...{ made, owner: here.owner, items, warehouses, suppliers, chart, chance, pick, some },
-      ...{ figure, date, quantity, money, method, send, on },
+      made,
+      owner: here.owner,
+      items,
+      warehouses,
+      suppliers,
+      chart,
+      chance,
+      pick,
+      some,
+      figure,
+      date,
+      quantity,
+      money,
+      method,
+      send,
+      on,
     })),
     ...sellingOperations(tools),
   ]

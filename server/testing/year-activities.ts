@@ -37,17 +37,22 @@ export const yearActivities = async (context: Context, known: Known) => {
   })
   // It names the same order, which stays Karim's sale.
   await act(mona, lotus, '2024-03-15', 'call_back', {
-    ...{ duration: 120, sales_order_id: invoicedOrder.id, ...followedUp('2024-03-20') },
+    duration: 120,
+    sales_order_id: invoicedOrder.id,
+    ...followedUp('2024-03-20'),
   })
   const requested = await act(sara, palm, '2024-05-10', 'request_invoice', {
-    ...{ duration: 600, sales_order_id: paidOrder.id, forecasted_sales: 500 },
+    duration: 600,
+    sales_order_id: paidOrder.id,
+    forecasted_sales: 500,
   })
   await act(sara, palm, '2024-06-02', 'canceled', { duration: 60, ...because('bad_support') })
   await act(mona, cedar, '2024-08-05', 'not_interested', { ...visit(40), ...because('high_price') })
 
   // Each customer's last action: 2 follow-ups are delayed (1), and Mona's, left in the next year, is scheduled.
   const revisited = await act(karim, lotus, '2024-03-20', 'scheduled_follow_up', {
-    ...{ ...visit(20), ...followedUp('2024-12-10') },
+    ...visit(20),
+    ...followedUp('2024-12-10'),
   })
   await act(sara, palm, '2024-06-10', 'call_back', { action_type: 'meeting', ...followedUp('2024-07-01') })
   await act(mona, cedar, '2025-01-05', 'call_back', followedUp('2090-01-01'))
@@ -59,7 +64,12 @@ export const yearActivities = async (context: Context, known: Known) => {
 
   // 4 leads (3) cost 450 (370); 2 of them are fresh (2). That of the year before costs 70.
   const lead = (company: string, by: { id: number }, day: string, cost: number, more = {}) => ({
-    ...{ company, representative_id: by.id, created_at: at(day), cost, country_code: 'EG', referral: 'Google' },
+    company,
+    representative_id: by.id,
+    created_at: at(day),
+    cost,
+    country_code: 'EG',
+    referral: 'Google',
     ...more,
   })
   await db

@@ -13,7 +13,10 @@ export const yearExpenses = ({ here, mona, karim, sara, lotus, palm }: Year) =>
     const [fuel, hotels] = await categories(...['Fuel', 'Hotels'].map(name => ({ name, parent_id: travel.id })))
 
     const spent = (member_id: number, day: string, amount: number, more = {}) => ({
-      ...{ member_id, amount, date: new Date(`${day}T12:00:00.000Z`), ...more },
+      member_id,
+      amount,
+      date: new Date(`${day}T12:00:00.000Z`),
+      ...more,
     })
     const onFuel = { category_id: travel.id, subcategory_id: fuel.id, customer_id: lotus.id }
     await db.insert(cashExpenses).values([

@@ -52,7 +52,12 @@ export const businessYear = async () => {
       .values({ name: { en: 'Wholesale', ar: 'جملة' } })
       .returning()
     const customer = (company_name: string, member_id: number, day: string, more = {}) => ({
-      ...{ company_name, member_id, country_code: 'EG', referral: 'Google', created_at: new Date(noon(day)), ...more },
+      company_name,
+      member_id,
+      country_code: 'EG',
+      referral: 'Google',
+      created_at: new Date(noon(day)),
+      ...more,
     })
     // 3 are new (Mona sees 2) and cost 300 (220). Olive is never contacted and buys nothing.
     const [lotus, palm, cedar, olive] = await db
@@ -62,7 +67,10 @@ export const businessYear = async () => {
           area_id: dokki.id,
           category_id: wholesale.id,
           tax_card_number: '123',
-          ...{ class: 'A', marketing_provider: 'Beacon', campaign_name: 'Autumn', cost: 70 },
+          class: 'A',
+          marketing_provider: 'Beacon',
+          campaign_name: 'Autumn',
+          cost: 70,
         }),
         customer('Palm', sara.id, '2024-05-01', {
           referral: 'Email',
@@ -82,8 +90,12 @@ export const businessYear = async () => {
   await stored(owner, `${resources}/currency-exchange-rates`, dollar)
 
   const line = (item: { id: number }, quantity: number, currency_price: number, tax_value = 0) => ({
-    ...{ item_id: item.id, itemizable_type: modelClass.item, itemizable_id: item.id },
-    ...{ quantity, currency_price, tax_value },
+    item_id: item.id,
+    itemizable_type: modelClass.item,
+    itemizable_id: item.id,
+    quantity,
+    currency_price,
+    tax_value,
   })
   const order = async (member: Caller, day: string, values: object) => {
     const made = await stored(member, `${resources}/sales-orders`, {
@@ -124,7 +136,10 @@ export const businessYear = async () => {
   await plan(invoicedOrder, [400, '2024-03-15', 'paid', 10], [440, '2024-12-01'], [300, '2025-01-10', 'paid'])
   const ofOrder = await invoice(karim, '2024-03-02', { ...chairs, sales_order_id: invoicedOrder.id })
   await invoice(karim, '2024-04-01', {
-    ...{ type: 'bounce_invoice', reference_id: ofOrder.id, customer_id: lotus.id, items: [line(chair, 2, 100, 14)] },
+    type: 'bounce_invoice',
+    reference_id: ofOrder.id,
+    customer_id: lotus.id,
+    items: [line(chair, 2, 100, 14)],
   })
 
   // Orders that are never invoiced: 500, paid; and 10 dollars, not yet due.
@@ -139,7 +154,10 @@ export const businessYear = async () => {
 
   // 1,500 less 10 % and with 140 of tax are 1,490.
   const discounted = await invoice(sara, '2024-06-01', {
-    ...{ customer_id: palm.id, due_date: '2024-07-01', total_discount_type: 'percentage', total_discount_value: 10 },
+    customer_id: palm.id,
+    due_date: '2024-07-01',
+    total_discount_type: 'percentage',
+    total_discount_value: 10,
     items: [line(desk, 2, 500, 14), line(chair, 5, 100)],
   })
   await plan(discounted, [490, '2024-06-20', 'paid'])
@@ -164,9 +182,19 @@ export const businessYear = async () => {
   const calls = await asOwner(here, context => yearActivities(context, { ...people, invoicedOrder, paidOrder }))
 
   return {
-    ...{ ...here, here, ...people, dokki, wholesale, chair, desk, calls },
+    ...here,
+    here,
+    ...people,
+    dokki,
+    wholesale,
+    chair,
+    desk,
+    calls,
     orders: { invoicedOrder, paidOrder, dollarOrder },
     /** For further documents. */
-    ...{ line, order, invoice, plan },
+    line,
+    order,
+    invoice,
+    plan,
   }
 }

@@ -93,14 +93,22 @@ export const createEditor = (
 ) => {
   const direction = directionOf(locale.value)
   const editor = Jodit.make(place, {
-    ...{ minHeight: settings.height, height: 'auto', buttons: settings.toolbar, toolbarAdaptive: false },
-    ...{ direction, language: locale.value, theme: 'default', toolbarSticky: false, statusbar: false },
+    minHeight: settings.height,
+    height: 'auto',
+    buttons: settings.toolbar,
+    toolbarAdaptive: false,
+    direction,
+    language: locale.value,
+    theme: 'default',
+    toolbarSticky: false,
+    statusbar: false,
     controls: tools(settings, choosePicture) as any,
     extraIcons: icons,
     defaultFontSizePoints: 'pt',
     disablePlugins: ['about', 'iframe', 'stat', 'powered-by-jodit', 'placeholder', 'image'],
     // Without these the source view would load its parts from other hosts.
-    ...{ sourceEditor: 'area', beautifyHTML: false },
+    sourceEditor: 'area',
+    beautifyHTML: false,
     enableDragAndDropFileToEditor: false,
     createAttributes: { table: { class: 'table table-bordered', border: '1' } } as any,
     // What was stored stays as it is but for what could run.

@@ -70,7 +70,11 @@ export const choiceField = (
   options: readonly AnyRecord[],
   more?: Partial<CrudFormField>,
 ): CrudFormField => ({
-  ...{ key, label, type: 'select', clearable: false, ...more },
+  key,
+  label,
+  type: 'select',
+  clearable: false,
+  ...more,
   select: { options: options.map(option => ({ ...option, label: t(option.label) })) },
 })
 

@@ -41,7 +41,10 @@ const router = createRouter({
 })
 
 const pageOf = (data: object[], unseen_count: number, current_page = 1, last_page = 1) => ({
-  ...{ data, current_page, last_page, extra: { unseen_count } },
+  data,
+  current_page,
+  last_page,
+  extra: { unseen_count },
 })
 const show = (data: object[], unseen_count: number) => showAnswers(() => pageOf(data, unseen_count))
 const showAnswers = async (answer: (request: any) => unknown) => {

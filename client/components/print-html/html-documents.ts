@@ -97,7 +97,10 @@ export const letterDocument = async (picture: Picture, headerUrl?: string | null
   const pdf = await newDocument('pt', 'letter')
   const [header, footer] = [headerUrl, footerUrl].map(url => url !== undefined && url !== null)
   await addPages(pdf, picture, {
-    ...{ x: 0, y: header ? 80 : 0, width: pagePixels * pointsAPixel, pixels: pagePixels },
+    x: 0,
+    y: header ? 80 : 0,
+    width: pagePixels * pointsAPixel,
+    pixels: pagePixels,
     height: sliceHeight(header, footer) * pointsAPixel,
   })
   await addBand(pdf, 'HEADER', headerUrl, [0, 615, 80])

@@ -74,7 +74,12 @@ export const pictureOfElement = (element: HTMLElement, scale = 2): Picture => {
     const { default: html2canvas } = await import('html2canvas-pro')
     const to = Math.min(height, from + Math.max(atOnce, least))
     const canvas = await html2canvas(element, {
-      ...{ scale, y: from, height: to - from, useCORS: true, logging: false, onclone: prepareCopy },
+      scale,
+      y: from,
+      height: to - from,
+      useCORS: true,
+      logging: false,
+      onclone: prepareCopy,
       backgroundColor: getComputedStyle(element).backgroundColor === 'rgba(0, 0, 0, 0)' ? '#fff' : null,
     })
     return { canvas, from, to }

@@ -258,8 +258,25 @@ const drawingOn = (writer: PdfDocumentHelper, translate: typeof t, primaryColor 
   const primaryFill = { fillColor: primaryColor, textColor: onPrimary }
 
   return {
-    ...{ put, putLines, putLabelled, heading, below, fill, hairline, band, logo, qrCode, signature },
-    ...{ table, totals, headed, remark, fits, roomFor, numberLaterPages, primaryFill },
+    put,
+    putLines,
+    putLabelled,
+    heading,
+    below,
+    fill,
+    hairline,
+    band,
+    logo,
+    qrCode,
+    signature,
+    table,
+    totals,
+    headed,
+    remark,
+    fits,
+    roomFor,
+    numberLaterPages,
+    primaryFill,
   }
 }
 

@@ -106,7 +106,9 @@ test('an Arabic page is mirrored, and keeps phone numbers and amounts as they ar
     `#1042 ${reversed('فاتورة')}`,
     'ص 09:30 2026/05/14',
     `-250 EGP ${reversed('رصيد')} 318-442-907 ${reversed('رقم')}`,
-    ...['Qty', 'Item', '#'],
+    'Qty',
+    'Item',
+    '#',
   ])
   const cells = drawn.slice(6)
   expect(cells.map(({ x }) => x)).toEqual(cells.map(({ x }) => x).sort((a, b) => a - b))

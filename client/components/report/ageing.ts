@@ -19,7 +19,10 @@ export const ageingRows = <D extends Debt>(debts: D[], party: (debt: D) => strin
 /** One column for each band; an amount leads to the documents that it is made of. */
 export const ageingColumns = <D extends Debt>(documents: (row: D, days: number) => RouteLocationRaw | undefined) =>
   [30, 45, 60, 90, 120].map((days): Column<Party<D>> => ({
-    ...{ key: `_${days}` as Column<Party<D>>['key'], title: `${days} ${t('shared.days')}`, kind: 'money', zero: '--' },
+    key: `_${days}` as Column<Party<D>>['key'],
+    title: `${days} ${t('shared.days')}`,
+    kind: 'money',
+    zero: '--',
     value: ({ debts }) =>
       sumOf(
         debts.filter(debt => debt.due_days_group === days),

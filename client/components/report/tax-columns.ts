@@ -16,14 +16,19 @@ export const taxColumns = <Tax extends InvoiceTax>(
 ): Columns<TaxRow> => {
   const columnsOf = (group: string, figure: 'total_price' | 'total_tax', unit = '') => {
     const at = (title: string, rate?: number): Column<TaxRow> => ({
-      ...{ key: `_${figure}_${rate}`, title, group, kind: 'amount' },
+      key: `_${figure}_${rate}`,
+      title,
+      group,
+      kind: 'amount',
       value: ({ taxes }) => taxedAt(taxes, figure, rate),
     })
     return [at('shared.exempt', 0), ...taxRatesOf(records).map(rate => at(`${rate}${unit}`, rate)), at('shared.total')]
   }
   return [
     {
-      ...{ key: '_party', title: titles.party, strong: true },
+      key: '_party',
+      title: titles.party,
+      strong: true,
       text: ({ item }) => String((item.taxes[0] as Tax)[party] ?? t('shared.no_customer')),
       note: ({ item }) => `${t('shared.tax_card_number')}: \u2068${item.tax_card_number || '--'}\u2069`,
     },

@@ -27,8 +27,7 @@ test('a receipt is filled up with white to whole bytes, the leftmost dot the hig
   ]
   const data = new Uint8ClampedArray([black, white, clear, white, black, black].flat())
   expect([...encodeReceipt({ width: 3, height: 2, data })]).toEqual([
-    ...[0x1b, 0x40, 10, 10, 0x1d, 0x76, 0x30, 0, 1, 0, 8, 0],
-    ...[0b1000_0000, 0b0110_0000, 0, 0, 0, 0, 0, 0, 10, 10, 10, 10],
+    0x1b, 0x40, 10, 10, 0x1d, 0x76, 0x30, 0, 1, 0, 8, 0, 0b1000_0000, 0b0110_0000, 0, 0, 0, 0, 0, 0, 10, 10, 10, 10,
   ])
 })
 

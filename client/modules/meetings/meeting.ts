@@ -36,7 +36,8 @@ export const meetingColumns: Columns<CustomerMeeting> = [
   { key: 'name', title: 'shared.name' },
   { key: 'host.company_name', title: 'shared.meeting_host' },
   {
-    ...{ key: 'participants', title: 'shared.participants' },
+    key: 'participants',
+    title: 'shared.participants',
     badges: ({ item }) => item.participants.map(({ company_name }) => [company_name]),
   },
   { key: 'status', title: 'shared.status', badges: ({ value }) => [statusBadge(value)] },

@@ -1,7 +1,7 @@
 import type { SalesOrder } from '@server/modules/sales/record'
 import { copyOf } from '@/core/helpers/copy'
 import { prefillFromOrder } from '@/modules/invoices/prefill'
-import { openGoods } from '@/modules/wsm/hand-off'
+import { openGoods } from '@/modules/warehouses/hand-off'
 
 /**
  * What a new invoice takes from an order: also what was merely typed, or a paid order would exceed its invoice. Only

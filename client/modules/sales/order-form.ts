@@ -24,8 +24,13 @@ type Picked = (AnyRecord & { id: number }) | null
 
 export const blankOrder = () => ({
   ...({
-    ...{ currency: useSettingsStore().currency, currency_rate: 1, extra_tax: null },
-    ...{ discount_type: 'no', discount_value: 0, tax_type: 'no', tax_value: 0 },
+    currency: useSettingsStore().currency,
+    currency_rate: 1,
+    extra_tax: null,
+    discount_type: 'no',
+    discount_value: 0,
+    tax_type: 'no',
+    tax_value: 0,
   } as LineDefaults & { currency: string }),
   code: null as string | null,
   notes: null as string | null,

@@ -38,8 +38,13 @@ export const isOfCatalog = (line: OrderLine) => line.itemizable_type === modelCl
 export const applyItemToSalesOrderLine = (line: OrderLine, item: Item, category_id?: number | null) => {
   const isStocked = useTenantStore().$hasAnyApp(appRegistry.WSM.key, appRegistry.Pms.key)
   return Object.assign(line, noPacks, {
-    ...{ itemizable: item, itemizable_id: item.id, itemizable_type: modelClass.item },
-    ...{ name: item.name, description: item.description, quantity: line.quantity || 1, tax_included: false },
+    itemizable: item,
+    itemizable_id: item.id,
+    itemizable_type: modelClass.item,
+    name: item.name,
+    description: item.description,
+    quantity: line.quantity || 1,
+    tax_included: false,
     currency_price: priceFor(item, category_id),
     currency_cost: (isStocked ? item.avg_cost : item.cost) ?? 0,
   })
@@ -54,11 +59,18 @@ export const followPacks = (line: OrderLine) => {
 /** What is entered of a line; the server works out the rest. */
 export const sentLine = (line: OrderLine) => ({
   id: line.id,
-  ...{ itemizable_type: line.itemizable_type, itemizable_id: line.itemizable_id },
-  ...{ name: line.name, description: line.description, quantity: line.quantity, tax_included: line.tax_included },
-  ...{ currency_price: line.currency_price, currency_cost: line.currency_cost },
-  ...{ discount_value: line.discount_value, tax_value: line.tax_value },
-  ...{ unit_capacity: line.unit_capacity, unit_amount: line.currency_unit_amount },
+  itemizable_type: line.itemizable_type,
+  itemizable_id: line.itemizable_id,
+  name: line.name,
+  description: line.description,
+  quantity: line.quantity,
+  tax_included: line.tax_included,
+  currency_price: line.currency_price,
+  currency_cost: line.currency_cost,
+  discount_value: line.discount_value,
+  tax_value: line.tax_value,
+  unit_capacity: line.unit_capacity,
+  unit_amount: line.currency_unit_amount,
 })
 
 export interface ImportedRow {

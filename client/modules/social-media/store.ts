@@ -111,15 +111,17 @@ export const useSocialMediaStore = appStore(
     }
 
     return {
-      ...{ active_group, active_conversation, threads, unread, has_messages },
-      ...{
-        loadConversations,
-        pickGroup,
-        pickConversation,
-        fetchConversationMessages,
-        storeConversationMessage,
-        receive,
-      },
+      active_group,
+      active_conversation,
+      threads,
+      unread,
+      has_messages,
+      loadConversations,
+      pickGroup,
+      pickConversation,
+      fetchConversationMessages,
+      storeConversationMessage,
+      receive,
       writeAsVisitor: (payload: AnyRecord) => conversations.send('/stand-in', payload),
     }
   },

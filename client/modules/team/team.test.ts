@@ -170,7 +170,11 @@ describe('forms', () => {
     await submit(root)
     expect(toTeam().map(({ method }) => method)).toEqual(['PUT'])
     expect(toTeam()[0].data).toMatchObject({
-      ...{ id: 5, user_id: 9, title: 'Buyer', filter_ids: [2], apps: ['crm'] },
+      id: 5,
+      user_id: 9,
+      title: 'Buyer',
+      filter_ids: [2],
+      apps: ['crm'],
       permissions: { crm: ['crm_view_reports', 'crm_view_others_reports'] },
     })
 

@@ -20,7 +20,10 @@ const openBooks = async () => {
   const [branch] = (await owner.get('modules/common/resources/branches')).body.data
   const account = (values: object) => made(accounts, { name: 'Rent', is_debtor: 1, branch_id: branch.id, ...values })
   const accrual = (amount: number, line: object = {}, head: object = {}) => ({
-    ...{ code: 'M-1', date, currency: 'EGP', ...head },
+    code: 'M-1',
+    date,
+    currency: 'EGP',
+    ...head,
     items: [
       { account_id: chart.general, debit: amount, credit: 0, ...line },
       { account_id: chart.accrued, debit: 0, credit: amount },

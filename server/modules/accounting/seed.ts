@@ -43,7 +43,10 @@ export const sampleAccounting = async ({ context, as, grant, daysAgo, branches: 
   ] as const
   for (const [index, [days, notes, line]] of accruals.entries())
     await as('youssef', { on: daysAgo(days), branch: cairo }).post('modules/ga/journals', {
-      ...{ code: `M-${index + 1}`, date: daysAgo(days), currency: 'EGP', notes },
+      code: `M-${index + 1}`,
+      date: daysAgo(days),
+      currency: 'EGP',
+      notes,
       items: [line, { account_id: chart.accrued, credit: line.debit }],
     })
 }

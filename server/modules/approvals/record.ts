@@ -204,8 +204,16 @@ export const saveApproval = async (context: Context, type: string, id: number, b
 
 /** What makes a line of a quotation or an order another one. The rest follows from it. */
 const termsOfLine = [
-  ...['item_id', 'itemizable_id', 'name', 'description', 'quantity', 'price', 'currency_price'],
-  ...['discount_value', 'tax_value', 'tax_included'],
+  'item_id',
+  'itemizable_id',
+  'name',
+  'description',
+  'quantity',
+  'price',
+  'currency_price',
+  'discount_value',
+  'tax_value',
+  'tax_included',
 ]
 
 /** Whether a document's `items` are others now than those that were approved. */

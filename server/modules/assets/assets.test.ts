@@ -16,7 +16,8 @@ const buy = async (values: object = {}) => {
   const { id } = (await owner.post(assets, { ...van, cash_account_id: accrued, ...values })).body.data
   const path = `${assets}/${id}`
   return {
-    ...{ ...books, path },
+    ...books,
+    path,
     asset: async () => (await owner.get(path)).body.data,
     depreciate: (month: number, amount: number) =>
       owner.post(`${path}/deprecations`, { depreciated_at: inMonth(month), amount }),
@@ -92,8 +93,13 @@ test('the report tells what was posted, and the depreciation before and within i
   const { body } = await owner.get('modules/ams/reports/assets?dep_starts_at=2026-04-01&dep_ends_at=2026-04-15')
   expect(body.assets.data).toMatchObject([
     {
-      ...{ additions: 300, discounts: 50, current_value_before_dep: 1250 },
-      ...{ dep_balance_before: 100, dep_periodic: 50, dep_total: 150, asset_current_value: 1075 },
+      additions: 300,
+      discounts: 50,
+      current_value_before_dep: 1250,
+      dep_balance_before: 100,
+      dep_periodic: 50,
+      dep_total: 150,
+      asset_current_value: 1075,
     },
     { additions: 0, discounts: 0, current_value_before_dep: 1000, dep_total: 0, asset_current_value: 1000 },
   ])

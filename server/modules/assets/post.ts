@@ -24,8 +24,10 @@ const entriesOf = async ({ db }: Context, asset: number) => {
   return [
     ...operations.map(row => ({ ...row, date: row.starts_at, source: sourceOf(assetOperations, row.id) })),
     ...deprecations.map(row => ({
-      ...{ ...row, type: 'deprecation' as const },
-      ...{ date: row.depreciated_at, source: sourceOf(assetDeprecations, row.id) },
+      ...row,
+      type: 'deprecation' as const,
+      date: row.depreciated_at,
+      source: sourceOf(assetDeprecations, row.id),
     })),
   ]
 }
@@ -54,7 +56,8 @@ export const postAsset = async (context: Context, id: number) => {
   const main = asset.main_account_id ?? 'equipment'
   const named = { notes: name }
   await post(context, sourceOf(assets, id), 'asset_price', {
-    ...{ date: asset.purchase_date, branch_id },
+    date: asset.purchase_date,
+    branch_id,
     lines: [debit(main, price, named), credit(asset.cash_account_id ?? 'opening', price, named)],
   })
   for (const step of life) {

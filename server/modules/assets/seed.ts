@@ -41,8 +41,11 @@ export const sampleAssets = async ({
   for (const { quarterly, branch = cairo, ...asset } of owned) {
     const youssef = (days: number) => as('youssef', { on: daysAgo(days), branch })
     const { id } = await youssef(firstDay).post(path, {
-      ...{ ...asset, maintenance_member_id, main_account_id: equipment },
-      ...{ purchase_date: daysAgo(firstDay), service_start_date: daysAgo(firstDay - 5) },
+      ...asset,
+      maintenance_member_id,
+      main_account_id: equipment,
+      purchase_date: daysAgo(firstDay),
+      service_start_date: daysAgo(firstDay - 5),
       ...(quarterly && { depreciation_method: 'flat', depreciation_value: quarterly }),
     })
     if (!quarterly) await youssef(120).post(`${path}/${id}/operations`, { type: 'write_off', starts_at: daysAgo(120) })

@@ -112,8 +112,12 @@ export const openAccounts = async (context: Context, type: string, id?: number) 
     await context.db.insert(accounts).values(
       rows.map((row, index) => ({
         ...namesOf(type, row),
-        ...{ code: codes[index], parent_id: parent.id, is_debtor: parent.is_debtor, system_account: true },
-        ...{ targetable_type: type, targetable_id: row.id as number },
+        code: codes[index],
+        parent_id: parent.id,
+        is_debtor: parent.is_debtor,
+        system_account: true,
+        targetable_type: type,
+        targetable_id: row.id as number,
       })),
     )
   }

@@ -91,15 +91,25 @@ const storeLines = async ({ db }: Context, journal: Journal, lines: Awaited<Retu
     const worths = splitMoney(currency_debit + currency_credit, percentages, line.baseCurrency)
     return {
       line: {
-        ...{ journal_id: journal.id, order, date: journal.date, branch_id: journal.branch_id },
-        ...{ account_id: line.on.id, notes: line.notes ?? null, debit, credit, currency_debit, currency_credit },
+        journal_id: journal.id,
+        order,
+        date: journal.date,
+        branch_id: journal.branch_id,
+        account_id: line.on.id,
+        notes: line.notes ?? null,
+        debit,
+        credit,
+        currency_debit,
+        currency_credit,
         currency_code: line.currency,
         currency_rate: line.rate,
         multi_centers: line.multi_centers ?? percentages.some(percentage => percentage < 100),
       },
       shares: (line.centers ?? []).map(({ center_id, percentage }, index) => ({
-        ...{ center_id, percentage: Math.min(percentage, 100) },
-        ...{ amount: amounts[index], base_amount: worths[index] },
+        center_id,
+        percentage: Math.min(percentage, 100),
+        amount: amounts[index],
+        base_amount: worths[index],
       })),
     }
   })
@@ -191,7 +201,11 @@ export const post = async (context: Context, source: Reference, kind: JournalKin
   const journal =
     existing ??
     (await newJournal(context, {
-      ...{ ...head, kind, source_type: source.type, source_id: source.id, member_id: context.member?.id },
+      ...head,
+      kind,
+      source_type: source.type,
+      source_id: source.id,
+      member_id: context.member?.id,
       branch_id: head.branch_id ?? (await workingBranch(context)),
     }))
   await storeLines(context, journal, lines)

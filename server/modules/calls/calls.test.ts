@@ -92,9 +92,16 @@ test('a call is kept as its form sends it, and found by each filter', async () =
   const first = await call(karim, cedar)
   const last = await call(karim, cedar, { custom: '{}' })
   const full = await call(karim, lotus, {
-    ...{ is_visit: true, duration: '89.6', possibility: 70, wait_listed: true, tags: ['Hot'], items: [item.id] },
-    ...{ result: 'not_interested', result_data: { reason: 'high_price', date: inDays(1) } },
-    ...{ participants_ids: [mona.id], custom: JSON.stringify({ [key]: 'Office Point' }) },
+    is_visit: true,
+    duration: '89.6',
+    possibility: 70,
+    wait_listed: true,
+    tags: ['Hot'],
+    items: [item.id],
+    result: 'not_interested',
+    result_data: { reason: 'high_price', date: inDays(1) },
+    participants_ids: [mona.id],
+    custom: JSON.stringify({ [key]: 'Office Point' }),
     sale_items: JSON.stringify([{ item_id: item.id, price: 10.1, quantity: 3 }]),
   })
   expect(full).toMatchObject({
@@ -198,7 +205,10 @@ test('an order is the sale of its first call, each call collects its own part, a
   const from = ({ id }: { id: number }) => ({ completable_type: modelClass.crmCall, completable_id: id })
   const { data: order } = (
     await karim.post(ordersAt, {
-      ...{ customer_id, saleable_type: modelClass.crmCall, saleable_id: first.id, payment_type: 'installment' },
+      customer_id,
+      saleable_type: modelClass.crmCall,
+      saleable_id: first.id,
+      payment_type: 'installment',
       items: [{ name: 'Fitting', quantity: 1, currency_price: 1000 }],
     })
   ).body

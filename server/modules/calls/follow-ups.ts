@@ -40,8 +40,12 @@ const entriesOf = async (context: Context, rows: CallRow[]) =>
       call
     const date = rows[index].open_follow_up_at!
     return {
-      ...{ id, date, ends_at: new Date(date.getTime() + slotLength), is_delayed: date < startOfToday(context) },
-      ...{ title: customer!.company_name, representative: call.member! },
+      id,
+      date,
+      ends_at: new Date(date.getTime() + slotLength),
+      is_delayed: date < startOfToday(context),
+      title: customer!.company_name,
+      representative: call.member!,
       dateable: {
         id,
         model_name,

@@ -70,8 +70,18 @@ const winNewcomers = async ({ db, as, memberId, daysAgo, random }: Seeding) => {
     const { status_id, sub_status_id } = known[9 + (index % 3)]
     const location = `${(30.02 + 0.1 * random()).toFixed(4)},${(31.05 + 0.08 * index).toFixed(4)}`
     const { id: customer_id } = await as(by, { on: daysAgo(age, 1) }).post(customersPath, {
-      ...{ company_name, referral, ...agencyOf[referral], cost: 400 + 150 * index, member_id: await memberId(by) },
-      ...{ country_code, state_id, area_id, location, status_id, sub_status_id, tags: [index % 2 ? 'Hot' : 'New'] },
+      company_name,
+      referral,
+      ...agencyOf[referral],
+      cost: 400 + 150 * index,
+      member_id: await memberId(by),
+      country_code,
+      state_id,
+      area_id,
+      location,
+      status_id,
+      sub_status_id,
+      tags: [index % 2 ? 'Hot' : 'New'],
       contacts: [{ name, contact_phone: `+2012${70003400 + index * 211}` }],
     })
     for (const [step, [result, reason]] of endings.entries()) {
@@ -117,7 +127,9 @@ export const sample = async (seeding: Seeding) => {
     const reached = !['no_answer', 'busy'].includes(result)
     const visits = reached && planned.length % 3 === 1
     const body = {
-      ...{ customer_id: customer.id, result, result_data: { reason: reasons[result] } },
+      customer_id: customer.id,
+      result,
+      result_data: { reason: reasons[result] },
       duration: reached ? Math.round((visits ? 1200 : 90) * (1 + 2 * random())) : 0,
       ...(visits && { action_type: 'visit', visit_type: pick(visitTypes), location: readPoint(customer.location) }),
       ...more,
@@ -155,7 +167,10 @@ export const sample = async (seeding: Seeding) => {
         delivery_at: order.created_at,
       })
     plan(customer, order.created_at, customer.first_order_id === order.id ? 'interested_and_book' : 'resell', {
-      ...{ items, possibility: 100, forecasted_sales, sales_order_id: order.id },
+      items,
+      possibility: 100,
+      forecasted_sales,
+      sales_order_id: order.id,
       tags: index % 4 ? [] : ['Offer'],
     })
   }
@@ -168,11 +183,9 @@ export const sample = async (seeding: Seeding) => {
       Math.max(daysAgo(1 + Math.max(0, -(days ?? -4)), 8 + (index % 7)).getTime(), Math.max(...former) + 1000),
     )
     plan(customer, on, result, {
-      ...{
-        notes,
-        possibility: days === null ? 0 : 40 + (index % 5) * 10,
-        forecasted_sales: days === null ? 0 : 45_000 + index * 15_000,
-      },
+      notes,
+      possibility: days === null ? 0 : 40 + (index % 5) * 10,
+      forecasted_sales: days === null ? 0 : 45_000 + index * 15_000,
       ...(result === 'call_back' || result === 'scheduled_follow_up'
         ? { result_data: { date } }
         : { delivery_at: date }),
@@ -200,8 +213,11 @@ export const sample = async (seeding: Seeding) => {
     if (!part) continue
     const installment = `modules/common/sales/scheduled-payments/${part.id}`
     await as(by, { on }).put(installment, {
-      ...{ status: 'completed', method: 'money_transfer', bank_account_id: bank.id },
-      ...{ completable_type: modelClass.crmCall, completable_id: call.id },
+      status: 'completed',
+      method: 'money_transfer',
+      bank_account_id: bank.id,
+      completable_type: modelClass.crmCall,
+      completable_id: call.id,
     })
     if (on < unconfirmedSince) await as('omar', { on }).put(installment, { confirmed_at: on })
   }

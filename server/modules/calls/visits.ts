@@ -64,8 +64,11 @@ export const checkVisitPlace = async (context: Context, call: CallRow, before?: 
   if (!nearest || nearest.away <= nearEnough) return
   const meters = Math.round(nearest.away * 1000)
   const data = {
-    ...{ latitude: location.lat, longitude: location.lng, distance: meters / 1000 },
-    ...{ checkin_geo_latitude: nearest.at.lat, checkin_geo_longitude: nearest.at.lng },
+    latitude: location.lat,
+    longitude: location.lng,
+    distance: meters / 1000,
+    checkin_geo_latitude: nearest.at.lat,
+    checkin_geo_longitude: nearest.at.lng,
   }
   throw new Refusal(422, filled(texts.too_far, { meters, most: nearEnough * 1000 }), undefined, { data })
 }

@@ -51,7 +51,11 @@ export const sample = async ({ db, as, grant, daysAgo, pick }: Seeding) => {
     const known = all.filter(({ created_at }) => new Date(created_at) < daysAgo(age))
     const { id: customer_id, area_id, contacts } = known[index % known.length] ?? all.at(-1)!
     const { id } = await seller.post(complaintsPath, {
-      ...{ customer_id, contacts, area_id: area_id ?? pick(places).id, description, response },
+      customer_id,
+      contacts,
+      area_id: area_id ?? pick(places).id,
+      description,
+      response,
       ...(took && { status: 'closed', closed_at: daysAgo(age - took) }),
     })
     for (const [step, [description, response]] of follows.entries())

@@ -33,7 +33,9 @@ test('a contract is seen by the team of its member and by its approver, who can 
   expect((await karim.put(`${address}/approve`)).status).toBe(403)
   expect((await sara.put(`${address}/approve`)).status).toBe(404)
   expect((await approver.put(`${address}/approve`, { id: `${id}/approve` })).body.data).toMatchObject({
-    ...{ id, is_of_others: true, approved_at: expect.any(String) },
+    id,
+    is_of_others: true,
+    approved_at: expect.any(String),
     approvers: [{ id: approver.id, approved: true }],
   })
 

@@ -12,7 +12,10 @@ const fields = {
   start: { name: { en: 'Start Date', ar: 'تاريخ البدء' }, type: 'date', is_required: true, is_searchable: true },
   months: { name: { en: 'Term in Months', ar: 'المدة بالأشهر' }, type: 'number' },
   billing: {
-    ...{ name: { en: 'Billing', ar: 'دورية السداد' }, type: 'select', contract_type: 'general', is_searchable: true },
+    name: { en: 'Billing', ar: 'دورية السداد' },
+    type: 'select',
+    contract_type: 'general',
+    is_searchable: true,
     options: choices('Monthly', 'Quarterly', 'Yearly'),
   },
   bank: { name: { en: 'Financing Bank', ar: 'البنك الممول' }, contract_type: 'financing', is_searchable: true },
@@ -81,7 +84,10 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, pick }: Seeding
       .where(and(eq(customers.member_id, await memberId(seller)), lt(customers.created_at, daysAgo(age))))
       .orderBy(customers.id)
     const { id } = await as(seller, { on: daysAgo(age) }).post(contractsPath, {
-      ...{ type, customer_id: pick(own).id, template_id: templateIds[type === 'general' ? 0 : 1], approvers_ids },
+      type,
+      customer_id: pick(own).id,
+      template_id: templateIds[type === 'general' ? 0 : 1],
+      approvers_ids,
       items_ids: [pick(catalog).id, pick(catalog).id, pick(catalog).id],
       custom: {
         [start]: daysAgo(age - 7, 12).toISOString(),

@@ -23,7 +23,11 @@ const withCustomer = async () => {
 test('a customer is kept with contacts that keep their ids, one of them primary, and numbers without blanks', async () => {
   const { owner, customer } = await withCustomer()
   expect(customer).toMatchObject({
-    ...{ company_name: 'Sunrise School', company_state: 'active', custom: {}, industry: { id: 1 }, user: null },
+    company_name: 'Sunrise School',
+    company_state: 'active',
+    custom: {},
+    industry: { id: 1 },
+    user: null,
     primary_contact: { name: 'Amal Tawfik', contact_phone: phone('01001234567') },
   })
   const [first] = customer.contacts
@@ -38,7 +42,9 @@ test('a customer is kept with contacts that keep their ids, one of them primary,
 
   const rest = { contacts: [data.contacts[0]], notes: null }
   expect((await owner.put(`${at}/${customer.id}`, rest)).body.data).toMatchObject({
-    ...{ notes: null, tags: [{ name: 'VIP' }], contacts: [{ id: first.id, is_primary: true }] },
+    notes: null,
+    tags: [{ name: 'VIP' }],
+    contacts: [{ id: first.id, is_primary: true }],
   })
   const wrong = await owner.put(`${at}/${customer.id}`, { contacts: [{ email: 'x' }] })
   expect(Object.keys(wrong.body.errors).sort()).toEqual(['contact_email', 'contact_name', 'contact_phone'])
@@ -113,7 +119,8 @@ test('own fields are ordered, need their values on every customer of their root,
   await owner.put(path, { custom: { [gradeKey]: 'A', [sizeKey]: 5 } })
   await owner.delete(`${at}/fields/${size.id}`)
   expect((await owner.put(path, { custom: { [gradeKey]: 'B' } })).body.data.custom).toEqual({
-    ...{ [gradeKey]: 'B', [sizeKey]: 5 },
+    [gradeKey]: 'B',
+    [sizeKey]: 5,
   })
 })
 
@@ -179,7 +186,10 @@ test('a customer gets into the portal, where he sees and changes his own record 
   const saved = (await visitor.post('account/customer', { ...own, contacts }, headers)).body
   expect(saved).toMatchObject({ status: 'success', data: { contacts: [{ contact_phone: phone('+201001112222') }] } })
   expect((await owner.get(path)).body.data).toMatchObject({
-    ...{ company_name: 'Sunrise', notes: 'Pays late', company_state: 'active', custom: { [grade]: 'A', [visit]: '9' } },
+    company_name: 'Sunrise',
+    notes: 'Pays late',
+    company_state: 'active',
+    custom: { [grade]: 'A', [visit]: '9' },
   })
   expect((await owner.post('account/customer', own)).status).toBe(403)
   for (const closed of [at, path, 'modules/team/members']) expect((await visitor.get(closed, headers)).status).toBe(403)

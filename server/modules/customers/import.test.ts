@@ -96,15 +96,16 @@ test.each(['en', 'ar'])('what was exported in "%s" is imported again as the same
   expect((await other.owner.post(`${at}/import`, file)).body).toMatchObject({ status: 'success' })
   expect((await other.owner.get(`${at}?search=hany`)).body.data).toMatchObject([
     {
-      ...{
-        company_name: 'Lotus',
-        company_state: 'black_listed',
-        birthday: '1990-03-05',
-        client_code: '0012',
-        cost: 12.5,
-      },
-      ...{ category: { name: 'Retail' }, area: { locale_name: 'Dokki' }, sub_status: { name: { en: 'Regular' } } },
-      ...{ tags: [{ name: 'VIP' }, { name: 'New' }], custom: { [other.grade]: 'A' } },
+      company_name: 'Lotus',
+      company_state: 'black_listed',
+      birthday: '1990-03-05',
+      client_code: '0012',
+      cost: 12.5,
+      category: { name: 'Retail' },
+      area: { locale_name: 'Dokki' },
+      sub_status: { name: { en: 'Regular' } },
+      tags: [{ name: 'VIP' }, { name: 'New' }],
+      custom: { [other.grade]: 'A' },
       contacts: [
         { name: 'Nadia', is_primary: true, contact_phone: { value: '+201001234567', country: 'EG' } },
         { name: 'Hany', is_primary: false, contact_phone: { value: '+966501234567', country: 'SA' } },

@@ -134,7 +134,21 @@ export const portalCustomer = async (context: Context, id: number) => {
   const { model_name, country_code, country, currency, contacts, primary_contact, created_at } = rest
   const [custom] = await portalValues(context, [rest])
   return {
-    ...{ id, model_name, company_name, root_type, type, gender, birthday, national_id, address },
-    ...{ country_code, country, currency, contacts, primary_contact, custom, created_at },
+    id,
+    model_name,
+    company_name,
+    root_type,
+    type,
+    gender,
+    birthday,
+    national_id,
+    address,
+    country_code,
+    country,
+    currency,
+    contacts,
+    primary_contact,
+    custom,
+    created_at,
   }
 }

@@ -101,8 +101,12 @@ const search = { marketing_provider: 'Click Wise', campaign_name: 'Office Upgrad
 
 /** Who advertises for the sample company in each source. */
 export const agencyOf: Record<string, typeof social | undefined> = {
-  ...{ Facebook: social, Instagram: social, WhatsApp: social },
-  ...{ Google: search, Linkedin: search, Website: search },
+  Facebook: social,
+  Instagram: social,
+  WhatsApp: social,
+  Google: search,
+  Linkedin: search,
+  Website: search,
 }
 
 /** The industry of each of them. */
@@ -170,14 +174,18 @@ export const sample = async ({ context, db, as, memberId, pick, daysAgo, passwor
     const { id } = await as(index % 4 ? member : 'omar', { on: daysAgo(ages[index]) }).post(
       'modules/common/resources/customers',
       {
-        ...{ company_name, referral, member_id: await memberId(member), category_id: categories[index % 4]?.id },
-        ...{ status_id: status.parent_id, sub_status_id: status.id, kind_id: kind.parent_id, sub_kind_id: kind.id },
-        ...{
-          country_code: 'EG',
-          state_id: area?.state_id,
-          area_id: area?.id,
-          address: `${12 + index * 7} El Nasr St., ${place}`,
-        },
+        company_name,
+        referral,
+        member_id: await memberId(member),
+        category_id: categories[index % 4]?.id,
+        status_id: status.parent_id,
+        sub_status_id: status.id,
+        kind_id: kind.parent_id,
+        sub_kind_id: kind.id,
+        country_code: 'EG',
+        state_id: area?.state_id,
+        area_id: area?.id,
+        address: `${12 + index * 7} El Nasr St., ${place}`,
         ...(agencyOf[referral] && { ...agencyOf[referral], cost: 4500 + 750 * (index % 7) }),
         location: locations[index],
         industry_id: industryIds.get(trades[index]),
@@ -210,7 +218,11 @@ export const sample = async ({ context, db, as, memberId, pick, daysAgo, passwor
 
   for (const [company_name, country_code, referral, age, name, contact_phone] of abroad)
     await as('mona', { on: daysAgo(age) }).post('modules/common/resources/customers', {
-      ...{ company_name, country_code, referral, member_id: await memberId('mona') },
-      ...{ industry_id: industryIds.get('Import and export'), contacts: [{ name, contact_phone }] },
+      company_name,
+      country_code,
+      referral,
+      member_id: await memberId('mona'),
+      industry_id: industryIds.get('Import and export'),
+      contacts: [{ name, contact_phone }],
     })
 }

@@ -66,8 +66,12 @@ test('admins of the app keep all expenses, and another amount needs a new approv
   const { id, approval } = (await clerk.post(at, { amount: 50, date, approvers_ids: [admin.id] })).body.data
 
   const refused = [
-    ...[await clerk.get(at), await clerk.put(`${at}/${id}`, { amount: 1 }), await clerk.delete(`${at}/${id}`)],
-    ...[await admin.post(at, { amount: 1, date }), await stranger.get(at), await stranger.get(`${categories}/-1`)],
+    await clerk.get(at),
+    await clerk.put(`${at}/${id}`, { amount: 1 }),
+    await clerk.delete(`${at}/${id}`),
+    await admin.post(at, { amount: 1, date }),
+    await stranger.get(at),
+    await stranger.get(`${categories}/-1`),
   ]
   expect(refused.map(({ status }) => status)).toEqual(refused.map(() => 403))
 

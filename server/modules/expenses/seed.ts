@@ -35,7 +35,10 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, random, pick }:
     const ofOffice = index % kinds.length > 4
     const date = daysAgo(days, 8)
     const { approval } = await as('youssef', { on: date }).post(expensesPath, {
-      ...{ ...filed, date, amount: Math.round((usual * (0.6 + random() * 0.8)) / 5) * 5, is_draft: days === 3 },
+      ...filed,
+      date,
+      amount: Math.round((usual * (0.6 + random() * 0.8)) / 5) * 5,
+      is_draft: days === 3,
       ...(ofOffice
         ? { supplier_id: supplier.id }
         : { customer_id: pick(visited).id, expense_member_id: pick(spenders) }),

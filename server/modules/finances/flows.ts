@@ -21,8 +21,14 @@ import { texts } from './texts'
 type Body = Context['body']
 
 export const movementFields = [
-  ...['amount', 'paid_at', 'method', 'details', 'amount_text', 'notes'],
-  ...['treasury_id', 'bank_account_id'],
+  'amount',
+  'paid_at',
+  'method',
+  'details',
+  'amount_text',
+  'notes',
+  'treasury_id',
+  'bank_account_id',
 ]
 const flowFields = [...movementFields, 'currency', 'type', 'check_status', 'due_date']
 

@@ -29,8 +29,12 @@ export default defineBench(async tools => {
 
   const [{ customer_id, items }] = (await owner.get(path)).body.data
   const lines = Array.from({ length: 20 }, (_, index) => ({
-    ...{ item_id: items[index % items.length].item_id, name: 'Item', quantity: 2 },
-    ...{ currency_price: 100, currency_cost: 60, tax_value: 14 },
+    item_id: items[index % items.length].item_id,
+    name: 'Item',
+    quantity: 2,
+    currency_price: 100,
+    currency_cost: 60,
+    tax_value: 14,
   }))
   await figure(
     'Publishing an invoice of 20 lines, with its journal',

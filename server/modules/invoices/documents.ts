@@ -69,7 +69,11 @@ export const postInvoice = async (context: Context, invoice: InvoiceRow) => {
     credit('shipping', invoice.currency_shipping_cost, { base: invoice.shipping_cost }),
   ]
   await post(context, source, kind, {
-    ...{ date, branch_id, currency, rate, number: invoiceNumber(invoice) },
+    date,
+    branch_id,
+    currency,
+    rate,
+    number: invoiceNumber(invoice),
     lines: isReturn(type) ? reversed(lines) : lines,
   })
 }

@@ -67,9 +67,15 @@ const ofPeriod = (scope: ReportScope, { anyPeriod }: FactOptions) =>
   anyPeriod ? sql`true` : scope.during(invoices.invoice_date)
 
 const documentDimensions = {
-  ...{ invoice_id: invoices.id, display_id: invoices.display_id, type: invoices.type, is_sale: isSale },
-  ...{ member_id: invoices.member_id, payment_type: invoices.payment_type, currency: invoices.currency },
-  ...{ customer_id: invoices.customer_id, to_name: invoices.to_name },
+  invoice_id: invoices.id,
+  display_id: invoices.display_id,
+  type: invoices.type,
+  is_sale: isSale,
+  member_id: invoices.member_id,
+  payment_type: invoices.payment_type,
+  currency: invoices.currency,
+  customer_id: invoices.customer_id,
+  to_name: invoices.to_name,
   ...customerDimensions,
   /** Who has no record is known by the name on the document. */
   party_name: sql`coalesce(${customers.company_name}, ${invoices.to_name})`,
@@ -90,7 +96,10 @@ export const invoiced = (scope: ReportScope, options: DocumentOptions = {}) => {
     {
       ...documentDimensions,
       ...factDates(scope, invoices.invoice_date),
-      ...{ status, subtotal: invoices.subtotal, taxes: invoices.taxes, total: invoices.total },
+      status,
+      subtotal: invoices.subtotal,
+      taxes: invoices.taxes,
+      total: invoices.total,
       /** With tax, as `returns` are. */
       sales: only(isSale, invoices.total),
       returns: only(isReturned, invoices.total),
@@ -117,14 +126,17 @@ export const invoicedLines = (scope: ReportScope, options: FactOptions = {}) =>
     {
       ...documentDimensions,
       ...factDates(scope, invoices.invoice_date),
-      ...{ line_id: lines.id, item_id: lines.item_id, item_category_id: items.category_id },
+      line_id: lines.id,
+      item_id: lines.item_id,
+      item_category_id: items.category_id,
       item_name: sql`coalesce(${items.name}, ${lines.name})`,
       quantity: only(isSale, lines.quantity),
       quantity_returned: only(isReturned, lines.quantity),
       net: only(isSale, lines.net_amount),
       net_returned: only(isReturned, lines.net_amount),
       /** Sold or returned, for whoever tells these apart by `is_sale`. */
-      ...{ quantity_moved: lines.quantity, net_moved: lines.net_amount },
+      quantity_moved: lines.quantity,
+      net_moved: lines.net_amount,
       tax: only(isSale, lines.net_tax),
       tax_rate: only(sql`${invoices.tax_type} <> 'no'`, sql`round(${lines.tax_value}, 4)`),
     },
@@ -144,8 +156,12 @@ export const invoicePayments = (scope: ReportScope, options: PaymentOptions = {}
         scope,
         options.completed ? parts.completed_at : sql`coalesce(${parts.completed_at}, ${parts.pay_at})`,
       ),
-      ...{ payment_id: parts.id, status: parts.status, method: parts.method, is_paid: isPaid },
-      ...{ invoice_date: invoices.invoice_date, invoice_total: invoices.total },
+      payment_id: parts.id,
+      status: parts.status,
+      method: parts.method,
+      is_paid: isPaid,
+      invoice_date: invoices.invoice_date,
+      invoice_total: invoices.total,
       /** In the invoice's currency. */
       currency_amount: parts.amount,
       amount: inBase(parts.amount),

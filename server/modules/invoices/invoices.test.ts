@@ -43,7 +43,15 @@ const shop = async () => {
     return body.data
   }
   return {
-    ...{ ...here, here, item, lotus, palm, warehouse, chairs, write, sell },
+    ...here,
+    here,
+    item,
+    lotus,
+    palm,
+    warehouse,
+    chairs,
+    write,
+    sell,
     read: async (id: number) => (await owner.get(`${path}/${id}`)).body.data,
     change: (id: number, values: object) => owner.post(`${path}/${id}`, values),
     cancel: (id: number) => owner.delete(`${path}/${id}`),
@@ -57,8 +65,14 @@ const shop = async () => {
 test('the server prices a document itself, and books it while it is published', async () => {
   const { here, owner, sell, change, cancel, chairs } = await shop()
   const invoice = await sell({
-    ...{ is_draft: true, discount_type: 'percentage', total_discount_type: 'flat_rate', total_discount_value: 50 },
-    ...{ extra_tax: 'supplies', currency_shipping_cost: 20, total: 1, bank_account_id: 0 },
+    is_draft: true,
+    discount_type: 'percentage',
+    total_discount_type: 'flat_rate',
+    total_discount_value: 50,
+    extra_tax: 'supplies',
+    currency_shipping_cost: 20,
+    total: 1,
+    bank_account_id: 0,
     items: JSON.stringify([...chairs(10, { discount_value: 10, tax_value: 14, id: 'new' }), ...chairs(1)]),
   })
   expect(invoice).toMatchObject({ subtotal: 1000, taxes: 126, extra_tax_amount: 9.5, total: 1086.5, total_cost: 660 })
@@ -67,8 +81,13 @@ test('the server prices a document itself, and books it while it is published', 
 
   expect((await change(invoice.id, { is_draft: false })).body.data.status).toBe('unpaid')
   expect(await trialBalance(here)).toEqual({
-    ...{ ...stock, Lotus: 1086.5, taxPrepaid: 9.5, discountGiven: 50 },
-    ...{ sales: -1000, vatOut: -126, shipping: -20 },
+    ...stock,
+    Lotus: 1086.5,
+    taxPrepaid: 9.5,
+    discountGiven: 50,
+    sales: -1000,
+    vatOut: -126,
+    shipping: -20,
   })
   expect((await owner.get('modules/ga/reports/tax-details')).body.data.salesRecords).toEqual([
     { tax_value: 0, total_price: 95, total_tax: 0 },

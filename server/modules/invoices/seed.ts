@@ -22,9 +22,14 @@ export const sample = async ({ context, db, as, grant, memberId, daysAgo, branch
   await grant('tarek', { invoices: [] })
 
   for (const [key, value] of Object.entries({
-    ...{ issuer_name: context.tenant.name, issuer_email: 'billing@demo.example', phone_number: '+20 2 2345 6789' },
-    ...{ issuer_address: '12 Tahrir Street, Dokki', issuer_city: 'Giza', vat_no: '100-234-567' },
-    ...{ default_vat_ratio: 14, terms },
+    issuer_name: context.tenant.name,
+    issuer_email: 'billing@demo.example',
+    phone_number: '+20 2 2345 6789',
+    issuer_address: '12 Tahrir Street, Dokki',
+    issuer_city: 'Giza',
+    vat_no: '100-234-567',
+    default_vat_ratio: 14,
+    terms,
   }))
     await as('omar').post('modules/settings', { group: 'invoices', key, value })
 
@@ -36,10 +41,18 @@ export const sample = async ({ context, db, as, grant, memberId, daysAgo, branch
 
   const write = (days: number, buyer: Buyer | null, values: object, branch = 0) =>
     as('omar', { on: daysAgo(days, 13), branch: branches[branch] }).post<Invoice>(invoicesPath, {
-      ...{ is_draft: false, tax_value: 14, terms, pay_starts_at: daysAgo(days), pay_ends_at: daysAgo(days - 30) },
-      ...{ warehouse_id: store.get(branch ? 'ALX' : 'CAI'), validate_wsm_stock: true },
-      ...{ client_type: buyer ? 'customer' : 'anonymous', invoiceable_id: buyer?.id, to_address: buyer?.address },
-      ...{ to_email: buyer?.primary_contact?.email, to_phone: buyer?.primary_contact?.contact_phone },
+      is_draft: false,
+      tax_value: 14,
+      terms,
+      pay_starts_at: daysAgo(days),
+      pay_ends_at: daysAgo(days - 30),
+      warehouse_id: store.get(branch ? 'ALX' : 'CAI'),
+      validate_wsm_stock: true,
+      client_type: buyer ? 'customer' : 'anonymous',
+      invoiceable_id: buyer?.id,
+      to_address: buyer?.address,
+      to_email: buyer?.primary_contact?.email,
+      to_phone: buyer?.primary_contact?.contact_phone,
       ...values,
     })
   const lines = (buyer: Buyer | null, basket: Record<string, number>) =>
@@ -63,8 +76,13 @@ export const sample = async ({ context, db, as, grant, memberId, daysAgo, branch
     values = {},
   ) =>
     write(days, invoiceable, {
-      ...{ type: 'bounce_invoice', reference_id: id, member_id, discount_type, extra_tax },
-      ...{ items: [{ ...items.at(-1), quantity: 1 }], ...values },
+      type: 'bounce_invoice',
+      reference_id: id,
+      member_id,
+      discount_type,
+      extra_tax,
+      items: [{ ...items.at(-1), quantity: 1 }],
+      ...values,
     })
 
   // An order is invoiced on its day; the newest is still waiting.
@@ -76,8 +94,17 @@ export const sample = async ({ context, db, as, grant, memberId, daysAgo, branch
       order
     on(Math.floor(daysAgo(0).getTime() / day) - Math.floor(order.created_at.getTime() / day), async days => {
       const invoice = await write(days, order.customer, {
-        ...{ payment_type, pay_starts_at, pay_ends_at, discount_type, tax_type, tax_value, currency, currency_rate },
-        ...{ targetable_type: modelClass.salesOrder, targetable_id: order.id, template_id: 18 },
+        payment_type,
+        pay_starts_at,
+        pay_ends_at,
+        discount_type,
+        tax_type,
+        tax_value,
+        currency,
+        currency_rate,
+        targetable_type: modelClass.salesOrder,
+        targetable_id: order.id,
+        template_id: 18,
         items: order.items.map(({ id: _, currency_cost: _cost, ...line }) => line),
       })
       if (payment_type === 'installment' && days > 10) owing = invoice

@@ -129,7 +129,9 @@ test('the bulk rule changes one price list, for all items or for none', async ()
   await owner.post(at(`items/${all[0].id}/prices`), { category_id: wholesale, price: 90 })
   const apply = (category: number, rule: object, caller = owner) =>
     caller.post(`modules/common/customers/categories/${category}/bulk-item-prices`, {
-      ...{ fund: 'self', target: 'price', type: 'multiply' },
+      fund: 'self',
+      target: 'price',
+      type: 'multiply',
       ...rule,
     })
   const grid = async () =>

@@ -111,7 +111,9 @@ export const sample = async ({ as, db, daysAgo }: Seeding) => {
   const [favoured] = await db.select().from(customerCategories).orderBy(customerCategories.id).limit(1)
   if (favoured)
     await omar.post(`modules/common/customers/categories/${favoured.id}/bulk-item-prices`, {
-      ...{ fund: 'base', target: 'price' },
-      ...{ type: 'multiply', amount: 0.92 },
+      fund: 'base',
+      target: 'price',
+      type: 'multiply',
+      amount: 0.92,
     })
 }

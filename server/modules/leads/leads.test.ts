@@ -72,8 +72,14 @@ test('a lead becomes one customer of its representative, however often it is lin
   const { data } = (await owner.get(customers)).body
   expect(data).toMatchObject([
     {
-      ...{ company_name: 'Lead 1', member_id: karim.id, cost: 12.5, campaign_name: 'Spring', country_code: 'EG' },
-      ...{ tags: [{ name: 'Hot' }], primary_contact: { name: 'Hala' }, sub_status_id: expect.any(Number) },
+      company_name: 'Lead 1',
+      member_id: karim.id,
+      cost: 12.5,
+      campaign_name: 'Spring',
+      country_code: 'EG',
+      tags: [{ name: 'Hot' }],
+      primary_contact: { name: 'Hala' },
+      sub_status_id: expect.any(Number),
     },
   ])
   expect((await karim.get(`${leads}/${id}`)).body.data.customer_id).toBe(data[0].id)

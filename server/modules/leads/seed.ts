@@ -54,7 +54,12 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, pick }: Seeding
     const { id } = await as((['karim', 'sara', 'mona'] as const)[index % 3], { on: daysAgo(ageOf(index)) }).post(
       leadsPath,
       {
-        ...{ company, area_id, state_id, country_code, ...status, ...sources[index % sources.length] },
+        company,
+        area_id,
+        state_id,
+        country_code,
+        ...status,
+        ...sources[index % sources.length],
         items: [pick(catalog).id, pick(catalog).id],
         tags: index % 3 === 1 ? ['Hot'] : index % 8 ? [] : ['VIP', 'Exhibition'],
         contacts: [{ name, contact_phone: `+2011${40001200 + index * 137}` }],

@@ -34,10 +34,18 @@ const calendarFile = (context: Context, id: number, title: string, { starts_at, 
     .match(/.{1,16}/gu)!
     .map(part => part.replace(/[\\;,]/g, '\\$&'))
   const lines = [
-    ...['BEGIN:VCALENDAR', 'VERSION:2.0', 'PRODID:-//Quorvantis//Appointments//EN', 'BEGIN:VEVENT'],
+    'BEGIN:VCALENDAR',
+    'VERSION:2.0',
+    'PRODID:-//Quorvantis//Appointments//EN',
+    'BEGIN:VEVENT',
     `UID:meeting-${id}@${context.tenant.subdomain}`,
-    ...[`DTSTAMP:${stamp(now(context))}`, `DTSTART:${stamp(starts_at)}`, `DTEND:${stamp(ends_at)}`],
-    ...[`SUMMARY:${summary.join('\r\n ')}`, 'END:VEVENT', 'END:VCALENDAR', ''],
+    `DTSTAMP:${stamp(now(context))}`,
+    `DTSTART:${stamp(starts_at)}`,
+    `DTEND:${stamp(ends_at)}`,
+    `SUMMARY:${summary.join('\r\n ')}`,
+    'END:VEVENT',
+    'END:VCALENDAR',
+    '',
   ]
   const content = Buffer.from(lines.join('\r\n')).toString('base64')
   return { filename: 'meeting.ics', contentType: 'text/calendar', content }

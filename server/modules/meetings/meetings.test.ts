@@ -74,19 +74,23 @@ test('in the portal customers see their own meetings, and only the host answers 
   const moved = { starts_at: '2026-03-03T10:00:00.000Z', ends_at: '2026-03-03T10:30:00.000Z' }
   expect(
     statusesOf([
-      ...[await stranger.get(at), await stranger.post(at, moved), await guest.post(at, moved)],
-      ...[await guest.post(`${at}/status`, { status: 'refused' }), await host.get(staff)],
-      ...[
-        await host.post(`${at}/status`, { status: 'pending' }),
-        await host.post(at, { ...moved, ends_at: times.ends_at }),
-      ],
+      await stranger.get(at),
+      await stranger.post(at, moved),
+      await guest.post(at, moved),
+      await guest.post(`${at}/status`, { status: 'refused' }),
+      await host.get(staff),
+      await host.post(`${at}/status`, { status: 'pending' }),
+      await host.post(at, { ...moved, ends_at: times.ends_at }),
     ]),
   ).toEqual([404, 404, 403, 403, 403, 422, 422])
 
   await host.post(`${at}/status`, { status: 'refused' })
   await host.post(`${at}/status`, { status: 'accepted' })
   expect((await host.post(at, { ...moved, name: 'Mine' })).body.data).toMatchObject({
-    ...{ ...moved, name: 'Tender', status: 'accepted', rescheduled_at: expect.any(String) },
+    ...moved,
+    name: 'Tender',
+    status: 'accepted',
+    rescheduled_at: expect.any(String),
   })
 })
 

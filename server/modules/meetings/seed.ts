@@ -37,7 +37,11 @@ export const sample = async ({ db, context, as, grant, memberId, daysAgo }: Seed
     const starts_at = new Date(daysAgo(days, 9 + (index % 3)).setMinutes(0, 0, 0))
     const ends_at = new Date(starts_at.getTime() + (index % 2 ? 60 : 90) * 60_000)
     const { id } = await as('omar', { on: daysAgo(Math.max(days, 0) + 5) }).post(meetingsPath, {
-      ...{ name, host_id, participant_ids, starts_at, ends_at },
+      name,
+      host_id,
+      participant_ids,
+      starts_at,
+      ends_at,
       notes: index === 4 ? 'Please bring the fabric samples.' : '',
     })
     const rescheduled_at = index === 3 ? daysAgo(days + 2) : null

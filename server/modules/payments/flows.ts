@@ -60,7 +60,14 @@ export const movement = async (context: Context, values: MovementValues, before?
   if (!(currency_rate > 0)) throw invalid({ currency_rate: 'above_zero' })
   const check_number = method === 'check' && given.details?.check_number
   return {
-    ...{ amount, currency, currency_rate, paid_at, method, amount_text, notes, branch_id },
+    amount,
+    currency,
+    currency_rate,
+    paid_at,
+    method,
+    amount_text,
+    notes,
+    branch_id,
     ...(await walletFor(context, { ...chosen, method, currency, branch_id })),
     details: check_number ? { check_number: String(check_number) } : {},
     member_id: before ? before.member_id : (context.member?.id ?? null),
@@ -130,11 +137,17 @@ export const postFlow = async (context: Context, flow: Flow, row: FlowRow) => {
   const money = flow.withoutMoney[row.method] ?? (row.check_status === 'under_collect' ? flow.checks : wallet)
 
   await books.post(context, source, flow.kind, {
-    ...{ date: paid_at, branch_id, currency, rate },
+    date: paid_at,
+    branch_id,
+    currency,
+    rate,
     lines: flow.turn([debit(money, amount), credit(row.ga_account_id, amount, { centers: row.shares })]),
   })
   await books.post(context, source, 'check_collection', {
-    ...{ date: collected_at && collected_at > paid_at ? collected_at : paid_at, branch_id, currency, rate },
+    date: collected_at && collected_at > paid_at ? collected_at : paid_at,
+    branch_id,
+    currency,
+    rate,
     lines: collected_at ? flow.turn([debit(wallet, amount), credit(flow.checks, amount)]) : [],
   })
 }

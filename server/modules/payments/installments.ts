@@ -51,12 +51,19 @@ export const dueOf = async (context: Context, document: Reference, payable: Paya
 
 export const reopened = {
   status: 'pending',
-  ...{ completed_at: null, confirmed_at: null, revenue_id: null, member_id: null },
-  ...{ call_id: null, completable_type: null, completable_id: null },
+  completed_at: null,
+  confirmed_at: null,
+  revenue_id: null,
+  member_id: null,
+  call_id: null,
+  completable_type: null,
+  completable_id: null,
 } as const
 
 const completion = (context: Context, { completable_type = null, completable_id = null }: InstallmentValues) => ({
-  ...{ completable_type, completable_id, member_id: context.member?.id ?? null },
+  completable_type,
+  completable_id,
+  member_id: context.member?.id ?? null,
   call_id: completable_type === modelClass.crmCall ? completable_id : null,
 })
 
@@ -93,7 +100,14 @@ const revenueFor = async (
   const { details, check_status, due_date, currency_rate } = values
   const { method, treasury_id, bank_account_id, completed_at: paid_at } = next
   const revenue = {
-    ...{ details, check_status, due_date, currency_rate, method, treasury_id, bank_account_id, paid_at },
+    details,
+    check_status,
+    due_date,
+    currency_rate,
+    method,
+    treasury_id,
+    bank_account_id,
+    paid_at,
     amount: own?.amount ?? amount,
     notes: own ? undefined : values.notes,
   }
@@ -119,7 +133,13 @@ export const saveInstallment = async (context: Context, meant: Reference, values
   const plan = {
     ...placeOn(document, payable),
     ...chosenWallet(values, before),
-    ...{ status, method, notes, cash_receipt_id, amount, discount, pay_at: given.pay_at ?? now(context) },
+    status,
+    method,
+    notes,
+    cash_receipt_id,
+    amount,
+    discount,
+    pay_at: given.pay_at ?? now(context),
   }
 
   let next: typeof scheduledPayments.$inferInsert = {
@@ -135,7 +155,9 @@ export const saveInstallment = async (context: Context, meant: Reference, values
     if (amount > room) throw moreThanDue(room, payable.currency)
     const completed = { ...plan, completed_at: given.completed_at ?? paid?.completed_at ?? now(context) }
     next = {
-      ...{ ...completed, ...(!paid && completion(context, values)), entered_on: next.entered_on },
+      ...completed,
+      ...(!paid && completion(context, values)),
+      entered_on: next.entered_on,
       confirmed_at: given.confirmed_at ?? null,
       revenue_id: await revenueFor(context, [document, payable], completed, values, before),
     }

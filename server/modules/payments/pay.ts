@@ -17,7 +17,10 @@ const paymentsOf = ({ db }: Context, document: Reference) =>
 const postPayment = (context: Context, payment: PaymentRow, relief?: { rate: number; base: number }) => {
   const { id, amount, paid_at: date, branch_id, currency, currency_rate: rate } = payment
   return post(context, { type: modelClass.gfPayment, id }, 'gf_payment', {
-    ...{ date, branch_id, currency, rate },
+    date,
+    branch_id,
+    currency,
+    rate,
     lines: [
       debit(payment.ga_account_id, amount, relief),
       credit(outgoing.withoutMoney[payment.method] ?? walletOf(payment), amount),
@@ -64,7 +67,9 @@ export const pay = async (context: Context, meant: Reference | null, values: Mov
     const amount = values.amount ?? before?.amount ?? due
     next = {
       ...(await movement(context, { ...values, amount, currency, branch_id }, before)),
-      ...{ type: kind.key, payable_type: document.type, payable_id: document.id },
+      type: kind.key,
+      payable_type: document.type,
+      payable_id: document.id,
       ga_account_id: (await findAccount(context, payable.account)).id,
     }
     if (next.amount > due) throw payables.moreThanDue(due, currency)

@@ -53,7 +53,9 @@ export const writeAutomaticRevenue = async (
   const former = before && before.currency !== currency ? { ...before, ...noWallet } : before
   const next = {
     ...(await flowValues(context, incoming, { ...values, currency, currency_rate, account, branch_id }, former)),
-    ...{ payable_type: document.type, payable_id: document.id, is_automatic: true },
+    payable_type: document.type,
+    payable_id: document.id,
+    is_automatic: true,
   }
   const name = before?.ga_account_id === next.ga_account_id ? before.name : payable.name
   const revenue = await (before
@@ -137,7 +139,10 @@ const postInstallments = async (context: Context, document: Reference) => {
   const difference = (worth: number) => [credit(party, 0, { base: roundMoney(worth, base) }), restTo('exchange')]
   for (const [index, { id, discount, completed_at }] of completed.entries())
     await post(context, { type: modelClass.scheduledPayment, id }, 'scheduled_payment', {
-      ...{ date: completed_at!, branch_id, currency, rate },
+      date: completed_at!,
+      branch_id,
+      currency,
+      rate,
       lines: [
         debit('discountGiven', discount),
         credit(party, discount),
@@ -146,7 +151,10 @@ const postInstallments = async (context: Context, document: Reference) => {
     })
   // Returns alone can settle a document too.
   await post(context, document, 'scheduled_payment', {
-    ...{ date: payable.date, branch_id, currency, rate },
+    date: payable.date,
+    branch_id,
+    currency,
+    rate,
     lines: difference(completed.length ? 0 : left),
   })
 }

@@ -61,8 +61,14 @@ export const sample = async ({ context, db, as, grant, memberId, random }: Seedi
         const { id: call_id } = await visitor.post(callsPath, { ...visit, customer_id: customer.id })
         const slot = await visitor.post(`${plansPath}/slots`, { plan_id, day, call_id, starts_at: started_at })
         await db.insert(timers).values({
-          ...{ target_type: modelClass.crmActionPlanSlot, target_id: slot.id, member_id: customer.member_id! },
-          ...{ started_at, stopped_at, duration, started_location: location, stopped_location: location },
+          target_type: modelClass.crmActionPlanSlot,
+          target_id: slot.id,
+          member_id: customer.member_id!,
+          started_at,
+          stopped_at,
+          duration,
+          started_location: location,
+          stopped_location: location,
         })
       }
     }

@@ -35,11 +35,19 @@ export const sample = async ({ db, as, grant, daysAgo, pick }: Seeding) => {
     const known = theirs.filter(({ created_at }) => new Date(created_at) < daysAgo(age))
     const customer = known[index % known.length] ?? theirs.at(-1)!
     await as(sellers[index % 2], { on: daysAgo(age) }).post(projectsPath, {
-      ...{ name, status, state, type: amount < 40_000 ? 'individuals' : 'companies' },
-      ...{ customer_id: customer.id, contacts: customer.contacts, area_id: customer.area_id ?? pick(places).id },
-      ...{ owner_name: owners[index % 4], owner_phone: `+2010${22003400 + index * 211}` },
+      name,
+      status,
+      state,
+      type: amount < 40_000 ? 'individuals' : 'companies',
+      customer_id: customer.id,
+      contacts: customer.contacts,
+      area_id: customer.area_id ?? pick(places).id,
+      owner_name: owners[index % 4],
+      owner_phone: `+2010${22003400 + index * 211}`,
       consultant_name: consultants[index % 3],
-      ...{ expected_finish_date: daysAgo(-ahead), expected_finish_amount: amount, expected_finish_rate: rate },
+      expected_finish_date: daysAgo(-ahead),
+      expected_finish_amount: amount,
+      expected_finish_rate: rate,
     })
   }
 }

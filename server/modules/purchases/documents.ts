@@ -30,9 +30,23 @@ export const base = 'modules/pms'
 const mostDueDays = 3650
 
 const commonFields = [
-  ...['supplier_id', 'invoice_number', 'start_date', 'is_draft', 'notes', 'terms', 'currency', 'currency_rate'],
-  ...['percentage_discount', 'discount_value', 'shipping_cost', 'other_cost', 'extra_tax'],
-  ...['percentage_adv_payment', 'adv_payment_value', 'adv_payment_paid', 'adv_payment_details'],
+  'supplier_id',
+  'invoice_number',
+  'start_date',
+  'is_draft',
+  'notes',
+  'terms',
+  'currency',
+  'currency_rate',
+  'percentage_discount',
+  'discount_value',
+  'shipping_cost',
+  'other_cost',
+  'extra_tax',
+  'percentage_adv_payment',
+  'adv_payment_value',
+  'adv_payment_paid',
+  'adv_payment_details',
 ]
 
 export const findDocument = async <Table extends DocumentTable>({ db }: Context, table: Table, id: number) =>
@@ -71,8 +85,12 @@ export const postingOf = (document: DocumentRow) => {
     credit(supplierOf(document), total),
   ]
   return {
-    ...{ date: document.start_date, branch_id: document.branch_id, number: document.display_id },
-    ...{ currency, rate: document.currency_rate, lines: stateOf(document) === 'open' ? lines : [] },
+    date: document.start_date,
+    branch_id: document.branch_id,
+    number: document.display_id,
+    currency,
+    rate: document.currency_rate,
+    lines: stateOf(document) === 'open' ? lines : [],
   }
 }
 
@@ -84,7 +102,11 @@ export const goodsOf = async (context: Context, kind: Kind, moves: StockSource['
     moves,
     party_id: document.supplier_id,
     lines: lines.map(({ item_id, quantity, unit_cost, expires_at }) => ({
-      ...{ item_id, quantity, expires_at, cost: unit_cost, price: unit_cost },
+      item_id,
+      quantity,
+      expires_at,
+      cost: unit_cost,
+      price: unit_cost,
     })),
   }
 }

@@ -23,7 +23,10 @@ export interface Kind {
 }
 
 const kind = (type: string, table: DocumentTable, lineTable: LineTable, paid: SQL<number>): Kind => ({
-  ...{ type, table, lineTable, paid },
+  type,
+  table,
+  lineTable,
+  paid,
   lines: documentLines(lineTable),
 })
 

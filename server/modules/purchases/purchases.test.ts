@@ -16,9 +16,19 @@ test('the server works out an invoice itself, and books it only while it is publ
   const { here, owner, send, document, line } = await purchasing()
   const invoice = await send(invoices, {
     ...document([line(10, 10, { discount_value: 10, percentage_tax: true, tax_value: 14 })]),
-    ...{ currency: 'USD', currency_rate: 50, discount_value: 5, shipping_cost: 3, other_cost: 2 },
-    ...{ extra_tax: 'services', is_draft: true },
-    ...{ id: 77_777, display_id: 9, total: 1, paid_amount: 50, paid_status: 'paid', canceled: true },
+    currency: 'USD',
+    currency_rate: 50,
+    discount_value: 5,
+    shipping_cost: 3,
+    other_cost: 2,
+    extra_tax: 'services',
+    is_draft: true,
+    id: 77_777,
+    display_id: 9,
+    total: 1,
+    paid_amount: 50,
+    paid_status: 'paid',
+    canceled: true,
   })
   expect(invoice).toMatchObject({ display_id: 1, total: 105.15, currency_total: 5257.5, canceled: false })
   expect(invoice).toMatchObject({ paid_amount: 0, paid_status: 'unpaid', wsm_transaction_count: 0 })
@@ -113,8 +123,12 @@ test('goods are received and billed once, also by two people at once', async () 
   expect((await owner.put(`${orders}/${order.id}`, { items: [line(20, 10)] })).status).toBe(409)
   await pay(invoice, 60)
   expect((await owner.put(`${orders}/${order.id}`, { stage: 'shipped' })).body.data).toMatchObject({
-    ...{ stage: 'shipped', items_sum_quantity: 10, items_sum_processed_quantity: 6, wsm_transaction_count: 1 },
-    ...{ paid_amount: 60, paid_status: 'partly_paid' },
+    stage: 'shipped',
+    items_sum_quantity: 10,
+    items_sum_processed_quantity: 6,
+    wsm_transaction_count: 1,
+    paid_amount: 60,
+    paid_status: 'partly_paid',
   })
 
   const direct = await send(invoices, document([line(2, 10)]))

@@ -98,8 +98,10 @@ const billedParts = async ({ db }: Context, orders: DocumentRow[]) => {
     .innerJoin(lines, eq(lines.invoice_id, invoices.id))
     .where(
       and(
-        ...[eq(notes.reference_type, orderKind.type), among(notes.reference_id, idsOf(orders))],
-        ...[isNull(invoices.canceled_at), eq(invoices.currency, purchaseOrders.currency)],
+        eq(notes.reference_type, orderKind.type),
+        among(notes.reference_id, idsOf(orders)),
+        isNull(invoices.canceled_at),
+        eq(invoices.currency, purchaseOrders.currency),
       ),
     )
     .orderBy(invoices.id, lines.position)
@@ -110,7 +112,10 @@ const billedParts = async ({ db }: Context, orders: DocumentRow[]) => {
     [...groupsOf(rows, ({ invoice }) => invoice.id).values()].map((own): BilledPart => {
       const { shipping_cost, other_cost, discount_amount } = own[0].invoice
       const items = own.map(({ line: { item_id, quantity, discount_amount, tax_amount } }) => ({
-        ...{ item_id, quantity, discount_amount, tax_amount },
+        item_id,
+        quantity,
+        discount_amount,
+        tax_amount,
       }))
       return { shipping_cost, other_cost, discount_amount, items }
     }),

@@ -87,7 +87,9 @@ export const sample = async ({ context, db, as, grant, memberId, daysAgo, random
     const lines = Object.entries(baskets[seller]).map(([code, quantity]) => {
       const { id, cost, tracking_method } = catalog.get(code)!
       return {
-        ...{ item_id: id, quantity, price: roundMoney((cost * (0.95 + random() * 0.06)) / rate, currency) },
+        item_id: id,
+        quantity,
+        price: roundMoney((cost * (0.95 + random() * 0.06)) / rate, currency),
         ...(tracking_method === 'expiration'
           ? { expires_at: daysAgo(days - 540) }
           : { percentage_tax: true, tax_value: 14 }),
@@ -95,7 +97,9 @@ export const sample = async ({ context, db, as, grant, memberId, daysAgo, random
       }
     })
     return youssef(days).post<PmsPurchaseOrder>(`${base}/purchase-orders`, {
-      ...{ ...terms, items: lines, delivery_date: daysAgo(days - 6) },
+      ...terms,
+      items: lines,
+      delivery_date: daysAgo(days - 6),
       shipping_cost: seller === 1 ? 0 : Math.round(1500 / rate),
       ...more,
     })
@@ -103,7 +107,9 @@ export const sample = async ({ context, db, as, grant, memberId, daysAgo, random
 
   const receive = async (from: PmsPurchaseOrder, days: number, part = 1) => {
     const lines = linesToReceive(from).map(({ item, quantity, expires_at }) => ({
-      ...{ id: item.id, quantity: Math.ceil(quantity * part), expires_at },
+      id: item.id,
+      quantity: Math.ceil(quantity * part),
+      expires_at,
     }))
     const reference = { reference_type: from.model_name, reference_id: from.id }
     const note = { type: 'receiving_note', warehouse_id, ...reference, items: lines }
@@ -117,17 +123,25 @@ export const sample = async ({ context, db, as, grant, memberId, daysAgo, random
     const goods = from.items.map(line => ({ item_id: line.item_id!, quantity: Math.ceil(line.quantity * part) }))
     const { items, terms } = invoiceForPart(from, goods)
     return youssef(days).post<PmsInvoice>(`${base}/invoices`, {
-      ...{ ...(await head(seller, days)), ...terms, delivered_at: daysAgo(days) },
-      ...{ invoice_number: `${seller + 1}-${2400 + from.id * 37}`, payment_type: 'money_transfer' },
-      ...{ reference_type: modelClass.wsmTransaction, reference_id: note },
+      ...(await head(seller, days)),
+      ...terms,
+      delivered_at: daysAgo(days),
+      invoice_number: `${seller + 1}-${2400 + from.id * 37}`,
+      payment_type: 'money_transfer',
+      reference_type: modelClass.wsmTransaction,
+      reference_id: note,
       items: items.map(({ line, terms }) => ({ item_id: line.item_id, ...terms })),
     })
   }
 
   const pay = (invoice: PmsInvoice, days: number, part: number) =>
     youssef(days).post('modules/general-finances/payments', {
-      ...{ type: 'pms_invoices', payable_id: invoice.id, amount: invoice.total * part, paid_at: daysAgo(days) },
-      ...{ method: 'money_transfer', bank_account_id: bank.id },
+      type: 'pms_invoices',
+      payable_id: invoice.id,
+      amount: invoice.total * part,
+      paid_at: daysAgo(days),
+      method: 'money_transfer',
+      bank_account_id: bank.id,
     })
 
   const billed: { invoice: PmsInvoice; note: number }[] = []
@@ -147,17 +161,25 @@ export const sample = async ({ context, db, as, grant, memberId, daysAgo, random
   const [chairs] = invoice.items
   const notes = 'كرسيان وصلا بعيوب تصنيع'
   await youssef(47).post(`${base}/bounce-invoices`, {
-    ...{ ...(await head(3, 47)), notes },
+    ...(await head(3, 47)),
+    notes,
     items: [{ item_id: chairs.item_id, ...termsForPart(chairs, 2) }],
   })
   await as('tarek', on(47)).post(transactionsPath, {
-    ...{ type: 'return_note', warehouse_id, related_id: note, notes },
+    type: 'return_note',
+    warehouse_id,
+    related_id: note,
+    notes,
     items: [{ id: chairs.item_id, quantity: 2 }],
   })
 
   const freight = async (days: number, price: number, is_draft: boolean) =>
     youssef(days).post<PmsInvoice>(`${base}/invoices`, {
-      ...{ ...(await head(5, days)), due_days: 15, payment_type: 'cash', extra_tax: 'services', is_draft },
+      ...(await head(5, days)),
+      due_days: 15,
+      payment_type: 'cash',
+      extra_tax: 'services',
+      is_draft,
       items: [{ name: 'نقل بضائع إلى الإسكندرية', quantity: 1, price, percentage_tax: true, tax_value: 14 }],
     })
   await pay(await freight(18, 2800, false), 0, 1)

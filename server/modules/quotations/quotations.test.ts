@@ -21,8 +21,13 @@ const office = async () => {
     starts_at,
   })
   const body = (values = {}) => ({
-    ...{ is_customer: false, client_name: 'Lotus', contacts: [{ name: 'Dina', contact_phone: '0115 550 3317' }] },
-    ...{ price: 500, currency: 'EGP', due_date: '2030-01-01', ...values },
+    is_customer: false,
+    client_name: 'Lotus',
+    contacts: [{ name: 'Dina', contact_phone: '0115 550 3317' }],
+    price: 500,
+    currency: 'EGP',
+    due_date: '2030-01-01',
+    ...values,
   })
   const offer = async (values = {}, by: Caller = karim) => (await by.post(path, body(values))).body.data
   const change = async (id: number, values: object, by: Caller = karim) =>
@@ -51,7 +56,10 @@ test('lines are priced by the server, an attachment keeps its price, and the rat
     currency_rate: 50,
   })
   expect(await change(made.id, { type: 'attachment', price: 0, currency: 'EGP' })).toMatchObject({
-    ...{ price: 0, discount_amount: 0, currency_rate: 1, items: [] },
+    price: 0,
+    discount_amount: 0,
+    currency_rate: 1,
+    items: [],
   })
 })
 
@@ -183,7 +191,10 @@ test('the list is narrowed by what its quotations hold', async () => {
   const category_id = (await owner.post(`${resources}/item-categories`, { name: 'Desks' })).body.data.id
   const item_id = (await owner.post(`${resources}/items`, { name: 'Desk', code: 'D-17', category_id })).body.data.id
   const { id } = await offer({
-    ...{ type: 'items', items: [{ ...desk, item_id, brand: 'Oakline' }], status: 'accepted', tag: 'Tender' },
+    type: 'items',
+    items: [{ ...desk, item_id, brand: 'Oakline' }],
+    status: 'accepted',
+    tag: 'Tender',
     contacts: [{ name: 'Hala', contact_phone: '01001234567' }],
   })
   await offer()

@@ -107,8 +107,16 @@ const statsOf = async (scope: ReportScope, ids: number[]) => {
     sql`count(*) as total_customers`,
   )
   return {
-    ...{ quotations: byStatus, quotationTotals, sales: salesOf, salesTotals, collections, collectionTotals },
-    ...{ callStats, callStatTotals, customerStats, customerStatTotals },
+    quotations: byStatus,
+    quotationTotals,
+    sales: salesOf,
+    salesTotals,
+    collections,
+    collectionTotals,
+    callStats,
+    callStatTotals,
+    customerStats,
+    customerStatTotals,
   }
 }
 

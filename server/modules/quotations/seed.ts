@@ -70,8 +70,10 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, random }: Seedi
 
   const approvers = ['mona', 'omar'] as const
   await as('omar', { on: daysAgo(330) }).post(cyclesPath, {
-    ...{ title: 'Sales manager, then general manager', target: modelClass.customerQuotation },
-    ...{ is_multiple: true, method: 'order' },
+    title: 'Sales manager, then general manager',
+    target: modelClass.customerQuotation,
+    is_multiple: true,
+    method: 'order',
     approvers: [{ approver_id: await memberId(approvers[0]) }, { approver_id: await memberId(approvers[1]) }],
   })
 
@@ -92,13 +94,24 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, random }: Seedi
       return { item_id, name, code, description, price, cost, quantity, tax_value: 14, discount_value }
     })
     const walkIn = {
-      ...{ is_customer: false, client_name: 'Lotus Language School', client_address: 'Heliopolis, Cairo' },
+      is_customer: false,
+      client_name: 'Lotus Language School',
+      client_address: 'Heliopolis, Cairo',
       contacts: [{ name: 'Dina Samir', contact_phone: '+201155503317', email: 'dina@lotus-school.example' }],
     }
     const { id, approval } = await as(sellers[index % 2], { on: daysAgo(age, 12) }).post(quotationsPath, {
       ...(project ? { project_id: project.id, customer_id: project.customer_id, contacts: project.contacts } : walkIn),
-      ...{ type: 'items', items: lines, price: 0, currency: 'EGP', tax_type: 'percentage', tax_value: 14 },
-      ...{ discount_type: index % 3 ? 'percentage' : 'no', discount_value, status, due_date: daysAgo(age - 30), terms },
+      type: 'items',
+      items: lines,
+      price: 0,
+      currency: 'EGP',
+      tax_type: 'percentage',
+      tax_value: 14,
+      discount_type: index % 3 ? 'percentage' : 'no',
+      discount_value,
+      status,
+      due_date: daysAgo(age - 30),
+      terms,
       refuse_reason: status === 'refused' ? reasons[refusals++ % reasons.length] : null,
       tag: index % 4 ? null : tags[index % 8 ? 1 : 0],
     })

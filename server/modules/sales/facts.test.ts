@@ -27,18 +27,26 @@ const [lotus, cedar] = await asOwner(here, async ({ db }) => {
 })
 const chair = await post('resources/items', { name: 'Chair, tall', price: 100, cost: 60 })
 const chairs = (quantity: number, currency_price: number) => ({
-  ...{ itemizable_type: modelClass.item, itemizable_id: chair.id, quantity, currency_price, tax_value: 10 },
+  itemizable_type: modelClass.item,
+  itemizable_id: chair.id,
+  quantity,
+  currency_price,
+  tax_value: 10,
 })
 
 // 440 with tax, a quarter of it a free line: 100 paid with 10 off, 140 past, 200 to come. It costs 180 and 20 extra.
 const inParts = await post('resources/sales-orders', {
-  ...{ customer_id: lotus.id, tax_type: 'percentage', payment_type: 'installment', source: 'Phone' },
+  customer_id: lotus.id,
+  tax_type: 'percentage',
+  payment_type: 'installment',
+  source: 'Phone',
   items: [chairs(3, 100), { name: 'Fitting', quantity: 1, currency_price: 110 }],
 })
 const van = await post('resources/sales-costs', { name: 'Van', default_cost: 20 })
 await post(`resources/sales-orders/${inParts.id}/extra-costs`, { cost_id: van.id, cost_amount: 20 })
 await post('sales/scheduled-payments/bulk', {
-  ...{ payable_type: modelClass.salesOrder, payable_id: inParts.id },
+  payable_type: modelClass.salesOrder,
+  payable_id: inParts.id,
   payments: [
     { amount: 100, discount: 10, status: 'completed', pay_at: '2020-01-01' },
     { amount: 140, pay_at: '2020-02-01' },

@@ -27,8 +27,17 @@ import { texts } from './texts'
 const path = 'modules/common/sales/scheduled-payments'
 
 const fields = [
-  ...['status', 'pay_at', 'amount', 'discount', 'notes', 'method', 'treasury_id', 'bank_account_id'],
-  ...['cash_receipt_id', 'confirmed_at', 'revenue_id'],
+  'status',
+  'pay_at',
+  'amount',
+  'discount',
+  'notes',
+  'method',
+  'treasury_id',
+  'bank_account_id',
+  'cash_receipt_id',
+  'confirmed_at',
+  'revenue_id',
 ]
 
 const reaches = (context: Context, { type, id }: Reference, toChange = false) =>

@@ -94,7 +94,10 @@ export const priceOrder = async (context: Context, order: OrderRow, lines: Order
   const inBase = (amount: number) => roundMoney(amount * order.currency_rate, base)
   const { discount, tax, withheld, total } = orderTotals(lines, order)
   return {
-    ...{ discount_total: inBase(discount), tax_total: inBase(tax), currency_sales: total, sales: inBase(total) },
+    discount_total: inBase(discount),
+    tax_total: inBase(tax),
+    currency_sales: total,
+    sales: inBase(total),
     extra_tax_value: order.extra_tax ? extraTaxRates[order.extra_tax] : 0,
     extra_tax_amount: inBase(withheld),
     total_cost: exactSum([order.extra_cost, ...lines.map(line => line.cost * line.quantity)]),

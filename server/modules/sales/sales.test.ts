@@ -28,7 +28,10 @@ const shop = async () => {
   const chair = { name: 'Chair', price: 100, cost: 60, commission_rate: 2 }
   const item = (await owner.post('modules/common/resources/items', chair)).body.data
   const line = (values = {}) => ({
-    ...{ itemizable_type: modelClass.item, itemizable_id: item.id, quantity: 2, currency_price: 100 },
+    itemizable_type: modelClass.item,
+    itemizable_id: item.id,
+    quantity: 2,
+    currency_price: 100,
     ...values,
   })
   const sell = (values = {}, seller = owner) =>

@@ -94,7 +94,8 @@ export const sample = async ({
     const [down, rest] = splitMoney(order.currency_sales, [40, 60])
     const pay_at = daysAgo(days - 42)
     const [, { id }] = await seller(buyer, on).post(`${base}/scheduled-payments/bulk`, {
-      ...{ payable_type: modelClass.salesOrder, payable_id: order.id },
+      payable_type: modelClass.salesOrder,
+      payable_id: order.id,
       payments: [
         { amount: down, pay_at: on, notes: downPayment },
         { amount: rest, pay_at },
@@ -118,7 +119,9 @@ export const sample = async ({
     const inParts = index % 3 !== 1
     const size = days ? 0.92 + index / 200 + random() * 0.12 : 0.4
     const order = await seller(buyer, on).post<SalesOrder>(ordersPath, {
-      ...{ ...terms, tax_value: taxOf(buyer), customer_id: buyer.id },
+      ...terms,
+      tax_value: taxOf(buyer),
+      customer_id: buyer.id,
       source: abroad.includes(buyer) ? 'Website' : pick(sources),
       items: Object.entries(baskets[index % baskets.length]).map(([code, usual]) =>
         line(code, Math.round(usual * size), buyer, index % 4 ? 0 : 3),
@@ -149,7 +152,10 @@ export const sample = async ({
 
   const maintained = seller(buyers[1], daysAgo(100))
   const maintenance = await maintained.post(ordersPath, {
-    ...{ ...terms, customer_id: buyers[1].id, source: sources[0], notes: 'صيانة شهرية لأجهزة الفرع' },
+    ...terms,
+    customer_id: buyers[1].id,
+    source: sources[0],
+    notes: 'صيانة شهرية لأجهزة الفرع',
     items: [line('SRV-MT', 2, buyers[1])],
   })
   const period = { starts_at: daysAgo(100), ends_at: daysAgo(-264), invoice_period: 'monthly' }
@@ -175,7 +181,9 @@ export const sample = async ({
     { target_value: 25, discount_value: 10 },
   ]
   const offer = await omar.post(`${base}/offers`, {
-    ...{ name: 'Stationery Season', starts_at: daysAgo(20), ends_at: daysAgo(-70) },
+    name: 'Stationery Season',
+    starts_at: daysAgo(20),
+    ends_at: daysAgo(-70),
     groups: [{ name: 'Paper and files', target: 'qty', slices }],
   })
   await omar.post(`${base}/offers/groups/${offer.groups[0].id}/items`, {

@@ -61,7 +61,10 @@ const copyOrder = async (context: Context, first: OrderRow, { day, months }: { d
   const head = {
     ...first,
     ...(await nextOrderNumber(context)),
-    ...{ call_id: null, invoice_id: null, saleable_type: null, saleable_id: null },
+    call_id: null,
+    invoice_id: null,
+    saleable_type: null,
+    saleable_id: null,
     currency_rate: (await rateOn(context, first.currency, day)) ?? first.currency_rate,
     pay_starts_at: later(first.pay_starts_at),
     pay_ends_at: later(first.pay_ends_at),

@@ -32,7 +32,8 @@ export const sample = async ({ db, as, memberId, daysAgo }: Seeding) => {
       .orderBy(customers.id)
     const age = held * 30 + 3
     const plan = await as(seller, { on: daysAgo(age) }).post(plansPath, {
-      ...{ customer_id: own[index % own.length].id, notes: notes[index % 2] },
+      customer_id: own[index % own.length].id,
+      notes: notes[index % 2],
       items: [
         { item_id: setup.id, consumption: 9 },
         { item_id: visit.id, consumption: 6 },
@@ -41,7 +42,8 @@ export const sample = async ({ db, as, memberId, daysAgo }: Seeding) => {
     for (let month = 1; month <= held; month++) {
       const starts_at = daysAgo(age - month * 30, 10)
       await as(seller, { on: starts_at }).post(sessionsPath, {
-        ...{ plan_id: plan.id, starts_at: starts_at.toISOString() },
+        plan_id: plan.id,
+        starts_at: starts_at.toISOString(),
         items: [
           { consumable_id: consumableIds[0], item_id: setup.id, consumption: 1.5 },
           { consumable_id: consumableIds[1], item_id: visit.id, consumption: 1 },

@@ -66,7 +66,9 @@ test('a plan has one sales order, of its own customer, until that is deleted', a
   const [orders, address] = ['modules/common/resources/sales-orders', `${path}/plans/${plan.id}`]
   const order = (customer_id: number) =>
     owner.post(orders, {
-      ...{ customer_id, saleable_type: plan.model_name, saleable_id: plan.id },
+      customer_id,
+      saleable_type: plan.model_name,
+      saleable_id: plan.id,
       items: [{ itemizable_type: modelClass.item, itemizable_id: visit, quantity: 30, currency_price: 10 }],
     })
   const stranger = await customer('Other')

@@ -302,7 +302,11 @@ const keepHeldStock = async (context: Context, itemIds: number[]) => {
 
 const told = (lines: Omit<NoteLine, 'id' | 'tenant_id' | 'created_at' | 'updated_at' | 'value'>[]) =>
   lines.map(({ item_id, quantity, cost, landed_cost, serial_numbers, expires_at }) => ({
-    ...{ item_id, quantity, cost: landed_cost ?? cost, serial_numbers, expires_at },
+    item_id,
+    quantity,
+    cost: landed_cost ?? cost,
+    serial_numbers,
+    expires_at,
   }))
 
 /** Lets a change of a note take effect on stock and books, and tells of it. */
@@ -375,8 +379,15 @@ export const moveStock = async (context: Context, move: StockMove): Promise<Note
   const note = await writeNote(
     context,
     {
-      ...{ type, automatic, related_id, ...target, ...referenceColumns(reference) },
-      ...{ warehouse_id: warehouse.id, branch_id: warehouse.branch_id, notes: move.notes, against: move.against },
+      type,
+      automatic,
+      related_id,
+      ...target,
+      ...referenceColumns(reference),
+      warehouse_id: warehouse.id,
+      branch_id: warehouse.branch_id,
+      notes: move.notes,
+      against: move.against,
       state: move.state ?? was?.state ?? 'completed',
       date,
       day: was?.date.getTime() === date.getTime() ? was.day : (move.day ?? asDay(date.toISOString(), context)!),

@@ -142,8 +142,10 @@ export const refusal = (text: (typeof texts)[keyof typeof texts], values = {}, f
 const explained = async (context: Context, { kind, detail }: StockFault, { note, line }: Step) =>
   refusal(texts[kind], {
     ...(await namesOf(context, line.item_id, note.warehouse_id)),
-    ...{ day: note.day.replaceAll('-', '/'), serial: detail.serial },
-    ...{ wanted: line.quantity, available: (detail.available ?? 0) / unit },
+    day: note.day.replaceAll('-', '/'),
+    serial: detail.serial,
+    wanted: line.quantity,
+    available: (detail.available ?? 0) / unit,
   })
 
 const book = (context: Context, note: Note, value: number) => {
@@ -254,8 +256,14 @@ export const replay = async (context: Context, changed: Note, itemIds: number[],
     }
     for (const { warehouse_id, expires_at, serials, ...part } of moved)
       movements.push({
-        ...{ transaction_id: note.id, day: note.day, item_id: line.item_id, warehouse_id, expires_at },
-        ...{ serial_numbers: serials, quantity: part.quantity / unit, value: major(part.value) },
+        transaction_id: note.id,
+        day: note.day,
+        item_id: line.item_id,
+        warehouse_id,
+        expires_at,
+        serial_numbers: serials,
+        quantity: part.quantity / unit,
+        value: major(part.value),
       })
   }
 

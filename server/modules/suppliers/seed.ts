@@ -15,7 +15,10 @@ export const sample = async ({ as, db, daysAgo }: Seeding) => {
   for (const [index, [name, type, currency, area, contact, email]] of samples.entries()) {
     const contact_phone = { value: `+2012${23000000 + index * 1111}`, country: 'EG' }
     await as('omar', { on: daysAgo(firstDay + 5 - index) }).post('modules/common/resources/suppliers', {
-      ...{ name, type, currency, area_id: places.get(area) },
+      name,
+      type,
+      currency,
+      area_id: places.get(area),
       tax_card: `41${index}-582-${730 + index * 11}`,
       contacts: [{ name: contact, email, contact_phone, address: area }],
     })

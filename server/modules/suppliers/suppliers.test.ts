@@ -9,7 +9,9 @@ const buyers = async () => {
   const made = await company()
   const area = await made.owner.post('modules/common/resources/areas', { name: 'Dokki', country_code: 'EG' })
   const supplier = (name: string, phone = '010 0123 4567') => ({
-    ...{ name, currency: 'EGP', area_id: area.body.data.id },
+    name,
+    currency: 'EGP',
+    area_id: area.body.data.id,
     contacts: [
       { id: 'new-1', name: 'Hany', email: `hany@${name}.example`, contact_phone: { value: phone, country: 'EG' } },
     ],
@@ -92,7 +94,9 @@ test('an export needs its right, and can be imported by another company', async 
   await other.owner.post(`${path}/import`, await upload(await download(owner, `${path}/export?from=0&to=1`)))
   expect((await other.owner.get(path)).body.data).toMatchObject([
     {
-      ...{ name: 'horus', type: 'services', currency: 'JOD' },
+      name: 'horus',
+      type: 'services',
+      currency: 'JOD',
       area: { locale_name: 'Dokki' },
       contacts: [
         { email: 'hany@horus.example', contact_phone: { value: '+201001234567' } },

@@ -38,18 +38,21 @@ export const sample = async ({ db, as, grant, memberId, daysAgo }: Seeding) => {
   const monthsAgo = (count: number) => new Date(now.getFullYear(), now.getMonth() - count, 15)
   for (const [member, call_sales_goal] of [['karim', 175_000] as const, ['sara', 180_000] as const])
     await mona.post('modules/crm/targets/bulk', {
-      ...{ representative_id: await memberId(member), schema_id: schemaIds[0], call_goal: 5, call_sales_goal },
-      ...{ start_date: monthsAgo(11), months: 12 },
+      representative_id: await memberId(member),
+      schema_id: schemaIds[0],
+      call_goal: 5,
+      call_sales_goal,
+      start_date: monthsAgo(11),
+      months: 12,
     })
   for (const first of [11, 8, 5, 2])
     await omar.post('modules/crm/targets', {
-      ...{
-        representative_id: await memberId('mona'),
-        schema_id: schemaIds[1],
-        call_goal: 10,
-        call_sales_goal: 800_000,
-      },
-      ...{ start_date: monthsAgo(first), end_date: monthsAgo(first - 2) },
+      representative_id: await memberId('mona'),
+      schema_id: schemaIds[1],
+      call_goal: 10,
+      call_sales_goal: 800_000,
+      start_date: monthsAgo(first),
+      end_date: monthsAgo(first - 2),
     })
 
   const quantities: Record<string, number> = { 'PAP-A4': 60, 'TNR-85': 25, 'CHR-ER': 10 }

@@ -46,8 +46,12 @@ const office = async () => {
   }
   const aim = (first: string, last = first, values = {}, by = owner) =>
     by.post(targets, {
-      ...{ representative_id: karim.id, start_date: middleOf(first), end_date: middleOf(last) },
-      ...{ call_goal: 30, call_sales_goal: 900, ...values },
+      representative_id: karim.id,
+      start_date: middleOf(first),
+      end_date: middleOf(last),
+      call_goal: 30,
+      call_sales_goal: 900,
+      ...values,
     })
   return { ...here, seller, karim, item, work, aim }
 }
@@ -140,7 +144,8 @@ test('a leader sets targets for his team alone, and a member follows his own', a
   expect((await stranger.get(`${targets}/${data[0].id}/items`)).status).toBe(404)
   await work(3)
   expect((await karim.get(`${targets}/member`)).body.data).toMatchObject({
-    ...{ target: { id: data.at(-1).id, call_count: 1 }, todayCalls: 1 },
+    target: { id: data.at(-1).id, call_count: 1 },
+    todayCalls: 1,
     todaySales: { total_sales: 300, total_collection: 300 },
   })
   expect((await leader.get(`${targets}/member`)).body.data).toMatchObject({ target: null, todayCalls: 0 })

@@ -151,8 +151,15 @@ const takingBack = (create: Endpoint): Endpoint => ({
     await db
       .update(members)
       .set({
-        ...{ deleted_at: null, accepted_invite_at: null, invite_email: null, activated: true },
-        ...{ title: null, branch_id: null, permission_set_id: null, apps: [], permissions: {} },
+        deleted_at: null,
+        accepted_invite_at: null,
+        invite_email: null,
+        activated: true,
+        title: null,
+        branch_id: null,
+        permission_set_id: null,
+        apps: [],
+        permissions: {},
       })
       .where(eq(members.id, former.id))
     for (const ties of [teamMembers, memberFilters]) await db.delete(ties).where(eq(ties.member_id, former.id))

@@ -87,9 +87,18 @@ const linesOfNotes = async (context: Context, notes: Note[]) => {
     return own.map(({ item, ...line }, at) => {
       const { id, transaction_id, quantity, serial_numbers, expires_at, section_id, section, level } = line
       return {
-        ...{ ...item, cost: shown(item.cost), avg_cost: shown(item.avg_cost) },
+        ...item,
+        cost: shown(item.cost),
+        avg_cost: shown(item.avg_cost),
         transaction: {
-          ...{ id, transaction_id, quantity, serial_numbers, expires_at, section_id, section, level },
+          id,
+          transaction_id,
+          quantity,
+          serial_numbers,
+          expires_at,
+          section_id,
+          section,
+          level,
           bounced_quantity: bounced[at],
           oct_price: line.price,
           oct_avg_cost: shown(unitValue(note, line, item.avg_cost)),

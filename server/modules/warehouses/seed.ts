@@ -75,7 +75,10 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, branches }: See
   await note(210, { ...sold, target_id: other.id, items: linesOf({ 'KIT-01': 8, 'TEA-10': 6 }) })
   const delivery = await note(64, { ...sold, items: linesOf({ 'LAP-15': 1, 'KIT-01': 6, 'PAP-A4': 10 }) })
   await note(58, {
-    ...{ ...sold, type: 'refund_note', related_id: delivery.id, notes: 'Two kits were not needed' },
+    ...sold,
+    type: 'refund_note',
+    related_id: delivery.id,
+    notes: 'Two kits were not needed',
     items: linesOf({ 'KIT-01': 2 }),
   })
   const held = await note(0, { ...sold, target_id: other.id, items: linesOf({ 'PAP-A4': 5, 'KIT-01': 2 }) })
@@ -84,7 +87,8 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, branches }: See
 
   const ask = (days: number, quantities: Record<string, number>) =>
     as('mona', { on: daysAgo(days) }).post(`${base}/requests`, {
-      ...{ from_warehouse_id: cairo, to_warehouse_id: shop },
+      from_warehouse_id: cairo,
+      to_warehouse_id: shop,
       items: linesOf(quantities),
     })
   const served = await ask(31, { 'TNR-85': 10, 'PEN-BL': 12 })

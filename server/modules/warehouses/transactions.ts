@@ -148,7 +148,11 @@ const readMove = async (context: Context, before?: Note): Promise<StockMove> => 
   const document = reference_type && reference_id ? { type: reference_type, id: reference_id } : undefined
   const order = sales_order_id ? { type: modelClass.salesOrder, id: sales_order_id } : undefined
   return {
-    ...{ type, warehouse_id, date, related_id, notes: values.notes },
+    type,
+    warehouse_id,
+    date,
+    related_id,
+    notes: values.notes,
     day: date && asDay(body.date, context),
     // A stored note keeps its document; otherwise that would be open for the same goods again.
     reference: before && (before.reference_id || before.sales_order_id) ? undefined : (document ?? order),

@@ -29,7 +29,11 @@ const store = async () => {
   const main = await made(owner.post(`${wsm}/warehouses`, { name: 'Main', is_primary: true, active: true }))
   const shop = await made(owner.post(`${wsm}/warehouses`, { name: 'Shop', is_primary: false, active: true }))
   const body = (type: string, day: number, line: object, more = {}) => ({
-    ...{ type, warehouse_id: main.id, date: march(day), items: [{ id: lamp.id, ...line }], ...more },
+    type,
+    warehouse_id: main.id,
+    date: march(day),
+    items: [{ id: lamp.id, ...line }],
+    ...more,
   })
   const note = (...given: Parameters<typeof body>) => made(owner.post(notes, body(...given)))
   const keeper = (...keys: PermissionKey[]) => here.member({ apps: ['wsm'], keys })
@@ -183,7 +187,9 @@ test('a request needs the permission of its source, and is completed once, by a 
   await note('opening_stock', 1, { quantity: 5 })
   const [asking, serving] = [await keeper(), await keeper('wsm_modify_transfer_note_transactions')]
   const request = (quantity: number) => ({
-    ...{ from_warehouse_id: main.id, to_warehouse_id: shop.id, items: [{ item_id: lamp.id, quantity }] },
+    from_warehouse_id: main.id,
+    to_warehouse_id: shop.id,
+    items: [{ item_id: lamp.id, quantity }],
   })
   await join(main, serving)
   expect((await serving.post(`${wsm}/requests`, request(1))).status).toBe(403)

@@ -54,8 +54,11 @@ export const taxInPrices = ({ items, discount_total, tax_total, extra_tax_amount
   items?.some(item => item.tax_included)
     ? roundMoney(
         exactSum([
-          ...[subTotal(items), -numberOrZero(discount_total), tax_total],
-          ...[-numberOrZero(extra_tax_amount), -numberOrZero(sales)],
+          subTotal(items),
+          -numberOrZero(discount_total),
+          tax_total,
+          -numberOrZero(extra_tax_amount),
+          -numberOrZero(sales),
         ]),
       )
     : 0

@@ -6,15 +6,37 @@ interface ContractField {
 }
 
 const customer = [
-  ...['company_name', 'website', 'cost', 'notes', 'referral', 'country_code', 'profession', 'rating'],
-  ...['marketing_provider', 'client_code', 'record_number', 'tax_card_number', 'class', 'national_id'],
-  ...['campaign_name', 'birthday~~date', 'member.user.name'],
-  ...['primary_contact.name', 'primary_contact.job_title', 'primary_contact.contact_phone.value'],
+  'company_name',
+  'website',
+  'cost',
+  'notes',
+  'referral',
+  'country_code',
+  'profession',
+  'rating',
+  'marketing_provider',
+  'client_code',
+  'record_number',
+  'tax_card_number',
+  'class',
+  'national_id',
+  'campaign_name',
+  'birthday~~date',
+  'member.user.name',
+  'primary_contact.name',
+  'primary_contact.job_title',
+  'primary_contact.contact_phone.value',
   'primary_contact.email',
 ]
 
 const unit = [
-  ...['id', 'project_id', 'code', 'type~~string~~{"translate":"real_estates."}', 'price', 'area_name', 'area_number'],
+  'id',
+  'project_id',
+  'code',
+  'type~~string~~{"translate":"real_estates."}',
+  'price',
+  'area_name',
+  'area_number',
   'payment_type~~string~~{"translate":"shared."}',
 ]
 
@@ -23,8 +45,19 @@ const table = (path: string, params: string[], active_params: string[]) =>
 
 const unitColumns = ['area_size', 'rooms_count', 'price', 'commission', 'notes']
 const itemColumns = [
-  ...['index', 'id', 'code', 'name', 'price', 'cost', 'unit', 'unit_amount', 'barcode', 'brand_name', 'sku'],
-  ...['expire_date', 'description'],
+  'index',
+  'id',
+  'code',
+  'name',
+  'price',
+  'cost',
+  'unit',
+  'unit_amount',
+  'barcode',
+  'brand_name',
+  'sku',
+  'expire_date',
+  'description',
 ]
 
 /** What a template for contracts with customers may show, the tenant's own contract fields last. */

@@ -42,7 +42,9 @@ test('a tag keeps its options through writing and reading, in any language', () 
   expect(element.className).toBe('cctv tmce-ac-tag mceNonEditable')
   expect(element.textContent).toBe(options.label)
   expect(readTag(element, contractFamily)).toEqual({
-    ...{ path: 'items', type: 'table', options },
+    path: 'items',
+    type: 'table',
+    options,
     columnOptions: new Map([['type', { translate: 'real_estates.' }]]),
   })
   expect(encodeOptions({})).toBe('JTdCJTdE')

@@ -15,7 +15,9 @@ import { customerQuotationStatusOptions } from './statuses'
 const rateLabels = { no: 'shared.none', percentage: 'shared.percentage', flat_rate: 'shared.flat' }
 
 const picker = (key: string, label: string, control: object, attributes?: AnyRecord): CrudFormField => ({
-  ...{ key, label, attributes },
+  key,
+  label,
+  attributes,
   control,
 })
 

@@ -3,7 +3,12 @@ import { invoicePrefillOf, orderValuesOf, totalOf } from './hand-offs'
 import type { CrmCustomerQuotation } from './store'
 
 const quotation = {
-  ...{ id: 7, currency: 'USD', tax_type: 'flat_rate', tax_value: 5, discount_type: 'percentage', customer: null },
+  id: 7,
+  currency: 'USD',
+  tax_type: 'flat_rate',
+  tax_value: 5,
+  discount_type: 'percentage',
+  customer: null,
   items: [
     { item_id: 3, item: { id: 3 }, name: 'Desk', quantity: 3, price: 100, discount_value: 10, tax_value: 20 },
     {

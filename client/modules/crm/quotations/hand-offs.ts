@@ -28,9 +28,16 @@ export const invoicePrefillOf = (quotation: CrmCustomerQuotation, rate: number) 
   const { customer, primary_contact: contact, client_name, client_address, template_id, po } = quotation
   return copyOf({
     ...termsOf(quotation, rate),
-    ...{ target: quotation, invoiceable: customer, client_type: customer ? 'customer' : 'anonymous' },
-    ...{ to_name: client_name, to_email: contact?.email, to_phone: contact?.contact_phone, to_address: client_address },
-    ...{ payment_type: 'cash', template_id, po },
+    target: quotation,
+    invoiceable: customer,
+    client_type: customer ? 'customer' : 'anonymous',
+    to_name: client_name,
+    to_email: contact?.email,
+    to_phone: contact?.contact_phone,
+    to_address: client_address,
+    payment_type: 'cash',
+    template_id,
+    po,
     items: quotation.items
       .filter(line => line.item_id)
       .map(line => ({ ...entriesOf(line, quotation), item: line.item, item_id: line.item_id })),
@@ -41,12 +48,18 @@ export const invoicePrefillOf = (quotation: CrmCustomerQuotation, rate: number) 
 export const orderValuesOf = (quotation: CrmCustomerQuotation, rate: number) =>
   copyOf({
     ...termsOf(quotation, rate),
-    ...{ customer: quotation.customer, saleable_type: quotation.model_name, saleable_id: quotation.id },
+    customer: quotation.customer,
+    saleable_type: quotation.model_name,
+    saleable_id: quotation.id,
     items: quotation.items.map(line => ({
       ...entriesOf(line, quotation),
       id: randomId(),
-      ...{ itemizable_type: line.item?.model_name ?? null, itemizable_id: line.item_id, itemizable: line.item },
-      ...{ unit_capacity: line.unit_capacity, unit_amount: line.unit_amount, currency_unit_amount: line.unit_amount },
+      itemizable_type: line.item?.model_name ?? null,
+      itemizable_id: line.item_id,
+      itemizable: line.item,
+      unit_capacity: line.unit_capacity,
+      unit_amount: line.unit_amount,
+      currency_unit_amount: line.unit_amount,
     })),
   })
 

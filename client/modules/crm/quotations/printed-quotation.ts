@@ -36,7 +36,10 @@ export const printedQuotation = (
   const contact = quotation.contacts.find(({ id }) => id === contact_id)
   const contacts = contact ? [contact] : quotation.contacts
   return {
-    ...{ logo, signature, date: formatDateTime(quotation.created_at), vatNo: settingOf('invoices.vat_no') },
+    logo,
+    signature,
+    date: formatDateTime(quotation.created_at),
+    vatNo: settingOf('invoices.vat_no'),
     companyName: settingOf('invoices.issuer_name'),
     issuerName: settingOf('invoices.issuer_name'),
     issuerEmail: settingOf('invoices.issuer_email'),
@@ -48,7 +51,11 @@ export const printedQuotation = (
     clientEmail: contacts.flatMap(({ email }) => email || []).join(', '),
     clientPhone: contacts.map(({ contact_phone }) => contact_phone.value).join(','),
     items: items.map((line, index) => ({
-      ...{ image: ofLines[index], name: line.name, description: line.description, code: line.code, qty: line.quantity },
+      image: ofLines[index],
+      name: line.name,
+      description: line.description,
+      code: line.code,
+      qty: line.quantity,
       price: money(line.price),
       amount: money(line.total_price + line.tax_amount),
       itemTotal: money(line.quantity * line.price),
@@ -60,8 +67,11 @@ export const printedQuotation = (
     })),
     // On paper it stands below the discount.
     subtotal: money(quotation.subtotal - discount_amount),
-    ...{ discount: money(discount_amount), tax: money(quotation.tax_amount), total: money(quotation.total) },
-    ...{ notes: quotation.notes, terms: quotation.terms },
+    discount: money(discount_amount),
+    tax: money(quotation.tax_amount),
+    total: money(quotation.total),
+    notes: quotation.notes,
+    terms: quotation.terms,
     // An offer in attached files has nothing but its price.
     ...(items.length
       ? { discountType: discount_type, taxType: quotation.tax_type }

@@ -70,8 +70,13 @@ export const blankQuotation = () => {
     po: null as Text,
 
     ...({
-      ...{ currency: useSettingsStore().currency, currency_rate: 1, extra_tax: null },
-      ...{ tax_type: vat ? 'percentage' : 'no', tax_value: numberOrZero(vat), discount_type: 'no', discount_value: 0 },
+      currency: useSettingsStore().currency,
+      currency_rate: 1,
+      extra_tax: null,
+      tax_type: vat ? 'percentage' : 'no',
+      tax_value: numberOrZero(vat),
+      discount_type: 'no',
+      discount_value: 0,
     } as LineDefaults),
     price: 0 as number | null,
     items: [] as QuotationLine[],
@@ -95,7 +100,8 @@ export const valuesOfQuotation = (quotation: CrmCustomerQuotation): QuotationVal
   const named = (name: Text) => (name ? { name } : null)
   const all: AnyRecord = {
     ...quotation,
-    ...{ refuse_reason: named(quotation.refuse_reason), tag: named(quotation.tag) },
+    refuse_reason: named(quotation.refuse_reason),
+    tag: named(quotation.tag),
     items: quotation.items.map(line => ({ ...line, is_free: !line.item_id })),
     attachments: filesOf(quotation, 'attachments'),
     logo: filesOf(quotation, 'company_logo'),
@@ -116,8 +122,15 @@ export const clientOf = (customer: Picked) => ({
 })
 
 export const newLine = ({ discount_value, tax_value }: LineDefaults): QuotationLine => ({
-  ...{ id: randomId(), quantity: 1, price: 0, cost: 0, unit_capacity: 0, unit_amount: 0 },
-  ...{ discount_value, tax_value, tax_included: false },
+  id: randomId(),
+  quantity: 1,
+  price: 0,
+  cost: 0,
+  unit_capacity: 0,
+  unit_amount: 0,
+  discount_value,
+  tax_value,
+  tax_included: false,
 })
 
 /** The catalog's amounts are in the company's currency. */
@@ -143,8 +156,12 @@ export const sentQuotation = (values: QuotationValues) => {
   const lines = values.type === 'items' ? values.items : []
   return {
     ...plain,
-    ...{ customer_id: customer?.id ?? null, project_id: project?.id ?? null, member_id: member?.id },
-    ...{ refuse_reason: refuse_reason?.name ?? null, tag: tag?.name ?? null, price: priceOf(values) },
+    customer_id: customer?.id ?? null,
+    project_id: project?.id ?? null,
+    member_id: member?.id,
+    refuse_reason: refuse_reason?.name ?? null,
+    tag: tag?.name ?? null,
+    price: priceOf(values),
     items: lines.map(({ item, is_free: _, ...line }) => ({
       ...line,
       ...quotationLineFigures(line, values),
@@ -152,7 +169,9 @@ export const sentQuotation = (values: QuotationValues) => {
     })),
     ...sentApproval(approval),
     participants_ids: idsOf(participants),
-    ...{ attachment_file_ids: idsOf(attachments), logo_file_ids: idsOf(logo), signature_file_ids: idsOf(signature) },
+    attachment_file_ids: idsOf(attachments),
+    logo_file_ids: idsOf(logo),
+    signature_file_ids: idsOf(signature),
     client_phone: { ...client_phone, value: withoutBlanks(client_phone?.value) },
     contacts: contactsPayload(values.contacts),
   }

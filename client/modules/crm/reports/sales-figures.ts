@@ -12,8 +12,11 @@ interface SalesTotals {
 export const salesCards = ({ totalSales, totalCollection }: SalesTotals): Card[] => [
   { label: 'crm.sales_total', value: totalSales.total_sales, icon: 'la-comments-dollar', tone: 'primary', money: true },
   {
-    ...{ label: 'crm.sales_collection_total', value: totalCollection.total_collection },
-    ...{ icon: 'la-hand-holding-usd', tone: 'warning', money: true },
+    label: 'crm.sales_collection_total',
+    value: totalCollection.total_collection,
+    icon: 'la-hand-holding-usd',
+    tone: 'warning',
+    money: true,
   },
   { label: 'crm.total_due_amount', value: totalSales.total_due, icon: 'la-coins', tone: 'success', money: true },
 ]

@@ -6,7 +6,10 @@ import type { EditedContact } from '../contacts'
 import ContactsList from './ContactsList.vue'
 
 const contact = (id: number, value: string, country = 'EG', is_primary = false): EditedContact => ({
-  ...{ id, name: `Contact ${id}`, is_primary, contact_phone: { value, country } },
+  id,
+  name: `Contact ${id}`,
+  is_primary,
+  contact_phone: { value, country },
 })
 
 const show = async (modelValue: EditedContact[]) => {

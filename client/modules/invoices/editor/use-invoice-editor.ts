@@ -59,7 +59,10 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     payload: values => ({ ...sentInvoice(values), is_draft: asDraft }),
     rules: ({ client_type }) => ({
       invoiceable: client_type === 'customer' ? { required } : {},
-      ...{ invoice_date: { required }, from_name: { required }, from_email: { email }, to_email: { email } },
+      invoice_date: { required },
+      from_name: { required },
+      from_email: { email },
+      to_email: { email },
       currency: { required },
       currency_rate: { known: (rate: number) => rate > 0 && !rateUnknown.value },
     }),
@@ -109,8 +112,13 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
 
   const changeClientType = (client_type: string) =>
     Object.assign(form.values, {
-      ...{ client_type, invoiceable: null, customer_branch: null },
-      ...{ to_name: null, to_email: null, to_phone: null, to_address: null },
+      client_type,
+      invoiceable: null,
+      customer_branch: null,
+      to_name: null,
+      to_email: null,
+      to_phone: null,
+      to_address: null,
     })
 
   /** The prefill first, the settings after it, the customer last: the later wins. */
@@ -195,11 +203,24 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     store.updateInvoiceParam({ item: stored.value, param: 'member_id', value: member?.id }).catch(() => {})
 
   return reactive({
-    ...{ form, opening, stored, reference, invoicesCount, rateUnknown, isTied },
+    form,
+    opening,
+    stored,
+    reference,
+    invoicesCount,
+    rateUnknown,
+    isTied,
     loading: computed(() => form.loading || preparing.value),
     frozen: computed(() => Boolean(stored.value?.is_canceled)),
-    ...{ open, save, refreshStored, pickCustomer, changeClientType, changeMember },
-    ...{ setRate, lookUpRate, overrideItemsValues },
+    open,
+    save,
+    refreshStored,
+    pickCustomer,
+    changeClientType,
+    changeMember,
+    setRate,
+    lookUpRate,
+    overrideItemsValues,
   })
 }
 

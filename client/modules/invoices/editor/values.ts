@@ -122,8 +122,16 @@ export const valuesOfReturn = (invoice: Invoice, type: InvoiceType): Partial<Inv
   const open = left ? linesLeft(sale.items, left) : []
   return {
     ...sale,
-    ...{ type, reference_id: invoice.id, is_draft: true, invoice_date: new Date().toISOString(), due_date: null },
-    ...{ payment_type: 'cash', paid_amount: 0, sales_order_id: null, targetable_type: null, targetable_id: null },
+    type,
+    reference_id: invoice.id,
+    is_draft: true,
+    invoice_date: new Date().toISOString(),
+    due_date: null,
+    payment_type: 'cash',
+    paid_amount: 0,
+    sales_order_id: null,
+    targetable_type: null,
+    targetable_id: null,
     currency_shipping_cost: left?.amounts.shipping_cost ?? sale.currency_shipping_cost,
     left: left ?? null,
     items: (open.length ? open : sale.items).map(ownLine),
@@ -131,7 +139,13 @@ export const valuesOfReturn = (invoice: Invoice, type: InvoiceType): Partial<Inv
 }
 
 export const newLine = (document: InvoiceValues): InvoiceLine => ({
-  ...{ id: randomId(), item: null, item_id: null, name: '', quantity: 1, currency_price: 1, currency_cost: 0 },
+  id: randomId(),
+  item: null,
+  item_id: null,
+  name: '',
+  quantity: 1,
+  currency_price: 1,
+  currency_cost: 0,
   tax_included: document.price_includes_tax,
   tax_value: ['percentage', 'percentage_total'].includes(document.tax_type) ? document.tax_value : 0,
   discount_value: document.discount_value ?? 0,

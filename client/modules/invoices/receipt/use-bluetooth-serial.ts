@@ -79,8 +79,15 @@ export const useBluetoothSerial = (autoInit = true) => {
     if (autoInit) initBleClient()
   })
   return {
-    ...{ scan, initBleClient, write, connectDevice, disconnectDevice },
-    ...{ enabled, scanning, pairedDevices, unpairedDevices },
+    scan,
+    initBleClient,
+    write,
+    connectDevice,
+    disconnectDevice,
+    enabled,
+    scanning,
+    pairedDevices,
+    unpairedDevices,
     addEventListeners: (event: EventName, listener: Listener) => void listeners[event].push(listener),
     removeEventListeners(event: EventName, listener: Listener) {
       if (listeners[event].includes(listener)) listeners[event].splice(listeners[event].indexOf(listener), 1)

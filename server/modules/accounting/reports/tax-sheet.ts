@@ -11,7 +11,10 @@ export const taxSheet = <Tax extends InvoiceTax>(
 ) => {
   const columnsOf = (group: string, figure: 'total_price' | 'total_tax') => {
     const at = (key: string, rate?: number, label?: SheetColumn['label']): SheetColumn => ({
-      ...{ key, label, group, amount: true },
+      key,
+      label,
+      group,
+      amount: true,
       value: ({ taxes }) => taxedAt(taxes, figure, rate),
     })
     const rates = taxRatesOf(records).map(rate => at('rate', rate, { en: `${rate}%`, ar: `${rate}%` }))

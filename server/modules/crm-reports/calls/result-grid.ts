@@ -67,7 +67,8 @@ export const resultGrid = <Slug extends string>(slug: Slug, across: keyof typeof
       const name = head ?? word('unknown')
       const group = { en: name, ar: name }
       return (['actions', 'customers'] as const).map((key): SheetColumn => ({
-        ...{ key, group },
+        key,
+        group,
         value: row => row.counts[place][key],
       }))
     })

@@ -17,7 +17,8 @@ import { crmReport } from '../frame'
 type PaymentType = 'cash' | 'installment'
 
 const moment = (key: string, label: string, of: (row: AnyRow) => string | undefined): SheetColumn => ({
-  ...{ key, label },
+  key,
+  label,
   value: row => of(row) && new Date(of(row)!),
 })
 

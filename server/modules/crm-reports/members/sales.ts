@@ -87,11 +87,17 @@ export const memberDetailedStatistics = crmReport(
       const pairs = totals(scope, { member_id: 'member_id', customer_id: 'customer_id', ...client }, trade)
       const entries = await rowsOfMembers(scope, pairs, shown, sql`sales desc, customer_id`)
       const pairOf = ({ member_id, customer_id, sales }: (typeof entries)[number]) => ({
-        ...{ representative_id: member_id, customer_id, total_sales: sales },
+        representative_id: member_id,
+        customer_id,
+        total_sales: sales,
       })
       const clients = entries.map(
         ({ customer_id: id, company_name, country_code, created_at, marketing_provider }) => ({
-          ...{ id, company_name, country_code, created_at, marketing_provider },
+          id,
+          company_name,
+          country_code,
+          created_at,
+          marketing_provider,
         }),
       )
       const cards = cardsOf(all)
@@ -157,7 +163,9 @@ export const memberCountrySales = crmFigures('member-country-sales', async scope
     entries
       .filter(entry => entry[measure])
       .map(({ representative_id, representative_name, country_code, ...figures }) => ({
-        ...{ representative_id, representative_name, country_code },
+        representative_id,
+        representative_name,
+        country_code,
         ...({ [name]: figures[measure] } as Record<Name, number>),
       }))
   return { sales: listOf('sales', 'total_amount'), collection: listOf('collection', 'total_collection_amount') }

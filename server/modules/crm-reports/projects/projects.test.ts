@@ -10,8 +10,13 @@ test('expectations stand against the last quotation of each project, in the curr
   const noon = (day: string) => new Date(`${day}T12:00Z`)
   const lastOfTower = await asOwner(here, async ({ db }) => {
     const project = (name: string, member_id: number, area_id: number, day: string, amount: number, rate: number) => ({
-      ...{ name, member_id, area_id, customer_id: lotus.id },
-      ...{ expected_finish_date: noon(day), expected_finish_amount: amount, expected_finish_rate: rate },
+      name,
+      member_id,
+      area_id,
+      customer_id: lotus.id,
+      expected_finish_date: noon(day),
+      expected_finish_amount: amount,
+      expected_finish_rate: rate,
     })
     const [tower, mall] = await db
       .insert(projects)
@@ -22,16 +27,14 @@ test('expectations stand against the last quotation of each project, in the curr
       ])
       .returning()
     const quotation = (project_id: number | null, member_id: number, day: string, price: number, more = {}) => ({
-      ...{
-        project_id,
-        member_id,
-        price,
-        created_at: noon(day),
-        due_date: day,
-        currency: 'EGP',
-        currency_rate: 1,
-        ...more,
-      },
+      project_id,
+      member_id,
+      price,
+      created_at: noon(day),
+      due_date: day,
+      currency: 'EGP',
+      currency_rate: 1,
+      ...more,
     })
     const [last] = await db
       .insert(customerQuotations)

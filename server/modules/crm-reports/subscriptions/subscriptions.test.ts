@@ -31,7 +31,10 @@ test('subscriptions are listed and counted once in each category of their items'
     (await by.get(`${reports}/sales-subscription-stats?${query}`)).body.data
   expect(await listed('status=active')).toMatchObject([
     {
-      ...{ id: running, member: { id: karim.id }, customer: { company_name: 'Lotus' }, sales_orders_count: 1 },
+      id: running,
+      member: { id: karim.id },
+      customer: { company_name: 'Lotus' },
+      sales_orders_count: 1,
       items: [{ category: { locale_name: 'Seats' } }, { category: { locale_name: 'Seats' } }, { category: null }],
     },
   ])
@@ -53,11 +56,9 @@ test('subscriptions are listed and counted once in each category of their items'
   const active = { status: 'active', total: 1 }
   expect(categories).toEqual([
     {
-      ...{
-        id: seats.id,
-        locale_name: 'Seats',
-        sales_subscriptions_count: { active: { total: 1 }, expired: { total: 1 } },
-      },
+      id: seats.id,
+      locale_name: 'Seats',
+      sales_subscriptions_count: { active: { total: 1 }, expired: { total: 1 } },
       members: { [karim.id]: [active, { status: 'expired', total: 1 }] },
     },
     {

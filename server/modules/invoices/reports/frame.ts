@@ -12,7 +12,8 @@ export const total = (measure: SQL) => sql`coalesce(sum(${measure}), 0)`
 export const amountColumn = (key: string, label: SheetColumn['label']): SheetColumn => ({ key, label, amount: true })
 
 export const momentColumn = (key: string, label: SheetColumn['label'] = key): SheetColumn => ({
-  ...{ key, label },
+  key,
+  label,
   value: row => new Date(row[key]),
 })
 

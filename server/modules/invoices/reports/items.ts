@@ -115,7 +115,9 @@ export const itemStats = report(
   scope => sql<ItemStats>`
     select id, name, code, price, cost, coalesce(avg_cost, cost) as avg_cost from ${items} where ${scope.filtered(items)}`,
   {
-    ...{ ...forReaders, ascending: true, ungrouped: true },
+    ...forReaders,
+    ascending: true,
+    ungrouped: true,
     sort: ['name', 'id'],
     fields: { wsm_warehouses_sum_itemablesstock: inStock },
   },

@@ -46,24 +46,24 @@ test.each([
   const { totals } = await answer('member-statistics')
 
   expect([
-    ...[dashboard.totalSales, totals.sales_amount],
+    dashboard.totalSales,
+    totals.sales_amount,
     await sum('member-statistics', row => row.invoices_sum_total),
     await sum('client-category-sales', row => row.total_sales),
   ]).toEqual(Array(4).fill(sales))
 
   expect([
-    ...[dashboard.totalPaymentsAmount, totals.total_collection],
+    dashboard.totalPaymentsAmount,
+    totals.total_collection,
     await sum('member-statistics', row => row.completed_scheduled_payments_sum_amount),
     await sum('client-category-sales', (row, { payments }) => payments[row.category_id ?? ''].total_collection),
   ]).toEqual(Array(4).fill(paid))
 
   const owed = await answer('payments-due')
   expect([
-    ...[
-      dashboard.totalDue,
-      owed.totals.total_due,
-      owed.totals.total_sales - owed.totals.total_collection - owed.totalBounces,
-    ],
+    dashboard.totalDue,
+    owed.totals.total_due,
+    owed.totals.total_sales - owed.totals.total_collection - owed.totalBounces,
     await sum(
       'clients',
       row => row.invoices_sum_total - row.bounce_invoices_sum_total - row.invoice_payments_sum_amount,
@@ -154,7 +154,7 @@ test("lines bear their part of the document's discount, by item and by rate of t
   expect([sold.client_name, sold.quantity, JSON.parse(sold.area_name).ar]).toEqual(['Lotus', 10, 'الدقي'])
   expect(
     (await download(owner, `${path}/item-tax-details?exportable=excel-ssr&month=2024-06`)).at(-1)!.slice(4),
-  ).toEqual([...[450, 900, 1350, 0, 140, 140, 1490]])
+  ).toEqual([450, 900, 1350, 0, 140, 140, 1490])
   expect(
     await cellsOf('item-net-profit?year=2024&sort_by=total_profit&sort_desc=asc', 'total_cost', 'total_profit'),
   ).toEqual([

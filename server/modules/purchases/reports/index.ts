@@ -2,6 +2,13 @@ import { dueDays, itemsAmounts, itemsQty, itemTaxDetails, overview } from './inv
 import { supplierBalance, supplierItemStats, supplierStats, supplierTransactions } from './suppliers'
 
 export default [
-  ...[overview, itemTaxDetails, dueDays, itemsAmounts, itemsQty],
-  ...[supplierBalance, supplierItemStats, supplierStats, supplierTransactions],
+  overview,
+  itemTaxDetails,
+  dueDays,
+  itemsAmounts,
+  itemsQty,
+  supplierBalance,
+  supplierItemStats,
+  supplierStats,
+  supplierTransactions,
 ]

@@ -63,11 +63,15 @@ test("the reports count published documents in the company's currency, and agree
     { pms_invoices_count: 2, pms_invoices_sum_total: 691.2, pms_bounce_invoices_items_sum_quantity: 3 },
   ])
   expect((await report('supplier-balance')).totals).toEqual({
-    ...{ total_credit: 691.2, total_debit: 55.4, total_amount: 635.8 },
+    total_credit: 691.2,
+    total_debit: 55.4,
+    total_amount: 635.8,
   })
   expect((await report('supplier-balance?supplier_name=nobody')).records.data).toEqual([])
   expect((await report('supplier-transactions')).data[0]).toMatchObject({
-    ...{ account: { name: 'Supplier' }, debit: 21.2, journal: { source: { payable_id: bought.id } } },
+    account: { name: 'Supplier' },
+    debit: 21.2,
+    journal: { source: { payable_id: bought.id } },
   })
   expect((await owner.get('modules/ga/reports/tax-details')).body.data.purchasesRecords).toEqual([
     { tax_value: 0, total_price: 30, total_tax: 0 },

@@ -113,7 +113,9 @@ const historySheet = (scope: ReportScope): SheetColumn[] => [
 ]
 
 export const itemHistory = report('modules/wsm/reports/item-history', historyRows, {
-  ...{ ...access, rows: 'reports' as const, ascending: true },
+  ...access,
+  rows: 'reports' as const,
+  ascending: true,
   sort: ['id'],
   ungrouped: true,
   extra: historyFigures,
@@ -128,7 +130,9 @@ export const warehouseItemsHistory = report(
     select item_id, name as item_name from ${warehouseItems} join ${items} on items.id = item_id
     where warehouse_id = ${asId(scope.context.query.warehouse_id) ?? 0} and ${onShelves(scope)}`,
   {
-    ...{ ...access, rows: 'items' as const, ascending: true },
+    ...access,
+    rows: 'items' as const,
+    ascending: true,
     sort: ['item_name', 'item_id'],
     async extra(scope, rows) {
       const shown = among(
@@ -148,7 +152,9 @@ export const warehouseTransactionsHistory = report(
   scope => sql<{ warehouse_id: number; warehouse_name: string }>`
     select id as warehouse_id, name as warehouse_name from ${warehouses} where ${scope.chosen(warehouses.id, 'warehouse_id')}`,
   {
-    ...{ ...access, rows: 'warehouses' as const, ascending: true },
+    ...access,
+    rows: 'warehouses' as const,
+    ascending: true,
     sort: ['warehouse_id'],
     async extra(scope, rows) {
       const shown = among(
@@ -217,7 +223,9 @@ const details = <Slug extends string, Party extends 'customer' | 'supplier'>(
       join ${stockTransactions} on ${stockTransactions.id} = transaction_id
       join ${warehouses} on warehouses.id = warehouse_id left join ${parties} on ${parties.id} = ${column}`,
     {
-      ...{ ...access, rows: 'reports' as const, ascending: true },
+      ...access,
+      rows: 'reports' as const,
+      ascending: true,
       sort: ['created_at', 'id'],
       extra: async scope => ({ totals: await scope.row(sql<Sums>`select ${sums} from ${moved(scope)}`) }),
     },

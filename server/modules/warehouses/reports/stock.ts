@@ -29,7 +29,9 @@ export const itemStockMap = report(
   scope => sql<{ id: number; name: string }>`
     select id, name from ${items} where not is_service and ${scope.chosen(items.id, 'item_id')} and ${scope.filtered(items)}`,
   {
-    ...{ ...access, rows: 'items' as const, ascending: true },
+    ...access,
+    rows: 'items' as const,
+    ascending: true,
     sort: ['name', 'id'],
     extra: async (scope, rows) => ({ warehouses: await levelsByWarehouse(scope, rows) }),
   },

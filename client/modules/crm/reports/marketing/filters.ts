@@ -11,6 +11,11 @@ import { useCrmFilters } from '../frame'
 
 export const useClientSalesFilters = () =>
   useCrmFilters(
-    ...[resultFilter(), referralFilter(), dateRangeFilter(), callOrderFilter()],
-    ...[tagIdsFilter(), creationRangeFilter(), countryFilter({ none: true })],
+    resultFilter(),
+    referralFilter(),
+    dateRangeFilter(),
+    callOrderFilter(),
+    tagIdsFilter(),
+    creationRangeFilter(),
+    countryFilter({ none: true }),
   )

@@ -2,16 +2,17 @@ import { expect, test } from 'vitest'
 import { returnsOf } from './returns'
 
 const row = (referral: string | null, sales: number, due: number) => ({
-  ...{
-    referral,
-    client_name: referral,
-    total_sales_item_amount: sales,
-    total_sales_due_amount: due,
-    total_sales_collection: 0,
-  },
+  referral,
+  client_name: referral,
+  total_sales_item_amount: sales,
+  total_sales_due_amount: due,
+  total_sales_collection: 0,
 })
 const statistic = (referral: string | null, has_sales: number, total_customers: number, customers_cost: number) => ({
-  ...{ referral, has_sales, total_customers, customers_cost },
+  referral,
+  has_sales,
+  total_customers,
+  customers_cost,
 })
 
 // "SMS" stands on another page.
@@ -22,8 +23,10 @@ const { rows, total } = returnsOf(
     totalCollection: { total_collection: 0 },
     agencyCollections: { Unknown: { total_sales_collection: 50 }, SMS: { total_sales_collection: -50 } },
     customerStatistics: [
-      ...[statistic('Google', 1, 1, 100), statistic('Google', 0, 3, 200)],
-      ...[statistic('Email', 0, 2, 60), statistic('SMS', 1, 2, 40)],
+      statistic('Google', 1, 1, 100),
+      statistic('Google', 0, 3, 200),
+      statistic('Email', 0, 2, 60),
+      statistic('SMS', 1, 2, 40),
     ],
   },
   'referral',
@@ -39,7 +42,15 @@ test('a group has its costs and returns, and 0 where there is nothing to divide 
 
 test('the totals take sales and returns from the page, and costs and collection from all groups', () => {
   expect(total).toEqual({
-    ...{ sales: 950, due: 300, roi: 1, collection: 0, cost: 400, customers: 8, buyers: 3 },
-    ...{ conversion: 37.5, cost_per_lead: 125, cost_per_buyer: 320 },
+    sales: 950,
+    due: 300,
+    roi: 1,
+    collection: 0,
+    cost: 400,
+    customers: 8,
+    buyers: 3,
+    conversion: 37.5,
+    cost_per_lead: 125,
+    cost_per_buyer: 320,
   })
 })

@@ -20,8 +20,12 @@ const acquisitionOf = (statistics: AnyRecord[]) => {
   const customers = sumOf(statistics, 'total_customers')
   const buyers = exactSum(statistics.map(entry => (Number(entry.has_sales) ? entry.total_customers : 0)))
   return {
-    ...{ cost, customers, buyers, conversion: percentOf(buyers, customers) },
-    ...{ cost_per_lead: ratio(cost, customers), cost_per_buyer: ratio(cost, buyers) },
+    cost,
+    customers,
+    buyers,
+    conversion: percentOf(buyers, customers),
+    cost_per_lead: ratio(cost, customers),
+    cost_per_buyer: ratio(cost, buyers),
   }
 }
 
@@ -51,7 +55,9 @@ export const returnsOf = (answer: ClientSales, dimension: string) => {
   const groups = [...statistics.values()].map(acquisitionOf)
   const total = {
     ...all,
-    ...{ sales: sumOf(rows, 'sales'), due: sumOf(rows, 'due'), roi: sumOf(rows, 'roi') },
+    sales: sumOf(rows, 'sales'),
+    due: sumOf(rows, 'due'),
+    roi: sumOf(rows, 'roi'),
     collection: sumOf(Object.values(answer.agencyCollections), 'total_sales_collection'),
     cost_per_lead: sumOf(groups, 'cost_per_lead'),
     cost_per_buyer: sumOf(groups, 'cost_per_buyer'),

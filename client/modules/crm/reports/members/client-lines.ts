@@ -18,7 +18,10 @@ export const clientLines = ({ members, payments, sales, clients }: Answer) => {
     const [tax, discount] = [sumOf(orders, 'tax_total'), sumOf(collected, 'total_discount')]
     return {
       ...known.get(pair.customer_id),
-      ...{ member_id: pair.representative_id, sales: sumOf(orders, 'total_sales'), tax, discount },
+      member_id: pair.representative_id,
+      sales: sumOf(orders, 'total_sales'),
+      tax,
+      discount,
       collection: exactSum([sumOf(collected, 'total_collection'), -tax]),
       remaining: exactSum([sumOf(orders, 'total_due'), -discount]),
     }

@@ -22,7 +22,10 @@ const amountsOf = (totals: PeriodTotals, key: string, withTax: boolean): Amounts
   const tax = withTax ? 0 : numberOrZero(totals.sales?.[key]?.total_tax)
   const [collection, expenses] = [exactSum([total('collection'), -tax]), total('expenses')]
   return {
-    ...{ target: total('targets'), sales: exactSum([total('sales'), -tax]), collection, expenses },
+    target: total('targets'),
+    sales: exactSum([total('sales'), -tax]),
+    collection,
+    expenses,
     profit: exactSum([collection, -expenses]),
   }
 }

@@ -1,0 +1,133 @@
+import { roundMoney } from '@contract/money'
+import { purchaseTotals } from '@contract/purchases'
+import { helpers, maxValue, required, requiredIf } from '@vuelidate/validators'
+import { computed, reactive, ref } from 'vue'
+import { useRecordForm, type RecordFormOptions } from '@/components/form/use-record-form'
+import type { Id } from '@/core/crud'
+import { resolveCurrencyRate } from '@/core/helpers/currency-rate'
+import { useAuthStore } from '@/core/stores/auth'
+import { useSettingsStore } from '@/core/stores/settings'
+import { useTenantStore } from '@/core/stores/tenant'
+import * as documents from '../document'
+import type { DocumentValues, FormLine } from '../document'
+import { rightTo, warehousesApp, type PurchaseKind } from '../kinds'
+import { usePmsStore, type PmsInvoice, type PurchaseInvoicePrefill } from '../store'
+
+const totalsOf = (values: DocumentValues) => purchaseTotals(values, values.items, useSettingsStore().currency)
+
+/** What the form of a purchase invoice, order or return holds and does. */
+export const useDocumentForm = (kind: PurchaseKind, emit: RecordFormOptions<DocumentValues>['emit']) => {
+  const { type, collection } = kind
+  const [store, settings] = [usePmsStore(), useSettingsStore()]
+  const isInvoice = type === 'invoice'
+  const needsNote = computed(() => isInvoice && settings.find('pms.pms_costing_takeover')?.value === true)
+  const asDraft = ref(true)
+
+  const rules = (values: DocumentValues) => {
+    const { subtotal, total, total_discount, discount_amount } = totalsOf(values)
+    const most = (isPercentage: boolean, amount: number) =>
+      maxValue(isPercentage ? 100 : Math.max(roundMoney(amount, values.currency), 0))
+    return {
+      // A rule is kept for as long as its parameters stay, so these two read the values that they are given.
+      currency: { required, rate: (_: string, present: DocumentValues) => present.currency_rate > 0 },
+      items: {
+        minValue: helpers.withParams({ min: 1 }, (lines: FormLine[]) => purchaseTotals({}, lines).subtotal >= 1),
+      },
+      discount_value: {
+        required,
+        maxValue: most(values.percentage_discount, subtotal - total_discount + discount_amount),
+      },
+      adv_payment_value: { required, maxValue: most(values.percentage_adv_payment, total) },
+      supplier: { required },
+      start_date: { required },
+      shipping_cost: { required },
+      other_cost: { required },
+      ...(type !== 'bounce_invoice' && { due_days: { required } }),
+      ...(isInvoice && { payment_type: { required }, reference_type: { required: requiredIf(needsNote) } }),
+    }
+  }
+
+  const form = useRecordForm({
+    store,
+    collection,
+    blank: () => documents.blankDocument(type, settings.currency),
+    rules,
+    read: documents.valuesOf,
+    payload: (values): object =>
+      fixedBy.value ? documents.trackingOf(values) : documents.payloadOf(values, asDraft.value),
+    emit,
+  })
+
+  const stored = computed(() => (form.record.id ? (form.record as PmsInvoice) : undefined))
+  const fixedBy = computed(() => {
+    const hasWarehouses = useTenantStore().$hasApps(warehousesApp)
+    return stored.value && documents.whyFixed(type, stored.value, hasWarehouses)
+  })
+  const mayChange = computed(() => !form.editing || useAuthStore().$can(rightTo(kind, 'update')))
+
+  /** What a prefill has brought beside values. */
+  const given = ref<Pick<PurchaseInvoicePrefill, 'disableItems' | 'disableItemsQty' | 'reference_display_id'>>({})
+  const proposed = ref<number>()
+
+  /** Until the rate has come there is none, so that nothing is saved at that of the former currency. */
+  const takeCurrency = async (currency: string) => {
+    const { values } = form
+    if (currency === values.currency && values.currency_rate > 0) return
+    Object.assign(values, { currency, currency_rate: 0 }, isInvoice && { custom_currency_rate: false })
+    const rate = await resolveCurrencyRate(currency).catch(() => 0)
+    if (values.currency === currency) values.currency_rate = rate
+  }
+
+  const takePrefill = async (prefill: PurchaseInvoicePrefill) => {
+    const { values } = form
+    const { supplier, items, reference_id, reference_type, request_id } = prefill
+    if (supplier) values.supplier = supplier
+    if (isInvoice) {
+      given.value = prefill
+      Object.assign(values, prefill.terms)
+      if (reference_id) Object.assign(values, { reference_id, reference_type })
+      const currency = prefill.currency ?? supplier?.currency
+      if (currency) await takeCurrency(currency)
+      // Without a rate, what is priced in the company's currency stays in it.
+      if (!values.currency_rate && items?.some(line => line.currency_price)) await takeCurrency(settings.currency)
+    } else values.request_id = request_id ?? null
+    if (items) values.items = documents.prefilledLines(items, values.currency_rate)
+  }
+
+  const defaults = {
+    invoice: async () => (await store.getInvoiceForm()).invoice_id,
+    purchase_order: async () => (await store.getPurchaseOrderForm()).order_id,
+    bounce_invoice: async () => (await store.getBounceInvoiceForm()).invoice_id,
+  }
+
+  const open = async (id?: Id) => {
+    given.value = {}
+    proposed.value = undefined
+    await form.open(id)
+    if (id) return
+    const prefill = type === 'bounce_invoice' ? null : store.invoice_form_data
+    if (prefill) store.invoice_form_data = null
+    else form.values.items = [documents.newLine()]
+    const [number] = await Promise.all([defaults[type]().catch(() => undefined), prefill && takePrefill(prefill)])
+    proposed.value = number
+  }
+
+  return {
+    form,
+    state: reactive({
+      stored,
+      fixedBy,
+      given,
+      proposed,
+      asDraft,
+      needsNote,
+      readonly: computed(() => Boolean(fixedBy.value) || !mayChange.value),
+      /** How an order is getting on can be told also when the rest of it is fixed. */
+      trackable: computed(() => type === 'purchase_order' && mayChange.value && !stored.value?.canceled),
+      totals: computed(() => totalsOf(form.values)),
+    }),
+    open,
+    takeCurrency,
+    takePrefill,
+  }
+}

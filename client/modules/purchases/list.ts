@@ -1,0 +1,94 @@
+import { receivingPrefillOf } from '@contract/purchases'
+import { transactionRight } from '@contract/stock-transactions'
+import { useRoute, useRouter, type LocationQuery } from 'vue-router'
+import { branchFilter, choiceFilter, dateRangeFilter, textFilter } from '@/components/filter/catalogue'
+import type { Badge, Column } from '@/components/list/columns'
+import type { RowAction } from '@/components/list/row-menu'
+import { useListPage } from '@/components/list/use-list-page'
+import type { AnyRecord } from '@/core/crud'
+import { copyOf } from '@/core/helpers/copy'
+import { crudOf } from '@/core/store'
+import { useAuthStore } from '@/core/stores/auth'
+import { useTenantStore } from '@/core/stores/tenant'
+import { openTransactionForm } from '@/modules/warehouses/hand-off'
+import { rightTo, warehousesApp, type PurchaseKind } from './kinds'
+import { usePmsStore, type PmsDocument } from './store'
+
+/** What the ageing of debts asks a list for. */
+export const debtsAskedFor = ({ type }: PurchaseKind, { supplier, payment_due_days }: LocationQuery) =>
+  type === 'bounce_invoice' ? {} : { supplier, payment_due_days }
+
+export const useDocumentList = <Kind extends PurchaseKind>(kind: Kind) => {
+  const [store, route] = [usePmsStore(), useRoute()]
+  let asked = {} as ReturnType<typeof debtsAskedFor>
+  // While the page is being left, the address is already that of the next.
+  const params = () => (route.name === kind.route ? (asked = debtsAskedFor(kind, route.query)) : asked)
+  const fetch = (query: AnyRecord = {}) =>
+    crudOf(store, kind.collection).fetch({ ...query, supplier: query.supplier || params().supplier })
+  return useListPage(store, kind.collection, { params, actions: { fetch } })
+}
+
+export const documentFilters = () => [
+  branchFilter(),
+  dateRangeFilter(),
+  textFilter('supplier', 'shared.name'),
+  choiceFilter(
+    'paid_status',
+    'shared.payment_status',
+    ['unpaid', 'partly_paid', 'paid'].map(value => ({ value, label: `pms.payments_${value}` })),
+  ),
+]
+
+export const stateBadge = ({ canceled, is_draft }: Pick<PmsDocument, 'canceled' | 'is_draft'>): Badge =>
+  canceled ? ['shared.canceled', 'danger'] : is_draft ? ['shared.draft', 'warning'] : ['shared.published', 'primary']
+
+export const headColumns: Column<PmsDocument>[] = [
+  { key: 'id', title: 'shared.id' },
+  { key: 'supplier.name', title: 'shared.supplier' },
+  { key: 'created_at', title: 'shared.date', kind: 'date' },
+]
+
+export const totalColumn: Column<PmsDocument> = {
+  key: 'total',
+  title: 'shared.total',
+  kind: 'money',
+  currency: 'currency',
+}
+
+export const statusColumn: Column<PmsDocument> = {
+  key: '_status',
+  title: 'shared.status',
+  badges: ({ item }) => [
+    stateBadge(item),
+    ...(item.wsm_transaction_count > 0 ? [['pms.wsm_transaction', 'info'] satisfies Badge] : []),
+  ],
+}
+
+/** Hands the goods that have not come yet to a new receiving note. */
+export const useReceiveAction = ({ type }: PurchaseKind): RowAction<PmsDocument & { reference_id?: number | null }> => {
+  const router = useRouter()
+  return {
+    label: 'pms.create_purchase_wsm_transaction',
+    icon: 'la-dolly',
+    shown: () => useTenantStore().$hasApps(warehousesApp) && useAuthStore().$can(transactionRight('receiving_note')),
+    disabled: document => document.canceled || document.reference_id || !receivingPrefillOf(document).items.length,
+    run(document) {
+      const prefill = copyOf(receivingPrefillOf(document))
+      const query = type === 'invoice' ? { hide_invoice_info: 'true' } : undefined
+      return openTransactionForm(router, 'receiving_note', prefill, query)
+    },
+  }
+}
+
+export const cancelAction = (kind: PurchaseKind): RowAction<PmsDocument> => ({
+  label: 'shared.cancel',
+  icon: 'la-times',
+  danger: true,
+  shown: () => useAuthStore().$can(rightTo(kind, 'update')),
+  disabled: ({ canceled, paid_amount, wsm_transaction_count }) =>
+    canceled || paid_amount > 0 || wsm_transaction_count > 0,
+  run: ({ id }) =>
+    crudOf(usePmsStore(), kind.collection)
+      .destroy(id)
+      .catch(() => {}),
+})

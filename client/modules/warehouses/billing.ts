@@ -1,0 +1,48 @@
+import { modelClass } from '@contract/models'
+import { invoiceForPart } from '@contract/purchases'
+import { transactionItemsToInvoiceLines } from '@contract/stock-transactions'
+import type { Router } from 'vue-router'
+import { useAuthStore } from '@/core/stores/auth'
+import { useTenantStore } from '@/core/stores/tenant'
+import { usePmsStore, type PurchaseInvoicePrefill } from '@/modules/purchases/store'
+import type { WsmTransaction } from './store'
+
+export const isOfOrder = ({ reference_type, reference_id }: WsmTransaction) =>
+  reference_type === modelClass.pmsPurchaseOrder && Boolean(reference_id)
+
+/** Goods that have come, and that no invoice has yet. */
+export const isBillable = (note: WsmTransaction) =>
+  note.type === 'receiving_note' &&
+  note.state === 'completed' &&
+  !note.billed &&
+  note.reference_type !== modelClass.pmsInvoice &&
+  useTenantStore().$hasApps('pms') &&
+  useAuthStore().$can('pms_invoices_create')
+
+/** What has come of an order, on the order's terms. Its costs go along, since the stock is valued with them already. */
+const orderedLines = async (note: WsmTransaction): Promise<PurchaseInvoicePrefill> => {
+  const order = await usePmsStore().getPurchaseOrder(note.reference_id, {}, true)
+  const goods = note.items.map(({ id, transaction: { quantity } }) => ({ item_id: id, quantity }))
+  const { items, terms } = invoiceForPart(order, goods)
+  return {
+    items: items.map(({ line, terms: own }) => {
+      const item = note.items.find(({ id }) => id === line.item_id)!
+      return { ...own, item, item_id: item.id, name: item.name, cost: line.cost }
+    }),
+    currency: order.currency,
+    terms,
+  }
+}
+
+/** Opens the form of the purchase invoice for a receiving note. */
+export const billNote = async (router: Router, note: WsmTransaction) => {
+  usePmsStore().invoice_form_data = {
+    ...(isOfOrder(note) ? await orderedLines(note) : { items: transactionItemsToInvoiceLines(note.items) }),
+    disableItems: true,
+    supplier: note.target,
+    reference_id: note.id,
+    reference_type: modelClass.wsmTransaction,
+    reference_display_id: note.display_id,
+  }
+  await router.push({ name: 'pms_invoices_create' })
+}

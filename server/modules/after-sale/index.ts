@@ -1,0 +1,3 @@
+import { defineApp } from '../../core/app-module'
+
+export default defineApp({ endpoints: [] })
