@@ -1,4 +1,4 @@
-import { offsetOfZone } from './time-zones'
+import { momentOn, onClock } from './time-zones'
 
 /** How long an appointment with a member takes, and how far apart they can begin. */
 export const slotMinutes = 30
@@ -19,25 +19,20 @@ export interface WeeklyRange {
   time_zone?: string | null
 }
 
-const minute = 60_000
-const day = 24 * 60
+const day = 24 * 60 * 60_000
 
 /** When an appointment can begin from one moment to another, range after range. */
 export const slotsBetween = (ranges: WeeklyRange[], from: Date, to: Date) =>
   ranges.flatMap(({ week_day, start, end, time_zone }) => {
     if (!start || !end) return []
-    const behind = (minutes: number) => offsetOfZone(time_zone ?? undefined, new Date(minutes * minute))
-    /** Minutes since 1970, by the member's clock. */
-    const onClock = (moment: Date | string) => {
-      const minutes = Math.floor(new Date(moment).getTime() / minute)
-      return minutes - behind(minutes)
-    }
-    const momentOf = (minutes: number) => new Date((minutes + behind(minutes + behind(minutes))) * minute)
+    const zone = time_zone ?? undefined
+    const [opens, closes] = [start, end].map(moment => onClock(new Date(moment), zone).minutes)
+    const [first, last] = [from, to].map(moment => Date.parse(onClock(moment, zone).day))
 
-    const [opens, closes, last] = [onClock(start) % day, onClock(end) % day, onClock(to)]
     const slots: Date[] = []
-    for (let midnight = Math.floor(onClock(from) / day) * day; midnight <= last; midnight += day)
-      if (new Date(midnight * minute).getUTCDay() === week_day)
-        for (let at = opens; at < closes; at += slotMinutes) slots.push(momentOf(midnight + at))
+    for (let midnight = first; midnight <= last; midnight += day)
+      if (new Date(midnight).getUTCDay() === week_day)
+        for (let at = opens; at < closes; at += slotMinutes)
+          slots.push(momentOn(new Date(midnight).toISOString().slice(0, 10), at, zone))
     return slots.filter(slot => slot >= from && slot <= to)
   })
