@@ -5,12 +5,15 @@ import { tables } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { asIds } from '../../core/query'
 import { filterables } from '../common/tables'
-import { memberFilters } from './tables'
+import { memberFilters, type TeamView } from './tables'
 
-/** The members of all teams below the member's own teams, and the member. */
-export const led = (member: number) => sql`(
+/**
+ * The members of all teams below the member's own teams, and the member. The structure of the HR app is a view of its
+ * own: only HR goes by it, and nothing else.
+ */
+export const led = (member: number, view: TeamView = 'default') => sql`(
   with recursive own as (
-    select team_id as id from team_members where member_id = ${member}
+    select team_id as id from team_members join teams on teams.id = team_id where member_id = ${member} and view = ${view}
   ), below as (
     select teams.id from teams join own on teams.parent_id = own.id
     union

@@ -45,6 +45,8 @@ export const teams = table('teams', {
   position: integer().notNull().default(0),
 })
 
+export type TeamView = (typeof teams.$inferSelect)['view']
+
 export const teamMembers = table(
   'team_members',
   { team_id: ref(() => teams, 'cascade').notNull(), member_id: ref(() => members, 'cascade').notNull() },

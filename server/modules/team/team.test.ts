@@ -1,11 +1,13 @@
 import { modelClass } from '@contract/models'
-import { desc } from 'drizzle-orm'
+import { desc, sql } from 'drizzle-orm'
 import { describe, expect, test } from 'vitest'
 import writeExcelFile from 'write-excel-file/node'
 import { outbox } from '../../core/outbox'
 import { company } from '../../testing/suite'
 import { users } from '../auth/tables'
 import { customers } from '../customers/tables'
+import { led } from './access'
+import { members, type TeamView } from './tables'
 
 const at = (path: string) => `modules/team/${path}`
 const accounts = 'modules/common/resources/users'
@@ -227,6 +229,28 @@ test('teams keep their order and nesting, lose no branch, and never hang below t
   await owner.delete(at(`teams/${field}`))
   expect((await tree()).map(([name]) => name)).toEqual(['New', 'Sales', 'Company', 'People'])
   expect((await worker.put(at(`teams/${hr}`), { name: 'Mine' })).status).toBe(403)
+})
+
+test('whom somebody leads in the structure of HR, he leads in HR alone', async () => {
+  const { owner, member, database, tenant } = await setUp()
+  const [boss, sara, omar] = [await member(), await member(), await member()]
+  for (const [view, below] of [
+    ['default', sara],
+    ['hr', omar],
+  ] as const) {
+    const top = (await owner.post(at('teams'), { name: 'Top', view, member_ids: [boss.id] })).body.data
+    await owner.post(at('teams'), { name: 'Below', parent_team_id: top.id, member_ids: [below.id] })
+  }
+  const leads = (view?: TeamView) =>
+    database.tenant(tenant.id, async db => {
+      const found = await db
+        .select()
+        .from(members)
+        .where(sql`id in ${led(boss.id, view)}`)
+      return found.map(({ id }) => id).sort((one, other) => one - other)
+    })
+  expect(await leads()).toEqual([boss.id, sara.id])
+  expect(await leads('hr')).toEqual([boss.id, omar.id])
 })
 
 test('a private note is there only for those it names and its author', async () => {
