@@ -12,8 +12,8 @@ export const ownCustomers = (context: Context) => {
   return and(led && or(isNull(customers.member_id), led), withinFilters(context, customers))
 }
 
-/** Who works in these writes documents for anybody's customers, unless he wins customers in the CRM: then he serves his own. */
-const servingAll: AppKey[] = ['invoices', 'general-finances', 'wsm']
+/** Who works in these serves anybody's customers, unless he wins customers in the CRM: then he serves his own. */
+const servingAll: AppKey[] = ['invoices', 'general-finances', 'wsm', 'pos', 'ot', 'afs', 'hd', 'lms', 'hms', 'pbs']
 
 /** Whom a member may search for, and name in a document. */
 export const pickableCustomers = (context: Context) => {
