@@ -188,7 +188,8 @@ export const crudActions = <Row extends AnyRecord = AnyRecord, Data = Row[]>(
     }: Omit<SaveOptions, 'useFormData'> & { forceFetch?: boolean } = {},
   ): Promise<Row> => {
     const loaded = id && !forceFetch && loadedRow(id, idKey)
-    if (loaded) return loaded
+    // A change to an old version would be refused, again and again.
+    if (loaded && !('version' in loaded)) return loaded
     const list = state()
     const { data: body } = await client.get(id ? addressOf(id) : address, { params })
     const record = payloadOf(body)

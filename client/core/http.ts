@@ -1,6 +1,7 @@
 import { settings } from './build'
 import { saveFile } from './files-out'
 import { locale } from './i18n'
+import { copyKey, keyOf } from './once'
 import { useAlertStore } from './stores/alert'
 import { selectedBranchId } from './stores/branch'
 import { useDialogsStore } from './stores/dialogs'
@@ -204,11 +205,18 @@ export const createApiClient = ({ centralConnection = false } = {}) => {
   }
 
   const request = async <Body = any>(config: FullRequestConfig): Promise<Answer<Body>> => {
+    const { method = 'GET', data } = config
+    const key = method === 'POST' && keyOf(data)
     const prepared: PreparedRequest = {
       ...config,
-      method: config.method ?? 'GET',
+      method,
       baseURL: defaults.baseURL,
-      headers: { ...defaults.headers, ...config.headers, ...stampedHeaders(centralConnection, config.data) },
+      headers: {
+        ...defaults.headers,
+        ...(key && { 'idempotency-key': key }),
+        ...config.headers,
+        ...stampedHeaders(centralConnection, data),
+      },
     }
     try {
       const answer = await transport.send(prepared)
@@ -272,6 +280,7 @@ const formParts = (name: string, value: unknown): [string, string | Blob][] => {
 
 export const buildFormData = (payload?: Record<string, any> | null) => {
   const form = new FormData()
+  copyKey(payload, form)
   for (const [name, value] of Object.entries(payload ?? {})) {
     for (const [field, part] of formParts(name, value)) {
       if (part instanceof Blob && !('name' in part)) form.append(field, part, 'upload-blob.bin')

@@ -6,6 +6,7 @@ import { callers } from './callers'
 import { inTransaction, transaction, type Context } from './context'
 import type { Database } from './database'
 import { byPrecedence, refusalOf, type Endpoint } from './endpoint'
+import { once, readKey } from './once'
 import { asId, readQuery } from './query'
 import { invalid, Refusal } from './refusal'
 import { columnOfConstraint } from './schema'
@@ -68,6 +69,7 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
     branch: asId(http.req.header('client-branch-id')),
     address: callerAddress(http),
     token: http.req.header('authorization')?.replace(/^Bearer /i, ''),
+    path: http.req.path,
     header: name => http.req.header(name),
     params: Object.fromEntries(Object.entries(http.req.param() as Record<string, string>)),
     query: unmarked(readQuery(new URL(http.req.url).searchParams.entries())),
@@ -75,7 +77,9 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
     can: () => false,
   } as Partial<Context> as Context
   const takeBody = async () => {
-    if (http.req.method !== 'GET') context.body = unmarked(await readBody(http.req.raw, endpoint))
+    if (http.req.method === 'GET') return
+    context.body = unmarked(await readBody(http.req.raw, endpoint))
+    await readKey(context)
   }
   if (endpoint.central) return takeBody().then(() => endpoint.answer(context))
 
@@ -93,7 +97,7 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
     await takeBody()
     const result = await inTransaction(context, async given => {
       await admit(Object.assign(context, given))
-      return endpoint.answer(context)
+      return once(context, () => endpoint.answer(context))
     })
     return typeof result === 'function' ? result() : result
   }

@@ -45,6 +45,10 @@ export interface Context {
   backdated?: Date
   branch?: number
   address: string
+  /** As it was called, with the ids in it. */
+  path: string
+  /** The key under which the request counts once, and a fingerprint of what it holds. */
+  once?: { key: string; contents: string }
   header(name: string): string | undefined
   params: Record<string, string>
   query: Query
@@ -91,6 +95,7 @@ export const inBackground = <T>({ database, tenant }: Company, work: (context: C
     tenant,
     locale: 'en',
     timezoneOffset: 0,
+    path: '',
     query: {},
     params: {},
     body: {},

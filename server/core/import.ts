@@ -2,9 +2,10 @@ import { getTableColumns, type InferInsertModel, type InferSelectModel } from 'd
 import type { PgTable, PgUpdateSetSource } from 'drizzle-orm/pg-core'
 import { done } from './answers'
 import { among, type LocalText } from './columns'
-import { transaction, type Context } from './context'
+import type { Context } from './context'
 import { post, type Access } from './endpoint'
 import { raise } from './events'
+import { storeOnce } from './once'
 import type { Fields, RecordType } from './record'
 import { invalid, Refusal, type FieldErrors } from './refusal'
 import { readSpreadsheet } from './spreadsheet'
@@ -112,7 +113,7 @@ export const spreadsheetImport = <const Column extends string, Read>(
     path,
     async outer => {
       const sheet = await readSpreadsheet(outer.body.file)
-      return transaction(outer, async context => {
+      return storeOnce(outer, async context => {
         const further = [...optional.map(labelled), ...((await ownColumns?.(context)) ?? [])]
         const rows = rowsOf<Column>(context.locale, sheet, required.map(labelled), further)
         const readRow = await reader(

@@ -67,6 +67,17 @@ test('a day stays the day that it is where the caller is', async () => {
   }
 })
 
+test('a change to a version that was replaced meanwhile is refused, unless it names none', async () => {
+  const { owner } = await company()
+  const papers = 'modules/invoices/papers'
+  const paper = { member_id: owner.id, client: 'Alfa', total: 5, issued_on: '2026-03-05' }
+  const { id, version } = (await owner.post(papers, paper)).body.data
+  const changed = (client: string, more?: object) => owner.put(`${papers}/${id}`, { client, ...more })
+  expect((await changed('Beta', { version })).status).toBe(200)
+  expect(await changed('Gamma', { version })).toMatchObject({ status: 409, body: { stale: true } })
+  expect((await changed('Delta')).body.data.client).toBe('Delta')
+})
+
 test('tenants never see or touch records of each other', async () => {
   const [one, other] = [await company(), await company()]
   const { id } = (await one.owner.post(areas, { name: 'Maadi', country_code: 'EG' })).body.data

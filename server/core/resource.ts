@@ -87,7 +87,9 @@ export interface ResourceOptions<
   methods?: readonly ('list' | 'get' | 'create' | 'update' | 'delete')[]
   /** Fields that a form leaves out when they have been emptied. */
   clearedWhenMissing?: readonly Name<T>[]
-  /** Rules beyond those of the columns; may also complete the values and the lines. */
+  /** Completes the values and the lines, before they are checked. */
+  complete?: (context: Context, values: Partial<RowOf<T>>, before: RowOf<T> | undefined, lines: LinesRead<L>) => unknown
+  /** Rules beyond those of the columns. */
   check?: (
     context: Context,
     values: Partial<RowOf<T>>,
@@ -163,6 +165,13 @@ const collecting = (errors: FieldErrors) => (refusal: unknown) => {
   if (!(refusal instanceof Refusal && refusal.errors)) throw refusal
   Object.assign(errors, refusal.errors)
   return undefined
+}
+
+/** Who names a version that has been replaced meanwhile would undo what others have done. Who names none knows. */
+export const refuseStale = (named: unknown, current: unknown) => {
+  const text = (version: unknown) => (version instanceof Date ? version.toISOString() : String(version ?? ''))
+  if (named !== undefined && text(named) !== text(current))
+    throw new Refusal(409, 'changed_meanwhile', undefined, { stale: true })
 }
 
 /** List, reading, creating, changing and deleting of one kind of record, under one path. */
@@ -292,8 +301,10 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
           : ((await kind.read(context, name, body[name], structuredClone(former[name])).catch(collecting(errors))) ??
             [])
     }
-    if (values && !Object.keys(errors).length)
+    if (values && !Object.keys(errors).length) {
+      await options.complete?.(context, values, before, lines)
       Object.assign(errors, await options.check?.(context, values, before, lines))
+    }
     if (!values || Object.keys(errors).length) throw invalid(errors)
 
     /** Once the row is there: stores all that belongs to it. */
@@ -328,6 +339,7 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
 
   const change = async (context: Context, id: unknown, names: readonly string[], body: Row) => {
     const [before] = await find(context, [id], 'update')
+    if (type.fields.version) refuseStale(body.version, (await type.fields.version(context, [before], [before]))[0])
     const { values, storeRest } = await read(context, names, body, before)
     const [row] = (await context.db
       .update(table)

@@ -1,4 +1,4 @@
-import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto'
+import { createCipheriv, createDecipheriv, createHash, createHmac, randomBytes } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { serverSettings } from '../settings'
@@ -36,3 +36,7 @@ export const unseal = (sealed: string): unknown => {
     return null
   }
 }
+
+/** Tells whether something is the same again, and to nobody who reads the database what it was. */
+export const fingerprint = (parts: (string | Uint8Array)[]) =>
+  parts.reduce((print, part) => print.update(part), createHmac('sha256', key())).digest('base64')

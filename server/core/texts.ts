@@ -53,6 +53,14 @@ const texts = {
   ],
   maintenance: ['The system is under maintenance', 'النظام تحت الصيانة'],
   in_use: ['This record is in use and cannot be deleted', 'هذا السجل مستخدم ولا يمكن حذفه'],
+  saved_otherwise: [
+    'This was already saved, as it stood before your last changes. Please open the saved record and change it there',
+    'تم حفظ هذه البيانات من قبل كما كانت قبل تعديلاتك الأخيرة. يرجى فتح السجل المحفوظ وتعديله هناك',
+  ],
+  changed_meanwhile: [
+    'Somebody has changed this record since you opened it. Please open it again and repeat your changes',
+    'تم تعديل هذا السجل بعد أن فتحته. يرجى فتحه مرة أخرى وإعادة تعديلاتك',
+  ],
   too_large: ['This file is too large', 'حجم الملف كبير جدًا'],
   too_much: ['This is more than can be sent at once', 'حجم البيانات أكبر مما يمكن إرساله دفعة واحدة'],
   too_many_rows: [

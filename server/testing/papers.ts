@@ -3,7 +3,7 @@ import { integer, text } from 'drizzle-orm/pg-core'
 import { ofBranch } from '../core/branch-numbers'
 import { day, money, quantity, ref, table } from '../core/columns'
 import { linesOf } from '../core/lines'
-import { one, record } from '../core/record'
+import { one, record, type Field } from '../core/record'
 import { report } from '../core/report'
 import { during, resource } from '../core/resource'
 import { searchText, storedSearch } from '../core/search'
@@ -25,6 +25,8 @@ export const papers = table(
 )
 
 const member = one('member_id', () => shortMember)
+
+const version: Field<Date> = (_context, rows) => rows.map(({ updated_at }) => updated_at)
 
 const paperLines = table('test_paper_lines', {
   paper_id: ref(() => papers, 'cascade').notNull(),
@@ -58,14 +60,14 @@ export const bills = resource('modules/invoices/bills', billRecord, {
     { key: 'status', value: () => 'paid' },
   ],
   rangedExport: 'POST',
-  check: (_context, values, _before, lines) => {
+  complete: (_context, values, _before, lines) => {
     values.total = lines.items.reduce((sum, line) => sum + line.quantity * 10, 0)
   },
 })
 
 export const paperEndpoints = [
   ...bills,
-  ...resource('modules/invoices/papers', record(papers, { member }), {
+  ...resource('modules/invoices/papers', record(papers, { member, version }), {
     fields: ['member_id', 'client', 'total', 'issued_on'],
     member: 'member_id',
     where: { date_range: (value, context) => during(papers.issued_on, value, context) },

@@ -1,6 +1,7 @@
 import { required } from '@vuelidate/validators'
 import { expect, it, test, vi } from 'vitest'
 import { defineComponent, h, nextTick } from 'vue'
+import { keyOf } from '@/core/once'
 import { mount } from '@/core/testing/mount'
 import CrudForm from './CrudForm.vue'
 import { cellClass, type CrudFormField } from './fields'
@@ -10,7 +11,11 @@ const name: CrudFormField = { key: 'name', rules: { required } }
 
 const usual = [name, { key: 'note', defaultValue: 'blank' }]
 
-const openForm = (actions: Record<string, any> = {}, fields: RecordFormOptions<any>['fields'] = usual) => {
+/** What of each call arrives at the server. */
+const arrived = ({ mock }: { mock: { calls: unknown[][] } }) =>
+  mock.calls.map(([sent]) => JSON.parse(JSON.stringify(sent)))
+
+const openForm = (actions: Record<string, any> = {}, fields: RecordFormOptions<any>['fields'] = usual, more = {}) => {
   const emitted: string[] = []
   const given = {
     get: vi.fn(async (id: any) => ({ id, name: `record ${id}`, note: 'kept', other: true })),
@@ -24,6 +29,7 @@ const openForm = (actions: Record<string, any> = {}, fields: RecordFormOptions<a
       actions: given,
       fields,
       emit: event => void emitted.push(event),
+      ...more,
     })
     return () => h('i')
   })
@@ -40,7 +46,32 @@ it('starts every record from blank values, and sends only its own fields', async
   expect(form.values).toEqual({ name: 'b', note: 'blank' })
   form.values.name = '  c '
   await form.save('stay')
-  expect(update.mock.calls).toEqual([[{ id: 2, name: 'c', note: 'blank' }]])
+  expect(arrived(update)).toEqual([{ id: 2, name: 'c', note: 'blank' }])
+})
+
+it('names the version that it has loaded, and sends what others change too only if a person has changed it', async () => {
+  const get = async (id: number) => ({ id, name: 'a', note: 'x', version: 3 })
+  const { form, update } = openForm({ get }, usual, { sendsChanged: ['name', 'note'] })
+  await form.open(1)
+  // A form may complete a record by itself.
+  form.values.note = 'y'
+  document.dispatchEvent(new Event('pointerdown'))
+  form.values.name = 'b'
+  await form.save()
+  expect(arrived(update)).toEqual([{ id: 1, version: 3, name: 'b' }])
+})
+
+it('keeps its key until the record is stored', async () => {
+  const keys: unknown[] = []
+  const lost = [true, false, false]
+  const create = async (sent: object) => {
+    keys.push(keyOf({ ...sent, more: 1 }))
+    if (lost.shift()) throw undefined
+  }
+  const { form } = openForm({ create }, [{ key: 'name' }])
+  for (let time = 0; time < 3; time++) await form.save('another')
+  expect(keys[0]).toBeTruthy()
+  expect([keys[1] === keys[0], keys[2] === keys[0]]).toEqual([true, false])
 })
 
 it('lets its fields follow its values, and comes to rest', async () => {
@@ -123,7 +154,7 @@ it('builds a form from descriptions, in which one choice can depend on another',
   }
   await submit()
   const blank = { name: { ar: 'x', en: 'x' }, size: 2, code: 'h', owner_id: 9, state: null, state_id: null }
-  await vi.waitFor(() => expect(create.mock.calls).toEqual([[blank]]))
+  await vi.waitFor(() => expect(arrived(create)).toEqual([blank]))
 
   await form.setForm({ id: 3 })
   root.querySelector<HTMLInputElement>('[name=state]')!.dispatchEvent(new FocusEvent('focusin', { bubbles: true }))

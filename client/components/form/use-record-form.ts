@@ -1,7 +1,9 @@
+import { useEventListener } from '@vueuse/core'
 import useVuelidate, { type ValidationArgs } from '@vuelidate/core'
 import { computed, inject, provide, reactive, ref, unref, watch, type MaybeRef, type Ref } from 'vue'
 import type { AnyRecord, Id } from '@/core/crud'
 import { copyOf } from '@/core/helpers/copy'
+import { onceSender } from '@/core/once'
 import { crudOf, type CollectionCrud, type CollectionOf } from '@/core/store'
 import { blankOf, rulesOf, trimmed, withIds, type CrudFormField } from './fields'
 import { refusalsKey, refusalsOf, type Refusals } from './refusals'
@@ -22,6 +24,8 @@ export interface RecordFormOptions<Values extends AnyRecord, Store = object> {
   read?: (record: AnyRecord, values: Values) => Partial<Values>
   /** What is sent; by default the values. */
   payload?: (values: Values, record: AnyRecord) => AnyRecord
+  /** Values of a stored record that are sent only if a person has changed them here, since others change them meanwhile. */
+  sendsChanged?: readonly (keyof NoInfer<Values> & string)[]
   emit: (event: any, ...given: any[]) => void
 }
 
@@ -56,6 +60,10 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
   const tellStored = inject(storedKey, undefined)
   /** While a saved form fades away, a second click must not save it again. */
   const closed = ref(false)
+  /** The values as a person found them; what the form fills in before is nobody's change. */
+  let found: string | undefined
+  useEventListener(document, ['pointerdown', 'keydown', 'input'], () => (found ??= JSON.stringify(values.value)), true)
+  let sendOnce = onceSender()
   /** Counts the openings, so that a late answer never reaches the record opened after it. */
   let opening = 0
 
@@ -74,6 +82,8 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
 
   const begin = (wanted?: Id) => {
     opening++
+    found = undefined
+    sendOnce = onceSender()
     id.value = wanted
     record.value = {}
     refusals.value = {}
@@ -83,6 +93,7 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
   }
 
   const show = (loaded: AnyRecord) => {
+    found = undefined
     record.value = copyOf(loaded)
     const known = Object.keys(values.value).filter(key => record.value[key] !== undefined)
     const read = options.read?.(record.value, values.value)
@@ -102,6 +113,16 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     loading.value = false
   }
 
+  /** The changes of a stored record, with the version to which they were made. */
+  const asChange = (given: AnyRecord) => {
+    const former = found === undefined ? values.value : JSON.parse(found)
+    const same = (name: string) => JSON.stringify(former[name]) === JSON.stringify(values.value[name])
+    const unchanged = (options.sendsChanged ?? []).filter(same)
+    const sent = Object.fromEntries(Object.entries(given).filter(([name]) => !unchanged.includes(name)))
+    const { version } = record.value
+    return { ...(version !== undefined && { version }), ...sent, id: id.value }
+  }
+
   const ready = computed(() => ![loading, saving, failed, closed].some(({ value }) => value))
 
   const save = async (then: AfterSave = 'close') => {
@@ -112,8 +133,8 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     try {
       if (!(await validation.value.$validate())) return
       const given = options.payload?.(values.value, record.value) ?? trimmed(fields.value, values.value)
-      const sent = withIds(fields.value, given)
-      const saved = await (id.value === undefined ? create(sent) : update({ ...sent, id: id.value }))
+      const stored = id.value !== undefined
+      const saved = await sendOnce(withIds(fields.value, stored ? asChange(given) : given), stored ? update : create)
       emit('success', saved)
       if (current !== opening) return saved
       if (then === 'close') {

@@ -1,8 +1,9 @@
 import type { PermissionKey } from '@contract/apps'
 import { and, eq, isNull, notInArray } from 'drizzle-orm'
-import { transaction, type Context } from '../../core/context'
+import type { Context } from '../../core/context'
 import type { Endpoint } from '../../core/endpoint'
 import { hiddenChange } from '../../core/events'
+import { storeOnce } from '../../core/once'
 import { hashPassword } from '../../core/passwords'
 import { asWords } from '../../core/query'
 import { forbidden } from '../../core/refusal'
@@ -67,7 +68,7 @@ const withPassword = (endpoint: Endpoint): Endpoint => ({
   answer: async context => {
     const given = context.body.password_phrase || context.body.password
     const password = given && (await hashPassword(checkNewPassword(given, 'password')))
-    return transaction(context, async inner => endpoint.answer({ ...inner, body: { ...inner.body, password } }))
+    return storeOnce(context, inner => endpoint.answer({ ...inner, body: { ...inner.body, password } }))
   },
 })
 

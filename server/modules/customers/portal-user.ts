@@ -1,7 +1,8 @@
 import { and, eq } from 'drizzle-orm'
 import { done } from '../../core/answers'
-import { transaction, type Context } from '../../core/context'
+import type { Context } from '../../core/context'
 import { raise } from '../../core/events'
+import { storeOnce } from '../../core/once'
 import { hashPassword } from '../../core/passwords'
 import { asId } from '../../core/query'
 import { invalid, notFound, Refusal } from '../../core/refusal'
@@ -15,7 +16,7 @@ import { texts } from './texts'
 /** Lets a customer into the portal: his primary contact logs in with the given password. */
 export const createPortalUser = async (context: Context) => {
   const password = await hashPassword(checkNewPassword(context.body.password_phrase, 'password'))
-  return transaction(context, async inside => {
+  return storeOnce(context, async inside => {
     const { db, params } = inside
     const [before] = await db
       .select()

@@ -3,7 +3,8 @@ import { createReadStream } from 'node:fs'
 import { mkdir, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { ReadableStream } from 'node:stream/web'
-import { transaction, type Context } from '../../core/context'
+import type { Context } from '../../core/context'
+import { storeOnce } from '../../core/once'
 import { invalid, notFound } from '../../core/refusal'
 import { serverSettings } from '../../settings'
 import { fileEntries, type StoredFile } from './tables'
@@ -39,7 +40,7 @@ export const receive = async (file: unknown): Promise<ReceivedFile> => {
 
 /**
  * Keeps a received file. It is written before the transaction, so that none waits for the disk, and removed again if
- * the transaction fails. `store` may refuse the file, place it, and store what belongs to it.
+ * the transaction does not take it. `store` may refuse the file, place it, and store what belongs to it.
  */
 export const keepFile = async <T>(
   context: Context,
@@ -48,23 +49,23 @@ export const keepFile = async <T>(
 ) => {
   const slug = newSlug()
   const place = placeOf(context.tenant.id, slug)
+  let kept = false
   await mkdir(dirname(place), { recursive: true })
   try {
     await writeFile(place, bytes)
-    return await transaction(context, inner =>
+    return await storeOnce(context, inner =>
       store(inner, async values => {
         const own = { name: detail.file_name, slug, detail, member_id: context.member?.id }
-        return (
-          await inner.db
-            .insert(fileEntries)
-            .values({ ...own, ...values })
-            .returning()
-        )[0]
+        const [entry] = await inner.db
+          .insert(fileEntries)
+          .values({ ...own, ...values })
+          .returning()
+        inner.afterCommit(() => (kept = true))
+        return entry
       }),
     )
-  } catch (error) {
-    await rm(place, { force: true })
-    throw error
+  } finally {
+    if (!kept) await rm(place, { force: true })
   }
 }
 

@@ -1,5 +1,5 @@
-import { transaction } from '../../core/context'
 import type { Endpoint } from '../../core/endpoint'
+import { storeOnce } from '../../core/once'
 import { invalid } from '../../core/refusal'
 import { keepFile, receive } from './disk'
 
@@ -19,7 +19,7 @@ export const withDrawnSignature = (endpoint: Endpoint): Endpoint => ({
   ownTransactions: true,
   async answer(context) {
     const { signature_image, ...body } = context.body
-    if (!signature_image) return transaction(context, async inner => endpoint.answer(inner))
+    if (!signature_image) return storeOnce(context, inner => endpoint.answer(inner))
     return keepFile(context, await receiveDrawing(signature_image), async (inner, insert) => {
       const { id } = await insert({ disk: 'signatures' })
       return endpoint.answer({ ...inner, body: { ...body, signature_file_ids: [id] } })

@@ -7,6 +7,7 @@ import { now } from '../../core/dates'
 import { get, post } from '../../core/endpoint'
 import { raise } from '../../core/events'
 import { isEmail, readValues } from '../../core/input'
+import { storeOnce } from '../../core/once'
 import { asDate, asList } from '../../core/query'
 import { one, record, type RecordFrom, type Sent } from '../../core/record'
 import { invalid, notFound, Refusal } from '../../core/refusal'
@@ -152,7 +153,7 @@ export const bookMeeting = async (context: Context, token: string, body: Context
 const book = async (context: Context) => {
   const { id, token } = await transaction(context, inside => linkedMeeting(inside, context.params.token))
   await countAttempt(context, `booking ${id}`)
-  return transaction(context, inside => bookMeeting(inside, token, context.body))
+  return storeOnce(context, inside => bookMeeting(inside, token, context.body))
 }
 
 const ofMembers = { for: 'person', app: 'appointments' } as const

@@ -3,6 +3,7 @@ import { defineApp } from '../../core/app-module'
 import { transaction, type Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
 import { meetNeeds } from '../../core/needs'
+import { forgetAnswers } from '../../core/once'
 import { findTenantBySubdomain, maintenanceOf, tenants } from '../../core/tenants'
 import { storeTraffic } from '../../core/traffic'
 import { acceptTransfer, caller, identify } from '../auth/identify'
@@ -54,4 +55,9 @@ const endpoints = [
   post('client-logs', storeClientLog, { for: 'anyone' }),
 ]
 
-export default defineApp({ endpoints, routines: { store_traffic: { everyMinutes: 1, run: storeTraffic } } })
+const routines = {
+  store_traffic: { everyMinutes: 1, run: storeTraffic },
+  forget_answers: { everyMinutes: 60, run: forgetAnswers },
+}
+
+export default defineApp({ endpoints, routines })

@@ -1,0 +1,79 @@
+import { and, eq, gt, lt, sql } from 'drizzle-orm'
+import { text } from 'drizzle-orm/pg-core'
+import { gunzipSync, gzipSync } from 'node:zlib'
+import { table } from './columns'
+import { takeTurns, transaction, type Context } from './context'
+import { Refusal } from './refusal'
+import { fingerprint, seal, unseal } from './sealed'
+
+/** By fingerprints: keys can be of any length, and contents hold passwords. */
+const givenAnswers = table(
+  'given_answers',
+  { request: text().notNull(), contents: text().notNull(), answer: text().notNull() },
+  { unique: [['request']], indexes: [['created_at']] },
+)
+
+const aDayAgo = sql`now() - interval '1 day'`
+
+export const forgetAnswers = ({ db }: Context) => db.delete(givenAnswers).where(lt(givenAnswers.created_at, aDayAgo))
+
+const callerOf = ({ user, api_client }: Context) =>
+  user ? `user ${user.id}` : api_client ? `program ${api_client.id}` : 'visitor'
+
+/** Files count by their bytes. */
+const printOf = async (value: unknown) => {
+  const files: File[] = []
+  const text = JSON.stringify(value, (_, entry) => (entry instanceof File ? files.push(entry) && entry.name : entry))
+  return fingerprint([text, ...(await Promise.all(files.map(async file => new Uint8Array(await file.arrayBuffer()))))])
+}
+
+const answerOnce = async <T>(context: Context, key: string, contents: string, work: () => T | Promise<T>) => {
+  const { db, path } = context
+  const request = fingerprint([JSON.stringify([callerOf(context), path, key])])
+  await takeTurns(context, request)
+  const [given] = await db
+    .select()
+    .from(givenAnswers)
+    .where(and(eq(givenAnswers.request, request), gt(givenAnswers.created_at, aDayAgo)))
+  if (given && given.contents !== contents) throw new Refusal(409, 'saved_otherwise')
+  if (given) return JSON.parse(String(gunzipSync(Buffer.from(unseal(given.answer) as string, 'base64')))) as T
+
+  const answer = await work()
+  // A file or a call to another host is no change that could be made twice.
+  if (typeof answer === 'function' || answer instanceof Response) return answer
+  const kept = { contents, answer: seal(gzipSync(JSON.stringify(answer ?? null)).toString('base64')) }
+  await db
+    .insert(givenAnswers)
+    .values({ request, ...kept })
+    .onConflictDoUpdate({
+      target: [givenAnswers.tenant_id, givenAnswers.request],
+      set: { ...kept, created_at: sql`now()` },
+    })
+  return answer
+}
+
+/**
+ * Does something once for a key that came with the request: whoever sends the same again within a day gets the first
+ * answer, and whoever sends something else under that key is refused. Without a key it is simply done.
+ */
+export const onceByKey = async <T>(
+  context: Context,
+  key: unknown,
+  work: () => T | Promise<T>,
+  contents: unknown = context.body,
+) => (key ? answerOnce(context, String(key), await printOf(contents), work) : work())
+
+/** Reads the key that every form sends in a header, while the body is still as it came. */
+export const readKey = async (context: Context) => {
+  const { header, query, branch, body } = context
+  const key = header('idempotency-key')
+  if (key) context.once = { key, contents: await printOf([query, branch, body]) }
+}
+
+/** Answers a request in its transaction, or with what it was answered before. */
+export const once = <T>(context: Context, work: () => T | Promise<T>) =>
+  context.once ? answerOnce(context, context.once.key, context.once.contents, work) : work()
+
+/** The transaction in which an endpoint with `ownTransactions` stores what it was asked to. */
+export const storeOnce = <T>(context: Context, store: (context: Context) => T | Promise<T>) =>
+  transaction(context, async inside => once(inside, () => store(inside)))
