@@ -229,6 +229,8 @@ export const models_translations: Record<string, string | undefined> = {
   team_notes: 'team.team_note',
   teams: 'team.teams',
   users: 'shared.user',
+  web_menus: 'web.menu_item',
+  web_pages: 'web.page',
 }
 
 /** Lines of a document, each with its field that holds the document's id. */

@@ -1,3 +1,7 @@
 import { defineApp } from '../../core/app-module'
+import content from './content'
+import menus from './menus'
+import { pages } from './pages'
+import { fieldNames } from './texts'
 
-export default defineApp({ endpoints: [] })
+export default defineApp({ endpoints: [...pages, ...content, ...menus], fieldNames })

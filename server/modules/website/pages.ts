@@ -1,0 +1,82 @@
+import { and, eq, ne } from 'drizzle-orm'
+import { takeTurns, type Context } from '../../core/context'
+import { asObject, asText } from '../../core/query'
+import { record, type RecordFrom } from '../../core/record'
+import type { FieldErrors } from '../../core/refusal'
+import { resource } from '../../core/resource'
+import { webMenus, webPageContents, webPages, type Seo, type WebPageRow } from './tables'
+import { texts } from './texts'
+import { inCallersLanguage, locales, readTranslated, translations } from './translations'
+
+export const pagesPath = 'modules/web/pages'
+export const changing = 'web_customize_website'
+
+export const pageRecord = record(webPages, {
+  translations: translations(({ title, seo }: WebPageRow, locale) => ({
+    title: title[locale],
+    seo: seo[locale] ?? {},
+  })),
+  title: inCallersLanguage('title'),
+})
+
+export type ListedWebPage = RecordFrom<typeof pageRecord>
+
+/** Together with both languages this stays far below what a request may bring. */
+const longestSeo = 65_535
+
+const readSeo = (sent: unknown, before: WebPageRow['seo'] = {}) => {
+  const seo = { ...before }
+  const errors: FieldErrors = {}
+  for (const locale of locales) {
+    const given = asObject(asObject(sent)[locale]).seo
+    if (given === undefined) continue
+    const entries = Object.entries(asObject(given)).map(([name, entry]) => [
+      name,
+      { name, content: asText(asObject(entry).content) },
+    ])
+    seo[locale] = Object.fromEntries(entries) as Seo
+    if (JSON.stringify(seo[locale]).length > longestSeo) errors.seo = 'too_long'
+  }
+  return { seo, errors }
+}
+
+/** One segment of an address, which `.` and `..` are not. */
+const isSlug = (slug: string) => !/[\s/\\?#]|^\.\.?$/.test(slug)
+
+const endFormerMainPage = async (context: Context, id: number) => {
+  const others = and(eq(webPages.is_main, true), ne(webPages.id, id))
+  for (const former of await context.db.select({ id: webPages.id }).from(webPages).where(others))
+    await pages.update(context, former.id, { is_main: false })
+}
+
+export const pages = resource(pagesPath, pageRecord, {
+  // A single page is answered with its content.
+  methods: ['list', 'create', 'update', 'delete'],
+  fields: ['published', 'is_main', 'slug'],
+  search: ['title'],
+  rights: { create: changing, update: changing, delete: changing },
+  async check(context, values, before) {
+    const { translations } = context.body
+    const title = readTranslated(translations, 'title', before?.title)
+    const seo = readSeo(translations, before?.seo)
+    Object.assign(values, { title: title.text, seo: seo.seo })
+    if (values.is_main) await takeTurns(context, 'the main page')
+    return {
+      ...title.errors,
+      ...seo.errors,
+      ...(values.slug && !isSlug(values.slug) && { slug: texts.one_segment }),
+    }
+  },
+  async saved(context, { id, is_main }, _body, before) {
+    if (!before) await context.db.insert(webPageContents).values({ page_id: id })
+    if (is_main && !before?.is_main) await endFormerMainPage(context, id)
+  },
+  async remove({ db }, { id }) {
+    // An item that leads elsewhere only remembers the page that it once led to.
+    await db
+      .update(webMenus)
+      .set({ page_id: null })
+      .where(and(eq(webMenus.page_id, id), eq(webMenus.is_external, true)))
+    await db.delete(webPages).where(eq(webPages.id, id))
+  },
+})

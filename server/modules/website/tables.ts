@@ -1,0 +1,52 @@
+import { integer, text, type PgTable } from 'drizzle-orm/pg-core'
+import { flag, json, localText, longText, ref, table } from '../../core/columns'
+import type { Locale } from '../../core/texts'
+
+/** What search engines and others are told of a page, by meta name. */
+export type Seo = Record<string, { name: string; content: string }>
+
+export const webPages = table(
+  'web_pages',
+  {
+    title: localText().notNull(),
+    seo: json<Partial<Record<Locale, Seo>>>().notNull().default({}),
+    published: flag(true),
+    /** At most one page is the main one. */
+    is_main: flag(),
+    slug: text(),
+  },
+  { unique: [['slug']] },
+)
+
+/** What the page builder makes. It is large, so it lies apart from what lists and forms read. */
+export const webPageContents = table(
+  'web_page_contents',
+  {
+    page_id: ref(() => webPages, 'cascade').notNull(),
+    view: longText().notNull().default(''),
+    style: longText().notNull().default(''),
+    /** For each language the texts by element id, as JSON text. */
+    texts: json<Partial<Record<Locale, string>>>().notNull().default({}),
+    /** How often it was published. */
+    version: integer().notNull().default(0),
+  },
+  { unique: [['page_id']] },
+)
+
+export const webMenus = table(
+  'web_menus',
+  {
+    label: localText().notNull(),
+    is_active: flag(true),
+    is_external: flag(),
+    page_id: ref(() => webPages),
+    external_link: text(),
+    parent_id: ref((): PgTable => webMenus),
+    order: integer().notNull().default(0),
+  },
+  { indexes: [['page_id'], ['parent_id']] },
+)
+
+export type WebPageRow = typeof webPages.$inferSelect
+export type WebMenuRow = typeof webMenus.$inferSelect
+export type WebPageContentRow = typeof webPageContents.$inferSelect

@@ -1,0 +1,21 @@
+import { defineTexts } from '../../core/texts'
+
+export const texts = defineTexts({
+  one_segment: [
+    '{field} cannot contain blanks or any of / \\ ? #',
+    'لا يمكن أن يحتوي حقل {field} على مسافات أو أي من الرموز / \\ ? #',
+  ],
+  below_itself: ['A menu item cannot be placed below itself', 'لا يمكن وضع عنصر القائمة تحت نفسه'],
+  ends_style: ['{field} cannot contain "</"', 'لا يمكن أن يحتوي حقل {field} على الرمز ‎"</"'],
+  published_since: ['Somebody else has published this page in the meantime', 'نشر شخص آخر هذه الصفحة في هذه الأثناء'],
+})
+
+export const fieldNames = defineTexts({
+  'translations.en.title': ['Page Title (English)', 'عنوان الصفحة (الإنجليزية)'],
+  'translations.ar.title': ['Page Title (Arabic)', 'عنوان الصفحة (العربية)'],
+  'translations.en.label': ['Name (English)', 'الاسم (الإنجليزية)'],
+  'translations.ar.label': ['Name (Arabic)', 'الاسم (العربية)'],
+  external_link: ['Link', 'الرابط'],
+  page_id: ['Page', 'الصفحة'],
+  style: ['Style sheet', 'ورقة الأنماط'],
+})

@@ -1,0 +1,34 @@
+import type { LocalText } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { asObject, asText } from '../../core/query'
+import type { FieldErrors } from '../../core/refusal'
+import type { Locale } from '../../core/texts'
+
+export const locales: Locale[] = ['en', 'ar']
+
+/** Records are answered with a list of their translations, and sent with an entry for each language. */
+export const translations =
+  <Row, Entry extends object>(entryOf: (row: Row, locale: Locale) => Entry) =>
+  (_context: Context, rows: Row[]) =>
+    rows.map(row => locales.map(locale => ({ locale, ...entryOf(row, locale) })))
+
+/** The text in the caller's language. */
+export const inCallersLanguage =
+  <Name extends string>(name: Name) =>
+  ({ locale }: Context, rows: Record<Name, LocalText>[]) =>
+    rows.map(row => row[name][locale])
+
+const longest = 1000
+
+/** Reads the text that a record needs in every language; what is not sent stays. */
+export const readTranslated = (sent: unknown, name: string, before?: LocalText) => {
+  const text = { ...before } as LocalText
+  const errors: FieldErrors = {}
+  for (const locale of locales) {
+    const entry = asObject(asObject(sent)[locale])
+    if (name in entry) text[locale] = asText(entry[name])
+    if (!text[locale]) errors[`translations.${locale}.${name}`] = 'required'
+    else if (text[locale].length > longest) errors[`translations.${locale}.${name}`] = 'too_long'
+  }
+  return { text, errors }
+}
