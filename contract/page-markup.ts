@@ -62,15 +62,15 @@ const mostElements = 100_000
  * a short text can stand for endless elements, so it gives up (with a RangeError) after too many in all.
  */
 export const markupCleaner = () => {
-  let count = 0
+  let [depth, count] = [0, 0]
+  const onItemPush = () => {
+    if (++depth > deepest || ++count > mostElements) throw new RangeError('Too many elements')
+  }
+  const treeAdapter = { ...defaultTreeAdapter, onItemPush, onItemPop: () => void depth-- }
   return (html: string) => {
-    let depth = 0
-    const onItemPush = () => {
-      if (++depth > deepest || ++count > mostElements) throw new RangeError('Too many elements')
-    }
-    const root = parseFragment(html, {
-      treeAdapter: { ...defaultTreeAdapter, onItemPush, onItemPop: () => void depth-- },
-    })
+    if (!html.includes('<')) return html
+    depth = 0
+    const root = parseFragment(html, { treeAdapter })
     const parents: Tree.ParentNode[] = [root]
     for (const parent of parents)
       parent.childNodes = parent.childNodes.filter(node => {
