@@ -56,7 +56,7 @@ const rule = {
 /** Imports of the server go one way: down the list of `server/modules/index.ts`, and at last to the core. */
 export const serverOrder = {
   files: ['server/core/**/*.ts', 'server/modules/*/**/*.ts'],
-  ignores: ['**/*.test.ts', '**/bench.ts'],
+  ignores: ['**/*.test.ts', '**/bench.ts', '**/proof.ts'],
   plugins: { server: { rules: { order: rule } } },
   rules: { 'server/order': 'error' },
 }

@@ -5,6 +5,8 @@ import { tenants } from '../core/tenants'
 import { endpoints } from '../modules'
 import { serverSettings } from '../settings'
 import { expectSoundBooks, rowsOf } from '../testing/books'
+import { since, today } from '../testing/proof'
+import { proofs } from '../testing/proofs'
 import { suite } from '../testing/suite'
 import { actor } from './actor'
 import { seedFirstCompany } from './sample'
@@ -48,21 +50,20 @@ test('no treasury or bank account is ever overdrawn, and nothing has happened in
   expect(await rows(sql`select auditable_type, created_at from audits where created_at > now()`)).toEqual([])
 })
 
-const today = new Date().toISOString().slice(0, 10)
 const year = today.slice(0, 4)
-const from = (first: string, name = 'date_range') => `${name}[]=${first}&${name}[]=${today}`
 
 /** What the pages ask for as they open, and a choice for those that wait for one. All others ask for all time. */
 const openings: [RegExp, string][] = [
+  ...proofs.flatMap(({ openings = [] }) => openings),
   [/daily-overview|daily-timeline/, `date=${today}`],
-  [/dated-actions|clients-daily-tag/, from(today)],
+  [/dated-actions|clients-daily-tag/, since(today)],
   [/visit-overview|planned-visit-|expense-monthly/, `month=${today}`],
-  [/detailed-settles/, from(`${today.slice(0, 8)}01`, 'collect_date_range')],
+  [/detailed-settles/, since(`${today.slice(0, 8)}01`, 'collect_date_range')],
   [/monthly-sales-compare/, `start_year=${+year - 1}&end_year=${year}`],
   [/-yearly|expectation-statistics|members-monthly/, `year=${year}&date_year=${year}`],
   [
     /s-monthly-sales|\/marketing-agency-sales|crm\/reports\/dashboard|trial-balance|balance-sheet/,
-    from(`${year}-01-01`),
+    since(`${year}-01-01`),
   ],
   [/clients-daily-referral/, 'marketing_provider=Bright Ads&marketing_providers[]=Bright Ads'],
   [/item-history|warehouse-items-history/, 'warehouse_id=1&item_id=1'],

@@ -2,14 +2,16 @@ import { exactSum, sumOf } from '@contract/values'
 import { expect } from 'vitest'
 import type { Caller } from './company'
 import { trialBalance } from './books'
+import type { Sold } from './proof'
+import { proofs } from './proofs'
 
-const all = 'branch_id=all&per_page=500&date_range[]=2000-01-01&date_range[]=2100-01-01'
+const everything = 'branch_id=all&per_page=500&date_range[]=2000-01-01&date_range[]=2100-01-01'
 /** To a thousandth of a cent: what is added in another order may differ further behind. */
 const agree = (figures: number[]) => Math.max(...figures) - Math.min(...figures) < 0.00001
 
 /** The reports of sales, the dashboards and the books state one figure for one thing, whatever has been sold and paid. */
 export const agreeingSales = async (here: { owner: Caller } & Parameters<typeof trialBalance>[0]) => {
-  const read = async (path: string) => (await here.owner.get(`modules/${path}?${all}`)).body
+  const read = async (path: string) => (await here.owner.get(`modules/${path}?${everything}`)).body
   const invoices = (report: string) => read(`invoices/reports/${report}`)
   const [board, clients, due] = [await invoices('dashboard'), await invoices('clients'), await invoices('payments-due')]
   const [net, sold, sellers] = [
@@ -29,36 +31,36 @@ export const agreeingSales = async (here: { owner: Caller } & Parameters<typeof 
       figure,
     )
   const taxed = tax.data.salesRecords
+  const others = await Promise.all(proofs.map(proof => proof.sold?.(here.owner)))
+  /** With the sales that no invoice holds. */
+  const all = (figure: keyof Sold, invoiced: number) => exactSum([invoiced, ...others.map(own => own?.[figure] ?? 0)])
 
   const figures: Record<string, number[]> = {
-    sales: [
-      board.totalSales,
-      due.totals.total_sales,
-      sellers.totals.sales_amount,
-      overview.sales,
-      ofType(true, 'total'),
-    ],
-    returns: [board.totalBounces, due.totalBounces, overview.bouncesTotal, ofType(false, 'total')],
-    paid: [board.totalPaymentsAmount, due.totals.total_collection, overview.salesPaymentAmount],
+    sales: [board.totalSales, due.totals.total_sales, sellers.totals.sales_amount, ofType(true, 'total')],
+    allSales: [all('sales', board.totalSales), overview.sales],
+    returns: [board.totalBounces, due.totalBounces, ofType(false, 'total')],
+    allReturns: [all('returns', board.totalBounces), overview.bouncesTotal],
+    paid: [board.totalPaymentsAmount, due.totals.total_collection],
+    allPaid: [all('paid', board.totalPaymentsAmount), overview.salesPaymentAmount],
     due: [
       board.totalDue,
       due.totals.total_due,
-      overview.salesDue,
       exactSum([board.totalSales, -board.totalBounces, -board.totalPaymentsAmount]),
     ],
-    overdue: [board.totalOverDue, overview.salesOverDue],
+    allDue: [all('due', board.totalDue), overview.salesDue],
+    allOverdue: [all('overdue', board.totalOverDue), overview.salesOverDue],
     net: [
       sumOf(taxed, 'total_price'),
-      exactSum([sumOf(net.data, 'total_sales'), -sumOf(net.data, 'total_return')]),
-      exactSum([sumOf(sold.data, 'sales_amount'), -sumOf(sold.data, 'return_amount')]),
+      all('net', exactSum([sumOf(net.data, 'total_sales'), -sumOf(net.data, 'total_return')])),
+      all('net', exactSum([sumOf(sold.data, 'sales_amount'), -sumOf(sold.data, 'return_amount')])),
     ],
     tax: [
       sumOf(taxed, 'total_tax'),
       -(balances.vatOut ?? 0),
-      exactSum([ofType(true, 'taxes'), -ofType(false, 'taxes')]),
+      all('tax', exactSum([ofType(true, 'taxes'), -ofType(false, 'taxes')])),
     ],
     subtotals: [
-      exactSum([ofType(true, 'subtotal'), -ofType(false, 'subtotal')]),
+      all('subtotals', exactSum([ofType(true, 'subtotal'), -ofType(false, 'subtotal')])),
       -exactSum([balances.sales, balances.returns]),
     ],
   }

@@ -1,34 +1,10 @@
 import { modelClass } from '@contract/models'
 import { roundMoney, sumMoney } from '@contract/money'
 import { invoiceForPart, linesToReceive } from '@contract/purchases'
-import type { Answer } from './company'
 import type { Made, Tools } from './random-tools'
 
-type Kind =
-  | 'purchases'
-  | 'purchaseOrders'
-  | 'purchaseReturns'
-  | 'notes'
-  | 'stockRequests'
-  | 'payments'
-  | 'expenses'
-  | 'revenues'
-  | 'journals'
-  | 'assets'
-  | 'depreciations'
-  | 'assetOperations'
-
-interface BuyingTools extends Tools<Kind> {
-  owner: { get: (path: string) => Promise<Answer>; post: (path: string, body: object) => Promise<Answer> }
-  items: Made[]
-  warehouses: Made[]
-  suppliers: { id: number }[]
-  chart: Record<'general' | 'accrued' | 'otherIncome', number>
-  quantity: () => number
-}
-
 /** Beside the common operations of a random trade: goods and money on the way out, what they are worth, and assets. */
-export const buyingOperations = async (tools: BuyingTools) => {
+export const buyingOperations = async (tools: Tools) => {
   const { made, owner, items, warehouses, suppliers, chart } = tools
   const { chance, pick, some, figure, date, quantity, money, method, send, on } = tools
   const add = async (path: string, body: object) => {

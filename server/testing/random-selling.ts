@@ -1,18 +1,11 @@
 import { modelClass } from '@contract/models'
 import { roundMoney, sumMoney } from '@contract/money'
-import type { Made, Tools } from './random-tools'
+import type { Tools } from './random-tools'
 
 const day = 86_400_000
 
-type Kind = 'orders' | 'invoices' | 'installments' | 'quotations'
-
-interface SellingTools extends Tools<Kind> {
-  customers: { id: number }[]
-  soldLine: () => Made
-}
-
 /** What happens between an offer and its last cent, beside the common operations of a random trade. */
-export const sellingOperations = (tools: SellingTools) => {
+export const sellingOperations = (tools: Tools) => {
   const { made, chance, pick, some, figure, date, money, method, on, send, soldLine, customers } = tools
   const isOpenSale = ({ type, is_draft, is_canceled }: any) => type === 'invoices' && !is_draft && !is_canceled
   const payable = ({ model_name, id }: any) => ({ payable_type: model_name, payable_id: id })

@@ -10,36 +10,19 @@ import { suppliers } from '../modules/suppliers/tables'
 import type { Answer } from './company'
 import { buyingOperations } from './random-buying'
 import { sellingOperations } from './random-selling'
-import type { Made } from './random-tools'
+import { proofs } from './proofs'
+import { paths, type Made, type Tools } from './random-tools'
 import { company } from './suite'
 
 const resources = 'modules/common/resources'
-const paths = {
-  orders: `${resources}/sales-orders`,
-  invoices: 'modules/invoices/invoices',
-  installments: 'modules/common/sales/scheduled-payments',
-  purchases: 'modules/pms/invoices',
-  purchaseReturns: 'modules/pms/bounce-invoices',
-  notes: 'modules/wsm/transactions',
-  revenues: 'modules/general-finances/revenues',
-  expenses: 'modules/general-finances/expenses',
-  payments: 'modules/general-finances/payments',
-  journals: 'modules/ga/journals',
-  purchaseOrders: 'modules/pms/purchase-orders',
-  stockRequests: 'modules/wsm/requests',
-  assets: 'modules/ams/assets',
-  depreciations: 'modules/ams/assets',
-  assetOperations: 'modules/ams/assets',
-  quotations: 'modules/crm/customer-quotations',
-}
-
-type Kind = keyof typeof paths
 
 const worth = { EGP: 1, USD: 48.37, JOD: 68.225 }
 type Currency = keyof typeof worth
 const currencies = Object.keys(worth) as Currency[]
 /** Rounded as a rate of the day would be. */
 const rateOf = (currency: Currency, base: Currency) => Number((worth[currency] / worth[base]).toFixed(6))
+
+const known: Record<string, string> = Object.assign({}, paths, ...proofs.map(proof => proof.paths))
 
 const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000)
 
@@ -117,12 +100,12 @@ export const randomTrade = async (seed: number) => {
   })
   const method = () => pick([{}, {}, { method: 'check', check_status: 'under_collect' }, { method: 'deduction_taxes' }])
 
-  const made = Object.fromEntries(Object.keys(paths).map(kind => [kind, new Map()])) as Record<Kind, Map<number, Made>>
+  const made = Object.fromEntries(Object.keys(known).map(kind => [kind, new Map()])) as Tools['made']
   const log: string[] = []
   /** How often each kind of operation was accepted and refused. */
   const counts: Record<string, { accepted: number; refused: number }> = {}
-  const send = async (verb: 'post' | 'put' | 'delete', kind: Kind, below: unknown[], body?: object) => {
-    const path = [paths[kind], ...below].join('/')
+  const send: Tools['send'] = async (verb, kind, below, body) => {
+    const path = [known[kind], ...below].join('/')
     const headers = { 'client-branch-id': String(pick(branches).id) }
     const answer = await (verb === 'delete' ? here.owner.delete(path, headers) : here.owner[verb](path, body, headers))
     log.push(
@@ -138,9 +121,8 @@ export const randomTrade = async (seed: number) => {
       for (const record of [answer.body.data ?? []].flat()) made[kind].set(record.id, record)
     return answer
   }
-  /** Does something to one of the latest records of a kind, so that much happens to each. */
-  const on =
-    (kind: Kind, work: (record: Made) => Promise<Answer>, fits: (record: Made) => unknown = () => true) =>
+  const on: Tools['on'] =
+    (kind, work, fits = () => true) =>
     () => {
       const record = pick([...made[kind].values()].filter(fits).slice(-6))
       return record && work(record)
@@ -224,10 +206,30 @@ export const randomTrade = async (seed: number) => {
     })
   const revenue = (document: Made) =>
     send('post', 'revenues', [], { ...payable(document), ...method(), amount: part(document), paid_at: date() })
-  const tools = { made, chance, pick, some, figure, date, money, method, on, send, soldLine, customers }
+  const tools: Tools = {
+    owner: here.owner,
+    branches,
+    warehouses,
+    customers,
+    suppliers,
+    items,
+    chart,
+    made,
+    chance,
+    pick,
+    some,
+    figure,
+    date,
+    quantity,
+    money,
+    method,
+    soldLine,
+    send,
+    on,
+  }
   const isSale = ({ type }: Made) => type === 'invoices'
   const isCheck = ({ is_collected, canceled_at }: Made) => !is_collected && !canceled_at
-  const change = (kind: Kind, values: (record: Made) => object[]) =>
+  const change = (kind: keyof typeof paths, values: (record: Made) => object[]) =>
     on(kind, record => send(kind === 'invoices' ? 'post' : 'put', kind, [record.id], pick(values(record))))
 
   const creating = [
@@ -376,26 +378,10 @@ export const randomTrade = async (seed: number) => {
         () => chance(0.3),
       ),
     ),
-    ...(await buyingOperations({
-      made,
-      owner: here.owner,
-      items,
-      warehouses,
-      suppliers,
-      chart,
-      chance,
-      pick,
-      some,
-      figure,
-      date,
-      quantity,
-      money,
-      method,
-      send,
-      on,
-    })),
+    ...(await buyingOperations(tools)),
     ...sellingOperations(tools),
   ]
+  for (const { trade } of proofs) operations.push(...((await trade?.(tools)) ?? []))
 
   await here.owner.post('modules/settings', { group: 'pms', key: 'pms_costing_takeover', value: seed % 4 === 0 })
   return {

@@ -1,0 +1,78 @@
+import { sql, type SQL } from 'drizzle-orm'
+import type { Context } from '../core/context'
+import type { Caller } from './company'
+import type { Operation, Tools } from './random-tools'
+
+/** Something that holds after any sequence of operations: it answers the cases in which it does not. */
+export type Invariant = (context: Context) => Promise<unknown[]>
+
+/** In the company's currency, as an app's own pages state them; returns are above zero. */
+export interface Sold {
+  /** With tax. */
+  sales: number
+  returns: number
+  paid: number
+  due: number
+  overdue: number
+  /** Less discounts and returns, without tax. */
+  net: number
+  tax: number
+  /** What has been credited to the accounts of sales and returns. */
+  subtotals: number
+}
+
+/** What an app's `proof.ts` lends to the tests of the whole suite. */
+export interface Proof<Own extends string> {
+  invariants?: Record<string, Invariant>
+  /** Rows of `customer_id`, `currency` and `amount`: what customers owe on the app's documents, less what is paid there. */
+  owed?: SQL
+  /** The lists of the records that the random trade makes of it, each by a name of its own. */
+  paths?: Record<Own, string>
+  /** What is done with them by chance, right and wrong. */
+  trade?: (tools: Tools<Own>) => Operation[] | Promise<Operation[]>
+  /** Its sales, where no invoice holds them. */
+  sold?: (owner: Caller) => Promise<Partial<Sold>>
+  /** What the pages of its reports ask for as they open, where that is not all time. */
+  openings?: [path: RegExp, query: string][]
+}
+
+export const defineProof = <Own extends string = never>(proof: Proof<Own>): Proof<any> => proof
+
+export const rowsOf = async <Row = Record<string, any>>({ db }: Context, query: SQL) =>
+  ((await db.execute(query)) as unknown as { rows: Row[] }).rows
+
+const allLines = (context: Context) =>
+  rowsOf(
+    context,
+    sql`select id, journal_id, account_id, date, debit, credit, currency_debit, currency_credit from journal_lines order by id`,
+  )
+
+/** An invariant: posting these sources again changes no line. */
+export const repostsAlike =
+  (repost: (context: Context) => Promise<unknown>): Invariant =>
+  async context => {
+    const before = (await allLines(context)).map(line => JSON.stringify(line))
+    await repost(context)
+    const after = (await allLines(context)).map(line => JSON.stringify(line))
+    return [...before.filter(line => !after.includes(line)), ...after.filter(line => !before.includes(line))]
+  }
+
+/** An invariant: the query finds no row. */
+export const none =
+  (query: SQL): Invariant =>
+  context =>
+    rowsOf(context, query)
+
+/** The balance of a standard account in SQL, debit above zero, without what was booked by hand. */
+export const automaticBalance = (role: string, source = sql`true`) => sql`(
+  select coalesce(sum(currency_debit - currency_credit), 0) from journal_lines
+  join journals on journals.id = journal_id and kind is not null and ${source}
+  where account_id = (select id from accounts where role = ${role}))`
+
+/** In the company's currency, which its journals name. */
+export const baseDecimals = sql`(select case when value in ('"JOD"', '"OMR"') then 3 else 2 end
+  from (select (select value::text from settings where "group" = 'general' and key = 'app_currency')) base (value))`
+
+export const today = new Date().toISOString().slice(0, 10)
+/** A period up to today, as pages send it. */
+export const since = (first: string, name = 'date_range') => `${name}[]=${first}&${name}[]=${today}`
