@@ -1,5 +1,7 @@
-import type { Component } from 'vue'
+import type { DropdownOption } from 'naive-ui'
+import { h, type Component } from 'vue'
 import type { AnyRecord } from '@/core/crud'
+import { t } from '@/core/i18n'
 import type { Cell } from './columns'
 
 export interface RowAction<Row = AnyRecord> {
@@ -16,3 +18,25 @@ export interface RowAction<Row = AnyRecord> {
 }
 /** Of a list that serves several kinds of records. */
 export type AnyRowAction = RowAction<any>
+
+export const offeredTo = <Row>(row: Row, actions: RowAction<Row>[]) =>
+  actions.filter(({ shown }) => !shown || shown(row))
+
+const iconOf = (icon: RowAction['icon']) =>
+  icon && (() => (typeof icon === 'string' ? h('i', { class: ['las', icon] }) : h(icon())))
+
+/** The entries for one row. What cannot be undone stands last and apart; what a page adds itself comes before it. */
+export const menuOf = <Row>(actions: RowAction<Row>[], cell: Cell<Row>, own?: DropdownOption): DropdownOption[] => {
+  const entries = offeredTo(cell.item, actions).map((action, key) => ({
+    key,
+    label: t(action.label),
+    icon: iconOf(action.icon),
+    disabled: Boolean(action.disabled?.(cell.item)),
+    danger: Boolean(action.danger),
+    props: { class: action.danger ? 'menu-danger' : '', role: 'menuitem' },
+    run: () => action.run(cell.item, cell),
+  }))
+  const [safe, dangerous] = [false, true].map(wanted => entries.filter(({ danger }) => danger === wanted))
+  const before = own ? [...safe, own] : safe
+  return [...before, ...(before.length && dangerous.length ? [{ type: 'divider', key: 'divider' }] : []), ...dangerous]
+}
