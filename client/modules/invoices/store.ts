@@ -1,7 +1,7 @@
 import type { InvoiceType } from '@contract/invoices'
 import type { Invoice } from '@server/modules/invoices/record'
-import { ref } from 'vue'
 import { payloadOf, type AnyRecord, type Id } from '@/core/crud'
+import { handOver } from '@/core/hand-over'
 import { buildFormData } from '@/core/http'
 import { appStore, collection } from '@/core/store'
 import type { SettingRow } from '@/core/stores/settings'
@@ -19,20 +19,15 @@ export const useInvoicesStore = appStore(
   'modules/invoices',
   { invoices: collection<Invoice>({ forcePost: true }) },
   ({ invoices }, app) => {
-    /** What the next new document begins with. Other apps put it here whole, and then open the editor. */
-    const formParams = ref<InvoiceFormPrefill>({})
+    const prefilled = handOver<InvoiceFormPrefill, InvoiceFormPrefill>({})
 
     const note = (kind: string) => (id: Id, warehouse: Id) =>
       invoices.send(`/${Number(id)}/${kind}/${Number(warehouse)}`)
 
     return {
-      formParams,
-      /** A prefill serves one document only. */
-      takePrefill() {
-        const prefill = formParams.value
-        formParams.value = {}
-        return prefill
-      },
+      formParams: prefilled.slot,
+      takePrefill: prefilled.take,
+      openPrefilled: prefilled.open,
       getFormData: (type: InvoiceType) => app.read<InvoiceFormData>('/form-data', { type }),
 
       getInvoice: (id?: Id | null, type?: string) => invoices.get(id, { type }, { forceFetch: true }),

@@ -6,7 +6,6 @@ import type { Badge, Column } from '@/components/list/columns'
 import type { RowAction } from '@/components/list/row-menu'
 import { useListPage } from '@/components/list/use-list-page'
 import type { AnyRecord } from '@/core/crud'
-import { copyOf } from '@/core/helpers/copy'
 import { crudOf } from '@/core/store'
 import { useAuthStore } from '@/core/stores/auth'
 import { useTenantStore } from '@/core/stores/tenant'
@@ -73,9 +72,8 @@ export const useReceiveAction = ({ type }: PurchaseKind): RowAction<PmsDocument 
     shown: () => useTenantStore().$hasApps(warehousesApp) && useAuthStore().$can(transactionRight('receiving_note')),
     disabled: document => document.canceled || document.reference_id || !receivingPrefillOf(document).items.length,
     run(document) {
-      const prefill = copyOf(receivingPrefillOf(document))
       const query = type === 'invoice' ? { hide_invoice_info: 'true' } : undefined
-      return openTransactionForm(router, 'receiving_note', prefill, query)
+      return openTransactionForm(router, 'receiving_note', receivingPrefillOf(document), query)
     },
   }
 }

@@ -9,8 +9,8 @@ import type {
 } from '@server/modules/purchases/record'
 import type { PmsRequest } from '@server/modules/purchases/requests'
 import type { Settlement } from '@server/modules/purchases/tables'
-import { ref } from 'vue'
 import type { AnyRecord, Id } from '@/core/crud'
+import { handOver } from '@/core/hand-over'
 import { appStore, collection, type CollectionTools } from '@/core/store'
 
 export type { PmsBounceInvoice, PmsInvoice, PmsInvoiceItem, PmsPurchaseOrder, PmsRequest, Settlement }
@@ -67,21 +67,26 @@ export const usePmsStore = appStore(
     supplier_payments: collection<SupplierPayment>({ path: '/suppliers/payments' }),
     requests: collection<PmsRequest>(),
   },
-  ({ invoices, purchase_orders, bounce_invoices }) => ({
-    invoice_form_data: ref<PurchaseInvoicePrefill | null>(null),
+  ({ invoices, purchase_orders, bounce_invoices }) => {
+    const prefilled = handOver<PurchaseInvoicePrefill, null>(null)
+    return {
+      invoice_form_data: prefilled.slot,
+      takePrefill: prefilled.take,
+      openPrefilled: prefilled.open,
 
-    getInvoiceForm: () => invoices.read<{ invoice_id: number }>('/form'),
-    getInvoiceBranched: byNumber(invoices),
-    deleteInvoice: canceling(invoices),
-    createInvoiceSettlement: (id: Id, settlement: Pick<Settlement, 'shipping_cost' | 'other_cost' | 'currency'>) =>
-      invoices.at(`/${id}/settlement`).store(settlement),
+      getInvoiceForm: () => invoices.read<{ invoice_id: number }>('/form'),
+      getInvoiceBranched: byNumber(invoices),
+      deleteInvoice: canceling(invoices),
+      createInvoiceSettlement: (id: Id, settlement: Pick<Settlement, 'shipping_cost' | 'other_cost' | 'currency'>) =>
+        invoices.at(`/${id}/settlement`).store(settlement),
 
-    getPurchaseOrderForm: () => purchase_orders.read<{ order_id: number }>('/form'),
-    getPurchaseOrderBranched: byNumber(purchase_orders),
-    deletePurchaseOrder: canceling(purchase_orders),
+      getPurchaseOrderForm: () => purchase_orders.read<{ order_id: number }>('/form'),
+      getPurchaseOrderBranched: byNumber(purchase_orders),
+      deletePurchaseOrder: canceling(purchase_orders),
 
-    getBounceInvoiceForm: () => bounce_invoices.read<{ invoice_id: number }>('/form'),
-    getBounceInvoiceBranched: byNumber(bounce_invoices),
-    deleteBounceInvoice: canceling(bounce_invoices),
-  }),
+      getBounceInvoiceForm: () => bounce_invoices.read<{ invoice_id: number }>('/form'),
+      getBounceInvoiceBranched: byNumber(bounce_invoices),
+      deleteBounceInvoice: canceling(bounce_invoices),
+    }
+  },
 )

@@ -36,7 +36,7 @@ const orderedLines = async (note: WsmTransaction): Promise<PurchaseInvoicePrefil
 
 /** Opens the form of the purchase invoice for a receiving note. */
 export const billNote = async (router: Router, note: WsmTransaction) => {
-  usePmsStore().invoice_form_data = {
+  const prefill = {
     ...(isOfOrder(note) ? await orderedLines(note) : { items: transactionItemsToInvoiceLines(note.items) }),
     disableItems: true,
     supplier: note.target,
@@ -44,5 +44,5 @@ export const billNote = async (router: Router, note: WsmTransaction) => {
     reference_type: modelClass.wsmTransaction,
     reference_display_id: note.display_id,
   }
-  await router.push({ name: 'pms_invoices_create' })
+  await usePmsStore().openPrefilled(router, prefill, { name: 'pms_invoices_create' })
 }

@@ -25,11 +25,9 @@ export const openTransactionForm = (
   transaction_type: WsmTransactionType,
   prefill: WsmTransactionPrefill,
   query?: LocationQueryRaw,
-) => {
-  const store = useWsmStore()
-  store.transaction_form_data = prefill
-  const name = 'wsm_transactions_create_type'
-  // Where the page has turned the member away, nothing must wait for its next opening.
-  const forgetUnopened = () => router.currentRoute.value.name === name || (store.transaction_form_data = null)
-  return router.push({ name, params: { transaction_type }, query }).finally(forgetUnopened)
-}
+) =>
+  useWsmStore().openPrefilled(router, prefill, {
+    name: 'wsm_transactions_create_type',
+    params: { transaction_type },
+    query,
+  })

@@ -2,8 +2,8 @@ import type { WsmTransaction, WsmWarehouse, WsmWarehouseSection } from '@server/
 import type { WsmRequest } from '@server/modules/warehouses/requests'
 import type { WsmWarehouseItem } from '@server/modules/warehouses/shelves'
 import type { WsmWarehouseMember } from '@server/modules/warehouses/warehouses'
-import { ref } from 'vue'
 import type { AnyRecord, Id } from '@/core/crud'
+import { handOver } from '@/core/hand-over'
 import { buildFormData, pathSegment } from '@/core/http'
 import { appStore, collection, type FetchOptions } from '@/core/store'
 import { useCacheStore } from '@/core/stores/cache'
@@ -55,13 +55,15 @@ export const useWsmStore = appStore(
       for (const path of paths) useCacheStore().forget(path)
       return result
     }
+    const prefilled = handOver<WsmTransactionPrefill, null>(null)
     const ofWarehouses = [warehouseCache, warehouseFilterCache]
     const getWarehouseItemStock = <T = { warehouse: string | null; stock: number }>(itemId: Id, params?: AnyRecord) =>
       warehouses.read<T>(`/item-stock${part(itemId)}`, params)
 
     return {
-      /** Filled just before the create page opens; its form takes it, once. */
-      transaction_form_data: ref<WsmTransactionPrefill | null>(null),
+      transaction_form_data: prefilled.slot,
+      takePrefill: prefilled.take,
+      openPrefilled: prefilled.open,
 
       storeWarehouse: (payload: AnyRecord) => forgetting(warehouses.store(payload), ...ofWarehouses),
       updateWarehouse: (payload: AnyRecord) => forgetting(warehouses.update(payload), ...ofWarehouses),

@@ -1,7 +1,6 @@
 import { quotationResults } from '@contract/crm'
 import { ref } from 'vue'
 import { useRouter } from 'vue-router'
-import { copyOf } from '@/core/helpers/copy'
 import { leadsTo } from '@/core/router/access'
 import { useTenantStore } from '@/core/stores/tenant'
 import { useInvoicesStore } from '@/modules/invoices/store'
@@ -34,14 +33,13 @@ export const useCallDocuments = (leaving?: () => void) => {
     busy.value = false
     if (!call) return
     leaving?.()
-    useInvoicesStore().formParams = copyOf({ target: call, invoiceable: call.customer })
-    await router.push({ name: `invoices_${documentAskedBy(call)}s_create` })
+    const page = { name: `invoices_${documentAskedBy(call)}s_create` }
+    await useInvoicesStore().openPrefilled(router, { target: call, invoiceable: call.customer }, page)
   }
 
   const view = (call: CrmCall, kind: CallDocument) => {
     const invoice_id = call[kind]!.id
     leaving?.()
-    useInvoicesStore().formParams = { invoice_id }
     return router.push({ name: `invoices_${kind}s_edit`, params: { invoice_id } })
   }
 

@@ -32,10 +32,9 @@ export const useHandOffs = (openOrder: (values: ReturnType<typeof orderValuesOf>
     }
 
   return {
-    toInvoice: handOff(invoicePrefillOf, prefill => {
-      useInvoicesStore().formParams = prefill
-      return router.push({ name: 'invoices_invoices_create' })
-    }),
+    toInvoice: handOff(invoicePrefillOf, prefill =>
+      useInvoicesStore().openPrefilled(router, prefill, { name: 'invoices_invoices_create' }),
+    ),
     toOrder: handOff(orderValuesOf, openOrder),
   }
 }

@@ -105,9 +105,8 @@ export const useDocumentForm = (kind: PurchaseKind, emit: RecordFormOptions<Docu
     proposed.value = undefined
     await form.open(id)
     if (id) return
-    const prefill = type === 'bounce_invoice' ? null : store.invoice_form_data
-    if (prefill) store.invoice_form_data = null
-    else form.values.items = [documents.newLine()]
+    const prefill = type === 'bounce_invoice' ? null : store.takePrefill()
+    if (!prefill) form.values.items = [documents.newLine()]
     const [number] = await Promise.all([defaults[type]().catch(() => undefined), prefill && takePrefill(prefill)])
     proposed.value = number
   }
