@@ -23,7 +23,7 @@ export const offeredTo = <Row>(row: Row, actions: RowAction<Row>[]) =>
   actions.filter(({ shown }) => !shown || shown(row))
 
 const iconOf = (icon: RowAction['icon']) =>
-  icon && (() => (typeof icon === 'string' ? h('i', { class: ['las', icon] }) : h(icon())))
+  icon ? () => (typeof icon === 'string' ? h('i', { class: ['las', icon] }) : h(icon())) : undefined
 
 /** The entries for one row. What cannot be undone stands last and apart; what a page adds itself comes before it. */
 export const menuOf = <Row>(actions: RowAction<Row>[], cell: Cell<Row>, own?: DropdownOption): DropdownOption[] => {
