@@ -7,6 +7,12 @@ export const approvalCycleTargets: [string, ...string[]] = [modelClass.customerQ
 export const approvalMethods = ['mass', 'order'] as const
 type ApprovalMethod = (typeof approvalMethods)[number]
 
-/** A cycle says for itself whether its approvers take turns; for other approvals the company's setting does. */
-export const takesTurns = (approval: { cycle_id?: number | null; method: ApprovalMethod }, setting: unknown) =>
-  (approval.cycle_id ? approval.method : setting) === 'order'
+interface Approval {
+  cycle_id?: number | null
+  named_by_app?: boolean
+  method: ApprovalMethod
+}
+
+/** Whoever names the approvers, a cycle or the app, says whether they take turns; for those of a form the company's setting does. */
+export const takesTurns = ({ cycle_id, named_by_app, method }: Approval, setting: unknown) =>
+  (cycle_id || named_by_app ? method : setting) === 'order'

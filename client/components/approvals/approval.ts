@@ -2,6 +2,7 @@ export interface Approver {
   id: number
   name: string
   approved?: boolean
+  status?: 'pending' | 'approved' | 'declined'
 }
 
 /** What a record that must be approved carries. */
@@ -13,19 +14,23 @@ export interface ApprovalRecord {
   method: 'order' | 'mass'
   /** The cycle that names the approvers, which then cannot be changed here. */
   cycle_id?: number | null
+  /** The app names them, likewise. */
+  named_by_app?: boolean
   approvers?: Approver[]
   approvers_ids?: number[]
   approved_at?: string | null
 }
 
-export type ApprovalState = 'approved' | 'due' | 'waiting'
+export type ApprovalState = 'approved' | 'declined' | 'due' | 'waiting'
 
 /** In order, only the first who has not approved may act. */
 export const approvalStates = (approvers: Approver[], ordered: boolean): ApprovalState[] => {
   const next = approvers.findIndex(({ approved }) => !approved)
-  return approvers.map(({ approved }, index) =>
-    approved ? 'approved' : !ordered || index === next ? 'due' : 'waiting',
-  )
+  return approvers.map(({ approved, status }, index) => {
+    if (approved) return 'approved'
+    if (status === 'declined') return 'declined'
+    return !ordered || index === next ? 'due' : 'waiting'
+  })
 }
 
 /** What a form sends of it. */

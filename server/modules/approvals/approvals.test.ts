@@ -1,10 +1,11 @@
 import { modelClass } from '@contract/models'
 import { expect, it } from 'vitest'
-import type { SessionMember } from '../../core/context'
+import type { Context, SessionMember } from '../../core/context'
 import { onRecordEvent } from '../../core/events'
 import { inRequest } from '../../testing/request'
 import { company } from '../../testing/suite'
-import { approvalRecord, saveApproval } from './record'
+import { approveRecord } from '.'
+import { approvalRecord, declinedRecords, nameApprovers, saveApproval, withdrawApprovals } from './record'
 
 const type = modelClass.gfExpense
 const path = 'modules/common/resources/approvals'
@@ -56,4 +57,34 @@ it('lets one of several approve for all, and keeps who has approved when the rec
   expect((await save({ approvers_ids: [ids[2]] })).approved_at).toBeTruthy()
   expect(events).toEqual(['approved'])
   await expect(save({ approvers_ids: [owner.id] })).rejects.toMatchObject({ errors: { approvers_ids: 'wrong' } })
+})
+
+it('is declined by any of the approvers whom the app names, until he approves after all', async () => {
+  const here = await company()
+  const { owner } = here
+  const [boss, chief] = [await here.member(), await here.member()]
+  await owner.post('modules/settings', { group: 'shared', key: 'approval_multi_method', value: 'order' })
+  const request = <T>(work: (context: Context) => Promise<T>, member = boss) =>
+    inRequest(here, context => work({ ...context, member: { id: member.id } as SessionMember }))
+  const decide = (member: typeof boss, approved: boolean) =>
+    request(async context => {
+      await approveRecord(context, type, 1, approved)
+      const [{ approvers, approved_at, declined_at }] = await approvalRecord.select(context, undefined)
+      const declined = (await declinedRecords(context, type)).length
+      return [approvers.map(({ status }) => status), Boolean(approved_at), Boolean(declined_at), declined]
+    }, member)
+
+  await request(context => nameApprovers(context, type, 1, [boss.id, chief.id]))
+  expect(await decide(chief, true)).toEqual([['pending', 'approved'], false, false, 0])
+  expect(await decide(boss, false)).toEqual([['declined', 'approved'], false, true, 1])
+  expect(await decide(boss, true)).toEqual([['approved', 'approved'], true, false, 0])
+  await expect(decide(boss, false)).rejects.toMatchObject({ status: 409 })
+
+  await request(context => withdrawApprovals(context, type, 1))
+  expect(await decide(boss, false)).toEqual([['declined', 'pending'], false, true, 1])
+  await request(context => nameApprovers(context, type, 1, []))
+  expect((await request(context => approvalRecord.select(context, undefined)))[0]).toMatchObject({
+    approvers: [{ id: owner.id, status: 'pending', user: { id: expect.any(Number) } }],
+    declined_at: null,
+  })
 })

@@ -13,8 +13,11 @@ import { approvalRecord, dueApprovers, entriesOf, moveOn, ofRecord, passOnApprov
 import { approvalApprovers, approvals } from './tables'
 import { texts } from './texts'
 
-/** The logged-in member approves; where his cycle or the tenant wants an order, only in his turn. */
-export const approve = async (context: Context, id: number) => {
+/**
+ * The logged-in member approves or declines; where his cycle or the tenant wants an order, only in his turn. Who has
+ * declined can still approve.
+ */
+const decide = async (context: Context, id: number, approved: boolean) => {
   const { db, member } = context
   // Held until the end, so that of two approvals at once the second sees the first.
   const [approval] = await db.select().from(approvals).where(eq(approvals.id, id)).for('update')
@@ -22,27 +25,28 @@ export const approve = async (context: Context, id: number) => {
 
   const own = (await entriesOf(context, id)).find(({ member_id }) => member_id === member!.id)
   if (!own) throw forbidden()
-  if (own.approved_at) return
+  if (own.approved_at && !approved) throw new Refusal(409, texts.already_approved)
+  if (approved ? own.approved_at : own.declined_at) return
 
   const due = await dueApprovers(context, approval)
   if (!due.includes(own.member_id)) throw new Refusal(409, texts.not_your_turn)
   await db
     .update(approvalApprovers)
-    .set({ approved_at: now(context) })
+    .set(approved ? { approved_at: now(context), declined_at: null } : { declined_at: now(context) })
     .where(eq(approvalApprovers.id, own.id))
   await moveOn(context, approval, due)
 }
 
-/** For a kind of record with an address of its own to approve at. */
-export const approveRecord = async (context: Context, type: string, id: number) => {
+/** For a kind of record with an address of its own to approve at, and perhaps to decline. */
+export const approveRecord = async (context: Context, type: string, id: number, approved = true) => {
   const [approval] = await context.db.select().from(approvals).where(ofRecord(type, id))
   if (!approval) throw forbidden()
-  await approve(context, approval.id)
+  await decide(context, approval.id, approved)
 }
 
 const approveNamed = async (context: Context) => {
   const id = asId(context.params.id) ?? 0
-  await approve(context, id)
+  await decide(context, id, true)
   return done(context, 'updated', await approvalRecord.find(context, id))
 }
 

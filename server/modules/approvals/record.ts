@@ -4,11 +4,11 @@ import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { raise, type Changes } from '../../core/events'
 import { asIds } from '../../core/query'
-import { idsOf, record, type Field, type RecordOf } from '../../core/record'
+import { dealt, idsOf, record, type Field, type RecordOf } from '../../core/record'
 import { invalid } from '../../core/refusal'
 import { isTruthy } from '@contract/values'
 import { settingValue } from '../settings/values'
-import { shortMember } from '../team/members'
+import { shortMember, type ShortMember } from '../team/members'
 import { members } from '../team/tables'
 import { cycleFor, standIn } from './cycles'
 import { approvalApprovers, approvals } from './tables'
@@ -18,8 +18,15 @@ type ApprovalRow = typeof approvals.$inferSelect
 export interface Approver {
   id: number
   name: string
+  user: ShortMember['user']
+  status: 'pending' | 'approved' | 'declined'
   approved: boolean
 }
+
+type Entry = typeof approvalApprovers.$inferSelect
+
+const statusOf = ({ approved_at, declined_at }: Pick<Entry, 'approved_at' | 'declined_at'>) =>
+  approved_at ? 'approved' : declined_at ? 'declined' : 'pending'
 
 const approversOf: Field<Approver[]> = async (context, rows) => {
   const entries = await context.db
@@ -33,12 +40,13 @@ const approversOf: Field<Approver[]> = async (context, rows) => {
     )
     .orderBy(asc(approvalApprovers.position))
   const people = await shortMember.select(context, inArray(shortMember.table.id, [0, ...entries.map(e => e.member_id)]))
-  const names = new Map(people.map(({ id, name }) => [id, name]))
-  return rows.map(({ id }) =>
-    entries
-      .filter(entry => entry.approval_id === id)
-      .map(entry => ({ id: entry.member_id, name: names.get(entry.member_id)!, approved: entry.approved_at !== null })),
-  )
+  const known = new Map(people.map(person => [person.id, person]))
+  const approvers = entries.map((entry): [number, Approver] => {
+    const { id, name, user } = known.get(entry.member_id)!
+    const status = statusOf(entry)
+    return [entry.approval_id, { id, name, user, status, approved: status === 'approved' }]
+  })
+  return dealt(rows, approvers)
 }
 
 export const approvalRecord = record(approvals, { approvers: approversOf })
@@ -69,20 +77,28 @@ const enough = (approvers: { approved_at: Date | null }[], all: boolean) =>
   approvers.length > 0 &&
   (all ? approvers.every(entry => entry.approved_at) : approvers.some(entry => entry.approved_at))
 
-/** Sets whether the record counts as approved, and since when; the moment at which it begins to is an event. */
+/**
+ * Sets whether the record counts as approved or declined, and since when; the moment at which it begins to is an event.
+ * It is declined where nobody can approve it before an approver changes his mind.
+ */
 const settle = async (context: Context, before: ApprovalRow) => {
   const { db } = context
-  const { id, is_multi_approval } = before
-  const approvers = await db.select().from(approvalApprovers).where(eq(approvalApprovers.approval_id, id))
-  const approved = enough(approvers, is_multi_approval)
-  if (approved === Boolean(before.approved_at)) return approved
+  const { id, is_multi_approval: all } = before
+  const approved = enough(await entriesOf(context, id), all)
+  const due = await dueEntries(context, before)
+  const hasDeclined = (entry: Entry) => statusOf(entry) === 'declined'
+  const declined = due.length > 0 && (all ? due.some(hasDeclined) : due.every(hasDeclined))
+
+  const status = approved ? 'approved' : declined ? 'declined' : 'pending'
+  if (status === statusOf(before)) return approved
+  const since = (name: string) => (status === name ? now(context) : null)
   await db
     .update(approvals)
-    .set({ approved_at: approved ? now(context) : null })
+    .set({ approved_at: since('approved'), declined_at: since('declined') })
     .where(eq(approvals.id, id))
-  if (approved)
+  if (status !== 'pending')
     await raise(context, {
-      name: 'approved',
+      name: status,
       table: approvals,
       record: (await approvalRecord.find(context, id))!,
       before,
@@ -100,6 +116,10 @@ export const approvedRecords = ({ db }: Context, type: string, when: SQL = isNot
     .from(approvals)
     .where(and(eq(approvals.approvable_type, type), when))
 
+/** Likewise of those that an approver has declined. */
+export const declinedRecords = (context: Context, type: string) =>
+  approvedRecords(context, type, isNotNull(approvals.declined_at))
+
 /** The ids of the records of a kind among whose approvers the caller is, for a condition. */
 export const recordsToApprove = ({ db, member }: Context, type: string) =>
   db
@@ -115,12 +135,15 @@ export const entriesOf = ({ db }: Context, approval_id: number) =>
     .where(eq(approvalApprovers.approval_id, approval_id))
     .orderBy(asc(approvalApprovers.position))
 
-/** The members who can approve now: all who have not, or the first of them. */
-export const dueApprovers = async (context: Context, approval: ApprovalRow) => {
+const dueEntries = async (context: Context, approval: ApprovalRow) => {
   const open = (await entriesOf(context, approval.id)).filter(entry => !entry.approved_at)
   const inTurns = takesTurns(approval, await settingValue(context, 'shared', 'approval_multi_method'))
-  return (inTurns ? open.slice(0, 1) : open).map(({ member_id }) => member_id)
+  return inTurns ? open.slice(0, 1) : open
 }
+
+/** The members who can approve now: all who have not, or the first of them. */
+export const dueApprovers = async (context: Context, approval: ApprovalRow) =>
+  (await dueEntries(context, approval)).map(({ member_id }) => member_id)
 
 type Ask = (context: Context, id: number, members: number[]) => Promise<unknown>
 
@@ -129,24 +152,23 @@ const askers = new Map<string, Ask>()
 /** Says how members are told that a record of this kind waits for their approval. */
 export const askForApproval = (type: string, ask: Ask) => void askers.set(type, ask)
 
-/** Who has approved stays so. */
+/** What somebody has decided stays so. */
 const setApprovers = async ({ db }: Context, approval_id: number, wanted: number[]) => {
   const former = await db.delete(approvalApprovers).where(eq(approvalApprovers.approval_id, approval_id)).returning()
-  const stayed = new Map(former.map(entry => [entry.member_id, entry.approved_at]))
-  const entries = wanted.map((member_id, position) => ({ approval_id, member_id, position }))
-  if (wanted.length)
-    await db
-      .insert(approvalApprovers)
-      .values(entries.map(entry => ({ ...entry, approved_at: stayed.get(entry.member_id) })))
+  const entries = wanted.map((member_id, position) => {
+    const { approved_at, declined_at } = former.find(entry => entry.member_id === member_id) ?? {}
+    return { approval_id, member_id, position, approved_at, declined_at }
+  })
+  if (entries.length) await db.insert(approvalApprovers).values(entries)
 }
 
-/** Who has left the company is no longer waited for; what he has approved stays so. */
+/** Who has left the company is no longer waited for; what he has decided stays so. */
 const dropLeavers = async (context: Context, { id, is_multi_approval }: ApprovalRow) => {
   const { db } = context
   const entries = await entriesOf(context, id)
   if (enough(entries, is_multi_approval)) return
   const gone = await db.select({ id: members.id }).from(members).where(isNotNull(members.deleted_at))
-  const staying = entries.filter(({ member_id, approved_at }) => approved_at || !idsOf(gone).includes(member_id))
+  const staying = entries.filter(entry => statusOf(entry) !== 'pending' || !idsOf(gone).includes(entry.member_id))
   if (staying.length === entries.length) return
   const wanted = new Set(staying.map(({ member_id }) => member_id))
   if (staying.every(({ approved_at }) => approved_at)) wanted.add(await standIn(context))
@@ -172,34 +194,53 @@ const readApprovers = async (context: Context, given: unknown, former: number[])
   return wanted
 }
 
+const held = async ({ db }: Context, type: string, id: number): Promise<ApprovalRow | undefined> =>
+  (await db.select().from(approvals).where(ofRecord(type, id)).for('update'))[0]
+
+const store = async (
+  context: Context,
+  terms: typeof approvals.$inferInsert,
+  approvers: number[] | undefined,
+  before: ApprovalRow | undefined,
+) => {
+  const { db } = context
+  const asked = before ? await dueApprovers(context, before) : []
+  const [approval] = before
+    ? await db.update(approvals).set(terms).where(eq(approvals.id, before.id)).returning()
+    : await db.insert(approvals).values(terms).returning()
+  if (approvers) await setApprovers(context, approval.id, approvers)
+  await moveOn(context, approval, asked)
+}
+
 /**
  * Gives a record that has no approvers yet those of its kind's cycle, who are left alone from then on. Without a cycle
  * it keeps the `approvers_ids` and `is_multi_approval` that the record's form sends.
  */
 export const saveApproval = async (context: Context, type: string, id: number, body: Context['body']) => {
-  const { db } = context
-  const [before] = await db.select().from(approvals).where(ofRecord(type, id)).for('update')
+  const before = await held(context, type, id)
   if (before?.cycle_id) return
   const former = before ? (await entriesOf(context, before.id)).map(({ member_id }) => member_id) : []
   const cycle = former.length ? undefined : await cycleFor(context, type)
   const { approvers_ids, is_multi_approval: all } = body
   if (!cycle && approvers_ids === undefined && all === undefined) return
 
-  const asked = before ? await dueApprovers(context, before) : []
   const terms = cycle
     ? { cycle_id: cycle.id, method: cycle.method, is_multi_approval: cycle.is_multiple }
     : { is_multi_approval: all === undefined ? Boolean(before?.is_multi_approval) : isTruthy(all) }
-  const [approval] = before
-    ? await db.update(approvals).set(terms).where(eq(approvals.id, before.id)).returning()
-    : await db
-        .insert(approvals)
-        .values({ approvable_type: type, approvable_id: id, ...terms })
-        .returning()
+  const approvers =
+    cycle?.approvers ?? (approvers_ids === undefined ? undefined : await readApprovers(context, approvers_ids, former))
+  await store(context, { ...terms, approvable_type: type, approvable_id: id }, approvers, before)
+}
 
-  if (cycle) await setApprovers(context, approval.id, cycle.approvers)
-  else if (approvers_ids !== undefined)
-    await setApprovers(context, approval.id, await readApprovers(context, approvers_ids, former))
-  await moveOn(context, approval, asked)
+/**
+ * For a kind of record whose approvers the app picks, in place of a form or cycle: all of them must approve, in any order.
+ * Where it finds none, the owner does.
+ */
+export const nameApprovers = async (context: Context, type: string, id: number, found: number[]) => {
+  const before = await held(context, type, id)
+  const terms = { approvable_type: type, approvable_id: id, named_by_app: true, is_multi_approval: true }
+  const approvers = found.length ? [...new Set(found)] : [await standIn(context)]
+  await store(context, { ...terms, method: 'mass' }, approvers, before)
 }
 
 /** What makes a line of a quotation or an order another one. The rest follows from it. */
@@ -223,14 +264,14 @@ export const changesItems = (changes: Changes) =>
     return list === 'items' && (!field || termsOfLine.includes(field))
   })
 
-/** What was approved is another thing now: its approvers begin again. */
+/** What was approved or declined is another thing now: its approvers begin again. */
 export const withdrawApprovals = async (context: Context, type: string, id: number) => {
-  const [approval] = await context.db.select().from(approvals).where(ofRecord(type, id)).for('update')
+  const approval = await held(context, type, id)
   if (!approval) return
-  const asked = approval.approved_at ? [] : await dueApprovers(context, approval)
+  const asked = statusOf(approval) === 'pending' ? await dueApprovers(context, approval) : []
   await context.db
     .update(approvalApprovers)
-    .set({ approved_at: null })
+    .set({ approved_at: null, declined_at: null })
     .where(eq(approvalApprovers.approval_id, approval.id))
   await moveOn(context, approval, asked)
 }

@@ -14,7 +14,10 @@ export const approvals = table(
     method: text({ enum: approvalMethods }).notNull().default('order'),
     /** The approval cycle that named the approvers. They stay as they are when it changes or goes. */
     cycle_id: integer(),
+    /** The app itself named the approvers, by `nameApprovers`. */
+    named_by_app: flag(),
     approved_at: moment(),
+    declined_at: moment(),
   },
   { unique: [['approvable_type', 'approvable_id']] },
 )
@@ -25,7 +28,9 @@ export const approvalApprovers = table(
     approval_id: ref(() => approvals, 'cascade').notNull(),
     member_id: ref(() => members, 'cascade').notNull(),
     position: integer().notNull(),
+    /** Each approver decides for one of the two, or not yet. */
     approved_at: moment(),
+    declined_at: moment(),
   },
   { unique: [['approval_id', 'member_id']] },
 )

@@ -1,5 +1,5 @@
 import type { Seeding } from '../../core/seeding'
-import { approve } from '../approvals'
+import { approveRecord } from '../approvals'
 import { customers } from '../customers/tables'
 import { suppliers } from '../suppliers/tables'
 import { expensesPath } from './expenses'
@@ -34,7 +34,7 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, random, pick }:
     const { usual, ...filed } = kinds[index % kinds.length]
     const ofOffice = index % kinds.length > 4
     const date = daysAgo(days, 8)
-    const { approval } = await as('youssef', { on: date }).post(expensesPath, {
+    const { id, approval } = await as('youssef', { on: date }).post(expensesPath, {
       ...filed,
       date,
       amount: Math.round((usual * (0.6 + random() * 0.8)) / 5) * 5,
@@ -44,6 +44,6 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, random, pick }:
         : { customer_id: pick(visited).id, expense_member_id: pick(spenders) }),
       approvers_ids,
     })
-    if (days > 6) await omar.run(context => approve(context, approval.id))
+    if (days > 6) await omar.run(context => approveRecord(context, approval.approvable_type, id))
   }
 }

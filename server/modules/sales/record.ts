@@ -1,9 +1,9 @@
 import { modelClass } from '@contract/models'
 import { roundMoney, sumMoney } from '@contract/money'
-import { asc, inArray } from 'drizzle-orm'
+import { asc } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { many, one, record, type RecordFrom } from '../../core/record'
-import { approvalOf, approvedAt, type Approval } from '../approvals/record'
+import { approvalOf, approvedAt, approverList } from '../approvals/record'
 import { baseCurrency } from '../common/exchange-rates'
 import { shortCustomer } from '../customers/record'
 import { attachedFiles } from '../files/record'
@@ -53,15 +53,6 @@ const collection = async (context: Context, _: unknown, orders: (Paid & OrderRow
   })
 }
 
-type Approved = { approval: Approval | null }
-
-const approvers = async (context: Context, _: unknown, orders: Approved[]) => {
-  const named = orders.map(({ approval }) => approval?.approvers ?? [])
-  const ids = named.flat().map(({ id }) => id)
-  const people = ids.length ? await shortMember.select(context, inArray(shortMember.table.id, ids)) : []
-  return named.map(list => list.map(({ id, approved }) => ({ ...people.find(one => one.id === id)!, approved })))
-}
-
 const storedItems = many(
   () => orderLineRecord,
   'order_id',
@@ -95,7 +86,7 @@ export const orderRecord = record(salesOrders, {
   subscription: one('subscription_id', () => subscriptionRecord),
   items,
   approval: approvalOf(modelClass.salesOrder),
-  approvers,
+  approvers: approverList,
   approved_at: approvedAt,
   files: attachedFiles(salesOrders),
 })
