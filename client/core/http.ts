@@ -1,7 +1,7 @@
 import { settings } from './build'
 import { saveFile } from './files-out'
 import { locale } from './i18n'
-import { copyKey, keyOf } from './once'
+import { keyOf, withKey } from './once'
 import { useAlertStore } from './stores/alert'
 import { selectedBranchId } from './stores/branch'
 import { useDialogsStore } from './stores/dialogs'
@@ -280,14 +280,15 @@ const formParts = (name: string, value: unknown): [string, string | Blob][] => {
 
 export const buildFormData = (payload?: Record<string, any> | null) => {
   const form = new FormData()
-  copyKey(payload, form)
   for (const [name, value] of Object.entries(payload ?? {})) {
     for (const [field, part] of formParts(name, value)) {
       if (part instanceof Blob && !('name' in part)) form.append(field, part, 'upload-blob.bin')
       else form.append(field, part as string)
     }
   }
-  return form
+  const files = Object.values(payload ?? {}).filter(value => value instanceof Blob)
+  const key = [payload, ...files].map(keyOf).find(Boolean)
+  return key ? withKey(form, key) : form
 }
 
 export interface ExportOptions {

@@ -133,8 +133,9 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     try {
       if (!(await validation.value.$validate())) return
       const given = options.payload?.(values.value, record.value) ?? trimmed(fields.value, values.value)
-      const stored = id.value !== undefined
-      const saved = await sendOnce(withIds(fields.value, stored ? asChange(given) : given), stored ? update : create)
+      const saved = await (id.value === undefined
+        ? sendOnce(withIds(fields.value, given), create)
+        : update(withIds(fields.value, asChange(given))))
       emit('success', saved)
       if (current !== opening) return saved
       if (then === 'close') {

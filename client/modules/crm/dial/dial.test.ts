@@ -50,7 +50,7 @@ test('a call whose log could not be saved is kept, and holds no later one back',
   await dial('133')
   await talk(5000)
   await talk(1000)
-  expect(store.mock.calls.slice(1).flat()).toEqual([
+  expect(store.mock.calls.slice(1).flat()).toMatchObject([
     { phone_number: '+20122', country_code: '20', duration: 61 },
     { phone_number: '+20133', country_code: '20', duration: 5 },
   ])

@@ -1,6 +1,7 @@
 import { getCountryCallingCode, type CountryCode } from 'libphonenumber-js/min'
 import { defineStore } from 'pinia'
 import { checkPhoneNumber } from '@/components/people/phone-number'
+import { withKey } from '@/core/once'
 import { platform } from '@/core/platform'
 import { useAuthStore } from '@/core/stores/auth'
 import { useDialogsStore } from '@/core/stores/dialogs'
@@ -90,7 +91,7 @@ export const useDialStore = defineStore('crm-dial', {
       const { since, ...called } = this.running
       this.running = undefined
       if (!called.phone_number) return
-      this.unsaved.push({ ...called, duration: Math.floor((Date.now() - since) / 1000) })
+      this.unsaved.push(withKey({ ...called, duration: Math.floor((Date.now() - since) / 1000) }))
       await this.save()
     },
 
