@@ -28,7 +28,8 @@ export const fromOrderLines = (order: SalesOrder): InvoiceFormPrefill => ({
   items: order.items.map(line => ({
     ...picked(line, ['name', 'description', 'quantity', 'currency_price', 'currency_cost']),
     ...picked(line, ['discount_value', 'tax_value', 'tax_included']),
-    item: line.itemizable,
+    // What is no item goes on as a typed line.
+    item: line.item_id ? line.itemizable : null,
     item_id: line.item_id,
   })),
 })

@@ -50,6 +50,18 @@ export const applyItemToSalesOrderLine = (line: OrderLine, item: Item, category_
   })
 }
 
+/** The line sells this record, which is no item. */
+export const applyRecordToSalesOrderLine = (line: OrderLine, record: AnyRecord, name: string) =>
+  Object.assign(line, noPacks, {
+    itemizable: record,
+    itemizable_id: record.id,
+    name,
+    quantity: line.quantity || 1,
+    tax_included: false,
+    currency_price: record.price ?? 0,
+    currency_cost: 0,
+  })
+
 export const followPacks = (line: OrderLine) => {
   const [packs, capacity] = [line.currency_unit_amount, line.unit_capacity].map(numberOrZero)
   line.unit_amount = packs

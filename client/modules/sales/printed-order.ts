@@ -43,7 +43,7 @@ export const printedOrder = async (order: SalesOrder, payments: ScheduledPayment
       description: line.description,
       code: line.itemizable?.code,
       qty: line.quantity,
-      image: await pictureOf(line.itemizable?.files[0]),
+      image: await pictureOf(line.itemizable?.files?.[0]),
       price: formatMoney(line.price),
       amount: formatMoney(lineTotal(line)),
       discountAmount: formatMoney(line.discount_total),

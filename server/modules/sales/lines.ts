@@ -10,6 +10,7 @@ import type { Context } from '../../core/context'
 import { linesOf, type Line } from '../../core/lines'
 import type { FieldErrors } from '../../core/refusal'
 import { baseCurrency } from '../common/exchange-rates'
+import { describedLinks, isSameLink, refusedLinks } from '../items/linkable'
 import { items } from '../items/tables'
 import { settingValue } from '../settings/values'
 import { salesOrderItems, type OrderRow } from './tables'
@@ -61,17 +62,24 @@ const priceFloor = async (context: Context) =>
     ? Number(await settingValue(context, 'shared', 'item_final_price_limit'))
     : 0
 
-/** What is wrong with lines under the terms of their order. */
+/** Names lines after their records, and answers what is wrong with them under the terms of their order. */
 export const faultsOfLines = async (context: Context, order: OrderRow, lines: OrderLine[]) => {
-  const [catalog, floor] = [await catalogOf(context, lines), await priceFloor(context)]
+  const [described, floor] = [await describedLinks(context, lines), await priceFloor(context)]
+  const namesOthers = lines.some(line => line.itemizable_id && !line.item_id)
+  const former = namesOthers && order.id ? await orderLines.stored(context, order.id) : []
+  const refused = await refusedLinks(context, lines, former)
   const errors: FieldErrors = {}
   for (const [index, line] of lines.entries()) {
-    const [item, at] = [catalog.get(line.item_id), `items.${index}`]
-    if (line.item_id && !item) errors[`${at}.itemizable`] = 'missing_record'
-    if (!line.name && !item) errors[`${at}.name`] = 'required'
+    const [link, at] = [described[index], `items.${index}`]
+    const before = former.find(({ id }) => id === line.id)
+    // A line outlives its record, but a new one needs it.
+    if (line.itemizable_id && !link && !isSameLink(line, before)) errors[`${at}.itemizable`] = 'missing_record'
+    line.name ||= link?.name ?? ''
+    if (!line.name) errors[`${at}.name`] = 'required'
+    if (refused[index]) errors[`${at}.quantity`] = refused[index]
     if (exactSum([discountOf(line, order), -grossOf(line)]) > 0)
       errors[`${at}.discount_value`] = texts.discount_above_line
-    if (item && isBelowPriceFloor(line, order, item.price, floor))
+    if (link && isBelowPriceFloor(line, order, link.price, floor))
       errors[`${at}.currency_price`] = texts.below_price_floor
   }
   return errors
@@ -83,7 +91,6 @@ export const priceOrder = async (context: Context, order: OrderRow, lines: Order
   const shares = lineShares(lines, order)
   for (const [index, line] of lines.entries()) {
     const item = catalog.get(line.item_id)
-    line.name ||= item!.name
     line.currency_cost ??= item ? costOf(item, context) / order.currency_rate : 0
     Object.assign(line, lineFigures(line, order), { share: shares[index] })
     // As it is stored, so that reports by order and by line agree.

@@ -7,7 +7,7 @@ import { approvalOf, approvedAt, approverList } from '../approvals/record'
 import { baseCurrency } from '../common/exchange-rates'
 import { shortCustomer } from '../customers/record'
 import { attachedFiles } from '../files/record'
-import { shortItem } from '../items/record'
+import { linkedRecord } from '../items/linkable'
 import { installmentRecord } from '../payments'
 import { movedForEach, withProcessed } from '../stock'
 import { warehouses } from '../stock/tables'
@@ -23,7 +23,7 @@ import {
 } from './tables'
 
 const orderLineRecord = record(salesOrderItems, {
-  itemizable: one('item_id', () => shortItem),
+  itemizable: linkedRecord,
   original_quantity: (_, rows: OrderLineRow[]) => rows.map(line => line.quantity),
   currency_unit_amount: (_, rows: OrderLineRow[]) => rows.map(line => line.unit_amount),
 })

@@ -2,9 +2,12 @@ import type { PermissionKey } from '@contract/apps'
 import { modelClass } from '@contract/models'
 import { expect, onTestFinished, test } from 'vitest'
 import { asOwner } from '../../core/callers'
+import { record } from '../../core/record'
 import { expectSoundBooks, trialBalance } from '../../testing/books'
+import { papers } from '../../testing/papers'
 import { company } from '../../testing/suite'
 import { customers } from '../customers/tables'
+import { defineLinkable } from '../items/linkable'
 import { renewSubscriptions } from './subscriptions'
 
 const orders = 'modules/common/resources/sales-orders'
@@ -84,6 +87,33 @@ test('what is wrong with an order is told at its field', async () => {
     [{ items: [line({ itemizable_id: 999_999 })] }, 'items.0.itemizable'],
   ]
   for (const [values, field] of cases) expect(Object.keys((await sell(values)).body.errors)).toContain(field)
+})
+
+test('an order sells records of other apps as long as there are any, and keeps its lines when they are gone', async () => {
+  defineLinkable(papers, {
+    record: () => record(papers),
+    describe: ({ client, total }) => ({ name: client, price: total }),
+    refuse: async (_, wanted) => new Map(wanted.flatMap(({ id, quantity }) => (quantity > 2 ? [[id, 'taken']] : []))),
+  })
+  const { owner, seller, sell, line } = await shop()
+  const ticket = { client: 'Cairo to Luxor', total: 100, issued_on: '2026-01-01', member_id: owner.id }
+  const { id: itemizable_id, model_name: itemizable_type } = (await owner.post(`modules/invoices/papers`, ticket)).body
+    .data
+  const trip = (values = {}) => line({ itemizable_type, itemizable_id, ...values })
+
+  const order = (await sell({ items: [trip(), line()] })).body.data
+  expect(order.items).toMatchObject([{ name: 'Cairo to Luxor', item_id: null, itemizable: ticket }, { name: 'Chair' }])
+  const refusals = async (items: object[]) => Object.keys((await sell({ items })).body.errors)
+  expect(await refusals([trip({ quantity: 1 }), trip()])).toEqual(['items.0.quantity', 'items.1.quantity'])
+  expect(await refusals([trip({ itemizable_id: 999_999 })])).toContain('items.0.itemizable')
+  await owner.post('modules/settings', { group: 'shared', key: 'item_final_price_limit', value: 90 })
+  const strict = await seller('common_strict_item_pricing')
+  expect((await sell({ items: [trip({ quantity: 1, currency_price: 89 })] }, strict)).status).toBe(422)
+
+  await owner.delete(`modules/invoices/papers/${itemizable_id}`)
+  const kept = (await owner.put(`${orders}/${order.id}`, { items: order.items })).body.data
+  expect(kept.items[0]).toMatchObject({ name: 'Cairo to Luxor', itemizable_id, itemizable: null })
+  expect(await refusals([trip()])).toEqual(['items.0.itemizable', 'items.0.name'])
 })
 
 test('rights that the form only hides are kept: creating, costs, the price floor, confirming and approving', async () => {

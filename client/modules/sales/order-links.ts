@@ -1,0 +1,35 @@
+import type { AppKey } from '@contract/apps'
+import type { ModelClass } from '@contract/models'
+import type { Component } from 'vue'
+import type { AnyRecord } from '@/core/crud'
+import { useTenantStore } from '@/core/stores/tenant'
+import type { LineDefaults, OrderLine } from './order-lines'
+
+/** What the pickers can ask of the order: its terms, and the record for which it is made. */
+export interface LinkedOrder extends LineDefaults {
+  saleable_type?: string | null
+  saleable_id?: number | null
+}
+
+/** A kind of record that a line can sell in place of an item. The server knows it by `defineLinkable`. */
+interface OrderLink {
+  type: ModelClass
+  label: string
+  /** A company without it is not offered the kind. */
+  app: AppKey
+  /** Takes `modelValue` and `disabled`, and emits the chosen record, which has a `price`. */
+  picker: Component
+  attributes?: (order: LinkedOrder) => AnyRecord
+  nameOf: (record: AnyRecord) => string
+  /** The most that a line can sell of its record. */
+  most?: (line: OrderLine) => number | undefined
+}
+
+/** Each app that sells something else adds its kind here, with a picker that loads when it is needed. */
+export const orderLinks: OrderLink[] = []
+
+export const offeredLinks = () => orderLinks.filter(({ app }) => useTenantStore().$hasApps(app))
+
+/** The kind of a line that names such a record. One whose record is gone goes on as a typed line. */
+export const linkOfLine = ({ itemizable_type, itemizable_id, itemizable }: OrderLine) =>
+  itemizable_id && !itemizable ? undefined : orderLinks.find(({ type }) => type === itemizable_type)
