@@ -12,6 +12,7 @@ export { defineChainedDocument } from './chains'
 export { findOrder, orderReference, rateOfPayments, syncInvoicedOrder, tieOrder } from './documents'
 export * from './facts'
 export { visibleOrder } from './orders'
+export { ownsOrder } from './owned'
 export * from './record'
 
 export default defineApp({

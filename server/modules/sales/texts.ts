@@ -20,6 +20,11 @@ export const texts = defineTexts({
     'Goods of this order have left the warehouse, so they and the customer must stay on it',
     'صُرفت أصناف من هذا الأمر من المخزن، لذا لا يمكن إنقاصها أو تغيير العميل',
   ],
+  has_order: ['This already has a sales order', 'يوجد أمر مبيعات لهذا السجل بالفعل'],
+  order_of_another: [
+    'A record and its sales order must have the same customer',
+    'يجب أن يكون عميل السجل هو نفسه عميل أمر المبيعات',
+  ],
   has_subscription: ['This sales order already has a subscription', 'لأمر المبيعات هذا اشتراك بالفعل'],
   installment_locked: [
     'This installment is paid and past, so it can only be confirmed, discounted or lowered',

@@ -1,0 +1,37 @@
+import { eq } from 'drizzle-orm'
+import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
+import { kindOf } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { onRecordEvent } from '../../core/events'
+import { Refusal, type FieldErrors } from '../../core/refusal'
+import { salesOrders } from './tables'
+import { texts } from './texts'
+
+interface Owner {
+  id: number
+  customer_id: number | null
+  sales_order_id: number | null
+}
+
+/**
+ * An order that is made for one of these records is its own from the moment it is stored, whether or not the record's
+ * form is saved afterwards. A record has one order, and keeps its customer as long; deleting the order frees it. So no
+ * form writes `sales_order_id`. `held` finds the record for whoever makes the order, and holds it; what is answered
+ * belongs into the record's `check`.
+ */
+export const ownsOrder = (
+  table: PgTable & Record<keyof Owner, PgColumn>,
+  held: (context: Context, id: number) => Promise<Owner>,
+) => {
+  onRecordEvent(async (context, { name, table: changed, record: order }) => {
+    if (name !== 'created' || changed !== salesOrders || order.saleable_type !== kindOf(table)) return
+    const owner = await held(context, order.saleable_id)
+    if (owner.sales_order_id) throw new Refusal(409, texts.has_order)
+    if (owner.customer_id !== order.customer_id) throw new Refusal(409, texts.order_of_another)
+    await context.db.update(table).set({ sales_order_id: order.id }).where(eq(table.id, owner.id))
+  })
+  return ({ customer_id }: Partial<Owner>, before?: Owner): FieldErrors =>
+    before?.sales_order_id && customer_id !== undefined && customer_id !== before.customer_id
+      ? { customer_id: texts.order_of_another }
+      : {}
+}
