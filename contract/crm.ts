@@ -93,11 +93,6 @@ export const visitTypeGroup = 'crm_call-visit_type'
 /** The map of visits shows the latest so many. */
 export const mostVisitsOnMap = 1000
 
-export interface GeoPoint {
-  lat: number
-  lng: number
-}
-
 export interface ResultData {
   text?: string
   date?: string

@@ -13,6 +13,5 @@ export { callFilters } from './filters'
 export { followUpLists, type CrmDatedAction } from './follow-ups'
 export { renewCustomer } from './progress'
 export * from './record'
-export { kilometersBetween, readPoint } from './visits'
 
 export default defineApp({ endpoints: [...calls, ...followUps, ...rooms], sample, fieldNames })

@@ -5,6 +5,7 @@ import { and, eq, inArray, or } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { asBorder } from '../../core/dates'
 import { missingReferences } from '../../core/input'
+import { readPoint } from '../../core/places'
 import { asId, asList, asNumber, asObject } from '../../core/query'
 import { tie } from '../../core/record'
 import { invalid, type FieldErrors } from '../../core/refusal'
@@ -19,7 +20,7 @@ import { checkOrder, followOrder } from './orders'
 import { renewCustomer } from './progress'
 import type { saleItems } from './record'
 import { callFields, callItems, callParticipants, calls, callTags, type CallRow } from './tables'
-import { checkVisitPlace, readPoint } from './visits'
+import { checkVisitPlace } from './visits'
 
 type Options = ResourceOptions<typeof calls, { sale_items: typeof saleItems }>
 type Step = (context: Context, call: CallRow, before?: CallRow) => Partial<CallRow> | Promise<Partial<CallRow>>

@@ -1,6 +1,7 @@
 import { visitTypeGroup, type CallResult } from '@contract/crm'
 import { modelClass } from '@contract/models'
 import { eq, isNull, or } from 'drizzle-orm'
+import { readPoint } from '../../core/places'
 import type { SampleMember, Seeding } from '../../core/seeding'
 import { bankAccounts } from '../books/tables'
 import { namedRecords } from '../common/tables'
@@ -12,7 +13,6 @@ import { downPayment } from '../sales/seed'
 import { salesOrderItems, salesOrders } from '../sales/tables'
 import { callsPath } from './calls'
 import type { CrmCall } from './record'
-import { readPoint } from './visits'
 
 const representatives = ['karim', 'sara', 'mona'] as const
 const visitTypes = ['Sales Visit', 'Collection', 'Delivery']

@@ -1,35 +1,14 @@
-import type { GeoPoint } from '@contract/crm'
 import { isTruthy } from '@contract/values'
 import { eq } from 'drizzle-orm'
 import { isDeepStrictEqual } from 'node:util'
 import type { Context } from '../../core/context'
-import { asObject } from '../../core/query'
+import { kilometersBetween, nearEnough, readPoint } from '../../core/places'
 import { invalid, Refusal } from '../../core/refusal'
 import { filled } from '../../core/texts'
 import { customerBranches, customerContacts, customers } from '../customers/tables'
-import { readPosition } from '../locations/position'
 import { settingValue } from '../settings/values'
 import type { CallRow } from './tables'
 import { texts } from './texts'
-
-/** In kilometers: what a phone may be off indoors, and the size of a yard. */
-const nearEnough = 0.2
-const earthRadius = 6371
-
-/** Reads a place from its parts, or from a text as "30.04,31.23". */
-export const readPoint = (given: unknown): GeoPoint | undefined => {
-  const written = typeof given === 'string' && !given.includes('{') ? given.split(',') : undefined
-  const { lat, lng } = written ? { lat: written[0], lng: written[1] } : asObject(given)
-  const position = readPosition({ lat, lon: lng })
-  return position && { lat: position.lat, lng: position.lon }
-}
-
-export const kilometersBetween = (one: GeoPoint, other: GeoPoint) => {
-  const radians = (degrees: number) => (degrees * Math.PI) / 180
-  const haversine = (degrees: number) => Math.sin(radians(degrees) / 2) ** 2
-  const across = Math.cos(radians(one.lat)) * Math.cos(radians(other.lat)) * haversine(other.lng - one.lng)
-  return 2 * earthRadius * Math.asin(Math.min(1, Math.sqrt(haversine(other.lat - one.lat) + across)))
-}
 
 /** A customer is visited at his own place, or at that of a branch or a contact. */
 const placesOf = async ({ db }: Context, id: number) => {

@@ -1,9 +1,9 @@
 import { defineApp } from '../../core/app-module'
+import { readPosition } from '../../core/places'
 import { record, type RecordFrom } from '../../core/record'
 import { during, resource } from '../../core/resource'
 import { channelRules } from '../realtime'
 import { liveLocationRule, ofSeenMembers } from './live'
-import { readPosition } from './position'
 import { sample } from './seed'
 import { memberLocationRecords } from './tables'
 

@@ -1,10 +1,10 @@
 import { liveLocationChannelName, privateChannel } from '@contract/realtime'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import type { Context } from '../../core/context'
+import { readPosition } from '../../core/places'
 import type { ChannelPart } from '../../core/realtime'
 import { recordAccess } from '../team/access'
 import { members } from '../team/tables'
-import { readPosition } from './position'
 
 /** Where somebody is and was concerns those who lead him and those who may read everybody's reports, nobody else. */
 export const ofSeenMembers = (context: Context, column: PgColumn) =>

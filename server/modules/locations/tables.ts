@@ -1,6 +1,6 @@
 import { json, ref, table } from '../../core/columns'
 import { members } from '../team/tables'
-import type { Position } from './position'
+import type { Position } from '../../core/places'
 
 /** Where members have been. */
 export const memberLocationRecords = table(

@@ -1,4 +1,4 @@
-import type { GeoPoint } from '@contract/crm'
+import type { GeoPoint } from '@server/core/places'
 import { inject, type InjectionKey } from 'vue'
 import type { AnyRecord, Id } from '@/core/crud'
 import type { OrderOpening } from '@/modules/sales/order-form'

@@ -1,4 +1,4 @@
-import type { GeoPoint } from '@contract/crm'
+import type { GeoPoint } from '@server/core/places'
 import { promiseTimeout } from '@vueuse/core'
 import { shallowRef } from 'vue'
 import type { Answer } from '@/core/http'

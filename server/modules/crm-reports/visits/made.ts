@@ -1,5 +1,6 @@
-import { mostVisitsOnMap, type CallResult, type GeoPoint, type ResultData } from '@contract/crm'
+import { mostVisitsOnMap, type CallResult, type ResultData } from '@contract/crm'
 import { sql } from 'drizzle-orm'
+import type { GeoPoint } from '../../../core/places'
 import { completeRows, one, only, record } from '../../../core/record'
 import type { ReportScope } from '../../../core/report-scope'
 import { actions } from '../../calls/facts'

@@ -1,0 +1,40 @@
+import { asNumber, asObject } from './query'
+
+/** A place in degrees, as phones report it. */
+export interface Position {
+  lat: number
+  lon: number
+}
+
+/** The same, as records keep it. */
+export interface GeoPoint {
+  lat: number
+  lng: number
+}
+
+/** Reads a place, also one written as JSON text; nothing when there is no such place on earth. */
+export const readPosition = (value: unknown): Position | undefined => {
+  const { lat, lon } = asObject(value)
+  const [north, east] = [asNumber(lat), asNumber(lon)]
+  if (north === undefined || east === undefined || Math.abs(north) > 90 || Math.abs(east) > 180) return undefined
+  return { lat: north, lon: east }
+}
+
+/** Reads a place from its parts, or from a text as "30.04,31.23". */
+export const readPoint = (given: unknown): GeoPoint | undefined => {
+  const written = typeof given === 'string' && !given.includes('{') ? given.split(',') : undefined
+  const { lat, lng } = written ? { lat: written[0], lng: written[1] } : asObject(given)
+  const position = readPosition({ lat, lon: lng })
+  return position && { lat: position.lat, lng: position.lon }
+}
+
+/** In kilometers: what a phone may be off indoors, and the size of a yard. Who is this near to a place is there. */
+export const nearEnough = 0.2
+const earthRadius = 6371
+
+export const kilometersBetween = (one: GeoPoint, other: GeoPoint) => {
+  const radians = (degrees: number) => (degrees * Math.PI) / 180
+  const haversine = (degrees: number) => Math.sin(radians(degrees) / 2) ** 2
+  const across = Math.cos(radians(one.lat)) * Math.cos(radians(other.lat)) * haversine(other.lng - one.lng)
+  return 2 * earthRadius * Math.asin(Math.min(1, Math.sqrt(haversine(other.lat - one.lat) + across)))
+}
