@@ -1,10 +1,10 @@
-import { useEventListener } from '@vueuse/core'
 import useVuelidate, { type ValidationArgs } from '@vuelidate/core'
 import { computed, inject, provide, reactive, ref, unref, watch, type MaybeRef, type Ref } from 'vue'
 import type { AnyRecord, Id } from '@/core/crud'
 import { copyOf } from '@/core/helpers/copy'
 import { onceSender } from '@/core/once'
 import { crudOf, type CollectionCrud, type CollectionOf } from '@/core/store'
+import { useUnsavedValues } from '@/core/unsaved'
 import { blankOf, rulesOf, trimmed, withIds, type CrudFormField } from './fields'
 import { refusalsKey, refusalsOf, type Refusals } from './refusals'
 import { storedKey } from './stored'
@@ -60,9 +60,7 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
   const tellStored = inject(storedKey, undefined)
   /** While a saved form fades away, a second click must not save it again. */
   const closed = ref(false)
-  /** The values as a person found them; what the form fills in before is nobody's change. */
-  let found: string | undefined
-  useEventListener(document, ['pointerdown', 'keydown', 'input'], () => (found ??= JSON.stringify(values.value)), true)
+  const { isChanged, mayClose, settle } = useUnsavedValues(() => values.value)
   let sendOnce = onceSender()
   /** Counts the openings, so that a late answer never reaches the record opened after it. */
   let opening = 0
@@ -82,7 +80,7 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
 
   const begin = (wanted?: Id) => {
     opening++
-    found = undefined
+    settle()
     sendOnce = onceSender()
     id.value = wanted
     record.value = {}
@@ -93,7 +91,7 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
   }
 
   const show = (loaded: AnyRecord) => {
-    found = undefined
+    settle()
     record.value = copyOf(loaded)
     const known = Object.keys(values.value).filter(key => record.value[key] !== undefined)
     const read = options.read?.(record.value, values.value)
@@ -115,9 +113,7 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
 
   /** The changes of a stored record, with the version to which they were made. */
   const asChange = (given: AnyRecord) => {
-    const former = found === undefined ? values.value : JSON.parse(found)
-    const same = (name: string) => JSON.stringify(former[name]) === JSON.stringify(values.value[name])
-    const unchanged = (options.sendsChanged ?? []).filter(same)
+    const unchanged = (options.sendsChanged ?? []).filter(name => !isChanged(name))
     const sent = Object.fromEntries(Object.entries(given).filter(([name]) => !unchanged.includes(name)))
     const { version } = record.value
     return { ...(version !== undefined && { version }), ...sent, id: id.value }
@@ -136,6 +132,7 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
       const saved = await (id.value === undefined
         ? sendOnce(withIds(fields.value, given), create)
         : update(withIds(fields.value, asChange(given))))
+      settle()
       emit('success', saved)
       if (current !== opening) return saved
       if (then === 'close') {
@@ -169,7 +166,9 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     open,
     retry: () => open(id.value),
     save,
-    close: () => emit('close'),
+    /** What stands in the form now is nobody's unsaved work. */
+    settle,
+    close: async () => (await mayClose()) && emit('close'),
   })
 }
 

@@ -174,7 +174,9 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     const opened = form.open(invoice_id)
     if (invoice_id) return opened
     await (reference_id ? copyReference(reference_id, type, isCurrent) : prepare(type, store.takePrefill(), isCurrent))
-    if (isCurrent()) preparing.value = false
+    if (!isCurrent()) return
+    preparing.value = false
+    form.settle()
   }
 
   const stored = computed(() => (form.record.id ? (form.record as Invoice) : undefined))

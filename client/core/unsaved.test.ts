@@ -1,0 +1,66 @@
+import { expect, it } from 'vitest'
+import { defineComponent, h, nextTick, ref } from 'vue'
+import { useDialogsStore } from './stores/dialogs'
+import { mount } from './testing/mount'
+import { mayLeave, useUnsaved, useUnsavedValues } from './unsaved'
+
+const typed = () => document.dispatchEvent(new Event('input'))
+const leaves = () => {
+  const event = new Event('beforeunload', { cancelable: true })
+  window.dispatchEvent(event)
+  return !event.defaultPrevented
+}
+
+/** A dialog with a form in it, beside a page that keeps count of its changes itself. */
+const openPage = () => {
+  const values = ref<{ name: string | null }>({ name: null })
+  const changed = ref(false)
+  let mayClose!: () => Promise<boolean>
+  let settle!: () => void
+  const Form = defineComponent(() => {
+    settle = useUnsavedValues(() => values.value).settle
+    return () => h('i')
+  })
+  const Frame = defineComponent(() => {
+    mayClose = useUnsaved()
+    return () => h(Form)
+  })
+  const { unmount } = mount(
+    defineComponent(() => {
+      useUnsaved(() => changed.value)
+      return () => h(Frame)
+    }),
+  )
+  return { values, changed, mayClose, settle, unmount }
+}
+
+it('asks before typed work goes, and only then', async () => {
+  const { values, changed, mayClose, settle, unmount } = openPage()
+  const questions = useDialogsStore()
+  values.value.name = 'a value that the form begins with'
+  typed()
+  expect(await mayClose()).toBe(true)
+
+  values.value.name = 'typed'
+  expect(leaves()).toBe(false)
+  const closing = mayClose()
+  questions.items[0].decline!()
+  expect(await closing).toBe(false)
+
+  settle()
+  changed.value = true
+  expect(await mayClose()).toBe(true)
+  const leaving = mayLeave()
+  questions.items[0].accept!()
+  expect(await leaving).toBe(true)
+  // The way out may lead over a redirect.
+  expect(await mayLeave()).toBe(true)
+  changed.value = false
+  typed()
+  changed.value = true
+  expect(leaves()).toBe(false)
+
+  unmount()
+  await nextTick()
+  expect(leaves()).toBe(true)
+})

@@ -1,0 +1,79 @@
+import { useEventListener } from '@vueuse/core'
+import { inject, onScopeDispose, provide, type InjectionKey } from 'vue'
+import { t } from './i18n'
+import { useDialogsStore } from './stores/dialogs'
+
+interface Work {
+  isUnsaved(): boolean
+  giveUp(): void
+}
+
+const everywhere = new Set<Work>()
+/** What a piece of work stands in, from its own form to the whole page. */
+const framesKey: InjectionKey<Set<Work>[]> = Symbol('unsaved')
+/** A person does something: before it reaches the page, everything is still as he found it. */
+const gestures: ('pointerdown' | 'keydown' | 'input')[] = ['pointerdown', 'keydown', 'input']
+
+const unsavedOf = (works: Iterable<Work>) => [...works].filter(work => work.isUnsaved())
+
+export const isAnythingUnsaved = () => unsavedOf(everywhere).length > 0
+
+/** Resolves whether what has been typed may go: nothing has, or the person says so. */
+export const mayLeave = async (works: Iterable<Work> = everywhere) => {
+  const unsaved = unsavedOf(works)
+  if (!unsaved.length) return true
+  const discarded = await new Promise<boolean>(resolve =>
+    useDialogsStore().add({
+      type: 'warning',
+      translatable: true,
+      title: 'shared.unsaved_changes',
+      content: 'shared.discard_changes_question',
+      closable: false,
+      positiveText: t('shared.discard_changes'),
+      accept: () => resolve(true),
+      negativeText: t('shared.keep_editing'),
+      decline: () => resolve(false),
+    }),
+  )
+  // One answer is enough, also when the way out leads over a redirect or the form takes a moment to fade.
+  if (discarded) for (const work of unsaved) work.giveUp()
+  return discarded
+}
+
+/**
+ * A form or a page says here whether a person has changed something. Its dialog, the router and the browser then ask
+ * before they leave. What this answers asks for whatever closes by itself, with all the forms that stand inside it.
+ */
+export const useUnsaved = (changed: () => boolean = () => false) => {
+  let givenUp = false
+  useEventListener(document, gestures, () => (givenUp &&= changed()), true)
+  const work: Work = { isUnsaved: () => !givenUp && changed(), giveUp: () => (givenUp = true) }
+
+  const around = inject(framesKey, [everywhere])
+  const inside = new Set<Work>()
+  provide(framesKey, [inside, ...around])
+  for (const frame of [inside, ...around]) frame.add(work)
+  onScopeDispose(() => around.forEach(frame => frame.delete(work)))
+
+  useEventListener(window, 'beforeunload', event => work.isUnsaved() && event.preventDefault())
+  return () => mayLeave(inside)
+}
+
+/** An emptied field is as good as one that was never filled. */
+const textOf = (values: unknown) => JSON.stringify(values ?? null, (_key, value) => (value === '' ? null : value))
+
+/** The same for values that are compared: what a form fills in by itself, before anybody touches it, is nobody's work. */
+export const useUnsavedValues = <Values>(values: () => Values) => {
+  let found: string | undefined
+  useEventListener(document, gestures, () => (found ??= textOf(values())), true)
+  /** Whether a person has changed anything, or one entry of the values. */
+  const isChanged = (name?: keyof Values) => {
+    if (found === undefined) return false
+    if (name === undefined) return found !== textOf(values())
+    return textOf(JSON.parse(found)[name]) !== textOf(values()[name])
+  }
+  const mayClose = useUnsaved(() => isChanged())
+  /** They are saved, or others stand in their place. */
+  const settle = () => (found = undefined)
+  return { isChanged, mayClose, settle }
+}
