@@ -1,6 +1,12 @@
 import { exactSum } from '@contract/values'
 import { sql, type SQL } from 'drizzle-orm'
-import { defineTaxedLines, defineTradeFigures, type Taxed } from '../accounting/reports/trade'
+import {
+  defineSoldLines,
+  defineTaxedLines,
+  defineTradeFigures,
+  type Sold,
+  type Taxed,
+} from '../accounting/reports/trade'
 import { inBase, isReturned, isSale, overdue, paid } from './sums'
 import { invoiceItems, invoices } from './tables'
 
@@ -28,3 +34,12 @@ defineTradeFigures(async scope => {
   const salesDue = exactSum([sales.sales, -bouncesTotal, -sales.salesPaymentAmount])
   return { ...sales, bouncesTotal, salesDue, salesOverDuePayments: 0 }
 })
+
+// The lines of a maintenance invoice name devices that stand at the customer's already.
+defineSoldLines(
+  scope => sql<Sold>`
+    select line.item_id, invoice_date as sold_at, ${sign} * line.quantity as quantity, ${sign} * line.net_amount as net
+    from ${invoices} join ${invoiceItems} line on line.invoice_id = invoices.id
+    where (${isSale} or ${isReturned}) and target_type = 'sales' and line.item_id is not null
+      and ${scope.during(invoices.invoice_date)}`,
+)

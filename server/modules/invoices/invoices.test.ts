@@ -1,14 +1,16 @@
 import { modelClass } from '@contract/models'
-import { eq } from 'drizzle-orm'
+import { eq, sql } from 'drizzle-orm'
 import { expect, onTestFinished, test } from 'vitest'
 import { workingBranch } from '../../core/branch-numbers'
 import { asOwner } from '../../core/callers'
 import type { Message } from '../../core/carrier'
 import { drivers } from '../../core/outbox'
+import { reportScope } from '../../core/report-scope'
 import { expectSoundBooks, trialBalance } from '../../testing/books'
 import type { Caller } from '../../testing/company'
 import { download } from '../../testing/spreadsheets'
 import { company } from '../../testing/suite'
+import { soldLines } from '../accounting/reports/trade'
 import { customers } from '../customers/tables'
 import { settings } from '../settings/tables'
 import { moveStock } from '../stock'
@@ -152,6 +154,28 @@ test('an invoice takes over its order once, and hands it back when it is cancele
   await cancel(invoice.id)
   const freed = (await owner.get(`${resources}/sales-orders/${order.id}`)).body.data
   expect(freed).toMatchObject({ invoice_id: null, collection: 400 })
+})
+
+test('what was sold of an item is what invoices say, less discounts, taxes and returns', async () => {
+  const { here, item, sell, chairs } = await shop()
+  const terms = { total_discount_type: 'percentage', total_discount_value: 10, invoice_date: '2026-03-31T12:00:00Z' }
+  const invoice = await sell({ ...terms, items: [...chairs(4, { tax_value: 14 }), { name: 'Fitting', quantity: 1 }] })
+  await sell({
+    type: 'bounce_invoice',
+    reference_id: invoice.id,
+    ...terms,
+    items: [{ ...invoice.items[0], quantity: 1 }],
+  })
+  for (const unsold of [{ is_draft: true }, { target_type: 'maintenance' }, { invoice_date: '2026-04-01T12:00:00Z' }])
+    await sell({ ...terms, ...unsold })
+  const sold = await asOwner(here, context => {
+    const scope = reportScope({ ...context, query: { month: '2026-03-15' } }, [])
+    const lines = soldLines(scope)
+    return scope.rows(sql`
+      select ${lines.item_id}, ${lines.day}, sum(${lines.quantity}) as quantity, sum(${lines.net}) as net
+      from ${lines} group by 1, 2`)
+  })
+  expect(sold).toEqual([{ item_id: item.id, day: '2026-03-31', quantity: 3, net: 270 }])
 })
 
 test("returns lower the due at their invoice's rate, and never take back more than was sold", async () => {

@@ -3,6 +3,7 @@ import { asOwner } from '../../../core/callers'
 import { agreeingStatements } from '../../../testing/statements'
 import { company } from '../../../testing/suite'
 import { credit, debit, post, type Line, type Posting } from '../../books'
+import { addedFigures } from './trade'
 
 const reports = 'modules/ga/reports'
 const year = new Date().getFullYear()
@@ -83,6 +84,21 @@ test('the cash flow carries each month into the next, by the clock of the caller
     revenues: { 1: { treasury: 0 }, 2: { treasury: 80.1, bank: 0 } },
     expenses: { 3: { treasury: 30 } },
     closingBalances: { 2: { treasury: 580.1 }, 12: { treasury: 550.1 } },
+  })
+})
+
+test('the overview adds up what several apps have sold and bought', () => {
+  const told = [
+    { sales: 100.1, salesDue: 40 },
+    { sales: 20.2, purchasesQty: 3, purchasesWorth: 30, purchasesCurrencies: [{ currency: 'EGP', total: 30 }] },
+    { purchasesQty: 1, purchasesWorth: 50, purchasesCurrencies: [{ currency: 'EGP', total: 50 }] },
+  ]
+  expect(addedFigures(told)).toMatchObject({
+    sales: 120.3,
+    salesDue: 40,
+    bouncesTotal: 0,
+    purchasesAvgCost: 20,
+    purchasesCurrencies: [{ currency: 'EGP', total: 80 }],
   })
 })
 

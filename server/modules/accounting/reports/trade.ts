@@ -1,5 +1,8 @@
+import { groupsOf } from '@contract/groups'
 import { decimalsOf } from '@contract/money'
+import { exactSum, sumOf } from '@contract/values'
 import { sql, type SQL } from 'drizzle-orm'
+import { fact, factDates } from '../../../core/facts'
 import { figures, type ReportScope } from '../../../core/report'
 import { baseCurrency } from '../../common/exchange-rates'
 import { forAccountants } from './lines'
@@ -46,6 +49,7 @@ export const taxDetails = figures(
   forAccountants,
 )
 
+/** What an app has sold and bought, in the company's currency. */
 export interface TradeFigures {
   sales: number
   bouncesTotal: number
@@ -54,7 +58,8 @@ export interface TradeFigures {
   salesOverDue: number
   salesOverDuePayments: number
   purchasesQty: number
-  purchasesAvgCost: number
+  purchasesWorth: number
+  /** What has been bought in each currency, in that. */
   purchasesCurrencies: { currency: string; total: number }[]
 }
 
@@ -62,11 +67,57 @@ type TradeReader = (scope: ReportScope) => Promise<Partial<TradeFigures>>
 
 const tradeReaders: TradeReader[] = []
 
-/** An app's figures on the overview, of all members, branches and times. */
+/** An app's figures on the overview, of all members, branches and times. They are added to those of the others. */
 export const defineTradeFigures = (read: TradeReader) => void tradeReaders.push(read)
 
+export const addedFigures = (told: Partial<TradeFigures>[]) => {
+  const sum = (figure: Exclude<keyof TradeFigures, 'purchasesCurrencies'>) => exactSum(told.map(own => own[figure]))
+  const currencies = groupsOf(
+    told.flatMap(({ purchasesCurrencies = [] }) => purchasesCurrencies),
+    ({ currency }) => currency,
+  )
+  const [purchasesQty, purchasesWorth] = [sum('purchasesQty'), sum('purchasesWorth')]
+  return {
+    sales: sum('sales'),
+    bouncesTotal: sum('bouncesTotal'),
+    salesPaymentAmount: sum('salesPaymentAmount'),
+    salesDue: sum('salesDue'),
+    salesOverDue: sum('salesOverDue'),
+    salesOverDuePayments: sum('salesOverDuePayments'),
+    purchasesQty,
+    purchasesAvgCost: purchasesQty && purchasesWorth / purchasesQty,
+    purchasesCurrencies: [...currencies].map(([currency, rows]) => ({ currency, total: sumOf(rows, 'total') })),
+  }
+}
+
 export const tradeFigures = async (scope: ReportScope) => {
-  const found: Partial<TradeFigures> = {}
-  for (const read of tradeReaders) Object.assign(found, await read(scope))
-  return found
+  const told = []
+  for (const read of tradeReaders) told.push(await read(scope))
+  return addedFigures(told)
+}
+
+/** In the company's currency, less discounts and without tax; returns count below zero. */
+export interface Sold {
+  item_id: number
+  sold_at: string
+  quantity: number
+  net: number
+}
+
+type SoldLines = (scope: ReportScope) => SQL<Sold>
+
+const soldBy: SoldLines[] = []
+
+/** What an app has sold of the catalog's items in the scope's period, in all branches. An order that is not sold yet is no sale. */
+export const defineSoldLines = (lines: SoldLines) => void soldBy.push(lines)
+
+/** A fact: what all apps have sold of the catalog's items in the scope's period, with its `item_id`, `day`, `quantity` and `net`. */
+export const soldLines = (scope: ReportScope) => {
+  const sources = soldBy.map(lines => sql`select item_id, sold_at, quantity, net from (${lines(scope)}) own`)
+  const { day, month } = factDates(scope, sql`sold_at`)
+  return fact(
+    'sold',
+    { item_id: sql`item_id`, day, month, quantity: sql`quantity`, net: sql`net` },
+    sql`(${sql.join(sources, sql` union all `)}) lines`,
+  )
 }

@@ -94,9 +94,8 @@ defineTaxedLines(
 )
 
 defineTradeFigures(async scope => ({
-  ...(await scope.row(sql<{ purchasesQty: number; purchasesAvgCost: number }>`
-    select coalesce(sum(quantity), 0) as "purchasesQty",
-      coalesce(sum(amount) / nullif(sum(quantity), 0), 0) as "purchasesAvgCost"
+  ...(await scope.row(sql<{ purchasesQty: number; purchasesWorth: number }>`
+    select coalesce(sum(quantity), 0) as "purchasesQty", coalesce(sum(amount), 0) as "purchasesWorth"
     from ${linesOf(invoiceKind, isPublished(invoiceKind))} lines`)),
   purchasesCurrencies: await scope.rows(sql<{ currency: string; total: number }>`
     select currency, sum(total) as total from ${invoices} where ${isPublished(invoiceKind)} group by 1 order by 1`),
