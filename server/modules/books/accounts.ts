@@ -1,4 +1,4 @@
-import { and, eq, getTableColumns, inArray, isNull, sql, type SQL } from 'drizzle-orm'
+import { and, eq, getTableColumns, inArray, sql, type SQL } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
 import { kindOf } from '../../core/columns'
 import { takeTurns, type Context } from '../../core/context'
@@ -6,6 +6,7 @@ import { onRecordEvent } from '../../core/events'
 import type { AnyRow } from '../../core/record'
 import { invalid, notFound, Refusal } from '../../core/refusal'
 import { standardAccounts, type Role } from './chart'
+import { freeCodes, type Parent } from './codes'
 import { accounts, journalLines } from './tables'
 import { texts } from './texts'
 
@@ -15,8 +16,13 @@ export interface Reference {
   id: number
 }
 
+/** The owner of an account; of several, its purpose says which one is meant. */
+export interface Owner extends Reference {
+  purpose?: string
+}
+
 /** An account by its role in the standard chart, by its id or by its owner. */
-export type AccountRef = Role | number | Reference
+export type AccountRef = Role | number | Owner
 
 export type AccountRow = typeof accounts.$inferSelect
 
@@ -26,66 +32,36 @@ export const holdBooks = (context: Context) => takeTurns(context, 'books')
 interface Owners<Row = AnyRow> {
   table: PgTable
   under: Role
-  describe(row: Row): { name: string; currency?: string | null }
+  describe(row: Row, purpose: string): { name: string | AccountRow['name']; currency?: string | null }
+  purposes: readonly string[]
 }
 
 const owners = new Map<string, Owners>()
 
 /**
- * Lets the records of a table own an account. It is made on first need, follows its owner's name and currency, and
- * goes with him; once it has lines, neither can be deleted.
+ * Lets the records of a table own an account, or one for each purpose. It is made on first need, follows its owner's name
+ * and currency, and goes with him; once it has lines, neither can be deleted.
  */
 export const defineAccountOwner = <T extends PgTable>(
   table: T,
   under: Role,
   describe: Owners<T['$inferSelect']>['describe'],
-) => void owners.set(kindOf(table), { table, under, describe })
+  purposes: Owners['purposes'] = [''],
+) => void owners.set(kindOf(table), { table, under, describe, purposes })
 
 export const ownsAccounts = (type: string) => owners.has(type)
 
 const ownedBy = ({ type, id }: Reference) => and(eq(accounts.targetable_type, type), eq(accounts.targetable_id, id))
 
-const namesOf = (type: string, row: AnyRow) => {
-  const { name, currency = null } = owners.get(type)!.describe(row)
-  return { name: { en: name, ar: name }, currency }
+const namesOf = (type: string, row: AnyRow, purpose: string) => {
+  const { name, currency = null } = owners.get(type)!.describe(row, purpose)
+  return { name: typeof name === 'string' ? { en: name, ar: name } : name, currency }
 }
 
-const described = async ({ db }: Context, { type, id }: Reference) => {
-  const { table } = owners.get(type)!
-  const [row] = await db
-    .select()
-    .from(table)
-    .where(eq(getTableColumns(table).id, id))
-  if (!row) throw notFound()
-  return namesOf(type, row)
-}
-
-type Parent = Pick<AccountRow, 'id' | 'code'>
-
-/** Free codes under an account: its own and four digits. At the top they are the next numbers. */
-const freeCodes = async (context: Context, count: number, parent?: Parent) => {
+export const nextAccountCode = async (context: Context, parent?: Parent) => {
   await holdBooks(context)
-  const [prefix, digits] = parent ? [parent.code, 4] : ['', 1]
-  const own = sql`substr(${accounts.code}, ${prefix.length + 1}::int)`
-  let [{ last }] = await context.db
-    .select({ last: sql<number>`coalesce(max(${own}::int), 0)` })
-    .from(accounts)
-    .where(
-      and(
-        parent ? eq(accounts.parent_id, parent.id) : isNull(accounts.parent_id),
-        sql`starts_with(${accounts.code}, ${prefix}) and ${own} ~ ${`^[0-9]{${digits},8}$`}`,
-      ),
-    )
-  const codes: string[] = []
-  while (codes.length < count) {
-    const wanted = Array.from({ length: count - codes.length }, () => prefix + String(++last).padStart(digits, '0'))
-    const taken = await context.db.select({ code: accounts.code }).from(accounts).where(inArray(accounts.code, wanted))
-    codes.push(...wanted.filter(code => !taken.some(account => account.code === code)))
-  }
-  return codes
+  return (await freeCodes(context, 1, parent))[0]
 }
-
-export const nextAccountCode = async (context: Context, parent?: Parent) => (await freeCodes(context, 1, parent))[0]
 
 const madeAtOnce = 1000
 
@@ -93,42 +69,46 @@ const madeAtOnce = 1000
 export const openAccounts = async (context: Context, type: string, id?: number) => {
   await holdBooks(context)
   if (!owners.has(type)) throw notFound()
-  const { table, under } = owners.get(type)!
+  const { table, under, purposes } = owners.get(type)!
   const key = getTableColumns(table).id
   const parent = await findAccount(context, under)
-  const lacking = await context.db
-    .select()
-    .from(table)
-    .where(
-      and(
-        id ? eq(key, id) : undefined,
-        sql`not exists (select from ${accounts} own where own.targetable_type = ${type} and own.targetable_id = ${key})`,
-      ),
-    )
-    .orderBy(key)
-  for (let start = 0; start < lacking.length; start += madeAtOnce) {
-    const rows = lacking.slice(start, start + madeAtOnce)
-    const codes = await freeCodes(context, rows.length, parent)
-    await context.db.insert(accounts).values(
-      rows.map((row, index) => ({
-        ...namesOf(type, row),
-        code: codes[index],
-        parent_id: parent.id,
-        is_debtor: parent.is_debtor,
-        system_account: true,
-        targetable_type: type,
-        targetable_id: row.id as number,
-      })),
-    )
+  for (const purpose of purposes) {
+    const own = sql`own.targetable_type = ${type} and own.targetable_id = ${key} and own.purpose = ${purpose}`
+    const lacking = await context.db
+      .select()
+      .from(table)
+      .where(and(id ? eq(key, id) : undefined, sql`not exists (select from ${accounts} own where ${own})`))
+      .orderBy(key)
+    for (let start = 0; start < lacking.length; start += madeAtOnce) {
+      const rows = lacking.slice(start, start + madeAtOnce)
+      const codes = await freeCodes(context, rows.length, parent)
+      await context.db.insert(accounts).values(
+        rows.map((row, index) => ({
+          ...namesOf(type, row, purpose),
+          code: codes[index],
+          parent_id: parent.id,
+          is_debtor: parent.is_debtor,
+          system_account: true,
+          targetable_type: type,
+          targetable_id: row.id as number,
+          purpose,
+        })),
+      )
+    }
   }
 }
 
 /** The account of a wallet, customer or supplier, if he has one yet. */
-export const existingAccount = async ({ db }: Context, owner: Reference) =>
-  (await db.select().from(accounts).where(ownedBy(owner))).at(0)
+export const existingAccount = async ({ db }: Context, { purpose = '', ...owner }: Owner) =>
+  (
+    await db
+      .select()
+      .from(accounts)
+      .where(and(ownedBy(owner), eq(accounts.purpose, purpose)))
+  ).at(0)
 
 /** The account of a wallet, customer or supplier; it is made if he has none. */
-export const accountOf = async (context: Context, owner: Reference): Promise<AccountRow> => {
+export const accountOf = async (context: Context, owner: Owner): Promise<AccountRow> => {
   const existing = await existingAccount(context, owner)
   if (existing) return existing
   if (owner.id) await openAccounts(context, owner.type, owner.id)
@@ -181,19 +161,29 @@ export const withDescendants = (chosen: SQL = sql`true`) => sql`(
 /** An account's name in the caller's language, for the SQL of reports. */
 export const accountName = ({ locale }: Context) => sql<string>`${accounts.name}->>${sql.raw(`'${locale}'`)}`
 
-/** Gives an account its owner's present name and currency. */
-export const followOwner = async (context: Context, owner: Reference) =>
-  void (await context.db
-    .update(accounts)
-    .set(await described(context, owner))
-    .where(ownedBy(owner)))
+const accountsOf = ({ db }: Context, owner: Reference) => db.select().from(accounts).where(ownedBy(owner))
+
+/** Gives an owner's accounts his present name and currency. */
+export const followOwner = async (context: Context, owner: Reference) => {
+  const { table } = owners.get(owner.type)!
+  const [row] = await context.db
+    .select()
+    .from(table)
+    .where(eq(getTableColumns(table).id, owner.id))
+  if (!row) throw notFound()
+  for (const { id, purpose } of await accountsOf(context, owner))
+    await context.db
+      .update(accounts)
+      .set(namesOf(owner.type, row, purpose))
+      .where(eq(accounts.id, id))
+}
 
 onRecordEvent(async (context, { name, table, record }) => {
   const owner = { type: kindOf(table), id: record.id }
   if (!owners.has(owner.type) || !['updated', 'deleted'].includes(name)) return
-  const account = await existingAccount(context, owner)
-  if (!account) return
   if (name === 'updated') return followOwner(context, owner)
-  if (await hasLines(context, account.id)) throw new Refusal(409, texts.has_bookings)
-  await context.db.delete(accounts).where(eq(accounts.id, account.id))
+  for (const { id } of await accountsOf(context, owner)) {
+    if (await hasLines(context, id)) throw new Refusal(409, texts.has_bookings)
+    await context.db.delete(accounts).where(eq(accounts.id, id))
+  }
 })

@@ -1,12 +1,26 @@
 import { splitMoney } from '@contract/money'
-import { sql } from 'drizzle-orm'
+import { eq, inArray, sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { asOwner } from '../../core/callers'
-import { credit, debit, findAccount, post, restTo, reversed, statementOf, unpost, type Line } from '.'
+import {
+  credit,
+  debit,
+  defineAccountOwner,
+  findAccount,
+  post,
+  restTo,
+  reversed,
+  standardAccounts,
+  statementOf,
+  unpost,
+  type Line,
+} from '.'
 import type { Context } from '../../core/context'
 import { rowsOf, trialBalance } from '../../testing/books'
+import { papers } from '../../testing/papers'
 import { company } from '../../testing/suite'
 import { balanced } from './lines'
+import { accounts } from './tables'
 
 const source = { type: 'Test\\Paper', id: 7 }
 const date = new Date('2026-03-10T10:00:00Z')
@@ -49,6 +63,43 @@ test('a source has one journal of a kind, which keeps its code until it is remov
   expect(await trialBalance(books)).toEqual({ walkIn: 80, sales: -80 })
   await asOwner(books, context => unpost(context, source))
   expect(await trialBalance(books)).toEqual({})
+})
+
+test('a company that uses the code of a new standard account gets that one under the next free code', async () => {
+  const codes = await asOwner(await company(), async context => {
+    await context.db
+      .update(accounts)
+      .set({ role: null })
+      .where(inArray(accounts.role, ['checksIn', 'longTermLiabilities']))
+    await standardAccounts(context)
+    return rowsOf(
+      context,
+      sql`select role, code from accounts where role in ('checksIn', 'longTermLiabilities') order by 1`,
+    )
+  })
+  expect(codes).toEqual([
+    { role: 'checksIn', code: '120001' },
+    { role: 'longTermLiabilities', code: '20001' },
+  ])
+})
+
+test('a record can own several accounts, which follow its name and go with it unless they have been used', async () => {
+  const purposes = ['planned', 'spent']
+  defineAccountOwner(papers, 'suppliers', ({ client }, purpose) => ({ name: `${client}: ${purpose}` }), purposes)
+  const books = await company()
+  const { owner } = books
+  const path = 'modules/invoices/papers'
+  const { id, model_name: type } = (
+    await owner.post(path, { client: 'Paint', total: 1, issued_on: '2026-01-01', member_id: owner.id })
+  ).body.data
+  const book = (...lines: Line[]) => asOwner(books, context => post(context, source, 'invoice', { date, lines }))
+  await book(debit({ type, id, purpose: 'spent' }, 7), credit({ type, id, purpose: 'planned' }, 7))
+  await owner.put(`${path}/${id}`, { client: 'Glue' })
+  expect(await trialBalance(books)).toEqual({ 'Glue: spent': 7, 'Glue: planned': -7 })
+  expect((await owner.delete(`${path}/${id}`)).status).toBe(409)
+  await book()
+  expect((await owner.delete(`${path}/${id}`)).status).toBe(200)
+  expect(await asOwner(books, ({ db }) => db.$count(accounts, eq(accounts.targetable_type, type)))).toBe(0)
 })
 
 test.each([

@@ -1,5 +1,6 @@
-import { isNotNull } from 'drizzle-orm'
+import { inArray, isNotNull } from 'drizzle-orm'
 import type { Context } from '../../core/context'
+import { freeCodes } from './codes'
 import { accounts } from './tables'
 
 /** Code, English and Arabic name. An account stands under the one with the longest code that begins its own. */
@@ -79,15 +80,34 @@ const accountOfRole = (role: Role) => {
   }
 }
 
-/** The ids of the standard accounts. Those that a company lacks are made, level by level. */
-export const standardAccounts = async ({ db }: Pick<Context, 'db'>) => {
-  const columns = { role: accounts.role, id: accounts.id }
+/**
+ * The ids of the standard accounts. Those that a company lacks are made, level by level, with the next free code where the
+ * company uses theirs for an account of its own.
+ */
+export const standardAccounts = async (context: Pick<Context, 'db'>) => {
+  const { db } = context
+  const columns = { role: accounts.role, id: accounts.id, code: accounts.code }
   const known = await db.select(columns).from(accounts).where(isNotNull(accounts.role))
   for (;;) {
     const ids = Object.fromEntries(known.map(({ role, id }) => [role, id])) as Record<Role, number>
     const next = roles.filter(role => !ids[role] && (!parentOf(role) || ids[parentOf(role)!]))
     if (!next.length) return ids
-    const rows = next.map(role => ({ ...accountOfRole(role), parent_id: ids[parentOf(role)!] }))
-    known.push(...(await db.insert(accounts).values(rows).returning(columns)))
+    const used = await db
+      .select({ code: accounts.code })
+      .from(accounts)
+      .where(inArray(accounts.code, next.map(codeOf)))
+    const isUsed = (role: Role) => used.some(({ code }) => code === codeOf(role))
+    const add = async (rows: (typeof accounts.$inferInsert)[]) =>
+      rows.length && known.push(...(await db.insert(accounts).values(rows).returning(columns)))
+    const rowOf = (role: Role) => ({ ...accountOfRole(role), parent_id: ids[parentOf(role)!] })
+    await add(next.filter(role => !isUsed(role)).map(rowOf))
+    for (const role of next.filter(isUsed)) {
+      const [code] = await freeCodes(
+        context,
+        1,
+        known.find(account => account.role === parentOf(role)),
+      )
+      await add([{ ...rowOf(role), code }])
+    }
   }
 }

@@ -20,16 +20,20 @@ export const withTotals = async (context: Context, rows: AccountRow[], lines?: S
   return (await accountRecord.complete(context, rows)).map((account, index) => ({ ...account, ...totals[index] }))
 }
 
-/** The field `account` of wallets, customers and suppliers: their own account with its totals, or null. */
-const ownAccount = (type: string) => async (context: Context, rows: { id: number }[]) => {
-  const ids = rows.map(({ id }) => id)
-  const owned = await context.db
-    .select()
-    .from(accounts)
-    .where(and(eq(accounts.targetable_type, type), inArray(accounts.targetable_id, ids)))
-  const found = await withTotals(context, owned)
-  return ids.map(id => found.find(account => account.targetable_id === id) ?? null)
-}
+/** A field of wallets, customers and other owners: their own account with its totals, or null. */
+export const ownAccount =
+  (type: string, purpose = '') =>
+  async (context: Context, rows: { id: number }[]) => {
+    const ids = rows.map(({ id }) => id)
+    const owned = await context.db
+      .select()
+      .from(accounts)
+      .where(
+        and(eq(accounts.targetable_type, type), eq(accounts.purpose, purpose), inArray(accounts.targetable_id, ids)),
+      )
+    const found = await withTotals(context, owned)
+    return ids.map(id => found.find(account => account.targetable_id === id) ?? null)
+  }
 
 export const costCenterRecord = record(costCenters)
 

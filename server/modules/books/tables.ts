@@ -25,10 +25,12 @@ export const accounts = table(
     /** The wallet, customer or supplier whose own account it is. */
     targetable_type: text(),
     targetable_id: integer(),
+    /** Tells the accounts of an owner apart who has several. */
+    purpose: text().notNull().default(''),
     /** That of its owner; none is the company's. */
     currency: text(),
   },
-  { unique: [['code'], ['role'], ['targetable_type', 'targetable_id']] },
+  { unique: [['code'], ['role'], ['targetable_type', 'targetable_id', 'purpose']] },
 )
 
 export const costCenters = table(

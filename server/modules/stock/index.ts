@@ -4,6 +4,7 @@ import { defineApp } from '../../core/app-module'
 export * from './kinds'
 export * from './levels'
 export * from './notes'
+export { onRevalued } from './replay'
 export {
   defineStockSource,
   movedFor,

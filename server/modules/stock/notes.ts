@@ -3,6 +3,7 @@ import type { WsmTransactionType } from '@contract/stock-transactions'
 import { and, desc, eq, inArray, lte, ne, or, sql } from 'drizzle-orm'
 import { isDeepStrictEqual } from 'node:util'
 import { nextNumber } from '../../core/branch-numbers'
+import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { asDay, now } from '../../core/dates'
 import { changingTables, raise } from '../../core/events'
@@ -34,6 +35,8 @@ export interface StockLine {
   quantity: number
   /** For one unit, in the company's currency. Without it: the stored one, else the document's, else the item's. */
   cost?: number | null
+  /** Of all that comes in; it goes before the cost. */
+  worth?: number | null
   serial_numbers?: string[]
   expires_at?: string | null
   section_id?: number | null
@@ -197,12 +200,14 @@ const completeLines = async (
     }
     const [before, documented] = [twin(stored), twin(source?.lines)]
     const origin = origins.find(delivery => delivery.item_id === item_id)
+    const worth = line.worth ?? null
     return {
       transaction_id: note.id,
       item_id,
       quantity: thousandths(line.quantity) / unit,
       price: documented?.price ?? before?.price ?? item.price,
-      cost: line.cost ?? before?.cost ?? documented?.cost ?? item.cost,
+      cost: line.cost ?? (worth !== null ? worth / line.quantity : (before?.cost ?? documented?.cost ?? item.cost)),
+      worth,
       landed_cost: before?.landed_cost ?? null,
       origin_id: origin?.id ?? null,
       serial_numbers: line.serial_numbers ?? [],
@@ -436,6 +441,30 @@ export const recost = async (context: Context, id: number, costs: Map<number, nu
   return settle(context, before.note, lines, before)
 }
 
+/** Gives what has come in with these notes another worth, and all that has become of it since. */
+export const revalue = async (context: Context, worths: { note: number; item_id: number; worth: number }[]) => {
+  if (!worths.length) return
+  await holdBooks(context)
+  const { db } = context
+  await db
+    .update(stockLines)
+    .set({ worth: sql`given.worth`, cost: sql`given.worth / ${stockLines.quantity}` })
+    .from(sql`jsonb_to_recordset(${JSON.stringify(worths)}::text::jsonb) given (note int, item_id int, worth numeric)`)
+    .where(sql`${stockLines.transaction_id} = given.note and ${stockLines.item_id} = given.item_id`)
+  const [first] = await db
+    .select()
+    .from(stockTransactions)
+    .where(
+      among(
+        stockTransactions.id,
+        worths.map(({ note }) => note),
+      ),
+    )
+    .orderBy(stockTransactions.day, stockTransactions.id)
+    .limit(1)
+  await replay(context, first, [...new Set(worths.map(({ item_id }) => item_id))], first)
+}
+
 export const automaticNoteOf = async ({ db }: Context, document: Reference) =>
   (
     await db
@@ -446,12 +475,13 @@ export const automaticNoteOf = async ({ db }: Context, document: Reference) =>
 
 /**
  * Makes the one automatic note of a document move whatever other notes have not moved of it. Where that is nothing,
- * or the document takes no notes any more, there is none.
+ * or the document takes no notes any more, there is none. A pending one only holds the goods, until it is completed by
+ * the same call.
  */
 export const moveWhatIsOpen = async (
   context: Context,
   document: Reference,
-  where: Pick<StockMove, 'warehouse_id' | 'date'>,
+  how: Pick<StockMove, 'warehouse_id' | 'date' | 'state' | 'against'>,
 ) => {
   await holdBooks(context)
   const [source, existing] = [await loadSource(context, document), await automaticNoteOf(context, document)]
@@ -474,10 +504,10 @@ export const moveWhatIsOpen = async (
     existing && ne(stockTransactions.id, existing.id),
   )
   const done = processedQuantities(documented, moved)
-  const lines = documented.flatMap(({ item_id, quantity, cost, expires_at }, index) => {
+  const lines = documented.flatMap(({ item_id, quantity, cost, worth, expires_at }, index) => {
     const open = (thousandths(quantity) - thousandths(done[index])) / unit
     return open > 0 && goods.some(({ id }) => id === item_id)
-      ? [{ item_id: item_id!, quantity: open, cost, expires_at }]
+      ? [{ item_id: item_id!, quantity: open, cost, worth: worth && (worth * open) / quantity, expires_at }]
       : []
   })
   if (!source || !lines.length) return void (existing && (await cancelStock(context, existing.id)))
@@ -488,5 +518,5 @@ export const moveWhatIsOpen = async (
     reference: document,
     automatic: true,
   }
-  return moveStock(context, { ...note, ...where, lines })
+  return moveStock(context, { ...note, ...how, lines })
 }

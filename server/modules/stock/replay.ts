@@ -124,9 +124,10 @@ const move = (stock: ItemStock, { note, line }: Step, currency: string, delivere
     return [...left, ...arrived]
   }
   const average = note.type === 'refund_note' && (delivered ?? averageIn(stock, warehouse_id))
+  const own = line.worth ?? line.cost * line.quantity
   const value = average
     ? valueAt(average, goods.quantity)
-    : minorUnits((line.landed_cost ?? line.cost) * line.quantity, currency)
+    : minorUnits(line.landed_cost === null ? own : line.landed_cost * line.quantity, currency)
   return [receive(stock, { ...goods, warehouse_id, value })]
 }
 
@@ -196,6 +197,14 @@ const setFigures = async (
     from jsonb_array_elements(${JSON.stringify(figures)}::text::jsonb) figures (given)
     where ${among(sql`id`, ids)} and id = (given->>0)::int and ${name} is distinct from (given->>1)::numeric`)
 }
+
+const listeners: ((context: Context, notes: Note[]) => unknown)[] = []
+
+/**
+ * Listens for later notes that are worth something else since an earlier one has changed, in the same transaction. What
+ * was made of their goods can follow by `revalue`.
+ */
+export const onRevalued = (listener: (typeof listeners)[0]) => void listeners.push(listener)
 
 /**
  * Works out anew what has happened to these items from a place on: movements, values, averages and journals. An
@@ -275,4 +284,5 @@ export const replay = async (context: Context, changed: Note, itemIds: number[],
   })
   await setFigures(context, items.avg_cost, averages)
   await repost(context, changed, [...revalued.values()])
+  if (revalued.size) for (const listener of listeners) await listener(context, [...revalued.values()])
 }

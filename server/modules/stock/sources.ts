@@ -7,6 +7,16 @@ import type { Reference } from '../books'
 import { stockLines, stockTransactions } from './tables'
 import { thousandths, unit } from './valuation'
 
+interface SourceLine {
+  item_id: number | null
+  quantity: number
+  cost?: number
+  /** Of goods that come in: what all of them are worth, where a cost for each would not add up to that. */
+  worth?: number
+  price?: number
+  expires_at?: string | null
+}
+
 /** What a document has to say about the notes that are made from it. */
 export interface StockSource {
   /** The one kind of note that it takes. */
@@ -14,7 +24,7 @@ export interface StockSource {
   /** Its customer or supplier. */
   party_id: number | null
   /** Costs and prices are for one unit, in the company's currency. Lines without an item, and services, move nothing. */
-  lines: { item_id: number | null; quantity: number; cost?: number; price?: number; expires_at?: string | null }[]
+  lines: SourceLine[]
   /** Documents whose notes move the same goods: an invoice's order, and an order's invoice. */
   along?: Reference[]
   /** Of a return: the documents whose deliveries come back, at the value at which they left. */

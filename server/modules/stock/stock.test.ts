@@ -6,7 +6,9 @@ import {
   movedForEach,
   moveStock,
   moveWhatIsOpen,
+  onRevalued,
   recost,
+  revalue,
   stockLevels,
   stockLots,
   type StockLine,
@@ -168,6 +170,82 @@ test('notes move no more than their document has, and its automatic one moves th
   sale.lines[0].quantity = 2
   await deliver()
   expect(await levels()).toEqual([[8, 72, 0]])
+})
+
+test('a pending automatic note holds the goods until it is completed, and lets them go again', async () => {
+  const { run, note, item_id, main, levels } = await store()
+  await note('opening_stock', 1, { quantity: 3 })
+  const lines = [{ item_id, quantity: 3 }]
+  const order = { type: 'Test\\Cart', id: 1 }
+  let isCanceled = false
+  defineStockSource(order.type, async () =>
+    isCanceled ? undefined : { moves: 'delivery_note', party_id: null, lines },
+  )
+  const take = (state: StockMove['state'], id = 1) =>
+    run(context => moveWhatIsOpen(context, { ...order, id }, { warehouse_id: main, date: march(3), state }))
+
+  await take('pending')
+  expect(await refused(take('pending', 2))).toContain('would hold 6')
+  expect(await levels()).toEqual([[3, 27, 3]])
+  await take('completed')
+  expect(await levels()).toEqual([[0, 0, 0]])
+  isCanceled = true
+  await take('pending')
+  expect(await levels()).toEqual([[3, 27, 0]])
+})
+
+test('goods are worth what they were made of, to the cent, also when a material turns out to have cost more', async () => {
+  const { here, run, main } = await store()
+  const [top, leg, desk] = await run(async ({ db }) =>
+    (
+      await db
+        .insert(items)
+        .values(['Top', 'Leg', 'Desk'].map(name => ({ name })))
+        .returning()
+    ).map(({ id }) => id),
+  )
+  const [materials, goods] = ['Materials', 'Goods'].map(name => ({ type: `Test\\${name}`, id: 1 }))
+  const overheads = 140.63
+  const worthOf = async (context: Context, note: number) => {
+    const [{ value }] = await rowsOf(
+      context,
+      sql`select sum(value) as value from stock_transaction_items where transaction_id = ${note}`,
+    )
+    return Number(value) + overheads
+  }
+  let worth = 0
+  const used = [
+    { item_id: top, quantity: 3 },
+    { item_id: leg, quantity: 12 },
+  ]
+  defineStockSource(materials.type, async () => ({ moves: 'delivery_note', party_id: null, lines: used }))
+  defineStockSource(goods.type, async () => ({
+    moves: 'receiving_note',
+    party_id: null,
+    lines: [{ item_id: desk, quantity: 3, worth }],
+  }))
+  const add = (type: StockMove['type'], day: number, lines: StockLine[]) =>
+    run(context => moveStock(context, { type, warehouse_id: main, date: march(day), lines }))
+  const process = (document: typeof goods, day: number) =>
+    run(context => moveWhatIsOpen(context, document, { warehouse_id: main, date: march(day), against: 'accrued' }))
+
+  await add('opening_stock', 1, [{ item_id: top, quantity: 10, cost: 400 }])
+  const legs = await add('opening_stock', 1, [{ item_id: leg, quantity: 30, worth: 1001 }])
+  const run1 = await process(materials, 2)
+  expect(await trialBalance(here)).toMatchObject({ accrued: 1600.4, inventory: 3400.6 })
+  worth = await run(context => worthOf(context, run1!.id))
+  const made = await process(goods, 3)
+  await add('delivery_note', 4, [{ item_id: desk, quantity: 1 }])
+  expect(await trialBalance(here)).toMatchObject({ accrued: -overheads, costOfGoods: 580.34 })
+
+  onRevalued(async (context, notes) => {
+    for (const { id, reference_type } of notes)
+      if (reference_type === materials.type)
+        await revalue(context, [{ note: made!.id, item_id: desk, worth: await worthOf(context, id) }])
+  })
+  await run(context => recost(context, legs.id, new Map([[leg, 1031 / 30]])))
+  expect(await trialBalance(here)).toMatchObject({ accrued: -overheads, costOfGoods: 584.34 })
+  await expectSoundBooks(here)
 })
 
 test('after entries in any order, working all of it out anew changes nothing', async () => {

@@ -84,6 +84,8 @@ export const stockLines = table(
     cost: money().notNull(),
     /** A purchase invoice's unit cost, while that stands in for the note's own. */
     landed_cost: money(),
+    /** What a document says that all of the line is worth, so that no unit's cost need be rounded. */
+    worth: money(),
     /** Of a refund: the delivery whose value comes back. */
     origin_id: ref(() => stockTransactions, 'set null'),
     /** What all of the line is worth; nothing while it has not moved. */
