@@ -10,10 +10,14 @@ export const visibility = provided<{
   withinFilters(context: Context, table: PgTable): SQL | undefined
 }>('whose records a member sees')
 
+/** What a record is wanted for. A right to see what others do never lets anybody change it. */
+export type Purpose = 'view' | 'update'
+
 const everyApp = Object.values(appRegistry)
 
-/** The keys with which a member sees everybody's records of an app. What is common to the apps opens with a key of any. */
-export const keysToSeeAll = (apps: AppKey | AppKey[] = 'common') => {
+/** The keys with which a member sees everybody's records of an app, but changes none of them. What is common to the apps opens with a key of any. */
+export const keysToSeeAll = (apps: AppKey | AppKey[] = 'common', purpose: Purpose = 'view') => {
+  if (purpose !== 'view') return []
   const wanted = [apps].flat()
   return everyApp
     .filter(({ key }) => wanted.includes(key) || wanted.includes('common'))

@@ -44,7 +44,9 @@ test('what hangs on a record is there for those who may see the record', async (
     (await get(comments)).status,
     (await post('modules/common/resources/timers/start', timer)).status,
   ]
-  for (const seeing of [owner, colleague]) expect(await statuses(seeing)).toEqual([200, 200, 200])
+  expect(await statuses(owner)).toEqual([200, 200, 200])
+  // Whoever only reads it may speak of it, but does not work on it.
+  expect(await statuses(colleague)).toEqual([200, 200, 404])
   for (const blind of [stranger, ofAnotherApp]) expect(await statuses(blind)).toEqual([404, 404, 404])
   expect(await statuses(outsider)).toEqual([403, 404, 404])
 })

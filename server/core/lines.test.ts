@@ -72,7 +72,7 @@ test("a right for everybody's records widens only its own action", async () => {
   const reader = await member({ apps: ['invoices', 'crm'], keys: ['crm_leads_delete', 'invoices_view_others_reports'] })
   expect((await remover.get(path)).body.total).toBe(0)
   expect((await remover.put(`${path}/${id}`, { client: 'x' })).status).toBe(404)
-  expect((await reader.get(path)).body.total).toBe(1)
+  expect((await reader.get(path)).body.data).toMatchObject([{ id, is_of_others: true }])
   expect((await reader.delete(`${path}/${id}`)).status).toBe(403)
   expect((await reader.delete(`${path}/${(await write({ member_id: reader.id })).data.id}`)).status).toBe(200)
   expect((await remover.delete(`${path}/${id}`)).status).toBe(200)

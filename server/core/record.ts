@@ -34,6 +34,8 @@ export interface RecordType<T extends PgTable = PgTable, F extends Fields = Fiel
 
 export type RecordOf<T extends PgTable, F extends Fields> = Omit<Row<T>, 'tenant_id' | keyof F> & {
   model_name?: string
+  /** The caller sees it, but cannot change it. */
+  is_of_others?: boolean
 } & { [K in keyof F]: F[K] extends Field<infer V> ? V : never }
 
 /** The type of a record as the client gets it: `RecordFrom<typeof areaRecord>`. */

@@ -2,7 +2,7 @@ import { appOfPath, type PermissionKey } from '@contract/apps'
 import { isTruthy } from '@contract/values'
 import { and, desc, eq, getTableColumns, gte, inArray, lte, or, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
-import { keysToSeeAll, visibility } from './access'
+import { keysToSeeAll, visibility, type Purpose } from './access'
 import { done, paged, paging } from './answers'
 import { bodySizes } from './body'
 import { among, markOf, tables } from './columns'
@@ -15,7 +15,7 @@ import { chosenColumns, exportedPage, exportedRange, exportRows, type SheetColum
 import { readInput } from './input'
 import type { AnyLines } from './lines'
 import { asId, asIds, asList, asObject } from './query'
-import { idsOf, record, type Fields, type RecordOf, type RecordType } from './record'
+import { idsOf, outside, record, type Fields, type RecordOf, type RecordType } from './record'
 import { forbidden, invalid, notFound, Refusal, type FieldErrors } from './refusal'
 import { anywhere } from './search'
 import { countRows } from './totals'
@@ -68,8 +68,8 @@ export interface ResourceOptions<
   filters?: readonly Name<T>[]
   /** Further narrowing, by the name of the query field. */
   where?: Record<string, ListFilter>
-  /** Applies to every reading and writing of these records. */
-  scope?: (context: Context) => SQL | undefined | Promise<SQL | undefined>
+  /** Applies to every reading and writing of these records. What the caller may only read is out of reach for an update. */
+  scope?: (context: Context, purpose: Purpose) => SQL | undefined | Promise<SQL | undefined>
   /** The column that names the member whose record it is: lists then follow the rules of record access. */
   member?: Name<T>
   order?: SQL[]
@@ -154,11 +154,11 @@ interface Operations<T extends PgTable, F extends Fields> {
   remove(context: Context, ids: unknown[]): Promise<void>
   /** The row, or 404. For a change it is held, and its rule of own and others' records applies. */
   row(context: Context, id: unknown, action?: Action): Promise<T['$inferSelect']>
-  /** The condition of the list under the query of this context. */
-  listed(context: Context): Promise<SQL | undefined>
+  /** The condition of the list under the query of this context; for a change only what the caller may change. */
+  listed(context: Context, action?: Action): Promise<SQL | undefined>
 }
 
-type Action = 'view' | 'update' | 'delete'
+type Action = Purpose | 'delete'
 
 /** Refusals of several readers as one, so that a form learns of all its wrong fields at once. */
 const collecting = (errors: FieldErrors) => (refusal: unknown) => {
@@ -194,19 +194,21 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
   const access = (right?: Right): Access => ({ for: options.for, app: options.app, can: keysOf(right) })
   const kinds = Object.entries(options.lines ?? {})
 
+  /** The right to see the reports of others widens what is read, and nothing else. */
   const widening = keysToSeeAll(options.app ?? appOfPath(path))
 
-  const visible = async (context: Context, action: Action = 'view') =>
-    and(
-      await options.scope?.(context),
-      options.member
-        ? visibility().recordAccess(context, columns[options.member], [...widening, ...keysForAll(rights[action])])
-        : undefined,
+  const visible = async (context: Context, action: Action = 'view') => {
+    const reading = action === 'view'
+    const keys = [...(reading ? widening : []), ...keysForAll(rights[action])]
+    return and(
+      await options.scope?.(context, reading ? 'view' : 'update'),
+      options.member ? visibility().recordAccess(context, columns[options.member], keys) : undefined,
       visibility().withinFilters(context, table),
     )
+  }
 
   /** All of these records or none. To be changed they are held, so that nobody changes them in between. */
-  const find = async (context: Context, given: unknown[], action: Action = 'view') => {
+  const find = async (context: Context, given: unknown[], action: Action = 'view'): Promise<Row[]> => {
     const ids = [...new Set(given.map(asId))]
     if (!ids.length || ids.includes(undefined)) throw notFound()
     const query = context.db
@@ -215,7 +217,12 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
       .where(and(among(columns.id, ids), await visible(context, action)))
       .orderBy(columns.id)
     const rows = (await (action === 'view' ? query : query.for('update'))) as Row[]
-    if (rows.length < ids.length) throw notFound()
+    if (rows.length < ids.length) {
+      if (action === 'view') throw notFound()
+      // Whoever can read all of them is told that he may do no more.
+      await find(context, ids)
+      throw forbidden()
+    }
     const onlyOwn = action !== 'view' && isSplit(rights[action]) && !context.can(...keysForAll(rights[action]))
     if (onlyOwn && rows.some(row => row[options.member ?? 'member_id'] !== context.member?.id)) throw forbidden()
     return rows
@@ -223,9 +230,19 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
 
   const full = async (context: Context, row: Row) => (await type.complete(context, [row] as any))[0]
 
-  const listed = async (context: Context) => {
+  /** Tells of each record whether the caller only reads it, unless the record tells that by itself. */
+  const markOthers = async <Found extends Row[]>(context: Context, records: Found) => {
+    const readsMore = context.can(...widening, ...keysForAll(rights.view)) && !context.member?.is_owner
+    if (!readsMore || !records.length || 'is_of_others' in type.fields) return records
+    const changeable = await visible({ ...context, query: {} }, 'update')
+    const ofOthers = await outside(table as any, () => changeable)(context, records as any)
+    records.forEach((record, index) => (record.is_of_others = ofOthers[index]))
+    return records
+  }
+
+  const listed = async (context: Context, action?: Action) => {
     const { query } = context
-    const conditions = [await visible(context), inWorkingBranch(context, columns.branch_id)]
+    const conditions = [await visible(context, action), inWorkingBranch(context, columns.branch_id)]
     conditions.push(
       matches(
         search.map(name => columns[name]),
@@ -249,7 +266,7 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
       .orderBy(...order)
       .limit(per_page)
       .offset(offset)
-    return type.complete(context, await rows)
+    return markOthers(context, await type.complete(context, await rows))
   }
 
   const exportPart = async (context: Context, part: Part, chosen?: unknown) => {
@@ -274,7 +291,8 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
     const where = await listed(context)
     if ((typeof options.paged === 'function' ? options.paged(context) : options.paged) === false) {
       const extra = await options.extra?.(context, where)
-      return { data: await type.select(context, where, order), ...(extra !== undefined && { extra }) }
+      const data = await markOthers(context, await type.select(context, where, order))
+      return { data, ...(extra !== undefined && { extra }) }
     }
     const page = paging(context, options.perPage)
     const records = await recordsIn(context, where, page)
@@ -335,6 +353,12 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
     const saved = await full(context, row)
     await tell(context, { name: 'created', record: saved })
     return saved
+  }
+
+  const createHere = async (context: Context) => {
+    // Below another record, its scope refuses whoever cannot change that one.
+    if (path.includes('{')) await options.scope?.(context, 'update')
+    return done(context, 'created', await create(context))
   }
 
   const change = async (context: Context, id: unknown, names: readonly string[], body: Row) => {
@@ -402,12 +426,15 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
     get: [
       get(
         `${path}/{id}`,
-        async context => ({ data: await full(context, (await find(context, [context.params.id]))[0]) }),
+        async context => {
+          const found = await full(context, (await find(context, [context.params.id]))[0])
+          return { data: (await markOthers(context, [found]))[0] }
+        },
         access(rights.view),
       ),
     ],
     create: [
-      post(path, async context => done(context, 'created', await create(context)), {
+      post(path, createHere, {
         ...access(rights.create),
         largestBody,
       }),

@@ -1,6 +1,7 @@
 import { and, eq, getTableColumns, or, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { kindOf, tables } from './columns'
+import type { Purpose } from './access'
 import type { Context } from './context'
 import { refusalOf, type Endpoint } from './endpoint'
 import { asId } from './query'
@@ -9,7 +10,7 @@ import { notFound } from './refusal'
 interface View {
   table: PgTable
   endpoint: Endpoint
-  scope(context: Context, action?: 'view' | 'update'): Promise<SQL | undefined>
+  scope(context: Context, purpose?: Purpose): Promise<SQL | undefined>
 }
 
 /** The endpoints that show single records, by the name of their kind. */
@@ -20,7 +21,6 @@ export const showsRecords = (view: View) => {
   views.set(kind, [...(views.get(kind) ?? []), view])
 }
 
-type Purpose = 'see' | 'change'
 type Rule = (context: Context, purpose: Purpose) => Promise<SQL>
 
 const ownRules = new Map<string, { table: PgTable; rule: Rule }>()
@@ -32,7 +32,7 @@ export const opensRecords = (table: PgTable, rule: Rule) => void ownRules.set(ki
 const unnarrowed = (context: Context) => ({ ...context, query: {}, params: {} })
 
 /** Of rows that name records of any kind in two columns: those whose record the caller could open. */
-export const onVisibleRecords = async (context: Context, kind: PgColumn, id: PgColumn, purpose: Purpose = 'see') => {
+export const onVisibleRecords = async (context: Context, kind: PgColumn, id: PgColumn, purpose: Purpose = 'view') => {
   const open: SQL[] = []
   for (const { name } of await context.db.selectDistinct({ name: kind }).from(kind.table)) {
     const within = (table: PgTable, where: SQL = sql`true`) =>
@@ -43,7 +43,7 @@ export const onVisibleRecords = async (context: Context, kind: PgColumn, id: PgC
     if (own) within(own.table, await own.rule(context, purpose))
     else
       for (const { table, endpoint, scope } of views.get(String(name)) ?? [])
-        if (!refusalOf(context, endpoint)) within(table, await scope(unnarrowed(context)))
+        if (!refusalOf(context, endpoint)) within(table, await scope(unnarrowed(context), purpose))
   }
   return or(...open) ?? sql`false`
 }

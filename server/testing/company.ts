@@ -3,7 +3,7 @@ import { appRegistry, type PermissionKey } from '@contract/apps'
 import type { createApp } from '../core/app'
 import type { Database } from '../core/database'
 import { meetNeeds } from '../core/needs'
-import { tenants } from '../core/tenants'
+import { tenants, type Tenant } from '../core/tenants'
 import { hashToken } from '../modules/auth/tokens'
 import { sessions, users } from '../modules/auth/tables'
 import { members } from '../modules/team/tables'
@@ -48,19 +48,11 @@ export type Caller = ReturnType<typeof caller>
 
 const name = () => randomBytes(6).toString('hex')
 
-/** A new company with its owner logged in. */
-export const newCompany = async (database: Database, app: ReturnType<typeof createApp>) => {
-  const subdomain = `test-${name()}`
-  const [tenant] = await database.system(db =>
-    db
-      .insert(tenants)
-      .values({ subdomain, name: 'Test', public_key: name(), apps: Object.values(appRegistry).map(entry => entry.key) })
-      .returning(),
-  )
-  const headers = { 'tenant-key': tenant.public_key }
-
+/** Adds members to a company. */
+export const memberOf =
+  (database: Database, app: ReturnType<typeof createApp>, tenant: Pick<Tenant, 'id' | 'public_key'>) =>
   /** A new member with just these apps and rights, logged in. */
-  const member = async ({
+  async ({
     keys = [] as PermissionKey[],
     apps = [] as string[],
     is_owner = false,
@@ -78,7 +70,7 @@ export const newCompany = async (database: Database, app: ReturnType<typeof crea
       return row
     })
     return {
-      ...caller(app, { ...headers, authorization: `Bearer ${token}` }),
+      ...caller(app, { 'tenant-key': tenant.public_key, authorization: `Bearer ${token}` }),
       id: created.id,
       user_id: created.user_id,
       email,
@@ -86,7 +78,17 @@ export const newCompany = async (database: Database, app: ReturnType<typeof crea
     }
   }
 
+/** A new company with its owner logged in. */
+export const newCompany = async (database: Database, app: ReturnType<typeof createApp>) => {
+  const subdomain = `test-${name()}`
+  const [tenant] = await database.system(db =>
+    db
+      .insert(tenants)
+      .values({ subdomain, name: 'Test', public_key: name(), apps: Object.values(appRegistry).map(entry => entry.key) })
+      .returning(),
+  )
+  const member = memberOf(database, app, tenant)
   const owner = await member({ is_owner: true })
   await meetNeeds({ database, tenant })
-  return { tenant, database, member, visitor: caller(app, headers), owner }
+  return { tenant, database, member, visitor: caller(app, { 'tenant-key': tenant.public_key }), owner }
 }

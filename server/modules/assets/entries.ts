@@ -1,6 +1,7 @@
 import { roundMoney } from '@contract/money'
 import { desc, eq } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
+import type { Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
 import type { AnyRecordType } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
@@ -22,24 +23,23 @@ interface Entries {
 }
 
 /** The asset that the path names, if the caller may act on it so. */
-const assetOf = async (context: Context, action: 'view' | 'update') =>
-  (await assetResource.row(context, context.params.asset_id, action)).id
+const assetOf = async (context: Context, purpose: Purpose) =>
+  (await assetResource.row(context, context.params.asset_id, purpose)).id
 
-const keysTo = (action: 'view' | 'update') => Object.values(rightTo(action))
+const keysTo = (purpose: Purpose) => Object.values(rightTo(purpose))
 
 /** Whoever may see or change an asset may see or change its entries. */
 const entries = (name: string, type: AnyRecordType, { date, fields, check }: Entries) => {
   const path = `modules/ams/assets/{asset_id}/${name}`
   const { table } = type
-  const ofAsset = (action: 'view' | 'update') => async (context: Context) =>
-    eq(table.asset_id, await assetOf(context, action))
+  const scope = async (context: Context, purpose: Purpose) => eq(table.asset_id, await assetOf(context, purpose))
   const changing = keysTo('update')
   return [
     ...resource(path, type, {
       methods: ['list', 'get'],
       fields: [],
       rights: { view: keysTo('view') },
-      scope: ofAsset('view'),
+      scope,
       where: { date_range: (range, context) => during(date, range, context) },
       order: [desc(date), desc(table.id)],
     }),
@@ -47,7 +47,7 @@ const entries = (name: string, type: AnyRecordType, { date, fields, check }: Ent
       methods: ['create', 'update', 'delete'],
       fields,
       rights: { create: changing, update: changing, delete: changing },
-      scope: ofAsset('update'),
+      scope,
       check: async (context, values: Values, before?: Values) => {
         await holdBooks(context)
         values.asset_id = await assetOf(context, 'update')

@@ -1,6 +1,6 @@
 import { modelClass } from '@contract/models'
 import { and, eq, exists, or, sql } from 'drizzle-orm'
-import { keysToSeeAll } from '../../core/access'
+import { keysToSeeAll, type Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
 import { handedCustomers } from '../customers/access'
 import { customers } from '../customers/tables'
@@ -8,14 +8,13 @@ import { byLedMembers, recordAccess } from '../team/access'
 import { commentTags, memberComments } from '../team/tables'
 import { callParticipants, calls, type CallRow } from './tables'
 
-const leading = keysToSeeAll('crm')
-export const seeingAllCalls = [...leading, 'crm_calls_view_all']
+export const seeingAllCalls = [...keysToSeeAll('crm'), 'crm_calls_view_all']
 
 const joinedBy = (context: Context, keys: string[]) =>
   sql`${calls.id} in (select call_id from ${callParticipants} where ${recordAccess(context, callParticipants.member_id, keys)})`
 
 /** A call is its representative's and its assigned member's; who took part in it finds it among his own too. */
-const callsOf = (context: Context, keys: string[]) => {
+const callsOf = (context: Context, keys: string[] = []) => {
   const made = recordAccess(context, calls.representative_id, keys)
   return made && or(made, recordAccess(context, calls.assigned_member_id, keys), joinedBy(context, keys))
 }
@@ -23,10 +22,10 @@ const callsOf = (context: Context, keys: string[]) => {
 /** Those of the members whom the caller leads, narrowed as his query says. */
 export const visibleCalls = (context: Context) => callsOf(context, seeingAllCalls)
 
-export const changeableCalls = (context: Context) => callsOf({ ...context, query: {} }, leading)
+export const changeableCalls = (context: Context) => callsOf({ ...context, query: {} })
 
-handedCustomers.provide(context => {
-  const assigned = byLedMembers(context, calls.assigned_member_id, leading)
+handedCustomers.provide((context, purpose) => {
+  const assigned = byLedMembers(context, calls.assigned_member_id, keysToSeeAll('crm', purpose))
   return exists(
     context.db
       .select({ id: calls.id })
@@ -36,7 +35,8 @@ handedCustomers.provide(context => {
 })
 
 /** Who is named in a comment can read what it is about, and answer. */
-export const discussedCalls = (context: Context) => {
+export const discussedCalls = (context: Context, purpose: Purpose = 'view') => {
+  if (purpose !== 'view') return changeableCalls(context)
   const visible = visibleCalls(context)
   const tagged = recordAccess(context, commentTags.member_id, seeingAllCalls)
   const threads = context.db

@@ -51,7 +51,7 @@ const registerViews = async (context: Context) => {
   const given = asList(context.body.views).map(asObject)
   if (given.length > mostViews) throw invalid({ views: 'wrong' })
   for (const view of given) {
-    const { id } = await callList.row(context, view.call_id)
+    const { id } = await callChanges.row(context, view.call_id, 'update')
     const values = await readInput(context, catalogueViews, ['item_id', 'seconds', 'date'], view)
     if (Number(values.seconds) < 0) throw invalid({ seconds: 'wrong' })
     await context.db.insert(catalogueViews).values({ ...values, call_id: id } as typeof catalogueViews.$inferInsert)

@@ -1,4 +1,5 @@
 import { asc, eq } from 'drizzle-orm'
+import type { Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { during, resource } from '../../core/resource'
@@ -25,14 +26,15 @@ export const complaintResource = resource(complaintsPath, complaintRecord, {
   },
 })
 
-const complaintId = async (context: Context) => (await complaintResource.row(context, context.params.complaint)).id
+const complaintId = async (context: Context, purpose: Purpose) =>
+  (await complaintResource.row(context, context.params.complaint, purpose)).id
 
 export const followResource = resource(`${complaintsPath}/{complaint}/follows`, followRecord, {
   fields: ['description', 'response'],
-  scope: async context => eq(complaintFollows.complaint_id, await complaintId(context)),
+  scope: async (context, purpose) => eq(complaintFollows.complaint_id, await complaintId(context, purpose)),
   order: [asc(complaintFollows.id)],
   async check(context, values, before) {
-    if (!before) values.complaint_id = await complaintId(context)
+    if (!before) values.complaint_id = await complaintId(context, 'update')
     const { description, response } = { ...before, ...values }
     return description?.trim() || response?.trim() ? undefined : { description: 'required' }
   },

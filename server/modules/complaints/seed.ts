@@ -40,7 +40,7 @@ const grievances: [age: number, took: number | null, said: string, answered: str
 export const sample = async ({ db, as, grant, daysAgo, pick }: Seeding) => {
   await grant('karim', { crm: ['crm_delete_complaints'] })
   await grant('mona', { crm: ['crm_delete_complaints_all'] })
-  // Whoever has sold, she looks up the customer and his invoice, and writes the return that settles a complaint.
+  // Whoever has sold, she looks up the customer and his invoice.
   await grant('layla', { crm: ['crm_delete_complaints'], invoices: ['invoices_view_others_reports'] })
   const places = await db.select().from(areas)
 

@@ -1,6 +1,6 @@
 import { modelClass } from '@contract/models'
 import { and, inArray, or } from 'drizzle-orm'
-import { keysToSeeAll } from '../../core/access'
+import { keysToSeeAll, type Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
 import { outside } from '../../core/record'
 import { recordsToApprove } from '../approvals/record'
@@ -8,15 +8,16 @@ import { byChosenMembers, byLedMembers } from '../team/access'
 import { contracts } from './tables'
 
 /** The contracts of the caller and of those whom he leads. */
-const ownContracts = (context: Context) => byLedMembers(context, contracts.member_id, keysToSeeAll('crm'))
+const ownContracts = (context: Context, purpose: Purpose = 'update') =>
+  byLedMembers(context, contracts.member_id, keysToSeeAll('crm', purpose))
 
 /** Who is asked to approve a contract sees it too. */
-export const visibleContracts = (context: Context) => {
+export const visibleContracts = (context: Context, purpose: Purpose = 'view') => {
   const asked = recordsToApprove(context, modelClass.crmContract)
-  const own = ownContracts(context)
+  const own = ownContracts(context, purpose)
   const wanted = byChosenMembers(context, contracts.member_id)
   return and(own && or(own, inArray(contracts.id, asked)), wanted)
 }
 
-/** The caller sees the contract only as its approver, so he cannot change it. */
-export const areOfOthers = outside(contracts, ownContracts)
+/** The caller only approves or reads the contract. */
+export const areOfOthers = outside(contracts, context => ownContracts(context))

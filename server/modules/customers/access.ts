@@ -1,14 +1,15 @@
 import type { AppKey } from '@contract/apps'
 import { and, eq, isNull, or, type SQL } from 'drizzle-orm'
+import { keysToSeeAll, type Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
 import { provided } from '../../core/provided'
 import type { FieldErrors } from '../../core/refusal'
 import { byChosenMembers, byLedMembers, withinFilters } from '../team/access'
 import { customers } from './tables'
 
-/** Whom a member looks after: the customers of those he leads, and those without a member. */
-export const ownCustomers = (context: Context) => {
-  const led = byLedMembers(context, customers.member_id)
+/** Whom a member looks after: the customers of those he leads, and those without a member. He may read more of them. */
+export const ownCustomers = (context: Context, purpose: Purpose = 'update') => {
+  const led = byLedMembers(context, customers.member_id, keysToSeeAll('common', purpose))
   return and(led && or(isNull(customers.member_id), led), withinFilters(context, customers))
 }
 
@@ -16,25 +17,29 @@ export const ownCustomers = (context: Context) => {
 const servingAll: AppKey[] = ['invoices', 'general-finances', 'wsm', 'pos', 'ot', 'afs', 'hd', 'lms', 'hms', 'pbs']
 
 /** Whom a member may search for, and name in a document. */
-export const pickableCustomers = (context: Context) => {
+export const pickableCustomers = (context: Context, purpose: Purpose = 'view') => {
   const { member, tenant } = context
   const worksIn = (app: AppKey) => member?.apps.includes(app) && tenant.apps.includes(app)
-  return servingAll.some(worksIn) && !worksIn('crm') ? withinFilters(context, customers) : ownCustomers(context)
+  return servingAll.some(worksIn) && !worksIn('crm')
+    ? withinFilters(context, customers)
+    : ownCustomers(context, purpose)
 }
 
 /** A list that says whose records it wants shows the member's own customers; a picker says nothing of it. */
-export const listedCustomers = (context: Context) => {
-  const chosenMembers = byChosenMembers(context, customers.member_id)
-  return and(context.query.records_access_type ? ownCustomers(context) : pickableCustomers(context), chosenMembers)
+export const listedCustomers = (context: Context, purpose: Purpose = 'view') => {
+  const open = context.query.records_access_type ? ownCustomers : pickableCustomers
+  return and(open(context, purpose), byChosenMembers(context, customers.member_id))
 }
 
 /** The customers of others with whom a member has been given something to do. */
-export const handedCustomers = provided<(context: Context) => SQL>('the customers that are handed to a member')
+export const handedCustomers = provided<(context: Context, purpose: Purpose) => SQL>(
+  'the customers that are handed to a member',
+)
 
 /** Whom a member may open. */
-export const openableCustomers = (context: Context) => {
-  const pickable = pickableCustomers(context)
-  return pickable && or(pickable, and(handedCustomers()(context), withinFilters(context, customers)))
+export const openableCustomers = (context: Context, purpose: Purpose = 'view') => {
+  const pickable = pickableCustomers(context, purpose)
+  return pickable && or(pickable, and(handedCustomers()(context, purpose), withinFilters(context, customers)))
 }
 
 type OfCustomer = { customer_id?: number | null }

@@ -1,4 +1,5 @@
-import { and, asc, eq } from 'drizzle-orm'
+import { and, asc, eq, type SQL } from 'drizzle-orm'
+import type { Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
 import { insertAll, raiseCreated, spreadsheetImport } from '../../core/import'
 import { readInput } from '../../core/input'
@@ -19,14 +20,14 @@ const phoneOrNone = (given: unknown, country: string) => {
   return phone.value ? phone : null
 }
 
-const customerOfPath = async (context: Context, among: typeof ownCustomers) => {
+const customerOfPath = async (context: Context, open: SQL | undefined) => {
   const id = asId(context.params.customer) ?? 0
-  if (!(await context.db.$count(customers, and(eq(customers.id, id), among(context))))) throw notFound()
+  if (!(await context.db.$count(customers, and(eq(customers.id, id), open)))) throw notFound()
   return id
 }
 
-const branchesOf = (among: typeof ownCustomers) => async (context: Context) =>
-  eq(customerBranches.customer_id, await customerOfPath(context, among))
+const branchesOf = (open: typeof ownCustomers) => async (context: Context, purpose: Purpose) =>
+  eq(customerBranches.customer_id, await customerOfPath(context, open(context, purpose)))
 
 const importBranches = spreadsheetImport(`${path}/branches/import`, {
   can: 'common_update_customers',
@@ -68,7 +69,7 @@ export default [
       delete: 'hd_delete_customer_branches',
     },
     async check(context, values, before) {
-      if (!before) values.customer_id = await customerOfPath(context, ownCustomers)
+      if (!before) values.customer_id = await customerOfPath(context, ownCustomers(context))
       if (values.contact_phone) values.contact_phone = phoneOrNone(values.contact_phone, await defaultCountry(context))
     },
   }),

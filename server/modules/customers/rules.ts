@@ -6,7 +6,7 @@ import type { FieldErrors } from '../../core/refusal'
 import { checkPlace } from '../central/places'
 import { baseCurrency, isCurrency } from '../common/exchange-rates'
 import { settingValue } from '../settings/values'
-import { leadsEveryone } from '../team/access'
+import { seesEveryone } from '../team/access'
 import { checkClasses, firstStatus } from './classes'
 import { fieldDefinitions, readCustom } from './fields'
 import { customerStatuses, type customers } from './tables'
@@ -39,7 +39,7 @@ export const firstAssignment = (
   given?: number | null,
 ): Pick<Row, 'member_id' | 'creation_method'> => {
   const own = context.member!.id
-  const member_id = given ?? (leadsEveryone(context) ? null : own)
+  const member_id = given ?? (seesEveryone(context) ? null : own)
   return { member_id, creation_method: member_id && member_id !== own ? 'assigned' : 'direct' }
 }
 

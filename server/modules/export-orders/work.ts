@@ -31,7 +31,7 @@ const readPart = async (context: Context, { order, after }: Progress) => {
   const rows = await db
     .select()
     .from(customers)
-    .where(and(gt(customers.id, after), ownCustomers(context)))
+    .where(and(gt(customers.id, after), ownCustomers(context, 'view')))
     .orderBy(customers.id)
     .limit(recordsInStep)
   if (!rows.length) return

@@ -1,4 +1,5 @@
 import { and, eq, not, or, sql, type SQL } from 'drizzle-orm'
+import type { Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
 import { onVisibleRecords } from '../../core/visible-record'
 import { attachments, fileEntries } from './tables'
@@ -6,12 +7,12 @@ import { attachments, fileEntries } from './tables'
 const attached = (where?: SQL) =>
   sql`exists (select 1 from ${attachments} where ${and(eq(attachments.file_id, fileEntries.id), where)})`
 
-const ofRecords = (context: Context, purpose: 'see' | 'change') =>
+const ofRecords = (context: Context, purpose: Purpose) =>
   onVisibleRecords(context, attachments.owner_type, attachments.owner_id, purpose)
 
 /** A loose file is there for every member, an attached one for those who see one of its records. */
 export const seenFiles = async (context: Context) =>
-  context.member?.is_owner ? undefined : or(not(attached()), attached(await ofRecords(context, 'see')))
+  context.member?.is_owner ? undefined : or(not(attached()), attached(await ofRecords(context, 'view')))
 
 /**
  * What is not the caller's to rename or delete: files of records that he does not see, and what others have uploaded,
@@ -21,5 +22,5 @@ export const protectedFiles = async (context: Context) => {
   const { member, can } = context
   if (member?.is_owner) return sql`false`
   const ofOthers = can('admin') ? sql`false` : sql`${fileEntries.member_id} is distinct from ${member?.id ?? 0}`
-  return or(attached(not(await ofRecords(context, 'change'))), ofOthers)
+  return or(attached(not(await ofRecords(context, 'update'))), ofOthers)
 }

@@ -27,7 +27,7 @@ const checkAccess = async (context: Context, ofFinances: Access, type: string | 
   if (may(context, ofFinances)) return
   const kind = paidOutAs(type)
   if (!kind || !may(context, kind.access)) throw forbidden()
-  await visibleRecord(context, type, id)
+  await visibleRecord(context, type, id, { toChange: ofFinances === modifying })
 }
 
 const read = (context: Context, body: Context['body']) =>

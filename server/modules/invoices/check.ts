@@ -2,7 +2,6 @@ import { isReturn } from '@contract/invoices'
 import { modelClass } from '@contract/models'
 import { valueCasts } from '@contract/values'
 import { and, eq } from 'drizzle-orm'
-import { keysToSeeAll } from '../../core/access'
 import type { Context } from '../../core/context'
 import { asNumber } from '../../core/query'
 import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
@@ -37,7 +36,7 @@ const origin: Step = async (context, invoice, before) => {
     return { targetable_type: null, targetable_id: null, sales_order_id: null }
   const target =
     moved && targetable_id
-      ? await named('targetable_id', visibleRecord(context, targetable_type, targetable_id))
+      ? await named('targetable_id', visibleRecord(context, targetable_type, targetable_id, { toChange: true }))
       : undefined
   if (type !== 'invoices') return { sales_order_id: null }
 
@@ -47,7 +46,8 @@ const origin: Step = async (context, invoice, before) => {
   }
   const inherited: number | null = before?.sales_order_id ?? orders[targetable_type ?? ''] ?? null
   const sales_order_id = invoice.sales_order_id ?? inherited
-  if (sales_order_id !== inherited) await named('sales_order_id', visibleOrder(context, sales_order_id))
+  if (sales_order_id !== inherited)
+    await named('sales_order_id', visibleOrder(context, sales_order_id, { toChange: true }))
   return { sales_order_id }
 }
 
@@ -91,17 +91,17 @@ const rate: Step = async (context, invoice, before) => {
   return { currency_rate: sale.currency_rate }
 }
 
-/** Nobody writes a document that he could not open afterwards. */
+/** Nobody writes a document in the name of somebody whom he does not lead. */
 const seller: Step = async (context, { member_id, sales_order_id }, before) => {
   if (before && (member_id ?? before.member_id) === before.member_id) return { member_id: before.member_id }
-  const seen = byLedMembers(context, members.id, keysToSeeAll('invoices'))
-  const sees = (id: number) => context.db.$count(members, and(eq(members.id, id), seen))
+  const led = byLedMembers(context, members.id)
+  const leads = (id: number) => context.db.$count(members, and(eq(members.id, id), led))
   if (member_id) {
-    if (!(await sees(member_id))) throw invalid({ member_id: 'missing_record' })
+    if (!(await leads(member_id))) throw invalid({ member_id: 'missing_record' })
     return {}
   }
   const ofOrder = sales_order_id && (await findOrder(context, sales_order_id))?.member_id
-  return { member_id: ofOrder && (await sees(ofOrder)) ? ofOrder : context.member!.id }
+  return { member_id: ofOrder && (await leads(ofOrder)) ? ofOrder : context.member!.id }
 }
 
 const entered = [

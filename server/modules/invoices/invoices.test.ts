@@ -250,15 +250,19 @@ test('a document has one automatic note, which follows it; notes made by hand ho
   const keeper = await member({ apps: ['invoices', 'wsm'], keys: ['wsm_modify_delivery_note_transactions'] })
   const sold = await sell({ items: chairs(1) })
   expect((await keeper.get(`${path}/${sold.id}`)).body.data).toMatchObject({ is_of_others: true })
-  for (const refused of [
-    keeper.delete(`${path}/${sold.id}`),
-    keeper.post(`${path}/email/send`, { invoice_id: sold.id }),
-    pay(sold.id, 10, keeper),
-  ])
-    expect((await refused).status).toBe(404)
-  expect((await write({ type: 'bounce_invoice', reference_id: sold.id }, keeper)).status).toBe(422)
-  expect((await keeper.post(`${path}/${sold.id}/delivery-note/${warehouse.id}`)).status).toBe(200)
+  const reader = await member({ apps: ['invoices', 'wsm'], keys: ['invoices_view_others_reports'] })
   await asOwner(here, ({ db }) => db.insert(settings).values({ group: 'wsm', key: 'invoicing_method', value: 'auto' }))
+  const deliver = async (by: Caller) => (await by.post(`${path}/${sold.id}/delivery-note/${warehouse.id}`)).status
+  for (const seeing of [keeper, reader])
+    expect([
+      (await seeing.post(`${path}/${sold.id}`, { po: '1' })).status,
+      (await seeing.delete(`${path}/${sold.id}`)).status,
+      (await seeing.post(`${path}/email/send`, { invoice_id: sold.id })).status,
+      (await pay(sold.id, 10, seeing)).status,
+      (await write({ type: 'bounce_invoice', reference_id: sold.id }, seeing)).status,
+      (await write({ member_id: owner.id }, seeing)).status,
+    ]).toEqual([403, 403, 403, 404, 422, 422])
+  expect([await deliver(reader), await deliver(keeper)]).toEqual([403, 200])
   await sell(delivered, seller)
 })
 

@@ -2,6 +2,7 @@ import { invoiceState, invoiceTypes, issuerSettings, noteTypeOf } from '@contrac
 import { roundMoney } from '@contract/money'
 import { isTruthy } from '@contract/values'
 import { and, asc, desc, eq, gt, inArray, lt, or, sql, type SQL } from 'drizzle-orm'
+import type { Purpose } from '../../core/access'
 import { done } from '../../core/answers'
 import { bodySizes } from '../../core/body'
 import type { Context } from '../../core/context'
@@ -52,9 +53,10 @@ const byPhone = (phone: unknown, context: Context) => {
 
 /** With automatic invoicing whoever sells moves the goods; otherwise that is the storekeepers' work. */
 const checkMayMove = async (context: Context, note: NonNullable<ReturnType<typeof noteTypeOf>>) => {
+  const isStorekeeper = context.can(`wsm_modify_${note}_transactions`)
   const automatic = (await settingValue(context, 'wsm', 'invoicing_method')) === 'auto'
-  if (!context.tenant.apps.includes('wsm') || !(automatic || context.can(`wsm_modify_${note}_transactions`)))
-    throw forbidden()
+  if (!context.tenant.apps.includes('wsm') || !(automatic || isStorekeeper)) throw forbidden()
+  return { isStorekeeper }
 }
 
 export const invoiceResource = resource(invoicesPath, invoiceRecord, {
@@ -111,8 +113,8 @@ export const invoiceResource = resource(invoicesPath, invoiceRecord, {
 })
 
 /** The document that a request names; one of another series than the named one is not there. */
-export const namedInvoice = async (context: Context, id: unknown, type?: unknown, action?: 'update') => {
-  const invoice = await invoiceResource.row(context, id, action)
+export const namedInvoice = async (context: Context, id: unknown, type?: unknown, purpose?: Purpose) => {
+  const invoice = await invoiceResource.row(context, id, purpose)
   if (type && type !== invoice.type) throw notFound()
   return invoice
 }
@@ -195,9 +197,9 @@ export const cancelInvoice = async (context: Context, id: unknown) => {
 
 /** Asking again rewrites the one note to the present lines. */
 const makeNote = (note: 'delivery_note' | 'refund_note') => async (context: Context) => {
-  await checkMayMove(context, note)
+  const { isStorekeeper } = await checkMayMove(context, note)
   await holdBooks(context)
-  const invoice = await namedInvoice(context, context.params.id)
+  const invoice = await namedInvoice(context, context.params.id, undefined, isStorekeeper ? 'view' : 'update')
   const warehouse_id = asId(context.params.warehouse)
   if (!warehouse_id) throw invalid({ warehouse_id: 'required' })
   if (noteTypeOf(invoice.type) !== note || !isPublished(invoice)) throw new Refusal(409, texts.takes_no_note)

@@ -1,7 +1,6 @@
 import type { LeftOfSale } from '@contract/invoice-returns'
 import { modelClass } from '@contract/models'
 import { and, asc, sql } from 'drizzle-orm'
-import { keysToSeeAll } from '../../core/access'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { idsOf, many, one, only, outside, record, type Field, type RecordFrom } from '../../core/record'
@@ -57,7 +56,7 @@ export const shortInvoice = only(record(invoices), [
 
 export const invoiceRecord = record(invoices, {
   member: one('member_id', () => shortMember),
-  is_of_others: outside(invoices, context => byLedMembers(context, invoices.member_id, keysToSeeAll('invoices'))),
+  is_of_others: outside(invoices, context => byLedMembers(context, invoices.member_id)),
   invoiceable: one('customer_id', () => shortCustomer),
   invoiceable_id: (_: Context, rows: InvoiceRow[]) => rows.map(row => row.customer_id),
   invoiceable_type: (_: Context, rows: InvoiceRow[]) => rows.map(row => (row.customer_id ? modelClass.customer : null)),

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { bookableMonths, mostInvited } from '@contract/appointments'
 import { modelClass } from '@contract/models'
 import { and, desc, eq, isNotNull, isNull } from 'drizzle-orm'
+import { keysToSeeAll } from '../../core/access'
 import { takeTurns, transaction, type Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { get, post } from '../../core/endpoint'
@@ -27,13 +28,13 @@ export const customersPath = 'modules/common/resources/customers'
 const meetingRecord = record(meetings, { member: one('member_id', () => shortMember) })
 export type ScheduledMeeting = RecordFrom<typeof meetingRecord>
 
-const askedCustomer = async (context: Context): Promise<number> =>
-  (await visibleRecord(context, modelClass.customer, context.params.id)).id
+const askedCustomer = async (context: Context, options?: { toChange: boolean }): Promise<number> =>
+  (await visibleRecord(context, modelClass.customer, context.params.id, options)).id
 
 /** Until it is used, a member who asks again gets the same link. */
 const offer = async (context: Context) => {
   const { db, body, tenant } = context
-  const [member_id, customer_id] = [context.member!.id, await askedCustomer(context)]
+  const [member_id, customer_id] = [context.member!.id, await askedCustomer(context, { toChange: true })]
   const call = body.call_id ? await visibleRecord(context, modelClass.crmCall, body.call_id) : undefined
   if (call && call.customer_id !== customer_id) throw invalid({ call_id: 'wrong' })
 
@@ -54,7 +55,7 @@ const offer = async (context: Context) => {
 
 const booked = async (context: Context) => {
   const ofCustomer = eq(meetings.customer_id, await askedCustomer(context))
-  const seen = and(ofCustomer, isNotNull(meetings.starts_at), recordAccess(context, meetings.member_id))
+  const seen = and(ofCustomer, isNotNull(meetings.starts_at), recordAccess(context, meetings.member_id, keysToSeeAll()))
   return { data: await meetingRecord.select(context, seen, [desc(meetings.starts_at)]) }
 }
 

@@ -55,7 +55,7 @@ const arranging = 'common_update_customers'
 export default resource(meetingsPath, meetingRecord, {
   ...listing,
   fields: ['name', 'host_id', 'starts_at', 'ends_at', 'notes'],
-  scope: context => hostedBy(pickableCustomers(context)),
+  scope: (context, purpose) => hostedBy(pickableCustomers(context, purpose)),
   rights: { create: arranging, update: arranging, delete: arranging },
   check: async (context, values, before) => ({
     ...faultOfTimes({ ...before, ...values }),

@@ -1,6 +1,6 @@
 import { isTruthy } from '@contract/values'
 import { and, asc, eq, inArray, or } from 'drizzle-orm'
-import { keysToSeeAll } from '../../core/access'
+import { keysToSeeAll, type Purpose } from '../../core/access'
 import { done, paged, paging } from '../../core/answers'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
@@ -13,17 +13,16 @@ import { Refusal } from '../../core/refusal'
 import { equals, matches, resource } from '../../core/resource'
 import { ownCustomers } from '../customers/access'
 import { customers } from '../customers/tables'
-import { byChosenMembers, leadsEveryone, recordAccess, withinFilters } from '../team/access'
+import { byChosenMembers, recordAccess, withinFilters } from '../team/access'
 import { planRecord, visitedCustomer } from './record'
 import { actionPlans } from './tables'
 import { texts } from './texts'
 
 export const plansPath = 'modules/crm/action-plans'
 
-export const leading = keysToSeeAll('crm')
-
 /** Those of the members whom the caller leads, narrowed as his query says. */
-export const visiblePlans = (context: Context) => recordAccess(context, actionPlans.member_id, leading)
+export const visiblePlans = (context: Context, purpose: Purpose = 'view') =>
+  recordAccess(context, actionPlans.member_id, keysToSeeAll('crm', purpose))
 
 export const plans = resource(plansPath, planRecord, {
   methods: ['get', 'delete'],
@@ -35,8 +34,7 @@ export const plans = resource(plansPath, planRecord, {
 /** The first approval stands. Only who has nobody above him approves his own plan. */
 const approve = async (context: Context) => {
   const before = await plans.row(context, context.params.id, 'update')
-  if (before.member_id === context.member!.id && !leadsEveryone(context, leading))
-    throw new Refusal(403, texts.own_plan)
+  if (before.member_id === context.member!.id && !context.member!.is_owner) throw new Refusal(403, texts.own_plan)
   const [after] = await context.db
     .update(actionPlans)
     .set({ approval_member_id: before.approval_member_id ?? context.member!.id })
@@ -73,7 +71,7 @@ const customersWithPlans = async (context: Context) => {
       .where(and(ofMonth, visiblePlans(context))),
   )
   const ofAskedMembers = byChosenMembers(context, customers.member_id)
-  const lookedAfter = and(ownCustomers(context), ofAskedMembers)
+  const lookedAfter = and(ownCustomers(context, 'view'), ofAskedMembers)
   const where = and(
     askedCustomers(context),
     isTruthy(query.only_plans) ? planned : lookedAfter && or(lookedAfter, planned),

@@ -15,9 +15,9 @@ import { calls } from '../calls/tables'
 import { pickableCustomers } from '../customers/access'
 import { customers } from '../customers/tables'
 import { settingValue } from '../settings/values'
-import { recordAccess } from '../team/access'
+import { byLedMembers } from '../team/access'
 import { members } from '../team/tables'
-import { leading, plans, plansPath, visiblePlans } from './plans'
+import { plans, plansPath, visiblePlans } from './plans'
 import { planRecord, slotRecord } from './record'
 import { actionPlans, actionPlanSlots, type PlanRow, type SlotRow } from './tables'
 import { texts } from './texts'
@@ -26,10 +26,10 @@ import { texts } from './texts'
 const slots = resource(`${plansPath}/slots`, slotRecord, {
   methods: ['get'],
   fields: ['plan_id', 'day', 'planned_on', 'starts_at', 'call_id'],
-  scope: context =>
+  scope: (context, purpose) =>
     inArray(
       actionPlanSlots.plan_id,
-      context.db.select({ id: actionPlans.id }).from(actionPlans).where(visiblePlans(context)),
+      context.db.select({ id: actionPlans.id }).from(actionPlans).where(visiblePlans(context, purpose)),
     ),
 })
 
@@ -65,14 +65,14 @@ const planOfMonth = async (context: Context, period_date: string) => {
   const [known] = await db
     .select()
     .from(actionPlans)
-    .where(and(wanted, visiblePlans(context)))
+    .where(and(wanted, visiblePlans(context, 'update')))
     .for('update')
   if (known) return known
 
   if (!(await db.$count(customers, and(eq(customers.id, values.customer_id), pickableCustomers(context)))))
     throw invalid({ customer_id: 'missing_record' })
   if (await db.$count(actionPlans, wanted)) throw new Refusal(409, texts.planned_by_another)
-  if (!(await db.$count(members, and(eq(members.id, values.member_id), recordAccess(context, members.id, leading)))))
+  if (!(await db.$count(members, and(eq(members.id, values.member_id), byLedMembers(context, members.id)))))
     throw invalid({ member_id: texts.not_led }, texts.not_led)
 
   const [plan] = await db
@@ -130,7 +130,7 @@ const store = async (asked: Context) => {
 
 const remove = async (context: Context) => {
   const plan = await plans.row(context, context.params.plan_id, 'update')
-  const slot = await slots.row(context, context.params.id)
+  const slot = await slots.row(context, context.params.id, 'update')
   if (slot.plan_id !== plan.id) throw notFound()
   if (slot.call_id) throw new Refusal(409, texts.visited)
   await refuseFrozen(context, plan)

@@ -1,4 +1,5 @@
 import { getTableColumns } from 'drizzle-orm'
+import { keysToSeeAll } from '../../core/access'
 import type { Context } from '../../core/context'
 import type { RecordType } from '../../core/record'
 import { during, matches, resource } from '../../core/resource'
@@ -13,7 +14,7 @@ export const templateEndpoints = (path: string, type: RecordType, further: strin
   const columns = getTableColumns(table)
 
   /** Narrows the list to some members' templates. Whoever prints may choose among all of them. */
-  const ofMembers = (_: unknown, context: Context) => recordAccess(context, columns.member_id)
+  const ofMembers = (_: unknown, context: Context) => recordAccess(context, columns.member_id, keysToSeeAll())
 
   return resource(path, type, {
     fields: ['name', 'content', ...further],

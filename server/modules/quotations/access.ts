@@ -1,6 +1,6 @@
 import { modelClass } from '@contract/models'
 import { and, eq, inArray, or } from 'drizzle-orm'
-import { keysToSeeAll } from '../../core/access'
+import { keysToSeeAll, type Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
 import type { Access } from '../../core/endpoint'
 import { recordsToApprove } from '../approvals/record'
@@ -11,12 +11,10 @@ import { quotationParticipants, customerQuotations as quotations } from './table
 /** Quotations are a part of the CRM and an app of their own. */
 export const eitherApp = { app: ['crm', 'quotations'] } satisfies Access
 
-const leading = keysToSeeAll('crm')
-
 /** Those of the members whom the caller leads, and those that he has written, takes part in or is asked to approve. */
-const concerning = (context: Context) => {
+const concerning = (context: Context, purpose: Purpose) => {
   const own = context.member!.id
-  const led = byLedMembers(context, quotations.member_id, leading)
+  const led = byLedMembers(context, quotations.member_id, keysToSeeAll('crm', purpose))
   const joined = context.db
     .select({ id: quotationParticipants.quotation_id })
     .from(quotationParticipants)
@@ -28,12 +26,13 @@ const concerning = (context: Context) => {
 }
 
 /** Narrowed to the members that the query asks for. */
-export const visibleQuotations = (context: Context) =>
-  and(concerning(context), byChosenMembers(context, quotations.member_id))
+export const visibleQuotations = (context: Context, purpose: Purpose = 'view') =>
+  and(concerning(context, purpose), byChosenMembers(context, quotations.member_id))
 
 /** Who is named in a comment can read what it is about, and answer. */
-export const discussedQuotations = (context: Context) => {
-  const visible = concerning(context)
+export const discussedQuotations = (context: Context, purpose: Purpose = 'view') => {
+  const visible = concerning(context, purpose)
+  if (purpose !== 'view') return visible
   const threads = context.db
     .select({ id: memberComments.commentable_id })
     .from(memberComments)

@@ -21,7 +21,7 @@ export const quotationRecord = record(customerQuotations, {
   total: (_, rows: QuotationRow[]) => rows.map(({ price }) => price),
   member: one('member_id', () => shortMember),
   participants: linked(quotationParticipants, 'quotation_id', 'member_id', () => shortMember),
-  customer: printedCustomer(ownCustomers),
+  customer: printedCustomer(context => ownCustomers(context, 'view')),
   project: one('project_id', () => shortProject),
   contacts,
   primary_contact: primaryContact,

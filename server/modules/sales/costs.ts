@@ -22,7 +22,7 @@ const checkAmount =
   }
 
 const renewCost = async (context: Context) => {
-  const before = await visibleOrder(context, context.params.order, { hold: true })
+  const before = await visibleOrder(context, context.params.order, { hold: true, toChange: true })
   const { db } = context
   const costs = await db.select().from(salesOrderCosts).where(eq(salesOrderCosts.order_id, before.id))
   const extra_cost = sumOf(costs, 'cost_amount')
@@ -52,11 +52,14 @@ export default [
   ...resource(`${ordersPath}/{order}/extra-costs`, orderCostRecord, {
     fields: ['cost_id', 'cost_amount'],
     order: [asc(salesOrderCosts.id)],
-    scope: async context => eq(salesOrderCosts.order_id, (await visibleOrder(context, context.params.order)).id),
+    scope: async (context, purpose) => {
+      const { id } = await visibleOrder(context, context.params.order, { toChange: purpose !== 'view' })
+      return eq(salesOrderCosts.order_id, id)
+    },
     rights: { view, create: view, update: view, delete: view },
     check: async (context, values) => {
       checkMayChange(context)
-      values.order_id = (await visibleOrder(context, context.params.order)).id
+      values.order_id = (await visibleOrder(context, context.params.order, { toChange: true })).id
       return checkAmount('cost_amount')(context, values)
     },
     saved: renewCost,

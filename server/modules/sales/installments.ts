@@ -51,7 +51,7 @@ const checkAccess = async (context: Context, document: Reference, { toChange = t
   if (document.type !== modelClass.salesOrder && (await reaches(context, document, toChange))) return
   const named = { [modelClass.salesOrder]: salesOrders.id, [modelClass.invoice]: salesOrders.invoice_id }[document.type]
   const [order] = named ? await context.db.select().from(salesOrders).where(eq(named, document.id)) : []
-  if (!order || !(await reaches(context, { type: modelClass.salesOrder, id: order.id }))) throw notFound()
+  if (!order || !(await reaches(context, { type: modelClass.salesOrder, id: order.id }, toChange))) throw notFound()
   if (toChange && !context.can('common_sales_orders_create', 'common_sales_orders_update', 'common_sop_confirmation'))
     throw forbidden()
 }

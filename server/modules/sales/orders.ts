@@ -2,7 +2,7 @@ import { modelClass } from '@contract/models'
 import { orderSourceGroup } from '@contract/sales-orders'
 import { sumOf } from '@contract/values'
 import { and, desc, eq, inArray, not, or } from 'drizzle-orm'
-import { keysToSeeAll } from '../../core/access'
+import { keysToSeeAll, type Purpose } from '../../core/access'
 import { done } from '../../core/answers'
 import { workingBranch } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
@@ -40,17 +40,16 @@ export const ordersPath = 'modules/common/resources/sales-orders'
 
 type Options = ResourceOptions<typeof salesOrders, { items: typeof orderLines }>
 
-const seesAll = [...keysToSeeAll(), 'common_sales_orders_create_all']
-
 /** An order is seen by those who see its member's records, and by those who are asked to approve it. */
-export const visibleOrders = (context: Context) => {
+export const visibleOrders = (context: Context, purpose: Purpose = 'view') => {
   const asked = recordsToApprove(context, modelClass.salesOrder)
-  const allowed = byLedMembers(context, salesOrders.member_id, seesAll)
+  const keys = [...keysToSeeAll('common', purpose), 'common_sales_orders_create_all']
+  const allowed = byLedMembers(context, salesOrders.member_id, keys)
   const wanted = byChosenMembers(context, salesOrders.member_id)
   return and(allowed && or(allowed, inArray(salesOrders.id, asked)), wanted)
 }
 
-export const visibleOrder = async (context: Context, id: unknown, options?: { hold: boolean }) =>
+export const visibleOrder = async (context: Context, id: unknown, options?: { hold?: boolean; toChange?: boolean }) =>
   (await visibleRecord(context, modelClass.salesOrder, id, options)) as OrderRow
 
 const byApproval = (status: unknown, context: Context) => {

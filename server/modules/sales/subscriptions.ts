@@ -112,17 +112,17 @@ const change: PermissionKey[] = ['common_sales_orders_create', 'common_sales_ord
 export default resource('modules/common/sales/subscriptions', subscriptionRecord, {
   fields: ['starts_at', 'ends_at', 'invoice_period'],
   filters: ['order_id', 'invoice_period'],
-  scope: context =>
+  scope: (context, purpose) =>
     inArray(
       salesSubscriptions.order_id,
-      context.db.select({ id: salesOrders.id }).from(salesOrders).where(visibleOrders(context)),
+      context.db.select({ id: salesOrders.id }).from(salesOrders).where(visibleOrders(context, purpose)),
     ),
   rights: { view: 'common_sales_orders_view', create: change, update: change, delete: change },
   check: async (context, values, before): Promise<FieldErrors | void> => {
     const { starts_at, ends_at } = { ...before, ...values }
     if (ends_at! < starts_at!) return { ends_at: texts.before_start }
     if (before) return
-    const order = await visibleOrder(context, context.body.order_id, { hold: true })
+    const order = await visibleOrder(context, context.body.order_id, { hold: true, toChange: true })
     if (order.subscription_id) return { order_id: texts.has_subscription }
     values.order_id = order.id
   },

@@ -1,4 +1,5 @@
 import { inArray } from 'drizzle-orm'
+import type { Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
 import { linesOf } from '../../core/lines'
 import { one, only, record, type RecordFrom } from '../../core/record'
@@ -28,8 +29,8 @@ const planRecord = record(sessionPlans, {
 export type CrmSessionPlan = RecordFrom<typeof planRecord>
 
 /** Whoever may open a customer works with his plans. */
-const ofOpenableCustomers = (context: Context) => {
-  const openable = openableCustomers(context)
+const ofOpenableCustomers = (context: Context, purpose: Purpose) => {
+  const openable = openableCustomers(context, purpose)
   return (
     openable &&
     inArray(sessionPlans.customer_id, context.db.select({ id: customers.id }).from(customers).where(openable))

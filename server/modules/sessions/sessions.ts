@@ -1,5 +1,6 @@
 import { allowanceOf, exceedsPlan } from '@contract/sessions'
 import { and, asc, eq, inArray, ne } from 'drizzle-orm'
+import type { Purpose } from '../../core/access'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { linesOf } from '../../core/lines'
@@ -72,8 +73,8 @@ const check: Options['check'] = async (context, values, before, { items: rows })
   return errors
 }
 
-const ofVisiblePlans = async (context: Context) => {
-  const visible = await planResource.listed({ ...context, query: {} })
+const ofVisiblePlans = async (context: Context, purpose: Purpose) => {
+  const visible = await planResource.listed({ ...context, query: {} }, purpose)
   return (
     visible &&
     inArray(planSessions.plan_id, context.db.select({ id: sessionPlans.id }).from(sessionPlans).where(visible))

@@ -50,7 +50,7 @@ export const mayWrite = ({ member, can }: Context, { write }: SettingDefinition)
 
 // Everybody sees the company's logo; not everybody may delete it.
 opensRecords(settings, async (context, purpose) => {
-  const may = purpose === 'see' ? mayRead : mayWrite
+  const may = purpose === 'view' ? mayRead : mayWrite
   const rows = await context.db.select({ id: settings.id, group: settings.group, key: settings.key }).from(settings)
   const open = rows.filter(row => {
     const defined = definition(row)

@@ -1,5 +1,6 @@
 import type { AppKey } from '@contract/apps'
 import { and, isNull, or } from 'drizzle-orm'
+import { keysToSeeAll, type Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
 import { refusalOf } from '../../core/endpoint'
 import { byChosenMembers, byLedMembers } from '../team/access'
@@ -12,8 +13,10 @@ const dealsWithAll = (context: Context) =>
   context.can('common_delete_all_suppliers') || !refusalOf(context, { path: '', app: dealing })
 
 /** Other members see the suppliers of those they lead, and those that are nobody's. */
-export const visibleSuppliers = (context: Context) => {
+export const visibleSuppliers = (context: Context, purpose: Purpose = 'view') => {
   const chosenMembers = byChosenMembers(context, suppliers.member_id)
-  const led = dealsWithAll(context) ? undefined : byLedMembers(context, suppliers.member_id)
+  const led = dealsWithAll(context)
+    ? undefined
+    : byLedMembers(context, suppliers.member_id, keysToSeeAll('common', purpose))
   return and(led && or(led, isNull(suppliers.member_id)), chosenMembers)
 }

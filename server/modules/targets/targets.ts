@@ -3,7 +3,6 @@ import { commissionOf, mostTargetMonths } from '@contract/targets'
 import { exactSum, sumOf } from '@contract/values'
 import { and, asc, desc, eq, gte, isNull, lte, sql, type SQL } from 'drizzle-orm'
 import { done } from '../../core/answers'
-import { keysToSeeAll } from '../../core/access'
 import type { Context } from '../../core/context'
 import { today } from '../../core/dates'
 import { get, post } from '../../core/endpoint'
@@ -43,7 +42,7 @@ const worthOfItems = async (context: Context, target_id = 0) => {
 }
 
 const isLed = (context: Context, member: number) => {
-  const led = byLedMembers(context, members.id, keysToSeeAll('crm'))
+  const led = byLedMembers(context, members.id)
   return context.db.$count(members, and(eq(members.id, member), isNull(members.deleted_at), led))
 }
 
@@ -153,7 +152,8 @@ const renewSalesGoal = async (context: Context) => {
 const itemGoalResource = resource(`${path}/{target}/items`, targetItemRecord, {
   fields: ['item_id', 'goal_quantity'],
   order: [asc(targetItems.id)],
-  scope: async context => eq(targetItems.target_id, (await targetResource.row(context, context.params.target)).id),
+  scope: async (context, purpose) =>
+    eq(targetItems.target_id, (await targetResource.row(context, context.params.target, purpose)).id),
   rights: managing,
   async check(context, values) {
     values.target_id = (await heldTarget(context)).id

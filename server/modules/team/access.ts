@@ -30,16 +30,18 @@ const ofTeams = (teams: number[]) => sql`(
   )
   select member_id from team_members join chosen on chosen.id = team_id)`
 
-const widening = keysToSeeAll()
-
-export const leadsEveryone = ({ member, can }: Context, keys = widening) =>
-  !!member && (member.is_owner || can(...keys))
-
-/** The records of the members whom the caller leads, whatever he asks for. With one of the keys he leads everyone. */
-export const byLedMembers = (context: Context, column: PgColumn | SQL, keys?: string[]): SQL | undefined => {
-  if (!context.member) return sql`false`
-  return leadsEveryone(context, keys) ? undefined : sql`${column} in ${led(context.member.id)}`
+/**
+ * The records of the members whom the caller leads, whatever he asks for, and with one of the keys everybody's. What is
+ * read names those of `keysToSeeAll`, what is changed never does.
+ */
+export const byLedMembers = (context: Context, column: PgColumn | SQL, keys: string[] = []): SQL | undefined => {
+  const { member, can } = context
+  if (!member) return sql`false`
+  return member.is_owner || can(...keys) ? undefined : sql`${column} in ${led(member.id)}`
 }
+
+/** Whether the caller may read what everybody does, in whatever app. */
+export const seesEveryone = ({ member, can }: Context) => !!member && can(...keysToSeeAll())
 
 /** The records of the members and teams that the query asks for, whether the caller leads them or not. */
 export const byChosenMembers = ({ member, query }: Context, column: PgColumn | SQL): SQL | undefined => {

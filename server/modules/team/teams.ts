@@ -8,7 +8,7 @@ import { asIds, asList, asNumber, asObject } from '../../core/query'
 import { linked, record, tie, type AnyRow, type RecordFrom } from '../../core/record'
 import { forbidden, invalid, notFound } from '../../core/refusal'
 import { resource } from '../../core/resource'
-import { leadsEveryone } from './access'
+import { seesEveryone } from './access'
 import { shortMember } from './members'
 import { teamMembers, teams } from './tables'
 
@@ -62,7 +62,7 @@ const ofCaller = async (context: Context) => {
       .where(eq(teams.view, view))
       .orderBy(...inOrder),
   )
-  if (leadsEveryone(context)) return { data: all }
+  if (seesEveryone(context)) return { data: all }
   const ties = await db
     .select({ id: teamMembers.team_id })
     .from(teamMembers)

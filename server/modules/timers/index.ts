@@ -22,7 +22,7 @@ const change =
   (step: (context: Context, target: Target, running: Timer | null) => unknown) => async (context: Context) => {
     const target = await readTarget(context, context.body)
     // Of two who start at once the second finds the timer of the first.
-    await visibleRecord(context, target.target_type, target.target_id, { hold: true })
+    await visibleRecord(context, target.target_type, target.target_id, { hold: true, toChange: true })
     const place: [Context, string, number[]] = [context, target.target_type, [target.target_id]]
     await step(context, target, (await activeTimers(...place))[0])
     const [timer] = await activeTimers(...place)

@@ -1,0 +1,50 @@
+import { appPermissionKeys, appRegistry, type PermissionKey } from '@contract/apps'
+import { expect, test } from 'vitest'
+import { seedFirstCompany } from './companies/sample'
+import { keysToSeeAll } from './core/access'
+import { createApp } from './core/app'
+import { tenants } from './core/tenants'
+import { endpoints } from './modules'
+import { serverSettings } from './settings'
+import { memberOf } from './testing/company'
+import { suite } from './testing/suite'
+
+const { database } = await suite()
+await seedFirstCompany(database, serverSettings)
+const [tenant] = await database.system(db => db.select().from(tenants))
+const join = memberOf(database, createApp(database, endpoints), tenant)
+
+const apps = Object.values(appRegistry)
+const reading = keysToSeeAll()
+/** All that a member can be allowed to do with his own records. Storekeepers see those of whoever has sold. */
+const working = apps
+  .flatMap(appPermissionKeys)
+  .filter(key => !reading.includes(key) && !/_all(_|$)|^admin$|^superAdmin$|^wsm_modify_/.test(key)) as PermissionKey[]
+
+test("whoever may read everybody's records changes none of them, in any app", { timeout: 300_000 }, async () => {
+  const known = { apps: apps.map(({ key }) => key) }
+  const worker = await join({ ...known, keys: working })
+  const reader = await join({ ...known, keys: [...working, ...reading] as PermissionKey[] })
+
+  const body = { password_phrase: 'Long-enough-1' }
+  const [tried, changed] = [new Set<string>(), new Set<string>()]
+  const lists = endpoints.filter(({ method, path }) => method === 'GET' && !path.includes('{'))
+  for (const { path } of lists) {
+    const changes = endpoints.filter(({ method, path: own }) => method !== 'GET' && own.startsWith(`${path}/{`))
+    if (!changes.length) continue
+    const idsFor = async ({ get }: typeof worker): Promise<number[]> =>
+      ((await get(`${path}?per_page=100&branch_id=all`)).body.data ?? []).map(({ id }: { id: number }) => id)
+    const own = await idsFor(worker)
+    const others = (await idsFor(reader)).filter(id => !own.includes(id))
+    if (!others.length) continue
+    tried.add(path)
+    for (const { method, path: change } of changes) {
+      const address = change.replace(/\{\w+\}/, String(others[0])).replace(/\{\w+\}/g, '1')
+      const { status } = await reader[method.toLowerCase() as 'post' | 'put' | 'delete'](address, body)
+      if (![403, 404].includes(status)) changed.add(`${method} ${change}: ${status}`)
+    }
+  }
+  const some = ['invoices/invoices', 'crm/calls', 'common/resources/customers', 'ams/assets'].map(at => `modules/${at}`)
+  expect([...tried]).toEqual(expect.arrayContaining(some))
+  expect([...changed]).toEqual([])
+})
