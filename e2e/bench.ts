@@ -2,7 +2,7 @@ import type { Browser, Page } from 'playwright-core'
 import { print } from '../server/testing/bench'
 import { launchChromium } from './program'
 import { keptBy, type Place } from './session'
-import { startSuite } from './start'
+import { startSuite } from '../server/testing/start'
 
 const password = 'Nile-River-26'
 

@@ -5,7 +5,7 @@ import { afterAll, afterEach, expect, inject, onTestFinished } from 'vitest'
 import { copyData } from '../server/testing/data'
 import { launchChromium } from './program'
 import { keptBy, request, type Account, type Place } from './session'
-import { startSuite } from './start'
+import { startSuite } from '../server/testing/start'
 
 export type { Account, Place }
 

@@ -1,12 +1,13 @@
 import type { TestProject } from 'vitest/node'
-import { copyData, temporaryFolder } from '../server/testing/data'
-import { startSuite } from './start'
+import { copyData } from '../server/testing/data'
+import { keptSample, samplePassword } from '../server/testing/sample'
+import { startSuite } from '../server/testing/start'
 
 declare module 'vitest' {
   export interface ProvidedContext {
     suiteAddress: string
     ownerPassword: string
-    /** The data folder as the first start has left it. A suite of a journey's own starts on a copy, which is far quicker. */
+    /** The data folder with the sample company. A suite of a journey's own starts on a copy, which is far quicker. */
     sampleData: string
     /** Where the suite leaves its mails. */
     mailFolder: string
@@ -14,15 +15,11 @@ declare module 'vitest' {
 }
 
 export default async (project: TestProject) => {
-  const ownerPassword = 'Nile-River-26'
-  const sampleData = temporaryFolder()
-  await (
-    await startSuite({ DATA_DIR: sampleData, OWNER_PASSWORD: ownerPassword, SAMPLE_PASSWORD: ownerPassword })
-  ).stop()
+  const sampleData = await keptSample()
   const suite = await startSuite({ DATA_DIR: copyData(sampleData) })
   project.provide('sampleData', sampleData)
   project.provide('suiteAddress', suite.address)
-  project.provide('ownerPassword', ownerPassword)
+  project.provide('ownerPassword', samplePassword)
   project.provide('mailFolder', suite.mails)
   return () => suite.stop()
 }

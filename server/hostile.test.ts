@@ -1,17 +1,14 @@
 import { getTableColumns } from 'drizzle-orm'
 import { expect, test, vi } from 'vitest'
-import { seedFirstCompany } from './companies/sample'
 import { createApp } from './core/app'
 import { asOwner } from './core/callers'
 import { tables } from './core/columns'
 import type { Context } from './core/context'
 import type { Endpoint } from './core/endpoint'
 import { Refusal } from './core/refusal'
-import { tenants } from './core/tenants'
 import { endpoints } from './modules'
 import { startSession } from './modules/auth/sessions'
-import { serverSettings } from './settings'
-import { suite } from './testing/suite'
+import { sampleCompany } from './testing/sample'
 
 /** Each is given to all fields that an endpoint reads, at once. */
 const values: unknown[] = [
@@ -25,9 +22,7 @@ const values: unknown[] = [
 ]
 const inPaths = ['constructor', '99999999999999999999']
 
-const { database } = await suite()
-await seedFirstCompany(database, serverSettings)
-const [tenant] = await database.system(db => db.select().from(tenants))
+const { database, tenant } = await sampleCompany()
 const logIn = () => asOwner({ database, tenant }, context => startSession(context, context.user!.id))
 
 const columnNames = new Set([...tables.keys()].flatMap(table => Object.keys(getTableColumns(table))))

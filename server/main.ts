@@ -28,7 +28,7 @@ if (settings.PUSH_ACCOUNT) push.send = firebaseDriver(JSON.parse(readFileSync(se
 if (settings.MAIL_FOLDER) drivers.mail = mailFolder(settings.MAIL_FOLDER)
 await resumeQueues(database)
 const resuming = setInterval(() => resumeQueues(database).catch(error => console.error('sending', error)), resumeEvery)
-void keepRoutinesGoing(database)
+const stopRoutines = keepRoutinesGoing(database)
 
 const suite = new Hono()
   .route('/', createApp(database, endpoints))
@@ -49,6 +49,7 @@ serveRealtime(server as Server)
 const stop = async () => {
   server.close()
   clearInterval(resuming)
+  stopRoutines()
   await pauseQueues()
   void database.close().finally(() => process.exit())
 }

@@ -1,20 +1,14 @@
 import { sql, type SQL } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { asOwner } from '../core/callers'
-import { tenants } from '../core/tenants'
 import { endpoints } from '../modules'
-import { serverSettings } from '../settings'
 import { expectSoundBooks, rowsOf } from '../testing/books'
 import { since, today } from '../testing/proof'
 import { proofs } from '../testing/proofs'
-import { suite } from '../testing/suite'
+import { sampleCompany } from '../testing/sample'
 import { actor } from './actor'
-import { seedFirstCompany } from './sample'
 
-const { database } = await suite()
-await seedFirstCompany(database, serverSettings)
-const [tenant] = await database.system(db => db.select().from(tenants))
-const company = { database, tenant }
+const company = await sampleCompany()
 const rows = (query: SQL) => asOwner(company, context => rowsOf(context, query))
 const owner = actor(company, () => asOwner(company, async ({ user }) => user!.id))
 const ask = (path: string) => owner.get(`modules/${path}`)

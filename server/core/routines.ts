@@ -29,18 +29,24 @@ const takeTurn = async (context: Context, name: string, { everyMinutes, run }: R
 }
 
 /** Does what is due, company by company. What was due several times while the server stood still is done once. */
-export const runRoutines = async (database: Database, routines = declaredByApps('routines')) => {
+export const runRoutines = async (database: Database, routines = declaredByApps('routines'), stopped = () => false) => {
   const later = await database.system(db => db.select().from(turns).where(gt(turns.due_at, new Date())))
   const notDue = new Set(later.map(({ tenant_id, name }) => `${tenant_id} ${name}`))
   for (const tenant of await installedTenants(database))
     for (const [name, routine] of Object.entries(routines))
-      if (!maintenanceOf(tenant) && !notDue.has(`${tenant.id} ${name}`))
+      if (!stopped() && !maintenanceOf(tenant) && !notDue.has(`${tenant.id} ${name}`))
         await asOwner({ database, tenant }, context => takeTurn(context, name, routine)).catch(error =>
           console.error(`${name} of "${tenant.subdomain}"`, error),
         )
 }
 
-export const keepRoutinesGoing = async (database: Database) => {
-  await runRoutines(database).catch(error => console.error('routines', error))
-  setTimeout(() => void keepRoutinesGoing(database), 60_000).unref()
+/** Answers what stops it: then no further routine begins. */
+export const keepRoutinesGoing = (database: Database) => {
+  let stopped = false
+  const goOn = async () => {
+    await runRoutines(database, undefined, () => stopped).catch(error => console.error('routines', error))
+    setTimeout(() => void goOn(), 60_000).unref()
+  }
+  void goOn()
+  return () => void (stopped = true)
 }

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
 /** Workers are ended without a word, so their folders lie in one that the process which started them clears away. */
-const folderOfRun = () => {
+export const folderOfRun = () => {
   if (!process.env.TEST_FOLDER) {
     const folder = (process.env.TEST_FOLDER = mkdtempSync(join(tmpdir(), 'quorvantis-')))
     process.on('exit', () => rmSync(folder, { recursive: true, force: true }))

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { createServer, type AddressInfo } from 'node:net'
-import { temporaryFolder } from '../server/testing/data'
+import { temporaryFolder } from './data'
 
 const freePort = () =>
   new Promise<number>(resolve => {
@@ -10,11 +10,11 @@ const freePort = () =>
     })
   })
 
-/** The built suite with its sample company, started the way its users start it. */
-export const startSuite = async (environment: Record<string, string> = {}) => {
+/** The built suite with its sample company, started the way its users start it, or another `program` of it. */
+export const startSuite = async (environment: Record<string, string> = {}, program = ['scripts/start.mjs']) => {
   const port = await freePort()
   const mails = temporaryFolder()
-  const running = spawn(process.execPath, ['scripts/start.mjs'], {
+  const running = spawn(process.execPath, program, {
     env: {
       ...process.env,
       NODE_ENV: 'production',
