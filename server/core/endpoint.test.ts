@@ -15,6 +15,7 @@ const member = caller({ user: {}, member: { apps: ['lms', 'pos'] } })
 
 test.each<[string, Context, Access & { path?: string }, number?]>([
   ['a visitor what is for anyone', visitor, { for: 'anyone' }],
+  ['a visitor no app that the company lacks', visitor, { for: 'anyone', path: 'modules/pos/carts' }, 404],
   ['a visitor nothing else', visitor, { for: 'user' }, 401],
   ['a customer what is for users', customer, { for: 'user' }],
   ['a customer what belongs to an app of the company', customer, { for: 'user', app: 'crm' }],

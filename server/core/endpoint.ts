@@ -1,6 +1,6 @@
 import { appOfPath, type AppKey, type PermissionKey } from '@contract/apps'
 import type { Context } from './context'
-import { forbidden, Refusal } from './refusal'
+import { forbidden, notFound, Refusal } from './refusal'
 
 const audiences = {
   anyone: () => true,
@@ -43,12 +43,15 @@ const asArray = <T>(value: T | T[] | undefined) => (value === undefined ? [] : A
 export const refusalOf = (context: Context, endpoint: Access & Pick<Endpoint, 'path' | 'central'>) => {
   const { member, tenant, user, api_client } = context
   const { for: audience = 'member', app = appOfPath(endpoint.path), can } = endpoint
-  if (endpoint.central || audience === 'anyone') return
+  if (endpoint.central) return
+  const apps = asArray(app)
+  // To the outside, an app that a company lacks does not exist.
+  if (audience === 'anyone')
+    return apps.every(key => key === 'common' || tenant.apps.includes(key)) ? undefined : notFound()
   if (!user && !api_client) return new Refusal(401, 'unauthenticated')
   if (!audiences[audience](context)) return forbidden()
   if (member?.is_owner) return
 
-  const apps = asArray(app)
   const mayUse = (key: AppKey) =>
     (key === 'common' && !api_client) || (tenant.apps.includes(key) && (!member || member.apps.includes(key)))
   // A program gets nowhere but into the apps that were given to it.

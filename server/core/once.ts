@@ -63,9 +63,10 @@ export const onceByKey = async <T>(
   contents: unknown = context.body,
 ) => (key ? answerOnce(context, String(key), await printOf(contents), work) : work())
 
-/** Reads the key that every form sends in a header, while the body is still as it came. */
+/** Reads the key that every form sends in a header, while the body is still as it came. A captcha is solved anew each time. */
 export const readKey = async (context: Context) => {
-  const { header, query, branch, body } = context
+  const { header, query, branch } = context
+  const { recaptcha: _, ...body } = context.body
   const key = header('idempotency-key')
   if (key) context.once = { key, contents: await printOf([query, branch, body]) }
 }

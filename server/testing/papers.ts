@@ -1,5 +1,6 @@
 import { sql } from 'drizzle-orm'
 import { integer, text } from 'drizzle-orm/pg-core'
+import { randomUUID } from 'node:crypto'
 import { ofBranch } from '../core/branch-numbers'
 import { day, money, quantity, ref, table } from '../core/columns'
 import { linesOf } from '../core/lines'
@@ -7,6 +8,7 @@ import { one, record, type Field } from '../core/record'
 import { report } from '../core/report'
 import { during, resource } from '../core/resource'
 import { searchText, storedSearch } from '../core/search'
+import { postByVisitors } from '../modules/auth/visitors'
 import { shortMember } from '../modules/team/members'
 import { members } from '../modules/team/tables'
 
@@ -66,6 +68,7 @@ export const bills = resource('modules/invoices/bills', billRecord, {
 })
 
 export const paperEndpoints = [
+  postByVisitors('modules/invoices/paper-requests', ({ body }) => ({ data: [body.client, randomUUID()] })),
   ...bills,
   ...resource('modules/invoices/papers', record(papers, { member, version }), {
     fields: ['member_id', 'client', 'total', 'issued_on'],

@@ -4,7 +4,7 @@ import type { Context } from '../../core/context'
 import { invalid, Refusal } from '../../core/refusal'
 import { users } from '../auth/tables'
 import { userRecord } from '../auth/users'
-import { keepFile, receive, removeFiles } from '../files/disk'
+import { deleteFiles, keepFile, receive } from '../files/disk'
 import { fileEntries } from '../files/tables'
 
 /** Pictures of users lie beside the folders that members browse. */
@@ -20,16 +20,7 @@ export const changeAvatar = async (context: Context) => {
     const { id, avatar_id } = inner.user!
     const { id: picture } = await insert({ disk })
     await inner.db.update(users).set({ avatar_id: picture }).where(eq(users.id, id))
-    if (avatar_id) {
-      const former = and(eq(fileEntries.id, avatar_id), eq(fileEntries.disk, disk))
-      const removed = await inner.db.delete(fileEntries).where(former).returning()
-      inner.afterCommit(() =>
-        removeFiles(
-          inner.tenant.id,
-          removed.map(({ slug }) => slug),
-        ),
-      )
-    }
+    if (avatar_id) await deleteFiles(inner, and(eq(fileEntries.id, avatar_id), eq(fileEntries.disk, disk))!)
     return done(inner, 'updated', (await userRecord.find(inner, id))!.avatar)
   })
 }

@@ -6,7 +6,7 @@ import { hashPassword } from '../../core/passwords'
 import { company } from '../../testing/suite'
 import { countAttempt } from './attempts'
 import { transferLink } from './codes'
-import { users } from './tables'
+import { loginAttempts, users } from './tables'
 
 const password = 'correct horse'
 const hash = hashPassword(password)
@@ -67,6 +67,26 @@ test('guesses from one address do not lock the account at another', async () => 
   for (let guess = 0; guess < 10; guess++) await from('203.0.113.7')
   await expect(from('203.0.113.7')).rejects.toMatchObject({ status: 429 })
   await from('198.51.100.1')
+})
+
+test('a form without a login takes a solved captcha, also of a phone, and an office that sends many can still log in', async () => {
+  const { tenant, database, visitor, owner, login } = await withPassword()
+  const path = 'modules/invoices/paper-requests'
+  expect((await visitor.post(path, { client: 'Nour' }, { 'mobile-session': 'true' })).status).toBe(422)
+  expect((await owner.post(path, { client: 'Nour' })).body.data[0]).toBe('Nour')
+  const send = async () => {
+    const recaptcha = (await visitor.post('auth/captcha')).body.token
+    return visitor.post(path, { client: 'Nour', recaptcha }, { 'idempotency-key': 'n1' })
+  }
+  const first = await send()
+  expect([first.status, await send()]).toEqual([200, first])
+
+  await database.tenant(tenant.id, async db => {
+    const [{ subject, address }] = await db.select().from(loginAttempts)
+    await db.insert(loginAttempts).values(Array.from({ length: 98 }, () => ({ subject, address })))
+  })
+  expect((await send()).status).toBe(429)
+  expect((await login()).status).toBe(200)
 })
 
 test('the login code works only after the password, for few tries and once', async () => {

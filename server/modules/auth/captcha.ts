@@ -12,11 +12,14 @@ const askOutside = async ({ address, body }: Context) => {
 
 export const solveCaptcha = async (context: Context) => ({ token: await issueCode(context, 'captcha') })
 
-/** Browsers bring a solved captcha with every attempt; the phone app has none. */
-export const checkCaptcha = async (context: Context) => {
-  if (context.header('mobile-session') === 'true') return
+export const requireCaptcha = async (context: Context) => {
   const solved = serverSettings.CAPTCHA_VERIFY_URL
     ? await askOutside(context).catch(() => false)
     : await transaction(context, inside => takeCode(inside, 'captcha', context.body.recaptcha))
   if (!solved) throw new Refusal(422, 'captcha_wrong')
+}
+
+/** Browsers bring a solved captcha with every attempt to log in; the phone app has none. */
+export const checkCaptcha = async (context: Context) => {
+  if (context.header('mobile-session') !== 'true') await requireCaptcha(context)
 }

@@ -1,18 +1,24 @@
-import { and, eq, not, or, sql, type SQL } from 'drizzle-orm'
+import { and, eq, isNull, not, or, sql, type SQL } from 'drizzle-orm'
 import type { Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
 import { onVisibleRecords } from '../../core/visible-record'
 import { attachments, fileEntries } from './tables'
 
-const attached = (where?: SQL) =>
+export const attached = (where?: SQL) =>
   sql`exists (select 1 from ${attachments} where ${and(eq(attachments.file_id, fileEntries.id), where)})`
 
 const ofRecords = (context: Context, purpose: Purpose) =>
   onVisibleRecords(context, attachments.owner_type, attachments.owner_id, purpose)
 
-/** A loose file is there for every member, an attached one for those who see one of its records. */
-export const seenFiles = async (context: Context) =>
-  context.member?.is_owner ? undefined : or(not(attached()), attached(await ofRecords(context, 'view')))
+/**
+ * A loose file is there for every member, unless a visitor has sent it; an attached one for those who see one of its
+ * records.
+ */
+export const seenFiles = async (context: Context) => {
+  if (!context.member) return sql`false`
+  const loose = and(not(attached()), isNull(fileEntries.sender))
+  return context.member.is_owner ? undefined : or(loose, attached(await ofRecords(context, 'view')))
+}
 
 /**
  * What is not the caller's to rename or delete: files of records that he does not see, and what others have uploaded,

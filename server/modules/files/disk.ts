@@ -1,3 +1,4 @@
+import type { SQL } from 'drizzle-orm'
 import { randomBytes } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { mkdir, rm, stat, writeFile } from 'node:fs/promises'
@@ -71,6 +72,17 @@ export const keepFile = async <T>(
 
 export const removeFiles = async (tenant: number, slugs: string[]) => {
   for (const slug of slugs) await rm(placeOf(tenant, slug), { force: true })
+}
+
+/** The bytes go once that is certain. */
+export const deleteFiles = async ({ db, tenant, afterCommit }: Context, where: SQL) => {
+  const gone = await db.delete(fileEntries).where(where).returning()
+  afterCommit(() =>
+    removeFiles(
+      tenant.id,
+      gone.map(({ slug }) => slug),
+    ),
+  )
 }
 
 // A generator opens the file only when somebody reads the answer.

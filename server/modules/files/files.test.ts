@@ -1,7 +1,11 @@
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
+import { inRequest } from '../../testing/request'
 import { company, suite } from '../../testing/suite'
 import { users } from '../auth/tables'
+import { attachFiles } from './record'
+import { fileEntries } from './tables'
+import { deleteForgotten, deleteUploads } from './uploads'
 
 const fm = 'modules/common/fm'
 const png = Buffer.from(
@@ -80,15 +84,61 @@ test('records show their files and pictures until these are deleted', async () =
 })
 
 test('visitors upload only what is known to be harmless, and only so much', async () => {
-  const { owner, visitor } = await company()
+  const { owner, visitor, tenant, database } = await company()
   const path = `${fm}/entries/public`
   expect((await visitor.post(`${fm}/entries`, form(png, 'a.png'))).status).toBe(401)
-  expect((await visitor.post(path, form('MZ program', 'a.exe'))).status).toBe(422)
-  expect((await visitor.post(path, form(new Uint8Array(11 * 2 ** 20), 'a.png'))).status).toBe(413)
-  const answers = await Promise.all(Array.from({ length: 31 }, () => visitor.post(path, form(png, 'a.png'))))
-  expect(answers.filter(({ status }) => status === 200).length).toBe(30)
-  expect(answers.filter(({ status }) => status === 429).length).toBe(1)
+  const sent: [BlobPart, string, number][] = [
+    ['MZ\0 program', 'a.exe', 422],
+    ['MZ\0 program', 'a.txt', 422],
+    ['<script>', 'a.html', 422],
+    ['سيرة ذاتية', 'a.txt', 200],
+    [new Uint8Array(11 * 2 ** 20), 'a.png', 413],
+  ]
+  for (const [content, name, status] of sent)
+    expect([name, (await visitor.post(path, form(content, name))).status]).toEqual([name, status])
+
+  await database.tenant(tenant.id, async db => {
+    const [{ sender, disk }] = await db.select().from(fileEntries)
+    await db
+      .insert(fileEntries)
+      .values(Array.from({ length: 98 }, (_, slug) => ({ name: 'a', disk, sender, slug: `${slug}` })))
+  })
+  const answers = await Promise.all(Array.from({ length: 2 }, () => visitor.post(path, form(png, 'a.png'))))
+  expect(answers.map(({ status }) => status).sort()).toEqual([200, 429])
   expect((await owner.get(`${fm}/entries`)).body.data).toEqual([])
+})
+
+test('what a visitor uploads is for one record alone, hidden until that takes it, and goes with it', async () => {
+  const here = await company()
+  const { member, visitor } = here
+  const karim = await member()
+  const upload = async () => (await visitor.post(`${fm}/entries/public`, form(png, 'cv.png'))).body.data
+  const letter = (id: number) => ({ type: 'letters', id })
+  const take = (id: number, file: number, as: object = {}, uploads = {}) =>
+    inRequest(here, context => attachFiles({ ...context, ...as }, letter(id), [file], 'files', uploads)).then(
+      () => 'taken',
+      ({ errors }) => errors.files as string,
+    )
+
+  const cv = await upload()
+  expect((await karim.get(`${fm}/entries/${cv.id}`)).status).toBe(404)
+  expect(await take(1, cv.id, { member: { id: karim.id }, user: { id: karim.user_id } })).toBe('missing_record')
+  expect(await take(1, cv.id, { user: { id: 99 } })).toBe('missing_record')
+  expect(await take(1, cv.id, {}, { field: 'form 3' })).toBe('missing_record')
+  expect(await take(1, cv.id, {}, { kinds: ['application/pdf'] })).toBe('file_type')
+  expect(await Promise.all([take(1, cv.id), take(2, cv.id)])).toEqual(
+    expect.arrayContaining(['taken', 'missing_record']),
+  )
+
+  const forgotten = await upload()
+  await inRequest(here, async context => {
+    await context.db.update(fileEntries).set({ created_at: new Date(Date.now() - 25 * 3600_000) })
+    await deleteForgotten(context)
+  })
+  const shown = async () => [await open(cv.detail.original_url), await open(forgotten.detail.original_url)]
+  expect((await shown()).map(({ status }) => status)).toEqual([200, 404])
+  await inRequest(here, context => deleteUploads(context, 'letters', [1, 2]))
+  expect((await shown()).map(({ status }) => status)).toEqual([404, 404])
 })
 
 test('a file is changed by its uploader or an admin, an attached one is there for those who see its record', async () => {

@@ -1,26 +1,23 @@
-import { and, count, desc, eq, gt, inArray, isNull, like, or, sql, type SQL } from 'drizzle-orm'
+import { and, desc, eq, inArray, isNull, like, or, type SQL } from 'drizzle-orm'
 import { bodySizes } from '../../core/body'
 import { defineApp } from '../../core/app-module'
-import { takeTurns, transaction, type Context } from '../../core/context'
+import { transaction, type Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
 import { raise } from '../../core/events'
 import { readInput } from '../../core/input'
 import { asNumber } from '../../core/query'
-import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
+import { forbidden, invalid, notFound } from '../../core/refusal'
 import { resource, type ResourceOptions } from '../../core/resource'
 import { countTraffic } from '../../core/traffic'
 import { protectedFiles, seenFiles } from './access'
 import { answerFile, keepFile, newSlug, receive, removeFiles } from './disk'
 import { fileRecord } from './record'
 import { fileEntries } from './tables'
-import { unknownType } from './types'
+import { deleteForgotten, keepUpload, takesUploads } from './uploads'
 
 type Row = typeof fileEntries.$inferSelect
 
 const entries = 'modules/common/fm/entries'
-
-/** What one network address may send in 15 minutes. */
-const publicUploads = { bytes: 10 * 2 ** 20, files: 30 }
 
 const openFolder = ({ query }: Context) => {
   const folder = asNumber(query.folder_id)
@@ -94,22 +91,7 @@ const upload = async (context: Context) =>
     return stored(inner, await insert(values))
   })
 
-/** Uploads of visitors stay out of the members' folders until a record takes them. */
-const uploadPublic = async (context: Context) => {
-  const file = await receive(context.body.file)
-  if (file.size > publicUploads.bytes) throw new Refusal(413, 'too_large')
-  if (file.mime_type === unknownType) throw invalid({ file: 'file_type' })
-  return keepFile(context, file, async (inner, insert) => {
-    const sender = context.address
-    await takeTurns(inner, `uploads from ${sender}`)
-    const [{ sent }] = await inner.db
-      .select({ sent: count() })
-      .from(fileEntries)
-      .where(and(eq(fileEntries.sender, sender), gt(fileEntries.created_at, sql`now() - interval '15 minutes'`)))
-    if (sent >= publicUploads.files) throw new Refusal(429, 'too_many_attempts')
-    return stored(inner, await insert({ disk: 'public', sender }))
-  })
-}
+const uploadPublic = async (context: Context) => ({ data: await keepUpload(context, context.body.file) })
 
 const findBySlug = async ({ db, params }: Context) =>
   (await db.select().from(fileEntries).where(eq(fileEntries.slug, params.slug)))[0]
@@ -135,11 +117,7 @@ const endpoints = [
   }),
   ...resource(entries, fileRecord, { methods: ['get', 'delete'], fields: [], scope: seenFiles, remove }),
   post(entries, upload, { ownTransactions: true, largestBody: bodySizes.upload }),
-  post(`${entries}/public`, uploadPublic, {
-    for: 'anyone',
-    ownTransactions: true,
-    largestBody: publicUploads.bytes + 2 ** 16,
-  }),
+  post(`${entries}/public`, uploadPublic, takesUploads),
   ...resource(`${entries}/files`, fileRecord, renaming),
   ...resource(`${entries}/folders`, fileRecord, {
     methods: ['create'],
@@ -151,4 +129,6 @@ const endpoints = [
   get('files/{tenant}/{slug}/{name}', viewByAddress, { central: true }),
 ]
 
-export default defineApp({ endpoints })
+const routines = { delete_forgotten_uploads: { everyMinutes: 60, run: deleteForgotten } }
+
+export default defineApp({ endpoints, routines })

@@ -2,14 +2,16 @@ import { and, asc, eq, inArray, or, sql } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
 import { among, kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
+import { raise } from '../../core/events'
 import { asIds } from '../../core/query'
-import { dealt, one, record, type Field, type RecordFrom } from '../../core/record'
+import { dealt, idsOf, one, record, type Field, type RecordFrom } from '../../core/record'
 import { invalid, type FieldErrors } from '../../core/refusal'
 import { defineTexts, filled } from '../../core/texts'
 import { users } from '../auth/tables'
 import { members } from '../team/tables'
 import { seenFiles } from './access'
 import { attachments, fileEntries, type StoredFile } from './tables'
+import { isOneOf } from './types'
 
 type Row = typeof fileEntries.$inferSelect
 
@@ -52,9 +54,13 @@ export const picture =
     )
 
 /** A kind of record: its table, or a name for what has none. */
-type Owner = PgTable | string
+export type Owner = PgTable | string
 
 const typeOf = (owner: Owner) => (typeof owner === 'string' ? owner : kindOf(owner))
+
+/** The ties of files to these records. */
+export const tiesOf = (owner: Owner, ids: number[]) =>
+  and(eq(attachments.owner_type, typeOf(owner)), among(attachments.owner_id, ids))
 
 /** The files attached to each record; without a collection those of all roles. */
 export const attachedFiles =
@@ -90,23 +96,52 @@ export const attachedFiles =
     )
   }
 
-/** Makes these the record's files in one role. Nothing sent changes nothing; a file that the caller does not see is missing. */
+interface Uploads {
+  /** They were uploaded for this field of a form; otherwise by the caller himself. */
+  field?: string
+  /** Types that the form takes. */
+  kinds?: string[]
+}
+
+/** For what uploads wait that name no field: for their login, or for whichever visitor. */
+export const ownUploads = ({ user }: Context) => (user ? `login ${user.id}` : 'visitor')
+
+/** Of these files the uploads that wait for the record. From now on they are files of the company like others. */
+const takeUploads = async (context: Context, ids: number[], { field = ownUploads(context), kinds }: Uploads) => {
+  const taken = await context.db
+    .update(fileEntries)
+    .set({ waits_for: null })
+    .where(and(among(fileEntries.id, ids), eq(fileEntries.waits_for, field)))
+    .returning()
+  if (kinds && !taken.every(({ detail }) => isOneOf(detail!.mime_type, kinds))) throw invalid({ files: 'file_type' })
+  for (const entry of await fileRecord.complete(context, taken))
+    await raise(context, { name: 'created', table: fileEntries, record: entry })
+  return idsOf(taken)
+}
+
+/**
+ * Makes these the record's files in one role. Nothing sent changes nothing; a file that the caller neither sees nor has
+ * uploaded for this is missing.
+ */
 export const attachFiles = async (
   context: Context,
   owner: { type: Owner; id: number },
   files: unknown,
   collection = 'files',
+  uploads: Uploads = {},
 ) => {
   if (files === undefined) return
   const ids = [...new Set(asIds(files))]
   const { db } = context
   const own = { owner_type: typeOf(owner.type), owner_id: owner.id, collection }
-  const ofRecord = and(eq(attachments.owner_type, own.owner_type), eq(attachments.owner_id, own.owner_id))
+  const ofRecord = tiesOf(owner.type, [owner.id])
   if (ids.length) {
-    const seen = await seenFiles(context)
+    const taken = await takeUploads(context, ids, uploads)
+    const others = ids.filter(id => !taken.includes(id))
+    const seen = uploads.field ? sql`false` : await seenFiles(context)
     const kept = inArray(fileEntries.id, db.select({ id: attachments.file_id }).from(attachments).where(ofRecord))
-    const usable = and(among(fileEntries.id, ids), eq(fileEntries.is_folder, false), seen && or(kept, seen))
-    if ((await db.$count(fileEntries, usable)) < ids.length) throw invalid({ files: 'missing_record' })
+    const usable = and(among(fileEntries.id, others), eq(fileEntries.is_folder, false), seen && or(kept, seen))
+    if ((await db.$count(fileEntries, usable)) < others.length) throw invalid({ files: 'missing_record' })
   }
   await db.delete(attachments).where(and(ofRecord, eq(attachments.collection, collection)))
   if (ids.length) await db.insert(attachments).values(ids.map(file_id => ({ ...own, file_id })))

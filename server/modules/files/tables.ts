@@ -23,8 +23,10 @@ export const fileEntries = table(
     virtual_path: text(),
     detail: json<StoredFile>(),
     member_id: ref((): PgTable => members, 'set null'),
-    /** Where a public upload came from. */
+    /** The network address from which a visitor, or a customer in the portal, has uploaded it. */
     sender: secret(text()),
+    /** The field of a form for which he did, or his login, until a record takes it. */
+    waits_for: secret(text()),
   },
   { unique: [['slug']], indexes: [['sender', 'created_at']] },
 )

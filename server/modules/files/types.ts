@@ -25,14 +25,27 @@ const officeFiles: Record<string, [RegExp, string]> = {
 
 export const unknownType = 'application/octet-stream'
 
-/** The type that the bytes show. The name only tells apart office files, which look alike and are never shown inline. */
+const texts: Record<string, string> = { txt: 'text/plain', csv: 'text/csv' }
+/** Characters that no text has. */
+const control = /[\x00-\x08\x0e-\x1a\x1c-\x1f\x7f]/
+
+/**
+ * The type that the bytes show. The name only tells apart office files and texts, which look alike and are never shown
+ * inline.
+ */
 export const typeOf = (bytes: Uint8Array, name: string) => {
   const head = Buffer.from(bytes.subarray(0, 16)).toString('latin1')
   const known = signatures.find(([signature]) => signature.test(head))
   if (known) return known[1]
-  const [signature, type] = officeFiles[name.split('.').at(-1)!.toLowerCase()] ?? []
-  return signature?.test(head) ? type! : unknownType
+  const ending = name.split('.').at(-1)!.toLowerCase()
+  const [signature, type] = officeFiles[ending] ?? []
+  if (signature?.test(head)) return type!
+  return texts[ending] && !control.test(Buffer.from(bytes).toString('latin1')) ? texts[ending] : unknownType
 }
+
+/** Whether a type is one of those that a form lists, which call the second of these by the first, too. */
+export const isOneOf = (type: string, kinds: string[]) =>
+  kinds.some(kind => kind.trim().replace('image/jpg', 'image/jpeg') === type)
 
 /** Types that a browser shows without running anything of them. */
 export const isShownInline = (type: string) => /^(image|audio|video)\/|^application\/pdf$/.test(type)

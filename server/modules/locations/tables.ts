@@ -1,6 +1,6 @@
 import { json, ref, table } from '../../core/columns'
-import { members } from '../team/tables'
 import type { Position } from '../../core/places'
+import { members } from '../team/tables'
 
 /** Where members have been. */
 export const memberLocationRecords = table(

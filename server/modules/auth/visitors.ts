@@ -1,0 +1,22 @@
+import type { Context } from '../../core/context'
+import { post, type Endpoint } from '../../core/endpoint'
+import { storeOnce } from '../../core/once'
+import { countVisit } from './attempts'
+import { requireCaptcha } from './captcha'
+
+/**
+ * An endpoint by which somebody without a login sends a form. He brings a solved captcha in `recaptcha`, also from the
+ * phone app; members need none.
+ */
+export const postByVisitors = (path: string, answer: Endpoint['answer']) =>
+  post(
+    path,
+    async (context: Context) => {
+      if (!context.member) {
+        await requireCaptcha(context)
+        await countVisit(context)
+      }
+      return storeOnce(context, answer)
+    },
+    { for: 'anyone', ownTransactions: true },
+  )
