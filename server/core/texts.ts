@@ -87,6 +87,7 @@ const texts = {
   too_long: ['{field} is too long', 'قيمة حقل {field} طويلة جدًا'],
   too_short: ['{field} needs at least 8 characters', 'يجب ألا يقل حقل {field} عن 8 أحرف'],
   above_zero: ['{field} must be above 0', 'يجب أن تكون قيمة حقل {field} أكبر من 0'],
+  not_negative: ['{field} cannot be below 0', 'لا يمكن أن تقل قيمة حقل {field} عن 0'],
   only_once: ['{field} can be selected only once', 'يمكن اختيار {field} مرة واحدة فقط'],
   taken: ['{field} is already in use', 'قيمة حقل {field} مستخدمة بالفعل'],
 } as const satisfies Record<string, Words>

@@ -113,7 +113,7 @@ const drawnSignature = /^data:image\/(png|jpeg);base64,[\w+/=]{1,400000}$/
 const faultsOf = async ({ db }: Context, invoice: InvoiceRow, lines: InvoiceLine[], before?: InvoiceRow) => {
   const { pay_starts_at, pay_ends_at, signature_image, to_phone, template_id } = invoice
   const errors: FieldErrors = {}
-  for (const field of entered) if (invoice[field] < 0) errors[field] = texts.negative
+  for (const field of entered) if (invoice[field] < 0) errors[field] = 'not_negative'
   lines.forEach(({ currency_amount }, index) => {
     if (currency_amount < 0) errors[`items.${index}.discount_value`] = texts.discount_too_high
   })

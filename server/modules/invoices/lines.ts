@@ -29,7 +29,7 @@ export const invoiceLines = linesOf(invoiceItems, 'invoice_id', {
     const errors: FieldErrors = {}
     for (const [field, decimals] of Object.entries(entries) as [keyof typeof entries, number][]) {
       line[field] = valueCasts.number(line[field], decimals)
-      if (line[field] < 0) errors[field] = texts.negative
+      if (line[field] < 0) errors[field] = 'not_negative'
     }
     if (!(line.quantity > 0)) errors.quantity = 'above_zero'
     if (!line.name && !line.item_id) errors.item_id = 'required'

@@ -3,7 +3,6 @@ import { defineTexts } from '../../core/texts'
 export const texts = defineTexts({
   canceled: ['The document has been canceled', 'تم إلغاء المستند'],
   frozen: ['A canceled document cannot be changed', 'لا يمكن تعديل مستند ملغى'],
-  negative: ['{field} cannot be below 0', 'لا يمكن أن تقل قيمة حقل {field} عن 0'],
   discount_too_high: ['The discount is more than the amount', 'الخصم أكبر من المبلغ'],
   before_start: ['The period ends before it begins', 'تنتهي الفترة قبل أن تبدأ'],
   unfit_reference: ['Only a published sales invoice can be returned', 'لا يمكن عمل مرتجع إلا لفاتورة مبيعات منشورة'],

@@ -18,7 +18,7 @@ const amounts = ['price', 'cost', 'commission_rate', 'minimum_amount', 'lifetime
 export const itemFaults = (values: Partial<Item>, before?: Item) => {
   const item = { ...before, ...values }
   const errors: FieldErrors = {}
-  for (const field of amounts) if (Number(values[field]) < 0) errors[field] = texts.negative
+  for (const field of amounts) if (Number(values[field]) < 0) errors[field] = 'not_negative'
   if (item.commission_type !== 'flat' && Number(item.commission_rate) > 100)
     errors.commission_rate = texts.above_hundred
   if (values.is_service && before && before.avg_cost !== null) errors.is_service = texts.has_been_stocked

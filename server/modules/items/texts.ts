@@ -1,7 +1,6 @@
 import { defineTexts } from '../../core/texts'
 
 export const texts = defineTexts({
-  negative: ['{field} cannot be below 0', 'لا يمكن أن تكون قيمة حقل {field} أقل من 0'],
   above_hundred: ['A percentage cannot be above 100', 'لا يمكن أن تزيد النسبة على 100'],
   has_been_stocked: [
     'This item has been in stock, so it cannot become a service',

@@ -13,7 +13,7 @@ import { texts } from './texts'
 export type PurchaseLine = Line<LineTable>
 
 export const faultsOfNegatives = <Name extends string>(values: Partial<Record<Name, number>>, names: Name[]) =>
-  Object.fromEntries(names.filter(name => values[name]! < 0).map(name => [name, texts.negative])) as FieldErrors
+  Object.fromEntries(names.filter(name => values[name]! < 0).map(name => [name, 'not_negative'])) as FieldErrors
 
 /** Sums are worked out of what will be stored, not of further decimals that were sent. */
 const cutToStored = <Name extends string>(values: Record<Name, number>, names: Name[], decimals = 4) => {

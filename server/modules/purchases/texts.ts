@@ -1,7 +1,6 @@
 import { defineTexts, type Words } from '../../core/texts'
 
 export const texts = defineTexts({
-  negative: ['This cannot be less than 0', 'لا يمكن أن تقل القيمة عن 0'],
   above_hundred: ['This cannot be more than 100', 'لا يمكن أن تزيد القيمة على 100'],
   discount_too_high: ['The discount cannot be more than the amount', 'لا يمكن أن يزيد الخصم على القيمة'],
   advance_too_high: [

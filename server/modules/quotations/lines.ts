@@ -28,7 +28,7 @@ export const quotationLines = linesOf(quotationItems, 'quotation_id', {
     line.extra_data = textsOf(line.extra_data)
 
     const errors: FieldErrors = {}
-    for (const field of amounts) if (line[field] < 0) errors[field] = salesTexts.negative
+    for (const field of amounts) if (line[field] < 0) errors[field] = 'not_negative'
     if (line.quantity < 1) errors.quantity = texts.at_least_one
     return errors
   },

@@ -96,7 +96,7 @@ const check: Options['check'] = async (context, values, before, { items }) => {
   const quotation = { ...before, ...values } as QuotationRow
   if (quotation.type === 'attachment') items.length = 0
   for (const field of ['price', 'tax_value', 'discount_value'] as const)
-    if (quotation[field] < 0) errors[field] = salesTexts.negative
+    if (quotation[field] < 0) errors[field] = 'not_negative'
   Object.assign(values, priceQuotation(quotation, items), {
     invoice_date: quotation.invoice_date ?? now(context),
     accepted_at: acceptedAt(context, quotation, before),

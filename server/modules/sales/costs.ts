@@ -17,7 +17,7 @@ const checkAmount =
   async (context: Context, values: { [K in Field]?: number }) => {
     const amount = values[field]
     if (amount === undefined) return
-    if (amount < 0) return { [field]: texts.negative }
+    if (amount < 0) return { [field]: 'not_negative' as const }
     values[field] = roundMoney(amount, await baseCurrency(context))
   }
 

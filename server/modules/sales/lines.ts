@@ -38,7 +38,7 @@ export const orderLines = linesOf(salesOrderItems, 'order_id', {
     Object.assign(line, { item_id, quantity: valueCasts.number(line.quantity, 3) })
 
     const errors: FieldErrors = {}
-    for (const field of amounts) if (line[field] < 0) errors[field] = texts.negative
+    for (const field of amounts) if (line[field] < 0) errors[field] = 'not_negative'
     if (!((line.currency_cost ?? 0) >= 0)) errors.currency_cost = 'wrong'
     if (!(line.quantity > 0)) errors.quantity = 'above_zero'
     return errors

@@ -99,7 +99,7 @@ const check: Options['check'] = async (context, values, before, { items }) => {
     ...(await faultOfCustomer(context, values, before ?? saleable)),
     ...(await faultsOfLines(context, order, items)),
   }
-  for (const field of ['discount_value', 'tax_value'] as const) if (order[field] < 0) errors[field] = texts.negative
+  for (const field of ['discount_value', 'tax_value'] as const) if (order[field] < 0) errors[field] = 'not_negative'
   if (order.pay_starts_at && order.pay_ends_at && order.pay_ends_at < order.pay_starts_at)
     errors.pay_ends_at = texts.before_start
   if (before?.invoice_id)

@@ -1,0 +1,100 @@
+import { and, asc, desc, eq } from 'drizzle-orm'
+import { kindOf } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { done } from '../../core/answers'
+import { del, post } from '../../core/endpoint'
+import { raise } from '../../core/events'
+import { readInput } from '../../core/input'
+import { asId } from '../../core/query'
+import { one, record, type RecordFrom } from '../../core/record'
+import { notFound } from '../../core/refusal'
+import { resource } from '../../core/resource'
+import { shortMember } from '../team/members'
+import { meetings, participants } from './tables'
+
+const path = 'modules/common/meetings'
+const app = 'opsi'
+
+const meetingRecord = record(meetings, {
+  details: (_, rows: (typeof meetings.$inferSelect)[]) =>
+    rows.map(({ description, results }) => ({ description, results })),
+  model_name: (_, rows) => rows.map(() => kindOf(meetings)),
+})
+
+export type PlannedMeeting = RecordFrom<typeof meetingRecord>
+
+const all = resource(path, meetingRecord, {
+  app,
+  fields: ['title', 'status', 'starts_at', 'description', 'results'],
+  search: ['title'],
+  rights: { create: 'common_meetings_create' },
+  order: [desc(meetings.starts_at), desc(meetings.id)],
+})
+
+const participantRecord = record(participants, { member: one('member_id', () => shortMember) })
+
+export type MeetingParticipant = RecordFrom<typeof participantRecord>
+
+const ofMeeting = async (context: Context) =>
+  eq(participants.meeting_id, (await all.row(context, context.params.meeting_id)).id)
+
+const listed = resource(`${path}/{meeting_id}/participants`, participantRecord, {
+  app,
+  methods: ['list', 'get'],
+  fields: [],
+  scope: ofMeeting,
+  order: [asc(participants.id)],
+})
+
+const withId = async (context: Context, id: unknown) => {
+  const own = and(await ofMeeting(context), eq(participants.id, asId(id) ?? 0))
+  const [row] = await context.db.select().from(participants).where(own).for('update')
+  if (!row) throw notFound()
+  return row
+}
+
+const answer = async (context: Context, name: string, row: typeof participants.$inferSelect, before?: typeof row) => {
+  const [saved] = await participantRecord.complete(context, [row])
+  await raise(context, { name, table: participants, record: saved, before, after: row })
+  return done(context, name === 'created' ? 'created' : 'updated', saved)
+}
+
+/** Whoever takes part already stays as he is. */
+const add = async (context: Context) => {
+  const { id: meeting_id } = await all.row(context, context.params.meeting_id)
+  const member_id = Number((await readInput(context, participants, ['member_id'], context.body)).member_id)
+  const [made] = await context.db
+    .insert(participants)
+    .values({ meeting_id, member_id })
+    .onConflictDoNothing()
+    .returning()
+  if (made) return answer(context, 'created', made)
+  const own = and(eq(participants.meeting_id, meeting_id), eq(participants.member_id, member_id))
+  const known = await participantRecord.select(context, own)
+  return done(context, 'updated', known[0])
+}
+
+/** The row comes back as it was loaded, perhaps a while ago: what it lacks says nothing. */
+const mark = async (context: Context) => {
+  const before = await withId(context, context.body.id)
+  const times = await readInput(context, participants, ['attended_at', 'left_at'], context.body)
+  const given = Object.fromEntries(Object.entries(times).filter(([, time]) => time))
+  if (!Object.keys(given).length) return answer(context, 'updated', before, before)
+  const [row] = await context.db.update(participants).set(given).where(eq(participants.id, before.id)).returning()
+  return answer(context, 'updated', row, before)
+}
+
+const remove = async (context: Context) => {
+  const own = and(await ofMeeting(context), eq(participants.member_id, asId(context.params.member_id) ?? 0))
+  const [row] = await context.db.delete(participants).where(own).returning()
+  if (!row) throw notFound()
+  await raise(context, { name: 'deleted', table: participants, record: row })
+  return done(context, 'deleted')
+}
+
+export default [
+  ...all,
+  ...listed,
+  post(`${path}/{meeting_id}/participants`, context => (context.body.id ? mark : add)(context), { app }),
+  del(`${path}/{meeting_id}/participants/{member_id}`, remove, { app }),
+]
