@@ -10,7 +10,6 @@ import type { FieldErrors } from '../../core/refusal'
 import { baseCurrency } from '../common/exchange-rates'
 import { items } from '../items/tables'
 import { invoiceItems, type InvoiceRow } from './tables'
-import { texts } from './texts'
 
 export type InvoiceLine = Line<typeof invoiceItems>
 

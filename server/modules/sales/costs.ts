@@ -10,7 +10,6 @@ import { tellOfOrder } from './documents'
 import { ordersPath, visibleOrder } from './orders'
 import { orderCostRecord, salesCostRecord } from './record'
 import { salesCosts, salesOrderCosts, salesOrders } from './tables'
-import { texts } from './texts'
 
 const checkAmount =
   <Field extends string>(field: Field) =>
