@@ -3,7 +3,7 @@ import { defineComponent, h, nextTick, ref } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { runOf } from '@/components/charts/builders'
 import { tableOfColumns } from '@/components/export/table'
-import { needed, textFilter } from '@/components/filter/catalogue'
+import { dateRangeFilter, monthFilter, needed, textFilter, yearFilter } from '@/components/filter/catalogue'
 import type { Columns } from '@/components/list/columns'
 import { transport } from '@/core/http'
 import { installMixin } from '@/core/mixin'
@@ -12,6 +12,7 @@ import { useAuthStore } from '@/core/stores/auth'
 import { failure, fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
 import BandTable from './BandTable.vue'
+import { periodOf } from './period'
 import PivotTable from './PivotTable.vue'
 import ReportPage from './ReportPage.vue'
 import { useReport, type ReportOptions } from './use-report'
@@ -42,6 +43,15 @@ test('a parameter that changes just before the first request does not bring a se
   await report.load()
   expect(asked).toHaveLength(1)
 })
+
+test.each([
+  [{}, 'shared.date_range: shared.all_time'],
+  [{ date_range: ['2026-01-31T12:00:00', '2026-03-01T12:00:00'] }, 'shared.date_range: 2026/01/31 - 2026/03/01'],
+  [{ date_range: ['2026-01-31T12:00:00', null] }, 'shared.date_range: shared.from 2026/01/31'],
+  [{ month: { month: 0, year: 2026 }, year: 2025 }, 'shared.month: 2026/01 · shared.year: 2025'],
+])('asked with %j it says that it covers "%s"', (answered, text) =>
+  expect(periodOf([textFilter('name', 'name'), dateRangeFilter(), monthFilter(), yearFilter()], answered)).toBe(text),
+)
 
 test('without the right nothing is asked for or exported', async () => {
   const { report, asked } = openReport(() => [], {}, false)

@@ -1,0 +1,37 @@
+import type { FilterDateOptions, SmartFilterDefinition } from '@/components/filter/definition'
+import type { AnyRecord } from '@/core/crud'
+import { formatDate, rangeText } from '@/core/format'
+import { t } from '@/core/i18n'
+
+const monthText = ({ year, month }: { year: number; month: number }) => `${year}/${String(month + 1).padStart(2, '0')}`
+
+/** One border of a period, as the picker of its filter shows it. */
+const borderText = (border: any, { picker, monthPicker }: FilterDateOptions): string => {
+  if (typeof border === 'number') return String(border)
+  if (border && typeof border === 'object' && 'month' in border) return monthText(border)
+  return picker === 'month' || monthPicker ? formatDate(border).slice(0, 7) : formatDate(border)
+}
+
+const periodText = (chosen: unknown, date: FilterDateOptions) => {
+  const [first, last = first] = [chosen].flat().map(border => borderText(border, date))
+  if (first && last) return first === last ? first : rangeText(first, last)
+  return first ? `${t('shared.from')} ${first}` : `${t('shared.to')} ${last}`
+}
+
+const isChosen = (value: unknown) =>
+  [value].flat().some(border => border !== undefined && border !== null && border !== '')
+
+/**
+ * What a report says of the time that its figures cover: each date that its answer was asked with, or else what the first
+ * of its filters stands for when it is empty, which is its placeholder.
+ */
+export const periodOf = (filters: SmartFilterDefinition[], answered: AnyRecord) => {
+  const dates = filters.filter(({ type, options }) => type === 'date' && !options?.hidden)
+  const chosen = dates.filter(({ name }) => isChosen(answered[name]))
+  const [first] = dates
+  if (!chosen.length)
+    return first && `${t(first.options?.label)}: ${t(first.options?.placeholder ?? 'shared.all_time')}`
+  return chosen
+    .map(({ name, options }) => `${t(options?.label)}: ${periodText(answered[name], options?.date ?? {})}`)
+    .join(' · ')
+}
