@@ -53,7 +53,7 @@ export const finances = defineApp({
         {
           path: 'payments',
           name: 'gf_payments',
-          title: 'gf.payments',
+          title: 'gf.payments_amount',
           page: () => import('./pages/GfPaymentsPage.vue'),
         },
         {
