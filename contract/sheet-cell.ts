@@ -1,3 +1,5 @@
+import { withoutMarks } from './isolated'
+
 /** ISO texts of a day or a moment, as records carry them. */
 const isoDate = /^\d{4}-\d\d-\d\d(T\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[+-]\d\d:?\d\d)?)?$/
 
@@ -25,7 +27,7 @@ export const sheetCell = (value: unknown, timezoneOffset = 0): SheetCell | null 
   if (value === undefined || value === null || value === '') return null
   if (typeof value === 'number' || typeof value === 'boolean') return { value }
   const moment = asMoment(value)
-  if (!moment) return { value: typeof value === 'object' ? JSON.stringify(value) : String(value) }
+  if (!moment) return { value: typeof value === 'object' ? JSON.stringify(value) : withoutMarks(String(value)) }
   if (isDay(value)) return { value: moment, format: 'yyyy/mm/dd' }
   return { value: new Date(moment.getTime() - timezoneOffset * 60_000), format: 'yyyy/mm/dd hh:mm' }
 }

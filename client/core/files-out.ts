@@ -1,3 +1,4 @@
+import { withoutMarks } from '@contract/isolated'
 import { platform } from './platform'
 
 export type FileContent = Blob | BufferSource | string
@@ -13,7 +14,7 @@ const blobOf = (content: FileContent, name: string) => {
 }
 
 /** A title can hold a date with strokes, which on a phone would be folders. */
-const fileName = (name: string) => name.replace(/[\\/:*?"<>|]/g, '-')
+const fileName = (name: string) => withoutMarks(name).replace(/[\\/:*?"<>|]/g, '-')
 
 /** Gives the user a file that the suite has made. */
 export const saveFile = (content: FileContent, name: string) => platform.saveFile(blobOf(content, name), fileName(name))

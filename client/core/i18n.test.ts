@@ -41,6 +41,16 @@ it.each([
   expect([0, 1, 2, 3, 11, 1000].map(count => counted('hr.days', count))).toEqual(texts)
 })
 
+it('holds a number together among Arabic words', () => {
+  addMessages('ar', { pos: { paid: 'تم دفع #{number} بمبلغ {amount} عدد {count}' } })
+  const paid = () => t('pos.paid', { number: '1-52', amount: '5 EGP', count: 3 })
+  switchLocale('ar')
+  expect(paid()).toBe('تم دفع \u2068#1-52\u2069 بمبلغ \u20685 EGP\u2069 عدد 3')
+  addMessages('en', { pos: { paid: '#{number} paid: {amount}' } })
+  switchLocale('en')
+  expect(paid()).toBe('#1-52 paid: 5 EGP')
+})
+
 it('turns texts, names and the page with the language', () => {
   let shown = ''
   effect(() => (shown = `${t('pos.update_price')} ${localName({ ar: 'شاي', en: 'Tea' })}`))

@@ -1,3 +1,4 @@
+import { isolatedIn } from '@contract/isolated'
 import dayjs from 'dayjs'
 import { ref, shallowReactive } from 'vue'
 import { applyDirection, loadDirection, type Direction } from './direction'
@@ -79,13 +80,16 @@ const find = (key: string) => {
   return typeof text === 'string' ? text : undefined
 }
 
+/** A number, a code or a name as it stands beside other words, also Arabic ones. */
+export const isolated = (value: unknown) => isolatedIn(locale.value, value)
+
 /** The text of a message key; whatever is no key, such as a text of the server, comes back unchanged. */
 export const t = (key: string | null | undefined, values?: Record<string, unknown>): string => {
   if (!key) return ''
   const text = find(key.trim())
   if (text === undefined || !values) return text ?? key
-  return text.replace(/\{([^{}]+)\}/g, (placeholder, name) =>
-    name in values ? String(values[name] ?? '') : placeholder,
+  return text.replace(/(#?)\{([^{}]+)\}/g, (placeholder, sign, name) =>
+    name in values ? isolated(sign + (values[name] ?? '')) : placeholder,
   )
 }
 

@@ -1,6 +1,6 @@
 import { eq, getTableName, sql } from 'drizzle-orm'
-import { integer, text, type PgTable } from 'drizzle-orm/pg-core'
-import { flag, ref, table } from './columns'
+import { integer, text, type PgColumn, type PgTable } from 'drizzle-orm/pg-core'
+import { among, flag, ref, table } from './columns'
 import type { Context } from './context'
 
 export const branches = table('branches', { name: text().notNull(), is_default: flag(), active: flag(true) })
@@ -42,4 +42,34 @@ export const nextNumber = async ({ db }: Context, documents: PgTable, branch_id:
     .onConflictDoUpdate({ target: [tenant_id, kind, branchNumbers.branch_id], set: { last: sql`${last} + 1` } })
     .returning()
   return number.last
+}
+
+type NumberedTable = PgTable & Record<'id' | 'branch_id' | 'display_id', PgColumn>
+type Numbered = Record<'branch_id' | 'display_id', number>
+
+const numbered = new Map<string, { documents: NumberedTable; told: (document: Numbered) => string }>()
+
+/** People know documents of these kinds by the number in their branch, all others by their id. */
+export const knownByNumber = (
+  kinds: string[],
+  documents: NumberedTable,
+  told = ({ display_id }: Numbered) => String(display_id),
+) => kinds.forEach(kind => numbered.set(kind, { documents, told }))
+
+interface Named {
+  type: string | null
+  id: number | null
+}
+
+/** What people call each of these documents. */
+export const numbersOf = async ({ db }: Context, named: Named[]) => {
+  const numbers = new Map<string, string>()
+  for (const [type, { documents, told }] of numbered) {
+    const ids = named.flatMap(document => (document.type === type && document.id ? document.id : []))
+    if (!ids.length) continue
+    const { id, branch_id, display_id } = documents
+    const rows = await db.select({ id, branch_id, display_id }).from(documents).where(among(id, ids))
+    for (const row of rows) numbers.set(`${type} ${row.id}`, told(row as Numbered))
+  }
+  return named.map(({ type, id }) => numbers.get(`${type} ${id}`) ?? (id ? String(id) : null))
 }

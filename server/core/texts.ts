@@ -1,3 +1,4 @@
+import { isolatedIn } from '@contract/isolated'
 import arabic from '../../client/locales/ar/shared.json'
 import english from '../../client/locales/en/shared.json'
 
@@ -12,9 +13,10 @@ export const defineTexts = <Name extends string>(given: Record<Name, Words>) => 
 /** A text with values in its `{places}`; a name in both languages goes into each in its own. */
 export const filled = (words: Words, values: Record<string, string | number | Record<Locale, string>>): Words => {
   const fill = (locale: Locale) =>
-    words[side[locale]].replace(/\{(\w+)\}/g, (place, name: string) => {
-      const value = Object.hasOwn(values, name) ? values[name] : place
-      return typeof value === 'object' ? value[locale] : String(value)
+    words[side[locale]].replace(/(#?)\{(\w+)\}/g, (place, sign: string, name: string) => {
+      if (!Object.hasOwn(values, name)) return place
+      const value = values[name]
+      return isolatedIn(locale, sign + (typeof value === 'object' ? value[locale] : value))
     })
   return [fill('en'), fill('ar')]
 }

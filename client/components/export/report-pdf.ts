@@ -36,9 +36,8 @@ export const reportTableLayout = (
       return { head: own?.content ?? '', texts, wraps: texts.some(text => word.test(text)) }
     })
     const { fontSize, widths } = fitColumns(writer, filled, pageWidth)
-    const end = writer.isRtlLayout ? 'left' : 'right'
     const aligned = filled.map((_, index) =>
-      rows.some(row => typeof row[index] === 'number') ? ({ halign: end } as const) : {},
+      rows.some(row => typeof row[index] === 'number') ? ({ halign: 'right' } as const) : {},
     )
     const lined = { lineWidth: 1, valign: 'middle' } as const
     addTable({

@@ -1,3 +1,4 @@
+import { withoutMarks } from '@contract/isolated'
 import bidiFactory from 'bidi-js'
 
 const bidi = bidiFactory()
@@ -73,8 +74,8 @@ const figure = new RegExp(
  * scripts runs the way of its first letter.
  */
 export const visualOrder = (line: string, rightToLeft: boolean) => {
-  if (!arabicLetter.test(line)) return line
+  if (!arabicLetter.test(line)) return withoutMarks(line)
   const direction = rightToLeft || !/^\P{L}*\p{Script=Latin}/u.test(line) ? 'rtl' : 'ltr'
   const isolated = line.replace(figure, '\u2066$&\u2069')
-  return bidi.getReorderedString(isolated, bidi.getEmbeddingLevels(isolated, direction)).replace(/[\u2066-\u2069]/g, '')
+  return withoutMarks(bidi.getReorderedString(isolated, bidi.getEmbeddingLevels(isolated, direction)))
 }

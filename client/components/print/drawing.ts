@@ -1,5 +1,5 @@
 import type { CellHookData, Styles, UserOptions } from 'jspdf-autotable'
-import type { t } from '@/core/i18n'
+import { isolated, type t } from '@/core/i18n'
 import { drawPicture, loadPicture } from './picture'
 import type { PdfDocumentHelper, TextOptions } from './pdf-document'
 import {
@@ -24,7 +24,7 @@ export interface Column<Row> {
   when?: boolean
   /** Long texts take several lines; figures and codes stay on one. */
   wraps?: boolean
-  /** Stands at the end of its cell, so that digits stand under each other. */
+  /** Stands at the right of its cell, so that digits stand under each other. */
   amount?: boolean
 }
 
@@ -73,7 +73,8 @@ const drawingOn = (writer: PdfDocumentHelper, translate: typeof t, primaryColor 
   const { pdfDoc, isRtlLayout, pageStartX, pageStartY, pageEndX, fullPageWidth, fullPageHeight, pdfDocLastYPos } =
     writer
   const margin = { top: pageStartY + 20, left: pageStartX, right: pageStartX }
-  const atEnd = { halign: isRtlLayout ? 'left' : 'right' } as const
+  /** In either language, so that the last digits stand under each other. */
+  const atEnd = { halign: 'right' } as const
   const onPrimary = textColorOn(primaryColor)
   const placed: { from: number; to: number; y: number; bottom: number }[] = []
 
@@ -299,6 +300,6 @@ export const drawnTemplate =
       const draw = drawingOn(writer, translate, color)
       await drawDocument({ draw, writer, t: translate, data, texts, style })
       const { id } = data as { id?: unknown }
-      if (id) draw.numberLaterPages(`${translate('invoices.inv_no')} ${id}`)
+      if (id) draw.numberLaterPages(`${translate('invoices.inv_no')} ${isolated(id)}`)
     },
   })

@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { loadMessages, switchLocale, t, type Locale } from '@/core/i18n'
+import { isolated, loadMessages, switchLocale, t, type Locale } from '@/core/i18n'
 import { platform } from '@/core/platform'
 import { newPdfDocument, type PdfDocumentHelper } from './pdf-document'
 import type { PrintDocumentData, TemplateSetup } from './print-document'
@@ -91,6 +91,7 @@ test('an Arabic page is mirrored, and keeps phone numbers and amounts as they ar
   writer.addText('مجموع 1,250.75 EGP', 20, 90)
   writer.addText('فاتورة #1042', 20, 95)
   writer.addText('2026/05/14 09:30 ص', 20, 98)
+  writer.addText(`فاتورة ${isolated('1-52')}`, 20, 98)
   writer.addText('رقم 318-442-907 رصيد -250 EGP', 20, 99)
   writer.addTable({ startY: 100, head: [['#', 'Item', 'Qty']], styles: { font: 'Default' } })
 
@@ -105,12 +106,13 @@ test('an Arabic page is mirrored, and keeps phone numbers and amounts as they ar
     `1,250.75 EGP ${reversed('مجموع')}`,
     `#1042 ${reversed('فاتورة')}`,
     'ص 09:30 2026/05/14',
+    `1-52 ${reversed('فاتورة')}`,
     `-250 EGP ${reversed('رصيد')} 318-442-907 ${reversed('رقم')}`,
     'Qty',
     'Item',
     '#',
   ])
-  const cells = drawn.slice(6)
+  const cells = drawn.slice(7)
   expect(cells.map(({ x }) => x)).toEqual(cells.map(({ x }) => x).sort((a, b) => a - b))
 })
 

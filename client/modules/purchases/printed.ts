@@ -19,7 +19,7 @@ export const printedPurchase = (document: PmsDocument): PrintDocumentData => {
     'pms.other_cost': document.other_cost,
   }
   return {
-    id: String(document.id),
+    id: String(document.display_id),
     date: formatDate(document.created_at),
     companyName: issuer('issuer_name'),
     issuerName: issuer('issuer_name'),

@@ -1,3 +1,4 @@
+import { isolatedIn } from '@contract/isolated'
 import arabic from '../../../client/locales/ar/ga.json'
 import english from '../../../client/locales/en/ga.json'
 import type { Locale } from '../../core/texts'
@@ -17,6 +18,8 @@ interface Titled {
 export const journalNotes = (locale: Locale, { notes, kind, title }: Titled) =>
   kind
     ? { en: english, ar: arabic }[locale][`jet_${kind}`]
-        .replace(/:(id|name)/g, (_, field: 'id' | 'name') => String(title?.[field] ?? ''))
+        .replace(/(#?):(id|name)/g, (_, sign: string, field: 'id' | 'name') =>
+          isolatedIn(locale, sign + (title?.[field] ?? '')),
+        )
         .trim()
     : notes

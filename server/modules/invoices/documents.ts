@@ -3,6 +3,7 @@ import { leftOfSale, subtotalOf } from '@contract/invoice-returns'
 import { modelClass } from '@contract/models'
 import { exactSum } from '@contract/values'
 import { and, eq } from 'drizzle-orm'
+import { knownByNumber } from '../../core/branch-numbers'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { idsOf } from '../../core/record'
@@ -77,6 +78,8 @@ export const postInvoice = async (context: Context, invoice: InvoiceRow) => {
     lines: isReturn(type) ? reversed(lines) : lines,
   })
 }
+
+knownByNumber([modelClass.invoice, modelClass.bouncedInvoice], invoices, invoiceNumber)
 
 definePayable(modelClass.invoice, async (context, id) => {
   const invoice = await findInvoice(context, id)

@@ -327,9 +327,21 @@ test('a signature is recorded once, and lapses when the document changes', async
   expect((await change(id, { items: chairs(2) })).body.data.eta_submitted_at).toBeNull()
 })
 
+test('a document can be found by the number in its list, and its payment names that too', async () => {
+  const { owner, sell, pay, listed } = await shop()
+  await sell({ type: 'quotations' })
+  const { id, branch_id } = await sell()
+  const number = `${branch_id}-1`
+  const found = [number, '1', `${branch_id + 1}-1`].map(asked => listed(`type=invoices&display_id=${asked}`))
+  expect(await Promise.all(found)).toEqual([[id], [id], []])
+  await pay(id, 400)
+  const { data } = (await owner.get('modules/general-finances/revenues')).body
+  expect(data).toMatchObject([{ payable_id: id, payable_number: number }])
+})
+
 test('a mail carries the PDF to each recipient, and says so when nobody can carry it', async () => {
   const { owner, sell } = await shop()
-  const { id } = await sell()
+  const { id, branch_id } = await sell()
   const content = btoa('%PDF-1.4 an invoice')
   const letter = { invoice_id: id, send_emails: 'a@example.com,b@example.com', subject: 'Due', message: '<b>Hi' }
   const send = async (attachment = content) =>
@@ -341,7 +353,7 @@ test('a mail carries the PDF to each recipient, and says so when nobody can carr
   onTestFinished(() => void delete drivers.mail)
   expect([await send(btoa('MZ')), await send()]).toEqual([422, 200])
   await expect.poll(() => sent.map(({ to }) => to).sort()).toEqual(['a@example.com', 'b@example.com'])
-  expect(sent[0]).toMatchObject({ attachment: { filename: `invoice-invoices-${id}.pdf`, content } })
+  expect(sent[0]).toMatchObject({ attachment: { filename: `invoice-invoices-${branch_id}-1.pdf`, content } })
   expect(sent[0].body).not.toContain('<b>')
 })
 

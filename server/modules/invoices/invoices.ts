@@ -38,7 +38,11 @@ const states: Record<string, SQL | undefined> = {
   canceled: eq(invoices.is_canceled, true),
 }
 
-const byNumber = (number: unknown) => equals(invoices.display_id, number)
+/** "47", or "1-47" with its branch. */
+const byNumber = (number: unknown) => {
+  const [own, branch] = String(number).split('-').reverse()
+  return and(equals(invoices.display_id, own), branch ? equals(invoices.branch_id, branch) : undefined)
+}
 
 const byCustomerName = (name: unknown, { db }: Context) => {
   const named = matches([customers.company_name], name)

@@ -1,3 +1,4 @@
+import { invoiceNumber } from '@contract/invoices'
 import { eq } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { bodySizes } from '../../core/body'
@@ -64,7 +65,7 @@ const mostRecipients = 20
 
 const mail = async (context: Context) => {
   const { body } = context
-  const { id, type } = await namedInvoice(context, body.invoice_id, body.type, 'update')
+  const invoice = await namedInvoice(context, body.invoice_id, body.type, 'update')
   const recipients = [...new Set(asText(body.send_emails).toLowerCase().split(',').map(asText).filter(Boolean))]
   const [subject, message] = [asText(body.subject).replace(/\s+/g, ' '), asText(body.message)]
   const pdf = Buffer.from(asText(body.attachment), 'base64')
@@ -79,7 +80,7 @@ const mail = async (context: Context) => {
 
   const html = textAsHtml(message)
   const attachment = {
-    filename: `invoice-${type}-${id}.pdf`,
+    filename: `invoice-${invoice.type}-${invoiceNumber(invoice)}.pdf`,
     contentType: 'application/pdf',
     content: pdf.toString('base64'),
   }

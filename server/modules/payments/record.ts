@@ -1,12 +1,13 @@
 import type { CostShare } from '@contract/money'
 import { getTableColumns, inArray } from 'drizzle-orm'
+import { numbersOf } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
 import { one, record, type AnyRow, type RecordFrom } from '../../core/record'
 import { say } from '../../core/texts'
 import { accountRecord, costCenterRecord, walletFields, type WalletIds } from '../books'
 import { costCenters } from '../books/tables'
 import { shortMember } from '../team/members'
-import { paidOutAs } from './payables'
+import { paidOutAs, payableOf } from './payables'
 import { expenses, payments, revenues, scheduledPayments, type PaymentRow } from './tables'
 
 const isBank = (_: Context, rows: WalletIds[]) => rows.map(({ bank_account_id }) => bank_account_id !== null)
@@ -28,7 +29,15 @@ const flowFields = {
   centralized_costs: centralizedCosts,
 }
 
-export const revenueRecord = record(revenues, { ...flowFields, is_bank_revenue: isBank })
+/** What people call the document that a revenue is for. */
+const payableNumber = (context: Context, rows: Parameters<typeof payableOf>[0][]) =>
+  numbersOf(context, rows.map(payableOf))
+
+export const revenueRecord = record(revenues, {
+  ...flowFields,
+  is_bank_revenue: isBank,
+  payable_number: payableNumber,
+})
 
 export const expenseRecord = record(expenses, { ...flowFields, is_bank_expense: isBank })
 

@@ -1,5 +1,6 @@
 import { and, asc, desc, eq, notExists } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
+import { numbersOf } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
 import { onRecordEvent } from '../../core/events'
 import { many, one, record, type AnyRow, type RecordFrom } from '../../core/record'
@@ -74,7 +75,14 @@ onRecordEvent((context, { name, table, record }) => {
 })
 
 const customer = one('customer_id', () => shortCustomer)
-const linkRecord = record(chainLinks, { customer })
+const linkRecord = record(chainLinks, {
+  customer,
+  number: (context: Context, rows: (typeof chainLinks.$inferSelect)[]) =>
+    numbersOf(
+      context,
+      rows.map(({ reference_type: type, reference_id: id }) => ({ type, id })),
+    ),
+})
 const chainRecord = record(transactionChains, {
   customer,
   links: many(

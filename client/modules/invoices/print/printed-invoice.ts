@@ -1,3 +1,4 @@
+import { invoiceNumber } from '@contract/invoices'
 import { settingPicture, suiteLogo } from '@/components/print/company-picture'
 import type { PrintDocumentData } from '@/components/print/print-document'
 import { readPhoneNumber } from '@/components/people/phone-number'
@@ -48,7 +49,7 @@ export const printedInvoice = (invoice: Invoice, { showQrCode, ...hidden }: Prin
   const itemsTotal = beforeDiscounts(invoice, 'currency_')
   const vatNo = settingOf('invoices.vat_no')
   return {
-    id: String(invoice.id),
+    id: invoiceNumber(invoice),
     type: invoice.type,
     date: formatDate(invoice.invoice_date),
     companyName: settingOf('invoices.issuer_name'),
