@@ -1,5 +1,5 @@
 import type { Endpoint } from './endpoint'
-import { mostFields, parseJson, readQuery, type Query } from './query'
+import { countEntries, mostFields, parseJson, readQuery, type Query } from './query'
 import { Refusal } from './refusal'
 
 const megabyte = 2 ** 20
@@ -37,7 +37,7 @@ const readForm = async (bytes: Buffer<ArrayBuffer>, type: string) => {
   return readQuery(fields)
 }
 
-export const readBody = async (request: Request, { largestBody = bodySizes.usual }: Endpoint): Promise<Query> => {
+const readAny = async (request: Request, largestBody: number): Promise<Query> => {
   const type = request.headers.get('content-type') ?? ''
   try {
     if (type.startsWith('multipart/form-data'))
@@ -49,6 +49,15 @@ export const readBody = async (request: Request, { largestBody = bodySizes.usual
   } catch (error) {
     throw error instanceof Refusal ? error : new Refusal(400, 'not_json')
   }
+}
+
+export const readBody = async (
+  request: Request,
+  { largestBody = bodySizes.usual, longerLists }: Pick<Endpoint, 'largestBody' | 'longerLists'>,
+) => {
+  const body = await readAny(request, largestBody)
+  countEntries(body, longerLists)
+  return body
 }
 
 /** Whether a request may be, or is known to be, more than a stranger should make the server read. */

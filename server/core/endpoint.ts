@@ -35,6 +35,8 @@ export interface Endpoint extends Access {
   central?: boolean
   /** Bytes that a request may bring, where that is more than the usual megabyte: one of `bodySizes`. */
   largestBody?: number
+  /** How many entries these lists of the body take, where that is more than the usual thousand. */
+  longerLists?: Record<string, number>
 }
 
 const asArray = <T>(value: T | T[] | undefined) => (value === undefined ? [] : Array.isArray(value) ? value : [value])
@@ -60,7 +62,7 @@ export const refusalOf = (context: Context, endpoint: Access & Pick<Endpoint, 'p
   if (keys.length && !context.can(...keys)) return forbidden()
 }
 
-type Options = Access & Pick<Endpoint, 'ownTransactions' | 'central' | 'largestBody'>
+type Options = Access & Pick<Endpoint, 'ownTransactions' | 'central' | 'largestBody' | 'longerLists'>
 
 const endpoint =
   (method: Endpoint['method']) =>

@@ -108,6 +108,26 @@ export const readValues = (
   return { values, errors }
 }
 
+/** Reads the same fields of many rows, whose references are looked up together. Wrong ones are named as `items.3.quantity`. */
+export const readRows = async (
+  context: Context,
+  table: PgTable,
+  fields: readonly string[],
+  name: string,
+  rows: Values[],
+) => {
+  const errors: FieldErrors = {}
+  const read = rows.map((row, index) => {
+    const { values, errors: wrong } = readValues(context, table, fields, row)
+    for (const [field, text] of Object.entries(wrong)) errors[`${name}.${index}.${field}`] = text
+    return values
+  })
+  for (const [index, field] of await missingReferences(context, table, read))
+    errors[`${name}.${index}.${field}`] = 'missing_record'
+  if (Object.keys(errors).length) throw invalid(errors)
+  return read
+}
+
 /** Reads the named fields out of a request and checks their references. Every wrong field is named in one answer. */
 export const readInput = async (
   context: Context,

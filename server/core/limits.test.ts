@@ -8,7 +8,7 @@ import { WebSocket } from 'ws'
 import { realtimePath } from '@contract/realtime'
 import { upload } from '../testing/spreadsheets'
 import { company, suite } from '../testing/suite'
-import { asWords } from './query'
+import { asList, asWords } from './query'
 import { serveRealtime } from './realtime'
 
 const { app, database } = await suite()
@@ -45,6 +45,29 @@ test('texts have a length, which is looked at before any pattern', { timeout: 50
   const email = `a@${'.'.repeat(200_000)}@`
   expect((await owner.post(`${resources}/users`, { first_name: 'A', last_name: 'B', email })).status).toBe(422)
   expect(asWords('word '.repeat(3000))).toHaveLength(8)
+})
+
+const entries = Array.from({ length: 1001 }, (_, at) => at)
+
+test.each([
+  ['a list', { tags: entries }],
+  ['lists within each other', { groups: Array.from({ length: 21 }, () => ({ tags: entries.slice(1) })) }],
+])('%s of more than a thousand entries is refused, whatever reads it', async (_, body) => {
+  const area = { name: 'Maadi', country_code: 'EG' }
+  expect((await owner.post(`${resources}/areas`, { ...area, ...body })).body.errors).toHaveProperty('tags')
+})
+
+test.each([JSON.stringify(entries), entries.join(), { ...entries }, JSON.stringify([entries])])(
+  'what only becomes a list is counted then',
+  given => expect(() => asList(given)).toThrow(),
+)
+
+test('a document takes more lines than other lists have entries', async () => {
+  const lines = (length: number) => Array.from({ length }, () => ({ name: 'Paper', quantity: 1 }))
+  const bill = { member_id: owner.id, client: 'Alfa', issued_on: '2026-03-05' }
+  const send = (items: number) => owner.post('modules/invoices/bills', { ...bill, items: lines(items) })
+  expect((await send(1500)).body.data.items).toHaveLength(1500)
+  expect((await send(5001)).status).toBe(422)
 })
 
 test('a spreadsheet of too many rows is refused', async () => {

@@ -1,11 +1,12 @@
 import { and, eq, getTableColumns, sql, type InferSelectModel, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { isDeepStrictEqual } from 'node:util'
+import { bodySizes } from './body'
 import { among, type ColumnName } from './columns'
 import type { Context } from './context'
 import type { Changes } from './events'
-import { missingReferences, readValues } from './input'
-import { asId, asObject } from './query'
+import { readRows } from './input'
+import { asId, asObject, parseField } from './query'
 import { many, record, type Fields, type RecordType } from './record'
 import { invalid, type FieldErrors } from './refusal'
 
@@ -33,6 +34,13 @@ export interface AnyLines {
 }
 
 const mostLines = 5000
+
+/** For an endpoint whose body has lines under these names. */
+export const takingLines = (...names: string[]) => ({
+  largestBody: bodySizes.document,
+  longerLists: Object.fromEntries(names.map(name => [name, mostLines])),
+})
+
 /** A statement takes a limited number of values. */
 const mostValues = 30_000
 
@@ -40,9 +48,9 @@ const mostValues = 30_000
 const asLines = (sent: unknown): Row[] | undefined => {
   if (sent === undefined || sent === null || sent === '') return []
   try {
-    const list = typeof sent === 'string' ? JSON.parse(sent) : sent
+    const list = typeof sent === 'string' ? parseField(sent, { '': mostLines }) : sent
     const entries = typeof list === 'object' ? Object.values(list) : undefined
-    const lines = entries?.map(entry => (typeof entry === 'string' ? JSON.parse(entry) : entry))
+    const lines = entries?.map(entry => (typeof entry === 'string' ? parseField(entry) : entry))
     return lines?.every(line => line && typeof line === 'object') ? lines.map(asObject) : undefined
   } catch {
     return undefined
@@ -72,26 +80,16 @@ export const linesOf = <T extends PgTable>(table: T, parent: ColumnName<T>, opti
     if (!given || given.length > mostLines) throw invalid({ [name]: 'wrong' })
     if (required && !given.length) throw invalid({ [name]: 'required' })
 
-    const errors: FieldErrors = {}
-    const refuse = (index: number, wrong: FieldErrors | void) => {
-      for (const [field, text] of Object.entries(wrong ?? {})) errors[`${name}.${index}.${field}`] = text
-    }
-    const values = given.map((line, index) => {
-      const { values, errors } = readValues(context, table, fields, line)
-      refuse(index, errors)
-      return values
-    })
-    for (const [index, field] of await missingReferences(context, table, values))
-      refuse(index, { [field]: 'missing_record' })
-    if (Object.keys(errors).length) throw invalid(errors)
-
     const unclaimed = new Map((former as Row[]).map(line => [line.id, line]))
-    const lines = values.map((line, index) => {
+    const lines = (await readRows(context, table, fields, name, given)).map((line, index) => {
       const known = unclaimed.get(asId(given[index].id))
       unclaimed.delete(known?.id)
       return { ...known, ...line } as Line<T>
     })
-    if (check) for (const [index, line] of lines.entries()) refuse(index, await check(context, line, given[index]))
+    const errors: FieldErrors = {}
+    for (const [index, line] of lines.entries())
+      for (const [field, text] of Object.entries((await check?.(context, line, given[index])) ?? {}))
+        errors[`${name}.${index}.${field}`] = text
     if (Object.keys(errors).length) throw invalid(errors)
     return lines
   }

@@ -1,4 +1,4 @@
-import { Refusal } from './refusal'
+import { invalid, Refusal } from './refusal'
 
 export type Query = Record<string, any>
 
@@ -59,22 +59,51 @@ export const parseJson = (text: string) => {
   return value
 }
 
+/** Entries that a list takes, unless the endpoint says more by `longerLists`: each may cost queries. */
+export const longestList = 1000
+
+/** No list may be longer than that, nor all of them together than twenty such lists. */
+export const countEntries = (body: unknown, longer: Record<string, number> = {}) => {
+  let left = 20 * Math.max(longestList, ...Object.values(longer))
+  const count = (value: unknown, name: string) => {
+    if (!value || typeof value !== 'object' || value instanceof File) return
+    const isList = Array.isArray(value)
+    if (isList && (value.length > (longer[name] ?? longestList) || (left -= value.length) < 0))
+      throw invalid({ [name]: 'too_many_entries' })
+    for (const [key, entry] of Object.entries(value)) count(entry, isList ? name : key)
+  }
+  count(body, '')
+}
+
+/** JSON in a field, whose lists nobody has counted yet. */
+export const parseField = (text: string, longer?: Record<string, number>) => {
+  const value = parseJson(text)
+  countEntries(value, longer)
+  return value
+}
+
 const json = (value: unknown) => {
   if (typeof value !== 'string' || !/^\s*[[{]/.test(value)) return value
   try {
-    return parseJson(value)
-  } catch {
+    return parseField(value)
+  } catch (error) {
+    if (error instanceof Refusal) throw error
     return value
   }
 }
 
+const entriesOf = (value: unknown) => {
+  if (value === undefined || value === null || value === '') return []
+  if (typeof value === 'object') return Object.values(value).filter(entry => entry !== '' && entry !== null)
+  return typeof value === 'string' && value.includes(',') ? value.split(',') : [value]
+}
+
 /** A list however it was sent: repeated, as JSON text, with commas or alone. */
 export const asList = (value: unknown): any[] => {
-  const read = json(value)
-  if (read === undefined || read === null || read === '') return []
-  if (Array.isArray(read)) return read.filter(entry => entry !== '' && entry !== null).map(json)
-  if (typeof read === 'object') return Object.values(read).filter(entry => entry !== '' && entry !== null)
-  return typeof read === 'string' && read.includes(',') ? read.split(',') : [read]
+  const entries = entriesOf(json(value))
+  // Only what came as a list has been counted already.
+  if (entries.length > longestList && !Array.isArray(value)) throw new Refusal(413, 'too_much')
+  return entries.map(json)
 }
 
 export const asIds = (value: unknown) =>

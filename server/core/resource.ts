@@ -13,7 +13,7 @@ import { del, get, post, put, type Access, type Endpoint } from './endpoint'
 import { changingTables, raise, type Changes } from './events'
 import { chosenColumns, exportedPage, exportedRange, exportRows, type SheetColumn } from './export'
 import { readInput } from './input'
-import type { AnyLines } from './lines'
+import { takingLines, type AnyLines } from './lines'
 import { asId, asIds, asList, asObject } from './query'
 import { idsOf, outside, record, type Fields, type RecordOf, type RecordType } from './record'
 import { forbidden, invalid, notFound, Refusal, type FieldErrors } from './refusal'
@@ -417,7 +417,10 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
 
   const { rangedExport: method } = options
   const holdsDocument = Object.values(columns).some(column => ['html', 'longText'].includes(markOf(column).kind!))
-  const largestBody = kinds.length || holdsDocument ? bodySizes.document : undefined
+  const accepted = {
+    ...(holdsDocument && { largestBody: bodySizes.document }),
+    ...(kinds.length && takingLines(...kinds.map(([name]) => name))),
+  }
   const endpoints = {
     list: [
       get(path, list, access(rights.view)),
@@ -436,12 +439,12 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
     create: [
       post(path, createHere, {
         ...access(rights.create),
-        largestBody,
+        ...accepted,
       }),
     ],
     update: [
-      put(`${path}/{id}`, update, { ...access(rights.update), largestBody }),
-      put(`${path}/{id}/{field}`, updateField, { ...access(rights.update), largestBody }),
+      put(`${path}/{id}`, update, { ...access(rights.update), ...accepted }),
+      put(`${path}/{id}/{field}`, updateField, { ...access(rights.update), ...accepted }),
     ],
     delete: [del(`${path}/{id}`, remove, access(rights.delete)), del(path, remove, access(rights.delete))],
   }

@@ -65,6 +65,7 @@ const texts = {
   ],
   too_large: ['This file is too large', 'حجم الملف كبير جدًا'],
   too_much: ['This is more than can be sent at once', 'حجم البيانات أكبر مما يمكن إرساله دفعة واحدة'],
+  too_many_entries: ['{field} has too many entries', 'عدد العناصر في حقل {field} أكبر من المسموح'],
   too_many_rows: [
     'This spreadsheet is too large. Please split it into files of up to 20,000 rows',
     'جدول البيانات كبير جدًا. يرجى تقسيمه إلى ملفات لا تزيد على 20,000 صف',

@@ -1,7 +1,7 @@
-import { and, eq, getTableColumns, or, sql, type SQL } from 'drizzle-orm'
+import { and, getTableColumns, or, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
-import { kindOf, tables } from './columns'
 import type { Purpose } from './access'
+import { among, kindOf, tables } from './columns'
 import type { Context } from './context'
 import { refusalOf, type Endpoint } from './endpoint'
 import { asId } from './query'
@@ -48,6 +48,29 @@ export const onVisibleRecords = async (context: Context, kind: PgColumn, id: PgC
   return or(...open) ?? sql`false`
 }
 
+/** Those of some records that the caller could open, by their ids; otherwise as `visibleRecord`. */
+export const visibleRecords = async (
+  context: Context,
+  model: unknown,
+  ids: number[],
+  { hold = false, toChange = false } = {},
+) => {
+  const found = new Map<number, Record<string, any>>()
+  for (const { table, endpoint, scope } of views.get(String(model)) ?? []) {
+    const left = ids.filter(id => !found.has(id))
+    if (!left.length || !tables.get(table)?.model || refusalOf(context, endpoint)) continue
+    const seen = await scope(unnarrowed(context), toChange ? 'update' : 'view')
+    const { id } = getTableColumns(table)
+    const query = context.db
+      .select()
+      .from(table)
+      .where(and(among(id, left), seen))
+      .orderBy(id)
+    for (const row of await (hold ? query.for('update') : query)) found.set(row.id as number, row)
+  }
+  return found
+}
+
 /**
  * The record that something hangs on, as a comment or a timer: by its class name and id, if the caller could open it
  * through a resource too. With `hold`, whoever else holds it waits until this transaction has ended. With `toChange` it is
@@ -57,18 +80,10 @@ export const visibleRecord = async (
   context: Context,
   model: unknown,
   given: unknown,
-  { hold = false, toChange = false } = {},
+  options?: { hold?: boolean; toChange?: boolean },
 ) => {
   const id = asId(given)
-  for (const { table, endpoint, scope } of (id && views.get(String(model))) || []) {
-    if (!tables.get(table)?.model || refusalOf(context, endpoint)) continue
-    const seen = await scope(unnarrowed(context), toChange ? 'update' : 'view')
-    const query = context.db
-      .select()
-      .from(table)
-      .where(and(eq((table as any).id, id), seen))
-    const [row] = await (hold ? query.for('update') : query)
-    if (row) return row as Record<string, any>
-  }
-  throw notFound()
+  const row = id && (await visibleRecords(context, model, [id], options)).get(id)
+  if (!row) throw notFound()
+  return row
 }

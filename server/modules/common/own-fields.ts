@@ -91,12 +91,15 @@ export const ownFieldEndpoints = (
     context.body.id ? update.answer({ ...context, params: { id: String(context.body.id) } }) : create.answer(context)
 
   const reorder = async (context: Context) => {
-    for (const { id, order } of asList(context.body.fields).map(asObject))
-      if (asId(id) && asNumber(order) !== undefined)
-        await context.db
-          .update(table)
-          .set({ order: Math.trunc(Number(order)) })
-          .where(eq(columns.id, id))
+    const wanted = new Map(
+      asList(context.body.fields)
+        .map(asObject)
+        .map(({ id, order }) => [asId(id), asNumber(order)]),
+    )
+    for (const { id, order: former } of (await ownFieldsOf(context, table)) as { id: number; order: number }[]) {
+      const order = Math.trunc(wanted.get(id) ?? former)
+      if (order !== former) await context.db.update(table).set({ order }).where(eq(columns.id, id))
+    }
     return done(context, 'updated', await record(table).select(context, undefined, order))
   }
 

@@ -4,11 +4,11 @@ import { isTruthy } from '@contract/values'
 import { and, asc, desc, eq, gt, inArray, lt, or, sql, type SQL } from 'drizzle-orm'
 import type { Purpose } from '../../core/access'
 import { done } from '../../core/answers'
-import { bodySizes } from '../../core/body'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { del, get, post, put, type Endpoint } from '../../core/endpoint'
 import { raise } from '../../core/events'
+import { takingLines } from '../../core/lines'
 import { asId, asNumber, asObject } from '../../core/query'
 import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
 import { during, equals, matches, resource } from '../../core/resource'
@@ -223,7 +223,7 @@ const ofSeries = (endpoint: Endpoint): Endpoint => ({
 })
 
 const one = `${invoicesPath}/{id}`
-const withLines = { largestBody: bodySizes.document }
+const withLines = takingLines('items')
 
 export default [
   ...invoiceResource.filter(({ method, path }) => method === 'GET' && path !== one).map(ofSeries),

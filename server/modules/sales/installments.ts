@@ -2,14 +2,16 @@ import { inSeconds, isLockedInstallment } from '@contract/installments'
 import { modelClass } from '@contract/models'
 import { roundMoney } from '@contract/money'
 import { eq } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
 import { done } from '../../core/answers'
+import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { del, get, post, put } from '../../core/endpoint'
 import { readInput } from '../../core/input'
 import { asId, asIds, asList, asObject } from '../../core/query'
 import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
-import { visibleRecord } from '../../core/visible-record'
+import { visibleRecord, visibleRecords } from '../../core/visible-record'
 import { holdBooks, type Reference } from '../books'
 import {
   cancelInstallment,
@@ -40,27 +42,42 @@ const fields = [
   'revenue_id',
 ]
 
-const reaches = (context: Context, { type, id }: Reference, toChange = false) =>
-  visibleRecord(context, type, id, { toChange }).then(
-    () => true,
-    refusal => (refusal instanceof Refusal ? false : Promise.reject(refusal)),
-  )
+/** The column by which an order names such a document: itself, or its invoice. */
+const namedByOrders = new Map<string, PgColumn>([
+  [modelClass.salesOrder, salesOrders.id],
+  [modelClass.invoice, salesOrders.invoice_id],
+])
+
+/** Of these documents those whose order the caller can open, or change. */
+const throughOrders = async (context: Context, type: string, ids: number[], toChange: boolean) => {
+  const column = namedByOrders.get(type)
+  if (!column) return []
+  const named = await context.db
+    .select({ id: column, order: salesOrders.id })
+    .from(salesOrders)
+    .where(among(column, ids))
+  const orders = named.map(({ order }) => order)
+  const open = await visibleRecords(context, modelClass.salesOrder, orders, { toChange })
+  return named.filter(({ order }) => open.has(order)).map(({ id }) => id)
+}
 
 /** Installments are open to whoever can open their document, those of an invoice also through its order. */
-const checkAccess = async (context: Context, document: Reference, { toChange = true } = {}) => {
-  if (document.type !== modelClass.salesOrder && (await reaches(context, document, toChange))) return
-  const named = { [modelClass.salesOrder]: salesOrders.id, [modelClass.invoice]: salesOrders.invoice_id }[document.type]
-  const [order] = named ? await context.db.select().from(salesOrders).where(eq(named, document.id)) : []
-  if (!order || !(await reaches(context, { type: modelClass.salesOrder, id: order.id }, toChange))) throw notFound()
+const checkAccess = async (context: Context, type: string, ids: number[], { toChange = true } = {}) => {
+  const open = type === modelClass.salesOrder ? undefined : await visibleRecords(context, type, ids, { toChange })
+  const others = ids.filter(id => !open?.has(id))
+  if (!others.length) return
+  const reached = new Set<unknown>(await throughOrders(context, type, others, toChange))
+  if (!others.every(id => reached.has(id))) throw notFound()
   if (toChange && !context.can('common_sales_orders_create', 'common_sales_orders_update', 'common_sop_confirmation'))
     throw forbidden()
 }
 
-const namedDocument = async (context: Context, type: unknown, given: unknown, options?: { toChange: boolean }) => {
-  const id = asId(given)
-  if (!id || typeof type !== 'string') throw invalid({ payable_id: 'required' })
-  await checkAccess(context, { type, id }, options)
-  return { type, id }
+/** Each document once, however often it is named. */
+const namedDocuments = async (context: Context, type: unknown, given: unknown, options?: { toChange: boolean }) => {
+  const ids = [...new Set(asIds(given))].flatMap(id => asId(id) ?? [])
+  if (!ids.length || typeof type !== 'string') throw invalid({ payable_id: 'required' })
+  await checkAccess(context, type, ids, options)
+  return ids.map((id): Reference => ({ type, id }))
 }
 
 export const checkMayConfirm = ({ can }: Context) => {
@@ -104,20 +121,20 @@ const stored = async (context: Context) => {
     .where(eq(scheduledPayments.id, asId(context.params.id) ?? 0))
   if (!row) throw notFound()
   const document = { type: row.payable_type, id: row.payable_id }
-  await checkAccess(context, document)
+  await checkAccess(context, row.payable_type!, [row.payable_id!])
   return { row, document }
 }
 
 const list = async (context: Context) => {
   const { payable_type, payable_id } = context.query
-  const meant = await namedDocument(context, payable_type, payable_id, { toChange: false })
+  const [meant] = await namedDocuments(context, payable_type, payable_id, { toChange: false })
   const [document, { total, currency, name }] = await collectingDocument(context, meant)
   const data = await installmentRecord.complete(context, await installmentsOf(context, document))
   return { data, extra: { payable: { id: document.id, model_name: document.type, total, currency, name } } }
 }
 
 const planFor = async (context: Context, entries: Context['body'][]) => {
-  const document = await namedDocument(context, context.body.payable_type, context.body.payable_id)
+  const [document] = await namedDocuments(context, context.body.payable_type, context.body.payable_id)
   const rows = []
   for (const entry of entries) rows.push(await saveInstallment(context, document, await readValues(context, entry)))
   return installmentRecord.complete(context, rows)
@@ -137,8 +154,7 @@ const createMany = async (context: Context) => {
 const spread = async (context: Context) => {
   const { body } = context
   if (body.status === 'pending') throw invalid({ status: 'wrong' })
-  const documents = []
-  for (const id of asIds(body.payable_id)) documents.push(await namedDocument(context, body.payable_type, id))
+  const documents = await namedDocuments(context, body.payable_type, body.payable_id)
   const rows = await collect(context, documents, await readValues(context, { ...body, status: 'completed' }))
   return done(context, 'created', await installmentRecord.complete(context, rows))
 }

@@ -1,12 +1,12 @@
-import { and, eq, gte, inArray, lte, ne, notInArray, sql } from 'drizzle-orm'
+import { and, eq, gte, inArray, lte, ne, sql } from 'drizzle-orm'
 import { done, paged, paging } from '../../core/answers'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { del, get, post } from '../../core/endpoint'
-import { readInput } from '../../core/input'
-import { asId, asIds, asList, asNumber, asObject } from '../../core/query'
+import { linesOf } from '../../core/lines'
+import { asId, asIds, asNumber, asObject } from '../../core/query'
 import { linked, many, record, type RecordFrom } from '../../core/record'
-import { invalid, notFound } from '../../core/refusal'
+import { invalid, notFound, type FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { items } from '../items/tables'
 import { offerGroups, offerItems, salesOffers, salesOrderItems, salesOrders, type OfferSlice } from './tables'
@@ -21,28 +21,24 @@ const offerRecord = record(salesOffers, { groups: many(() => groupRecord, 'offer
 
 export type SalesOffer = RecordFrom<typeof offerRecord>
 
-const readSlices = (given: unknown, field: string): OfferSlice[] =>
-  asList(given).map((sent, index) => {
-    const [target_value, discount_value] = ['target_value', 'discount_value'].map(name => asNumber(sent?.[name]) ?? 0)
-    if (target_value < 1) throw invalid({ [`${field}.${index}.target_value`]: 'wrong' })
-    if (discount_value < 1 || discount_value > 100) throw invalid({ [`${field}.${index}.discount_value`]: 'wrong' })
-    return { target_value, discount_value }
-  })
+const readSlice = (sent: unknown): OfferSlice => {
+  const { target_value, discount_value } = asObject(sent)
+  return { target_value: asNumber(target_value) ?? 0, discount_value: asNumber(discount_value) ?? 0 }
+}
 
 /** The items of a group are not taken from here: they are added and removed at once, and a form's list may be stale. */
-const storeGroups = async (context: Context, offer_id: number, given: unknown) => {
-  const { db } = context
-  const ofOffer = eq(offerGroups.offer_id, offer_id)
-  const kept: number[] = []
-  for (const [index, sent] of asList(given).map(asObject).entries()) {
-    const read = (await readInput(context, offerGroups, ['name', 'target'], sent)) as { name: string }
-    const values = { ...read, offer_id, slices: readSlices(sent.slices, `groups.${index}.slices`) }
-    const own = and(ofOffer, eq(offerGroups.id, asId(sent.id) ?? 0))
-    const [changed] = await db.update(offerGroups).set(values).where(own).returning()
-    kept.push((changed ?? (await db.insert(offerGroups).values(values).returning())[0]).id)
-  }
-  await db.delete(offerGroups).where(and(ofOffer, notInArray(offerGroups.id, kept)))
-}
+const groups = linesOf(offerGroups, 'offer_id', {
+  fields: ['name', 'target', 'slices'],
+  check(_, group) {
+    group.slices = group.slices.map(readSlice)
+    const errors: FieldErrors = {}
+    for (const [index, { target_value, discount_value }] of group.slices.entries()) {
+      if (target_value < 1) errors[`slices.${index}.target_value`] = 'wrong'
+      if (discount_value < 1 || discount_value > 100) errors[`slices.${index}.discount_value`] = 'wrong'
+    }
+    return errors
+  },
+})
 
 const namedGroup = async (context: Context) => {
   const group = await groupRecord.find(context, context.params.group)
@@ -127,14 +123,12 @@ export default [
   del(`${path}/groups/{group}/items/{item}`, removeItem, { can }),
   ...resource(path, offerRecord, {
     fields: ['name', 'type', 'starts_at', 'ends_at'],
+    lines: { groups },
     search: ['name'],
     rights: { create: can, update: can, delete: can },
     check: (_, values, before) => {
       const { starts_at, ends_at } = { ...before, ...values }
       if (ends_at! < starts_at!) return { ends_at: texts.before_start }
-    },
-    saved: async (context, { id }, { groups }) => {
-      if (groups !== undefined) await storeGroups(context, id, groups)
     },
   }),
 ]

@@ -177,11 +177,14 @@ test('an installment that is paid and past is locked, but for confirming, discou
   expect((await owner.delete(last)).status).toBe(200)
 })
 
-test('one sum pays several orders, the oldest first', async () => {
+test('one sum pays several orders, the oldest first and each once', async () => {
   const { owner, planned } = await shop()
   const [one, two] = [await planned([{ amount: 200, pay_at: future }]), await planned([{ amount: 200, pay_at: past }])]
-  await owner.post(`${installments}/multi`, { ...one.payable, payable_id: [two.order.id, one.order.id], amount: 250 })
+  const payable_id = Array.from({ length: 500 }, () => [two.order.id, one.order.id]).flat()
+  await owner.post(`${installments}/multi`, { ...one.payable, payable_id, amount: 250 })
   expect((await owner.get(orders)).body.data).toMatchObject([{ collection: 50 }, { collection: 200 }])
+  const nothing = { payable_type: 'constructor', payable_id: 1, amount: 1 }
+  for (const path of ['', '/multi']) expect((await owner.post(installments + path, nothing)).status).toBe(404)
 })
 
 test("extra costs add to their own order's cost", async () => {

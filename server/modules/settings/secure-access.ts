@@ -5,8 +5,8 @@ import { isDeepStrictEqual } from 'node:util'
 import { done } from '../../core/answers'
 import { takeTurns, type Context } from '../../core/context'
 import { raise } from '../../core/events'
-import { readInput } from '../../core/input'
-import { asList } from '../../core/query'
+import { readRows } from '../../core/input'
+import { asList, asObject } from '../../core/query'
 import { one, record } from '../../core/record'
 import { shortMember } from '../team/members'
 import { secureAccessWhitelists, settings } from './tables'
@@ -35,9 +35,8 @@ export const isAddressAllowed = async (context: Context, member_id: number, secu
 export const listPairs = async (context: Context) => ({ data: await pairRecord.select(context, undefined) })
 
 export const replacePairs = async (context: Context) => {
-  const pairs: Pair[] = []
-  for (const given of asList(context.body.data))
-    pairs.push((await readInput(context, secureAccessWhitelists, ['address', 'member_id'], Object(given))) as Pair)
+  const sent = asList(context.body.data).map(asObject)
+  const pairs = (await readRows(context, secureAccessWhitelists, ['address', 'member_id'], 'data', sent)) as Pair[]
   await takeTurns(context, 'secure access')
   const before = await listPairs(context)
   await context.db.delete(secureAccessWhitelists)

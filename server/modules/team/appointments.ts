@@ -7,7 +7,7 @@ import { moment, ref, table } from '../../core/columns'
 import { takeTurns, type Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { get, post } from '../../core/endpoint'
-import { readInput } from '../../core/input'
+import { readInput, readRows } from '../../core/input'
 import { asDate, asObject } from '../../core/query'
 import { record, type RecordFrom } from '../../core/record'
 import { invalid, Refusal } from '../../core/refusal'
@@ -72,13 +72,13 @@ const replaceAvailabilities = async (context: Context) => {
   const { db, member, body } = context
   // Only a list can be empty on purpose.
   if (!Array.isArray(body.availabilities)) throw invalid({ availabilities: 'required' })
-  const rows = []
-  for (const entry of body.availabilities.map(asObject)) {
-    const row = await readInput(context, availabilities, ['week_day', 'start', 'end', 'time_zone'], entry)
+  const fields = ['week_day', 'start', 'end', 'time_zone']
+  const sent = await readRows(context, availabilities, fields, 'availabilities', body.availabilities.map(asObject))
+  const rows = sent.map(row => {
     if (row.time_zone && !isTimeZone(String(row.time_zone))) throw invalid({ time_zone: 'wrong' })
     if (Number(row.week_day) < 0 || Number(row.week_day) > 6) throw invalid({ week_day: 'wrong' })
-    rows.push({ ...row, member_id: member!.id } as typeof availabilities.$inferInsert)
-  }
+    return { ...row, member_id: member!.id } as typeof availabilities.$inferInsert
+  })
   await takeTurns(context, `availabilities of ${member!.id}`)
   await db.delete(availabilities).where(eq(availabilities.member_id, member!.id))
   if (rows.length) await db.insert(availabilities).values(rows)

@@ -8,7 +8,7 @@ import { asDay } from '../../core/dates'
 import { del, get, post, put } from '../../core/endpoint'
 import { raise } from '../../core/events'
 import { readInput } from '../../core/input'
-import { linesOf } from '../../core/lines'
+import { linesOf, takingLines } from '../../core/lines'
 import { asId, asNumber } from '../../core/query'
 import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
 import { during, equals, resource } from '../../core/resource'
@@ -194,13 +194,13 @@ const remove = async (context: Context) => {
 }
 
 const one = `${transactionsPath}/{id}`
-const largestBody = 8 * 2 ** 20
+const accepted = takingLines('items', 'serial_numbers')
 
 export default [
   ...inBranch(list.slice(0, 1), query => (query.warehouse_id || isTruthy(query.all_warehouses)) && 'all'),
   get(one, show, readers),
-  post(transactionsPath, create, { largestBody }),
-  put(one, changing(readMove), { largestBody }),
+  post(transactionsPath, create, accepted),
+  put(one, changing(readMove), accepted),
   put(`${one}/state`, changeState),
   put(`${one}/items/{item_id}/qty`, changeQuantity),
   del(one, remove),
