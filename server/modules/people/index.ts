@@ -1,3 +1,35 @@
 import { defineApp } from '../../core/app-module'
+import { employeeOf } from '../team/employee'
+import attendanceOrders from './attendance-orders'
+import contracts from './contracts'
+import custodies from './custodies'
+import employees, { ownEmployee } from './employees'
+import employeeImport from './import'
+import loanOrders from './loan-orders'
+import organization from './organization'
+import penalties from './penalties'
+import salaries from './salaries'
+import salaryItems from './salary-items'
+import shifts from './shifts'
+import { fieldNames } from './texts'
 
-export default defineApp({ endpoints: [] })
+export { attendanceOf, tellAttendance, type EmployeeMonth, type MonthOfAttendance } from './months'
+export { executes, orderKind } from './orders'
+
+employeeOf.provide(ownEmployee)
+
+const endpoints = [
+  ...employees,
+  employeeImport,
+  ...organization,
+  ...shifts,
+  ...salaryItems,
+  ...salaries,
+  ...penalties,
+  ...attendanceOrders,
+  ...loanOrders,
+  ...contracts,
+  ...custodies,
+]
+
+export default defineApp({ endpoints, fieldNames })

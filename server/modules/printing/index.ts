@@ -9,5 +9,5 @@ const templateRecord = record(printableTemplates, { files: attachedFiles(printab
 export type PrintableTemplate = RecordFrom<typeof templateRecord>
 
 export default defineApp({
-  endpoints: templateEndpoints('modules/common/printable-templates', templateRecord, ['target']),
+  endpoints: templateEndpoints('modules/common/printable-templates', templateRecord, { further: ['target'] }),
 })

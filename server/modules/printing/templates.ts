@@ -2,14 +2,24 @@ import { getTableColumns } from 'drizzle-orm'
 import { keysToSeeAll } from '../../core/access'
 import type { Context } from '../../core/context'
 import type { RecordType } from '../../core/record'
-import { during, matches, resource } from '../../core/resource'
+import { during, matches, resource, type ResourceOptions } from '../../core/resource'
 import { attachFiles } from '../files/record'
 import { recordAccess } from '../team/access'
 
 const images = ['header_image', 'footer_image', 'watermark_image']
 
-/** The templates of one family, whose table has the `templateColumns` and maybe `further` ones. */
-export const templateEndpoints = (path: string, type: RecordType, further: string[] = []) => {
+interface Family {
+  /** Columns of the table beyond the `templateColumns`. */
+  further?: string[]
+  rights?: ResourceOptions['rights']
+}
+
+/** The templates of one family, whose table has the `templateColumns`. */
+export const templateEndpoints = (
+  path: string,
+  type: RecordType,
+  { further = [], rights = { delete: 'crm_delete_templates' } }: Family = {},
+) => {
   const { table } = type
   const columns = getTableColumns(table)
 
@@ -25,7 +35,7 @@ export const templateEndpoints = (path: string, type: RecordType, further: strin
       date_range: (range, context) => during(columns.created_at, range, context),
       records_access_type: ofMembers,
     },
-    rights: { delete: 'crm_delete_templates' },
+    rights,
     check: ({ member }, values, before) => void (before || Object.assign(values, { member_id: member!.id })),
     saved: async (context, { id }, body) => {
       for (const collection of images) {

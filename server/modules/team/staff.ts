@@ -33,7 +33,7 @@ const search = (text: unknown, context: Context) =>
 const effective = (column: 'apps' | 'permissions') =>
   sql`coalesce((select ${permissionSets[column]} from ${permissionSets} where ${permissionSets.id} = ${members.permission_set_id}), ${members[column]})`
 
-const withOneApp = (value: unknown) => {
+export const withOneApp = (value: unknown) => {
   const apps = asList(value).map(String)
   if (!apps.length) return undefined
   return or(

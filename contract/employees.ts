@@ -1,0 +1,26 @@
+// What an employee's record can say, in the order in which it is offered. Texts name these words in `hr.json`.
+
+export const jobLevels = ['student', 'entry', 'experienced', 'senior', 'lead', 'manager'] as const
+export const nationalIdTypes = ['national_id', 'passport'] as const
+export const maritalStatuses = ['single', 'married', 'divorced', 'widowed'] as const
+export const enlistmentStatuses = ['completed', 'exempted', 'postponed', 'serving', 'not_required'] as const
+export const drivingLicenses = ['none', 'private', 'professional', 'motorcycle'] as const
+export const educationalQualifications = [
+  ...(['none', 'primary', 'preparatory', 'secondary', 'diploma'] as const),
+  ...(['bachelor', 'master', 'doctorate', 'other'] as const),
+] as const
+
+export const hrContractTypes = ['permanent', 'fixed_term', 'part_time', 'training'] as const
+export type HrContractType = (typeof hrContractTypes)[number]
+
+/** What is paid and taken off each month, and where to: only for those who may see what people earn. */
+export const payFields = [
+  ...(['basic_salary_amount', 'commission_amount', 'transportation_allowance_amount'] as const),
+  ...(['call_allowance_amount', 'bonus_amount', 'reward_amount', 'incentives_amount'] as const),
+  ...(['tax_amount', 'social_insurance_amount', 'penalty_total_amount', 'loan_amount'] as const),
+  ...(['overtime_rate', 'holidays_hours_rate', 'yearly_increase', 'salary_items_values'] as const),
+  ...(['bank_name', 'bank_branch', 'bank_account', 'bank_iban'] as const),
+] as const
+
+export const executionStatuses = ['pending', 'approved', 'declined'] as const
+export type ExecutionStatus = (typeof executionStatuses)[number]

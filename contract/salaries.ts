@@ -1,0 +1,113 @@
+import { roundMoney, sumMoney } from './money'
+import { exactSum, numberOrZero } from './values'
+
+// A month's pay as form, payslip, server, export and reports reckon it.
+
+export const salaryAdditionFields = [
+  ...(['commission_amount', 'transportation_allowance_amount', 'call_allowance_amount'] as const),
+  ...(['bonus_amount', 'reward_amount', 'incentives_amount'] as const),
+  ...(['work_nature_allowance_amount', 'travel_allowance_amount', 'overtime_amount'] as const),
+] as const
+
+export const salaryDeductionFields = [
+  ...(['tax_amount', 'social_insurance_amount', 'penalty_total_amount'] as const),
+  ...(['loan_amount', 'delay_penalty_amount', 'hire_month_sub'] as const),
+] as const
+
+/** All that HR can enter. The last three tell how insurance and tax came about, and are in no sum. */
+export const salaryAmountFields = [
+  'basic_salary_amount',
+  ...salaryAdditionFields,
+  ...salaryDeductionFields,
+  ...(['insurance_wage', 'insurance_company_share', 'tax_base'] as const),
+] as const
+
+export type SalaryAmountField = (typeof salaryAmountFields)[number]
+
+type Amounts = object
+
+const amountsOf = (record: Amounts, fields: readonly string[], prefix: string) =>
+  fields.map(field => numberOrZero((record as Record<string, unknown>)[prefix + field]))
+
+/** With a prefix, the sums of many salaries add up likewise: "total_commission_amount". */
+export const sumSalaryAdditions = (record: Amounts, fields: readonly string[] = salaryAdditionFields, prefix = '') =>
+  exactSum(amountsOf(record, fields, prefix))
+
+export const sumSalaryDeductions = (record: Amounts, fields: readonly string[] = salaryDeductionFields, prefix = '') =>
+  exactSum(amountsOf(record, fields, prefix))
+
+export const salaryEarnings = (record: Amounts, fields?: readonly string[], prefix = '') =>
+  exactSum([...amountsOf(record, ['basic_salary_amount'], prefix), sumSalaryAdditions(record, fields, prefix)])
+
+export const netSalary = (
+  record: Amounts,
+  additions?: readonly string[],
+  deductions?: readonly string[],
+  prefix?: string,
+) => exactSum([salaryEarnings(record, additions, prefix), -sumSalaryDeductions(record, deductions, prefix)])
+
+/** A month has thirty days of eight hours, whatever the calendar says. */
+export const dailyWage = (basic: unknown) => numberOrZero(basic) / 30
+const hourlyWage = (basic: unknown) => dailyWage(basic) / 8
+
+/** Without a rate an hour is paid as any other. */
+const rateOf = (rate: unknown) => (rate === undefined || rate === null ? 1 : numberOrZero(rate))
+
+export const overtimePay = (minutes: unknown, basic: unknown, rate: unknown, currency?: string) =>
+  roundMoney((numberOrZero(minutes) / 60) * hourlyWage(basic) * rateOf(rate), currency)
+
+export const holidayPay = (seconds: unknown, basic: unknown, rate: unknown, currency?: string) =>
+  roundMoney((numberOrZero(seconds) / 3600) * hourlyWage(basic) * rateOf(rate), currency)
+
+/** Whoever came in the course of the salary's month is not paid for the days before. Days and months are written "2026-05-11". */
+export const hireMonthDeduction = (hired?: string | null, basic?: unknown, month?: string | null) =>
+  hired && month && hired.slice(0, 7) === month.slice(0, 7) ? dailyWage(basic) * (Number(hired.slice(8, 10)) - 1) : 0
+
+export const insuranceShare = (wage: unknown, percent: unknown, currency?: string) =>
+  roundMoney((numberOrZero(wage) / 100) * numberOrZero(percent), currency)
+
+/** What a year of such months is taxed on. */
+export const yearlyTaxBase = (record: Amounts & { social_insurance_amount?: unknown }, exemption: unknown) =>
+  exactSum([salaryEarnings(record) * 12, numberOrZero(record.social_insurance_amount) * -12, -numberOrZero(exemption)])
+
+export interface TaxSlice {
+  start_amount: number
+  end_amount: number
+  percentage: number
+}
+
+const byStart = <Slice extends TaxSlice>(slices: readonly Slice[]) =>
+  [...slices].sort((a, b) => a.start_amount - b.start_amount)
+
+/** Where a slice begins: people write "40,001 to 55,000", and mean all that lies above 40,000. */
+const beginOf = ({ start_amount }: TaxSlice, former?: TaxSlice) =>
+  start_amount === (former?.end_amount ?? 0) + 1 ? start_amount - 1 : start_amount
+
+/** The place of a slice that runs backwards or takes what another one has taxed. */
+export const faultySlice = <Slice extends TaxSlice>(slices: readonly Slice[]) => {
+  const ordered = byStart(slices)
+  const faulty = ordered.find(
+    (slice, index) =>
+      slice.start_amount < 0 ||
+      slice.end_amount <= slice.start_amount ||
+      slice.start_amount < (ordered[index - 1]?.end_amount ?? 0),
+  )
+  return faulty && slices.indexOf(faulty)
+}
+
+/** A month's part of the tax on a yearly base. What lies above the last slice bears its rate. */
+export const monthlyTax = (base: number, slices: readonly TaxSlice[], currency?: string) => {
+  const ordered = byStart(slices)
+  const yearly = ordered.map((slice, index) => {
+    const end = index === ordered.length - 1 ? base : Math.min(base, slice.end_amount)
+    return (Math.max(0, end - beginOf(slice, ordered[index - 1])) * slice.percentage) / 100
+  })
+  return roundMoney(exactSum(yearly) / 12, currency)
+}
+
+/** What has been paid back of a loan. */
+export const loanCollection = (payments: readonly { status?: string; amount?: unknown }[], currency?: string) =>
+  sumMoney(
+    payments.filter(({ status }) => status === 'completed').map(({ amount }) => numberOrZero(amount)),
+    currency,
+  )

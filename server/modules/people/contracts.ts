@@ -1,0 +1,76 @@
+import { fieldsOfContract } from '@contract/contracts'
+import { asObject } from '../../core/query'
+import { one, only, record, type Field, type RecordFrom, type Sent } from '../../core/record'
+import { during, resource } from '../../core/resource'
+import { byOwnValues, ownFieldEndpoints, ownFieldsOf, readOwnValues } from '../common/own-fields'
+import { attachedFiles } from '../files/record'
+import { shortMember } from '../team/members'
+import { templateEndpoints } from '../printing/templates'
+import { hrPath, shortDepartment } from './organization'
+import { contractFields, contracts, contractTemplates, employees, type EmployeeRow } from './tables'
+
+const path = `${hrPath}/contracts`
+
+const templateRecord = record(contractTemplates, { files: attachedFiles(contractTemplates) })
+
+const basicSalary: Field<number | undefined> = (context, rows: EmployeeRow[]) =>
+  rows.map(row => (context.can('hr_view_employee_salaries') ? row.basic_salary_amount : undefined))
+
+/** What a contract says of the employee. */
+const contractedEmployee = only(
+  record(employees, {
+    title: (_context, rows: EmployeeRow[]) => rows.map(({ job_title }) => job_title),
+    member: one('member_id', () => shortMember),
+    department: one('department_id', () => shortDepartment),
+    basic_salary_amount: basicSalary,
+  }),
+  [
+    ...(['id', 'name', 'title', 'member', 'department'] as const),
+    ...(['code', 'job_title', 'hire_date', 'national_id', 'home_address', 'basic_salary_amount'] as const),
+  ],
+)
+
+const contractRecord = record(contracts, {
+  employee: one('employee_id', () => contractedEmployee),
+  template: one('template_id', () => only(record(contractTemplates), ['id', 'name'])),
+})
+
+export type HrContract = RecordFrom<typeof contractRecord>
+export type HrContractField = Sent<typeof contractFields.$inferSelect>
+export type HrContractTemplate = RecordFrom<typeof templateRecord>
+
+const sees = 'hr_view_contracts'
+const seesTemplates = 'hr_view_contract_templates'
+
+export default [
+  ...resource(path, contractRecord, {
+    fields: ['employee_id', 'type', 'template_id'],
+    filters: ['id', 'type', 'employee_id'],
+    where: {
+      date_range: (range, context) => during(contracts.created_at, range, context),
+      custom: byOwnValues(contractFields, contracts.custom),
+    },
+    rights: { view: sees, create: sees, update: sees, delete: 'hr_delete_contracts' },
+    async check(context, values, before) {
+      const { type } = { ...before, ...values }
+      if (type === before?.type && context.body.custom === undefined) return
+      const fields = fieldsOfContract(await ownFieldsOf(context, contractFields), type)
+      const { custom, errors } = readOwnValues(context, fields, asObject(context.body.custom), before?.custom)
+      values.custom = custom
+      return errors
+    },
+  }),
+  ...ownFieldEndpoints(`${path}/fields`, contractFields, {
+    can: 'hr_modify_contract_fields',
+    canDelete: 'hr_delete_contracts',
+    fields: ['contract_type'],
+  }),
+  ...templateEndpoints(`${path}/templates`, templateRecord, {
+    rights: {
+      view: [sees, seesTemplates],
+      create: seesTemplates,
+      update: seesTemplates,
+      delete: 'hr_delete_templates',
+    },
+  }),
+]

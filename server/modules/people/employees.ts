@@ -1,0 +1,184 @@
+import { payFields } from '@contract/employees'
+import { eq, getTableColumns, inArray } from 'drizzle-orm'
+import { done } from '../../core/answers'
+import { among } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { get, post } from '../../core/endpoint'
+import { asIds } from '../../core/query'
+import { idsOf, linked, one, only, record, tie, withheld, type Field, type RecordFrom } from '../../core/record'
+import type { FieldErrors } from '../../core/refusal'
+import { equals, matches, resource } from '../../core/resource'
+import { attachedFiles, attachFiles } from '../files/record'
+import { shortMember } from '../team/members'
+import { withOneApp } from '../team/staff'
+import { monthlyFigures } from './months'
+import { fullBranch, hrPath, shortDepartment } from './organization'
+import { itemsWithAmounts, readItemsValues } from './salary-items'
+import { shiftRecord } from './shifts'
+import { toldTo } from './told'
+import { attendanceShifts, employees, employeeShifts, type EmployeeRow } from './tables'
+
+const path = `${hrPath}/employees`
+
+const member = one('member_id', () => shortMember)
+const department = one('department_id', () => shortDepartment)
+const title: Field<string | null> = (_context, rows: EmployeeRow[]) => rows.map(row => row.job_title)
+
+/** An employee inside other records: nothing of his pay, and nothing that is personal. */
+export const shortEmployee = only(record(employees, { title, member, department }), [
+  'id',
+  'name',
+  'title',
+  'member',
+  'department',
+])
+
+export type ShortEmployee = RecordFrom<typeof shortEmployee>
+
+export const maySeePay = 'hr_view_employee_salaries'
+export const mayChangePay = 'hr_update_employee_salaries'
+const maySeeAll = 'hr_view_employees'
+
+type Column = keyof EmployeeRow & string
+
+/** What everybody may know of an employee. */
+const openColumns = ['id', 'tenant_id', 'created_at', 'updated_at', 'name', 'member_id', 'job_title', 'department_id']
+const personalFields = (Object.keys(getTableColumns(employees)) as Column[]).filter(
+  name => !openColumns.includes(name) && ![...payFields, 'hire_date'].includes(name),
+) as Exclude<Column, (typeof payFields)[number] | 'hire_date' | 'name' | 'member_id' | 'job_title' | 'department_id'>[]
+
+/** Whoever makes up salaries has to know since when somebody is here. */
+const settings = {
+  ...toldTo(employees, personalFields, maySeeAll),
+  ...toldTo(employees, ['hire_date'], maySeeAll, maySeePay),
+  department,
+}
+
+/** An employee's settings as lists show them, as far as the caller may see them. */
+const cardRecord = record(employees, settings)
+type Card = RecordFrom<typeof cardRecord>
+
+const card = (context: Context, rows: EmployeeRow[]) => cardRecord.complete(context, rows)
+
+const hidden = Object.fromEntries(
+  [...personalFields, 'hire_date' as const, 'job_title' as const, 'department_id' as const].map(name => [
+    name,
+    withheld,
+  ]),
+) as Record<(typeof personalFields)[number] | 'hire_date' | 'job_title' | 'department_id', Field<undefined>>
+
+export const employeeRecord = record(employees, {
+  ...hidden,
+  title,
+  member,
+  department,
+  employee_settings: card,
+  // Reports know the same by this name.
+  hr_employee_settings_instance: (_context, _rows, records) =>
+    records.map(({ employee_settings }): Card => employee_settings),
+})
+
+export type HrEmployee = RecordFrom<typeof employeeRecord>
+
+const branch = one('branch_id', () => fullBranch)
+const ofPersonnel =
+  <V>(field: Field<V>): Field<V | undefined> =>
+  async (context, rows, records) =>
+    context.can(maySeeAll) ? field(context, rows, records) : rows.map(() => undefined)
+
+/** All that the form of an employee shows. */
+const settingsRecord = record(employees, {
+  ...settings,
+  ...toldTo(employees, payFields, maySeePay),
+  branch: ofPersonnel(branch),
+  attendance_shifts: ofPersonnel(linked(employeeShifts, 'employee_id', 'shift_id', () => shiftRecord)),
+  files: ofPersonnel(attachedFiles(employees)),
+  salary_items: itemsWithAmounts(maySeePay),
+  employee: (context, rows) => employeeRecord.complete(context, rows),
+})
+
+type StoredSettings = RecordFrom<typeof settingsRecord>
+export type HrEmployeeSettings = StoredSettings & {
+  delay_penalty_amount?: number
+  overtime_minutes_total?: number
+}
+
+const writable = (Object.keys(getTableColumns(employees)) as Column[]).filter(
+  name => !['id', 'tenant_id', 'created_at', 'updated_at'].includes(name),
+)
+
+const checkAmounts = ({ children_number }: Partial<EmployeeRow>): FieldErrors | undefined =>
+  (children_number ?? 0) < 0 ? { children_number: 'wrong' } : undefined
+
+export const employeeResource = resource(path, settingsRecord, {
+  methods: ['get', 'update'],
+  fields: writable,
+  rights: { view: maySeeAll, update: maySeeAll },
+  // Pay that is sent by somebody who may not change it, or who cannot see what he would replace, stays as it is.
+  complete({ can }, values) {
+    if (!can(maySeePay) || !can(mayChangePay)) for (const name of payFields) delete values[name]
+  },
+  async check(context, values) {
+    if (values.salary_items_values)
+      values.salary_items_values = await readItemsValues(context, values.salary_items_values)
+    return checkAmounts(values)
+  },
+  async saved(context, { id }, body) {
+    await attachFiles(context, { type: employees, id }, body.file_ids)
+    if (body.attendance_shifts_ids === undefined) return
+    const wanted = asIds(body.attendance_shifts_ids)
+    const known = await context.db
+      .select({ id: attendanceShifts.id })
+      .from(attendanceShifts)
+      .where(among(attendanceShifts.id, wanted))
+    return tie(context, employeeShifts, { employee_id: id }, 'shift_id', idsOf(known) as number[])
+  },
+})
+
+const change = async (context: Context) => {
+  const { id } = await employeeResource.update(context, context.params.id, context.body)
+  return done(context, 'updated', await employeeRecord.find(context, id))
+}
+
+const create = async (context: Context) => {
+  const { id } = await employeeResource.create(context, context.body)
+  return done(context, 'created', await employeeRecord.find(context, id))
+}
+
+/** With a month, also what that month holds for his salary. */
+const read = async (context: Context) => {
+  const row = await employeeResource.row(context, context.params.id)
+  const [found] = await settingsRecord.complete(context, [row])
+  const { month_date } = context.query
+  return { data: month_date && context.can(maySeePay) ? { ...found, ...(await monthlyFigures(context, row)) } : found }
+}
+
+export const ownEmployee = async (context: Context, member_id: number) =>
+  (await shortEmployee.select(context, eq(employees.member_id, member_id))).at(0) ?? null
+
+export default [
+  ...resource(path, employeeRecord, {
+    methods: ['list'],
+    fields: [],
+    search: ['name'],
+    filters: ['department_id', 'branch_id'],
+    where: {
+      employee_id: id => equals(employees.id, id),
+      name: text => matches([employees.name], text),
+      job_title: text => matches([employees.job_title], text),
+      department_ids: ids => equals(employees.department_id, ids),
+      branch_ids: ids => equals(employees.branch_id, ids),
+      app_keys: (keys, { db }) => {
+        const working = withOneApp(keys)
+        return (
+          working &&
+          inArray(employees.member_id, db.select({ id: shortMember.table.id }).from(shortMember.table).where(working))
+        )
+      },
+    },
+  }),
+  ...employeeResource,
+  get(`${path}/{id}/settings`, read, { can: [maySeeAll, maySeePay] }),
+  post(`${path}/{id}/settings`, change, { can: maySeeAll }),
+  post(`${path}/settings`, create, { can: 'team_create_members' }),
+]

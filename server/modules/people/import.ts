@@ -1,0 +1,42 @@
+import { payFields } from '@contract/employees'
+import { finderOf, insertAll, raiseCreated, repeats, spreadsheetImport } from '../../core/import'
+import { readInput } from '../../core/input'
+import { invalid } from '../../core/refusal'
+import { employeeRecord, mayChangePay, maySeePay } from './employees'
+import { hrPath } from './organization'
+import { departments, employees, hrBranches } from './tables'
+
+const personal = [
+  ...(['name', 'code', 'job_title', 'hire_date', 'birthday'] as const),
+  ...(['nationality', 'national_id', 'passport_number', 'phone_number', 'home_address'] as const),
+] as const
+const paid = [
+  'basic_salary_amount',
+  'bank_name',
+  'bank_account',
+  'bank_iban',
+] as const satisfies readonly (typeof payFields)[number][]
+
+/** Departments and branches are found by their names. Pay is taken from those who may change it, as in the form. */
+export default spreadsheetImport(`${hrPath}/employees/import`, {
+  can: 'team_create_members',
+  required: ['name'],
+  optional: [...personal.slice(1), 'department', 'branch', ...paid],
+  async reader(context) {
+    const { db, can } = context
+    const departmentNamed = finderOf(await db.select().from(departments))
+    const branchNamed = finderOf(await db.select().from(hrBranches), ({ name, code }) => [name, code])
+    const codes = await db.select({ code: employees.code }).from(employees)
+    const isTaken = repeats(codes.map(({ code }) => code))
+    const fields = can(maySeePay) && can(mayChangePay) ? [...personal, ...paid] : personal
+    return async cells => {
+      const values = (await readInput(context, employees, fields, cells)) as typeof employees.$inferInsert
+      const [department, branch] = [departmentNamed(cells.department), branchNamed(cells.branch)]
+      if (cells.department && !department) throw invalid({ department: 'missing_record' })
+      if (cells.branch && !branch) throw invalid({ branch: 'missing_record' })
+      if (values.code && isTaken(values.code)) throw invalid({ code: 'taken' })
+      return { ...values, department_id: department?.id, branch_id: branch?.id }
+    }
+  },
+  store: async (context, read) => raiseCreated(context, employeeRecord, await insertAll(context, employees, read)),
+})

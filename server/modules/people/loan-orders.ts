@@ -1,0 +1,98 @@
+import { loanCollection } from '@contract/salaries'
+import { roundMoney } from '@contract/money'
+import { isDeepStrictEqual } from 'node:util'
+import type { Context } from '../../core/context'
+import { linesOf } from '../../core/lines'
+import { record, type RecordFrom } from '../../core/record'
+import { Refusal } from '../../core/refusal'
+import { during, equals, resource } from '../../core/resource'
+import { baseCurrency } from '../common/exchange-rates'
+import { executes, orderKind } from './orders'
+import { hrPath } from './organization'
+import { loanInstallments, loanOrders, type LoanRow } from './tables'
+import { texts } from './texts'
+
+const path = `${hrPath}/loan-orders`
+
+const orders = orderKind<LoanRow>(loanOrders, {
+  forAll: 'hr_create_loan_orders_all',
+  terms: ['loan_amount', 'starts_at', 'ends_at'],
+  name: ['Loan request', 'طلب السلفة'],
+  notice: 'HrLoanOrderNotification',
+})
+
+const installments = linesOf(loanInstallments, 'loan_id', {
+  fields: ['amount', 'discount', 'pay_at', 'status', 'notes'],
+  required: true,
+  async check(context, line) {
+    const currency = await baseCurrency(context)
+    line.amount = roundMoney(line.amount, currency)
+    return line.amount > 0 ? undefined : { amount: 'above_zero' }
+  },
+})
+
+const loanRecord = record(loanOrders, {
+  ...orders.fields,
+  scheduled_payments: installments.field(),
+  collection: (_context, _rows, records) => records.map(({ scheduled_payments }) => loanCollection(scheduled_payments)),
+})
+
+export type HrLoanOrder = RecordFrom<typeof loanRecord>
+
+type Installment = Awaited<ReturnType<typeof installments.stored>>[number]
+
+const plan = (payments: Pick<Installment, 'amount' | 'pay_at'>[]) =>
+  payments.map(({ amount, pay_at }) => `${pay_at} ${amount}`).sort()
+
+const isPaidBack = async (context: Context, id: number) =>
+  (await installments.stored(context, id)).some(({ status }) => status === 'completed')
+
+const right = 'hr_view_loan_orders'
+
+export const loanOrderResource = resource(path, loanRecord, {
+  fields: ['loan_amount', 'starts_at', 'ends_at', 'notes', 'apply_status', 'apply_notes'],
+  lines: { scheduled_payments: installments },
+  filters: ['employee_id'],
+  where: {
+    order_id: id => equals(loanOrders.id, id),
+    date_range: (range, context) => during(loanOrders.starts_at, range, context),
+  },
+  scope: orders.scope,
+  // Who approves an order reads it also without the right to the page.
+  rights: { create: right, update: right, delete: 'hr_delete_loan_orders' },
+  async complete(context, values, before, lines) {
+    const maySetTerms = await orders.complete(context, values, before)
+    if (values.loan_amount !== undefined)
+      values.loan_amount = roundMoney(values.loan_amount, await baseCurrency(context))
+
+    const stored = before ? await installments.stored(context, before.id) : []
+    const sent = new Map(lines.scheduled_payments.map(line => [line.id, line]))
+    if (!maySetTerms)
+      lines.scheduled_payments = stored.map(line => ({ ...line, status: sent.get(line.id)?.status ?? line.status }))
+    // Only HR says what has been paid back, and what a salary has collected stays so.
+    for (const line of lines.scheduled_payments) {
+      const known = stored.find(({ id }) => id === line.id)
+      if (!context.can(executes) || known?.salary_id) line.status = known?.status ?? 'pending'
+    }
+  },
+  async check(context, values, before, lines) {
+    if ((values.loan_amount ?? 1) <= 0) return { loan_amount: 'above_zero' }
+    const stored = before ? await installments.stored(context, before.id) : []
+    const isTakenBack = before?.apply_status === 'approved' && (values.apply_status ?? 'approved') !== 'approved'
+    if (isTakenBack && stored.some(({ status }) => status === 'completed')) throw new Refusal(409, texts.is_paid_back)
+    return orders.check(values, before, !isDeepStrictEqual(plan(stored), plan(lines.scheduled_payments)))
+  },
+  saved: (context, loan, _body, before, _lines, changes) =>
+    orders.saved(
+      context,
+      loan,
+      before,
+      Object.keys(changes).some(place => !/\.(status|notes|discount)$/.test(place)),
+    ),
+  async remove(context, loan) {
+    if (await isPaidBack(context, loan.id)) throw new Refusal(409, texts.is_paid_back)
+    await orders.remove(context, loan)
+  },
+})
+
+export default [...loanOrderResource, orders.decision(path, loanOrderResource, loanRecord)]

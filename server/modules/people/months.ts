@@ -1,0 +1,99 @@
+import { dailyWage } from '@contract/salaries'
+import { roundMoney, sumMoney } from '@contract/money'
+import { and, asc, eq, gte, inArray, lte, or, sum } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { today } from '../../core/dates'
+import { asMonth, type Days } from '../../core/periods'
+import { baseCurrency } from '../common/exchange-rates'
+import { employeePenalties, employeeSalaries, loanInstallments, loanOrders, type EmployeeRow } from './tables'
+
+// What a month holds for an employee's salary.
+
+export interface EmployeeMonth {
+  employee_id: number
+  /** Any day of the month, as "2026-03-15". */
+  month: string
+}
+
+/** What was recorded of somebody's presence in a month. */
+export interface MonthOfAttendance {
+  overtime_minutes: number
+  /** For lateness. */
+  penalty_amount: number
+  /** Executed absences without permission. */
+  unpermitted_days: number
+  /** Work on public holidays. */
+  holiday_seconds: number
+}
+
+type Attendance = (context: Context, months: EmployeeMonth[]) => Promise<MonthOfAttendance[]>
+
+const nothing: MonthOfAttendance = { overtime_minutes: 0, penalty_amount: 0, unpermitted_days: 0, holiday_seconds: 0 }
+
+let recorded: Attendance = async (_context, months) => months.map(() => nothing)
+
+/** Attendance stands further up, and says here what it knows. */
+export const tellAttendance = (tell: Attendance) => void (recorded = tell)
+
+/** One answer for each of the months, in their order. */
+export const attendanceOf: Attendance = (context, months) =>
+  months.length ? recorded(context, months) : Promise.resolve([])
+
+export const daysOfMonth = (month: string) => asMonth(month, { timezoneOffset: 0 })!
+
+/** A salary lies on the 15th of its month. */
+export const salaryDay = (month: string) => `${month.slice(0, 7)}-15`
+
+export const penaltiesIn = (employee_id: number, [first, last]: Days) =>
+  and(
+    eq(employeePenalties.employee_id, employee_id),
+    gte(employeePenalties.date, first),
+    lte(employeePenalties.date, last),
+  )
+
+/**
+ * The installments of executed loans that a month's salary has to bear, the oldest first: all that are due by its end and
+ * still open, and those that this salary has collected.
+ */
+export const dueInstallments = ({ db }: Context, employee_id: number, [, last]: Days, salary_id?: number) => {
+  const open = and(eq(loanInstallments.status, 'pending'), lte(loanInstallments.pay_at, last))
+  const executed = db
+    .select({ id: loanOrders.id })
+    .from(loanOrders)
+    .where(and(eq(loanOrders.employee_id, employee_id), eq(loanOrders.apply_status, 'approved')))
+  return db
+    .select()
+    .from(loanInstallments)
+    .where(
+      and(
+        inArray(loanInstallments.loan_id, executed),
+        or(open, salary_id ? eq(loanInstallments.salary_id, salary_id) : undefined),
+      ),
+    )
+    .orderBy(asc(loanInstallments.pay_at), asc(loanInstallments.id))
+}
+
+export const monthlyFigures = async (context: Context, employee: EmployeeRow) => {
+  const { db, query } = context
+  const currency = await baseCurrency(context)
+  const days = asMonth(query.month_date, context) ?? daysOfMonth(today(context))
+  const [{ overtime_minutes, penalty_amount, unpermitted_days }] = await attendanceOf(context, [
+    { employee_id: employee.id, month: days[0] },
+  ])
+  const [penalties] = await db
+    .select({ total: sum(employeePenalties.amount) })
+    .from(employeePenalties)
+    .where(penaltiesIn(employee.id, days))
+  const [salary] = await db
+    .select({ id: employeeSalaries.id })
+    .from(employeeSalaries)
+    .where(and(eq(employeeSalaries.employee_id, employee.id), eq(employeeSalaries.month, salaryDay(days[0]))))
+  const installments = await dueInstallments(context, employee.id, days, salary?.id)
+  const absence = unpermitted_days * dailyWage(employee.basic_salary_amount)
+  return {
+    overtime_minutes_total: overtime_minutes,
+    delay_penalty_amount: roundMoney(penalty_amount, currency),
+    penalty_total_amount: sumMoney([employee.penalty_total_amount, penalties.total ?? 0, absence], currency),
+    loan_amount: sumMoney([employee.loan_amount, ...installments.map(({ amount }) => amount)], currency),
+  }
+}

@@ -1,0 +1,211 @@
+import type { PermissionKey } from '@contract/apps'
+import type { ExecutionStatus } from '@contract/employees'
+import { isTruthy } from '@contract/values'
+import { and, eq, inArray, isNull, notInArray, or, sql, type SQL } from 'drizzle-orm'
+import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
+import { isDeepStrictEqual } from 'node:util'
+import type { Purpose } from '../../core/access'
+import { done } from '../../core/answers'
+import { kindOf } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { post } from '../../core/endpoint'
+import { readInput } from '../../core/input'
+import { one, outside } from '../../core/record'
+import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
+import { filled, say, type Words } from '../../core/texts'
+import { approveRecord } from '../approvals'
+import {
+  approvalOf,
+  approvedRecords,
+  approverList,
+  askForApproval,
+  nameApprovers,
+  ofApproval,
+  recordsToApprove,
+  removeApproval,
+  withdrawApprovals,
+} from '../approvals/record'
+import { notify } from '../common/notify'
+import { settingValue } from '../settings/values'
+import { members, teamMembers, teams } from '../team/tables'
+import { shortEmployee } from './employees'
+import { employees } from './tables'
+import { texts } from './texts'
+
+// What employees ask for: their superiors approve it, and HR then says whether it was carried out.
+
+interface OrderRow {
+  id: number
+  employee_id: number
+  apply_status: ExecutionStatus
+  apply_notes: string | null
+  starts_at?: Date
+  ends_at?: Date
+}
+
+type OrderTable = PgTable & { id: PgColumn; employee_id: PgColumn }
+
+interface OrderKind<Term> {
+  /** With this key somebody asks in the name of others. */
+  forAll: PermissionKey
+  /** What was approved beside whose order it is: another value withdraws that, and is refused once the order is executed. */
+  terms: readonly Term[]
+  /** How approvers are told of it. */
+  name: Words
+  /** The component that shows it to whoever opens that notice. */
+  notice: string
+}
+
+/** Whoever holds it says whether an approved order was carried out, and what of a loan has been paid back. */
+export const executes = 'hr_execute_absences'
+
+/** The teams in HR's own structure above those of a member: the ones right above, or the topmost. */
+const teamsAbove = (member: number, topmost: boolean) => sql`(
+  with recursive above as (
+    select teams.id, teams.parent_id, 0 as height from ${teams} join ${teamMembers} on team_id = teams.id
+    where member_id = ${member} and view = 'hr'
+    union
+    select teams.id, teams.parent_id, height + 1 from ${teams} join above on teams.id = above.parent_id
+    where height < 100
+  )
+  select id from above where ${topmost ? sql`height > 0 and parent_id is null` : sql`height = 1`})`
+
+/** Who approves what an employee asks for. Of nobody the approvals make the owner. */
+const approversFor = async (context: Context, employee_id: number) => {
+  const { db } = context
+  const [employee] = await db.select().from(employees).where(eq(employees.id, employee_id))
+  if (!employee?.member_id) return []
+  const method = await settingValue(context, 'human-resources', 'approval_method')
+  const found = await db
+    .selectDistinct({ id: members.id })
+    .from(teamMembers)
+    .innerJoin(members, eq(members.id, teamMembers.member_id))
+    .where(
+      and(
+        sql`${teamMembers.team_id} in ${teamsAbove(employee.member_id, method === 'root')}`,
+        isNull(members.deleted_at),
+        eq(members.activated, true),
+      ),
+    )
+    .orderBy(members.id)
+  return found.map(({ id }) => id).filter(id => id !== employee.member_id)
+}
+
+const ownEmployees = ({ db, member }: Context) =>
+  db
+    .select({ id: employees.id })
+    .from(employees)
+    .where(eq(employees.member_id, member?.id ?? 0))
+
+interface Reader {
+  row(context: Context, id: unknown): Promise<{ id: number }>
+}
+
+/** The rules that all kinds of orders share: `fields` go into a kind's record, the rest into its resource. */
+export const orderKind = <Row extends OrderRow>(
+  table: OrderTable,
+  { forAll, terms, name, notice }: OrderKind<keyof Row & string>,
+) => {
+  const model = kindOf(table)
+  const own = (context: Context) => inArray(table.employee_id, ownEmployees(context))
+
+  /** The caller's own until they are approved; those of others for whoever asks in their name or executes. */
+  const changeable = (context: Context): SQL | undefined =>
+    context.can(forAll, executes) ? undefined : and(own(context), notInArray(table.id, approvedRecords(context, model)))
+
+  const visible = (context: Context) =>
+    context.can(forAll, executes, 'hr_view_others_reports')
+      ? undefined
+      : or(own(context), inArray(table.id, recordsToApprove(context, model)))
+
+  const scope = (context: Context, purpose: Purpose) => (purpose === 'view' ? visible(context) : changeable(context))
+
+  const isApproved = async ({ db }: Context, id: number) =>
+    (await db.$count(table, and(eq(table.id, id), inArray(table.id, approvedRecords({ db } as Context, model))))) > 0
+
+  /** Whether these values are other terms than the stored ones. */
+  const differs = (values: Partial<Row>, before: Row) =>
+    (['employee_id', ...terms] as const).some(
+      term => values[term] !== undefined && !isDeepStrictEqual(values[term], before[term]),
+    )
+
+  /**
+   * Leaves of what was sent what the caller may decide, and tells whether he may set the terms. `changed` says whether
+   * terms that lie in other tables are others now.
+   */
+  const complete = async (context: Context, values: Partial<Row>, before?: Row) => {
+    const { can, body } = context
+    const drop = (names: readonly (keyof Row)[]) => names.forEach(name => delete values[name])
+    const approved = before && (await isApproved(context, before.id))
+    if (!can(executes) || !approved) drop(['apply_status', 'apply_notes'])
+    if (can(forAll)) {
+      Object.assign(values, await readInput(context, table, ['employee_id'], body, { partial: Boolean(before) }))
+      return true
+    }
+    const [employee] = await ownEmployees(context)
+    if (before) {
+      const maySet = before.employee_id === employee?.id && !approved
+      if (!maySet) drop(terms)
+      return maySet
+    }
+    if (!employee) throw invalid({ employee_id: texts.no_employee })
+    values.employee_id = employee.id
+    return true
+  }
+
+  /** Refuses other terms of what is executed already; those of an approved order go back to its approvers. */
+  const check = (values: Partial<Row>, before?: Row, changed = false): FieldErrors | undefined => {
+    const { starts_at, ends_at } = { ...before, ...values }
+    if (starts_at && ends_at && ends_at < starts_at) return { ends_at: 'wrong' }
+    if (!before || (!changed && !differs(values, before))) return
+    if (before.apply_status === 'approved') throw new Refusal(409, texts.is_executed)
+    Object.assign(values, { apply_status: 'pending', apply_notes: null })
+  }
+
+  const saved = async (context: Context, row: Row, before?: Row, changed = false) => {
+    if (!before || before.employee_id !== row.employee_id)
+      await nameApprovers(context, model, row.id, await approversFor(context, row.employee_id))
+    if (before && (changed || differs(row, before))) await withdrawApprovals(context, model, row.id)
+  }
+
+  askForApproval(model, async (context, id, whom) => {
+    const told = await context.db.select({ user_id: members.user_id }).from(members).where(inArray(members.id, whom))
+    await notify(
+      context,
+      told.map(({ user_id }) => user_id),
+      {
+        body: say(context.locale, filled(texts.waits_for_approval, { id, kind: { en: name[0], ar: name[1] } })),
+        action: { modal: notice, context: id },
+      },
+    )
+  })
+
+  return {
+    fields: {
+      employee: one('employee_id', () => shortEmployee),
+      approval: approvalOf(model),
+      approvers: approverList,
+      is_approved: ofApproval(approval => Boolean(approval?.approved_at)),
+      is_of_others: outside(table, changeable),
+    },
+    scope,
+    complete,
+    check,
+    saved,
+    remove: async (context: Context, { id }: Row) => {
+      await removeApproval(context, model, id)
+      await context.db.delete(table).where(eq(table.id, id))
+    },
+    /** Either decision answers the whole order, so that lists follow. */
+    decision: (path: string, orders: Reader, type: { find(context: Context, id: unknown): Promise<unknown> }) =>
+      post(
+        `${path}/{id}/approve`,
+        async context => {
+          const { id } = await orders.row(context, context.params.id)
+          await approveRecord(context, model, id, isTruthy(context.body.approved ?? true))
+          return done(context, 'updated', await type.find(context, id))
+        },
+        { for: 'person' },
+      ),
+  }
+}

@@ -1,0 +1,88 @@
+import { asc } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { get } from '../../core/endpoint'
+import { only, record, type RecordFrom } from '../../core/record'
+import type { FieldErrors } from '../../core/refusal'
+import { resource } from '../../core/resource'
+import { departments, hrBranches, jobTitles, penaltyTypes } from './tables'
+
+export const hrPath = 'modules/human-resources'
+
+const departmentRecord = record(departments)
+const branchRecord = record(hrBranches)
+const titleRecord = record(jobTitles)
+const penaltyTypeRecord = record(penaltyTypes)
+
+export type HrDepartment = RecordFrom<typeof departmentRecord> & { children?: HrDepartment[] }
+export type HrBranch = RecordFrom<typeof branchRecord>
+export type HrJobTitle = RecordFrom<typeof titleRecord>
+export type PenaltyType = RecordFrom<typeof penaltyTypeRecord>
+
+export const shortDepartment = only(departmentRecord, ['id', 'name', 'weekend_days'])
+export const fullBranch = branchRecord
+export const shortPenaltyType = only(penaltyTypeRecord, ['id', 'name'])
+
+type DepartmentRow = typeof departments.$inferSelect
+type Node = DepartmentRow & { children?: Node[] }
+
+/** The departments at the top, each with those below it. A leaf has no list, so that trees offer nothing to unfold. */
+const tree = async ({ db }: Context) => {
+  const nodes: Node[] = await db.select().from(departments).orderBy(asc(departments.name), asc(departments.id))
+  const byId = new Map(nodes.map(node => [node.id, node]))
+  for (const node of nodes) {
+    const parent = byId.get(node.parent_department_id ?? 0)
+    if (parent) (parent.children ??= []).push(node)
+  }
+  return nodes.filter(({ parent_department_id }) => !parent_department_id)
+}
+
+const isBelow = async ({ db }: Context, id: number, upper: number) => {
+  const rows = await db.select({ id: departments.id, parent: departments.parent_department_id }).from(departments)
+  const parents = new Map(rows.map(({ id, parent }) => [id, parent]))
+  let place: number | null | undefined = id
+  while (place && place !== upper) place = parents.get(place)
+  return place === upper
+}
+
+const isWeekDay = (day: unknown) => /^[0-6]$/.test(String(day))
+
+const longestName = 56
+/** The name of a short entry, which lists show whole. */
+export const faultOfName = ({ name }: { name?: string }) =>
+  (name?.length ?? 0) > longestName ? ({ name: 'too_long' } as const) : undefined
+
+const changedWith = <const Key>(key: Key) => ({ create: key, update: key, delete: key })
+
+export default [
+  get(`${hrPath}/departments`, async context => ({ data: await tree(context) })),
+  get(`${hrPath}/departments/tree`, tree),
+  ...resource(`${hrPath}/departments`, departmentRecord, {
+    methods: ['get', 'create', 'update', 'delete'],
+    fields: ['name', 'parent_department_id', 'active', 'weekend_days'],
+    rights: changedWith('hr_view_departments'),
+    async check(context, values, before): Promise<FieldErrors | void> {
+      if (values.weekend_days) {
+        if (!values.weekend_days.every(isWeekDay)) return { weekend_days: 'wrong' }
+        values.weekend_days = [...new Set(values.weekend_days.map(String))].sort()
+      }
+      const { parent_department_id: parent } = values
+      if (before && parent && (await isBelow(context, parent, before.id))) return { parent_department_id: 'wrong' }
+    },
+  }),
+  ...resource(`${hrPath}/branches`, branchRecord, {
+    fields: ['name', 'code', 'location'],
+    search: ['name', 'code'],
+    rights: changedWith('hr_view_employees'),
+  }),
+  ...resource(`${hrPath}/job-titles`, titleRecord, {
+    fields: ['name'],
+    search: ['name'],
+    rights: changedWith('hr_modify_job_titles'),
+    check: (_, values) => faultOfName(values),
+  }),
+  ...resource(`${hrPath}/penalty-types`, penaltyTypeRecord, {
+    fields: ['name'],
+    search: ['name'],
+    rights: changedWith('hr_view_penalty_types'),
+  }),
+]

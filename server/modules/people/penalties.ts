@@ -1,0 +1,34 @@
+import { roundMoney } from '@contract/money'
+import { desc } from 'drizzle-orm'
+import { one, record, type RecordFrom, type RecordOf } from '../../core/record'
+import { during, resource } from '../../core/resource'
+import { baseCurrency } from '../common/exchange-rates'
+import { shortMember } from '../team/members'
+import { shortEmployee } from './employees'
+import { hrPath, shortPenaltyType } from './organization'
+import { employeePenalties } from './tables'
+
+export const penaltyRecord = record(employeePenalties, {
+  employee: one('employee_id', () => shortEmployee),
+  creator: one('creator_id', () => shortMember),
+  penalty_type: one('penalty_type_id', () => shortPenaltyType),
+})
+
+export type PenaltyOfRecord = RecordOf<typeof employeePenalties, typeof penaltyRecord.fields>
+export type HrEmployeePenalty = RecordFrom<typeof penaltyRecord>
+
+const right = 'hr_view_salary_penalties'
+
+export default resource(`${hrPath}/employee-penalties`, penaltyRecord, {
+  fields: ['date', 'employee_id', 'penalty_type_id', 'amount'],
+  filters: ['employee_id'],
+  where: { date_range: (range, context) => during(employeePenalties.date, range, context) },
+  order: [desc(employeePenalties.date), desc(employeePenalties.id)],
+  rights: { view: right, create: right, update: right, delete: right },
+  async check(context, values, before) {
+    if (!before) values.creator_id = context.member!.id
+    if (values.amount === undefined) return
+    values.amount = roundMoney(values.amount, await baseCurrency(context))
+    if (values.amount < 0) return { amount: 'wrong' }
+  },
+})

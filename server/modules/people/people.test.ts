@@ -1,0 +1,258 @@
+import type { PermissionKey } from '@contract/apps'
+import { overtimePay } from '@contract/salaries'
+import { expect, onTestFinished, test } from 'vitest'
+import { company } from '../../testing/suite'
+import { tellAttendance } from './months'
+
+const at = 'modules/human-resources'
+const apps = ['human-resources']
+
+const office = async () => {
+  const here = await company()
+  const { owner } = here
+  const colleague = (...keys: PermissionKey[]) => here.member({ apps, keys })
+  const hire = async (values: object = {}) =>
+    (await owner.post(`${at}/employees/settings`, { name: 'Karim', ...values })).body.data.id as number
+  const setting = (key: string, value: unknown) =>
+    owner.post('modules/settings', { group: 'human-resources', key, value })
+  const team = async (name: string, members: { id: number }[], parent_team_id?: number) =>
+    (
+      await owner.post('modules/team/teams', {
+        name,
+        view: 'hr',
+        parent_team_id,
+        member_ids: members.map(({ id }) => id),
+      })
+    ).body.data.id as number
+  return { ...here, colleague, hire, setting, team }
+}
+
+const loan = {
+  loan_amount: 1000,
+  starts_at: '2026-02-20T08:00:00.000Z',
+  ends_at: '2026-06-20T08:00:00.000Z',
+  scheduled_payments: [
+    { amount: 333.33, pay_at: '2026-03-20' },
+    { amount: 333.33, pay_at: '2026-04-20' },
+    { amount: 333.34, pay_at: '2026-05-20' },
+  ],
+}
+
+test('a month’s pay is worked out to the cent, and takes the installment of a loan', async () => {
+  const { owner, hire, setting } = await office()
+  await setting('employee_insurance_share', 11)
+  const pay = { transportation_allowance_amount: 600, call_allowance_amount: 200 }
+  const employee_id = await hire({ basic_salary_amount: 9000, overtime_rate: 1.5, ...pay })
+  const slices = [
+    { start_amount: 1, end_amount: 40_000, percentage: 0 },
+    { start_amount: 40_001, end_amount: 55_000, percentage: 10 },
+    { start_amount: 55_001, end_amount: 70_000, percentage: 15 },
+    { start_amount: 70_001, end_amount: 200_000, percentage: 20 },
+  ]
+  expect((await owner.post(`${at}/salary-tax-groups`, { amount: 0, slices: [...slices, slices[2]] })).status).toBe(422)
+  await owner.post(`${at}/salary-tax-groups`, { amount: 0, slices })
+
+  const { id: loan_id } = (await owner.post(`${at}/loan-orders`, { ...loan, employee_id })).body.data
+  await owner.post(`${at}/loan-orders/${loan_id}/approve`, { approved: true })
+  await owner.put(`${at}/loan-orders/${loan_id}`, { apply_status: 'approved' })
+  const collected = async () => (await owner.get(`${at}/loan-orders/${loan_id}`)).body.data.collection
+
+  onTestFinished(() => tellAttendance(async (_, months) => months.map(() => ({ ...none }))))
+  const none = { overtime_minutes: 0, penalty_amount: 0, unpermitted_days: 0, holiday_seconds: 0 }
+  tellAttendance(async (_, months) =>
+    months.map(() => ({ ...none, overtime_minutes: 90, penalty_amount: 225, unpermitted_days: 1 })),
+  )
+  const figures = (await owner.get(`${at}/employees/${employee_id}/settings?month_date=2026-03-14T22:00:00.000Z`)).body
+    .data
+  expect(figures).toMatchObject({
+    basic_salary_amount: 9000,
+    overtime_minutes_total: 90,
+    delay_penalty_amount: 225,
+    penalty_total_amount: 300,
+    loan_amount: 333.33,
+  })
+
+  const { data: tax_amount } = (await owner.get(`${at}/employee-salaries/calc-tax?tax_base=89372.56`)).body
+  expect(tax_amount).toBe(635.38)
+  const salary = {
+    employee_id,
+    month: '2026-03-15',
+    basic_salary_amount: 9000,
+    ...pay,
+    overtime_amount: overtimePay(90, 9000, 1.5),
+    social_insurance_amount: 770,
+    tax_amount,
+    delay_penalty_amount: 225,
+    penalty_total_amount: 300,
+    loan_amount: 333.33,
+    final_salary: 1_000_000,
+  }
+  const { id, final_salary } = (await owner.post(`${at}/employee-salaries`, salary)).body.data
+  expect([final_salary, await collected()]).toEqual([7620.67, 333.33])
+  const address = `${at}/employee-salaries/${id}`
+
+  await owner.put(address, { loan_amount: 300 })
+  expect(await collected()).toBe(0)
+  await owner.put(address, { month: '2026-04-15', loan_amount: 700 })
+  expect(await collected()).toBe(666.66)
+  expect((await owner.delete(`${at}/loan-orders/${loan_id}`)).status).toBe(409)
+  expect((await owner.put(`${at}/loan-orders/${loan_id}`, { apply_status: 'declined' })).status).toBe(409)
+  await owner.delete(address)
+  expect(await collected()).toBe(0)
+})
+
+test('an employee has one salary a month, also when two people save it at once', async () => {
+  const { owner, colleague, hire } = await office()
+  const clerk = await colleague('hr_view_employee_salaries', 'hr_update_employee_salaries')
+  const employee_id = await hire()
+  const save = (by: typeof clerk, month: string) => by.post(`${at}/employee-salaries`, { employee_id, month })
+  const answers = await Promise.all([save(owner, '2026-03-15'), save(clerk, '2026-03-01'), save(clerk, '2026-04-15')])
+  expect(answers.map(({ status }) => status).sort()).toEqual([200, 200, 422])
+  expect((await owner.get(`${at}/employee-salaries?date_range[]=2026-03-01&date_range[]=2026-03-31`)).body.total).toBe(
+    1,
+  )
+})
+
+test('whoever may not see pay saves an employee without touching it', async () => {
+  const { owner, colleague, hire } = await office()
+  const [personnel, clerk, anybody] = [
+    await colleague('hr_view_employees', 'hr_update_employee_salaries'),
+    await colleague('hr_view_employee_salaries'),
+    await colleague(),
+  ]
+  const item = (await owner.post(`${at}/salary-items`, { name: 'Meals', slug: 'meals', group: 'sum' })).body.data
+  const pay = { basic_salary_amount: 9000, bank_iban: 'EG12', salary_items_values: { [item.id]: '150.50', 99: 1 } }
+  const id = await hire({ ...pay, national_id: '29001011234567' })
+  const address = `${at}/employees/${id}/settings`
+  const read = async (by = owner) => (await by.get(address)).body.data
+
+  const seen = await read(personnel)
+  expect(seen).toMatchObject({ national_id: '29001011234567', salary_items: [] })
+  for (const name of Object.keys(pay)) expect(seen).not.toHaveProperty(name)
+  const sent = { ...seen, name: 'Karim Fathy', basic_salary_amount: 0, bank_iban: null, salary_items_values: {} }
+  expect((await personnel.post(address, sent)).body.data).toMatchObject({ id, name: 'Karim Fathy' })
+  expect(await read()).toMatchObject({
+    basic_salary_amount: 9000,
+    bank_iban: 'EG12',
+    salary_items_values: { [item.id]: 150.5 },
+    salary_items: [{ pivot: { item_id: item.id, amount: 150.5 } }],
+  })
+
+  const paid = await read(clerk)
+  expect([paid.basic_salary_amount, paid.national_id]).toEqual([9000, undefined])
+  expect([(await anybody.get(address)).status, (await clerk.post(address, {})).status]).toEqual([403, 403])
+  const [picked] = (await anybody.get(`${at}/employees?search=karim`)).body.data
+  expect(JSON.stringify(picked)).not.toMatch(/2900|EG12|9000/)
+  const audits = JSON.stringify((await owner.get('modules/common/core/audits')).body.data)
+  expect(audits).not.toMatch(/EG12|9000/)
+})
+
+test('superiors in HR’s own structure approve, and only HR executes', async () => {
+  const { owner, colleague, hire, setting, team } = await office()
+  const key = 'hr_view_loan_orders'
+  const [boss, lead, karim, hr] = [
+    await colleague(),
+    await colleague(),
+    await colleague(key),
+    await colleague(key, 'hr_execute_absences'),
+  ]
+  const top = await team('Board', [boss])
+  const middle = await team('Sales', [lead], top)
+  await team('Representatives', [karim], middle)
+  const employee_id = await hire({ member_id: karim.id })
+  const other = await hire({ name: 'Sara' })
+  expect((await karim.get('auth/user')).body.member.hr_employee).toMatchObject({ id: employee_id, name: 'Karim' })
+  expect((await hr.post(`${at}/loan-orders`, loan)).status).toBe(422)
+
+  const ask = async (method: string) => {
+    await setting('approval_method', method)
+    const { data } = (await karim.post(`${at}/loan-orders`, { ...loan, employee_id: other, apply_status: 'approved' }))
+      .body
+    expect(data).toMatchObject({ employee: { id: employee_id }, apply_status: 'pending', is_approved: false })
+    return data
+  }
+  expect((await ask('root')).approvers).toMatchObject([{ id: boss.id, status: 'pending' }])
+  const { id, approvers, scheduled_payments } = await ask('supervisor')
+  expect(approvers).toMatchObject([{ id: lead.id }])
+
+  const address = `${at}/loan-orders/${id}`
+  const decide = (by: typeof karim, approved: boolean) => by.post(`${address}/approve`, { approved })
+  expect([(await decide(karim, true)).status, (await decide(boss, true)).status]).toEqual([403, 404])
+  expect((await decide(lead, false)).body.data.approvers[0].status).toBe('declined')
+  expect((await decide(lead, true)).body.data.is_approved).toBe(true)
+
+  // What was approved is neither raised, paid back nor executed by the employee.
+  const paid = scheduled_payments.map((payment: object) => ({ ...payment, status: 'completed' }))
+  const raised = { loan_amount: 9000, apply_status: 'approved', scheduled_payments: paid }
+  expect((await karim.put(address, raised)).status).toBe(403)
+  expect((await lead.put(address, raised)).status).toBe(403)
+  const executed = (await hr.put(address, { ...raised, scheduled_payments: [paid[0]] })).body.data
+  expect(executed).toMatchObject({ loan_amount: 1000, apply_status: 'approved', collection: 333.33 })
+  expect(executed.scheduled_payments).toHaveLength(3)
+  expect((await owner.put(address, { loan_amount: 900 })).status).toBe(409)
+
+  // An order of somebody without superiors waits for the owner; other terms go back to him.
+  const order = {
+    employee_id: other,
+    type: 'delay',
+    reason: 'Dentist',
+    starts_at: loan.starts_at,
+    ends_at: loan.ends_at,
+  }
+  const { data: delay } = (await owner.post(`${at}/attendance-orders`, order)).body
+  expect(delay.approvers).toMatchObject([{ id: owner.id }])
+  const change = (values: object) => owner.put(`${at}/attendance-orders/${delay.id}`, values)
+  await owner.post(`${at}/attendance-orders/${delay.id}/approve`, { approved: true })
+  expect((await change({ reason: 'Doctor' })).body.data.is_approved).toBe(true)
+  expect((await change({ type: 'absence' })).body.data.is_approved).toBe(false)
+  expect((await change({ ends_at: '2026-01-01T08:00:00.000Z' })).status).toBe(422)
+})
+
+test('departments form a tree without circles, and stay as long as somebody needs them', async () => {
+  const { owner, hire } = await office()
+  const add = async (name: string, parent_department_id?: number) =>
+    (await owner.post(`${at}/departments`, { name, parent_department_id, weekend_days: ['6', 5, '5'] })).body.data.id
+  const sales = await add('Sales')
+  const shops = await add('Shops', sales)
+  const change = (id: number, values: object) => owner.put(`${at}/departments/${id}`, values)
+  expect((await change(sales, { parent_department_id: shops })).status).toBe(422)
+  expect((await change(sales, { weekend_days: ['7'] })).status).toBe(422)
+  expect((await owner.get(`${at}/departments/tree`)).body).toMatchObject([
+    { id: sales, weekend_days: ['5', '6'], children: [{ id: shops }] },
+  ])
+  await hire({ department_id: shops })
+  const remove = async (id: number) => (await owner.delete(`${at}/departments/${id}`)).status
+  expect([await remove(sales), await remove(shops)]).toEqual([409, 409])
+  expect((await owner.get(`${at}/employees?department_ids[]=${shops}`)).body.data).toMatchObject([
+    { employee_settings: { department: { name: 'Shops' } }, hr_employee_settings_instance: { department_id: shops } },
+  ])
+})
+
+test('a shift keeps its hours on the company’s clock', async () => {
+  const { owner } = await office()
+  const shift = { name: 'Day', start: '2026-01-12T06:00:00.000Z', end: '2026-07-13T13:30:00.000Z' }
+  const { start, end } = (await owner.post(`${at}/attendance-shifts`, shift)).body.data
+  const time = (moment: string) => new Date(moment).toLocaleTimeString('en-GB', { timeZone: 'Africa/Cairo' })
+  expect([time(start), time(end)]).toEqual(['08:00:00', '16:30:00'])
+  expect((await owner.post(`${at}/attendance-shifts`, { name: 'Night' })).body.errors).toHaveProperty('start')
+})
+
+test('a contract has the fields of its type, and tells the salary to those who may see it', async () => {
+  const { owner, colleague, hire } = await office()
+  const clerk = await colleague('hr_view_contracts')
+  const define = async (en: string, contract_type?: string) =>
+    `field_${(await owner.post(`${at}/contracts/fields`, { name: { en, ar: en }, is_required: true, contract_type })).body.data.id}`
+  const [term, school] = [await define('Term'), await define('School', 'training')]
+  const employee_id = await hire({ basic_salary_amount: 9000, job_title: 'Driver' })
+  const add = (values: object) => clerk.post(`${at}/contracts`, { employee_id, type: 'permanent', ...values })
+  expect(Object.keys((await add({})).body.errors)).toEqual([term])
+  expect(Object.keys((await add({ type: 'training', custom: { [term]: '1' } })).body.errors)).toEqual([school])
+  const { id, employee } = (await add({ custom: { [term]: 'One year' } })).body.data
+  expect([employee.job_title, employee.basic_salary_amount]).toEqual(['Driver', undefined])
+  expect((await owner.get(`${at}/contracts/${id}`)).body.data.employee.basic_salary_amount).toBe(9000)
+  expect([
+    (await clerk.delete(`${at}/contracts/${id}`)).status,
+    (await clerk.get(`${at}/contracts/templates`)).status,
+    (await clerk.post(`${at}/contracts/templates`, { name: 'A', content: 'B' })).status,
+  ]).toEqual([403, 200, 403])
+})

@@ -1,0 +1,185 @@
+import { netSalary, salaryAmountFields, salaryEarnings, sumSalaryDeductions } from '@contract/salaries'
+import { minorUnits, roundMoney } from '@contract/money'
+import { and, desc, eq, inArray, ne, type SQL } from 'drizzle-orm'
+import { among } from '../../core/columns'
+import { takeTurns, type Context } from '../../core/context'
+import { get } from '../../core/endpoint'
+import type { Changes } from '../../core/events'
+import type { SheetColumn } from '../../core/export'
+import { asList, asNumber } from '../../core/query'
+import { idsOf, one, only, record, type Field, type RecordFrom } from '../../core/record'
+import { invalid } from '../../core/refusal'
+import { during, equals, matches, resource } from '../../core/resource'
+import { baseCurrency } from '../common/exchange-rates'
+import { shortMember } from '../team/members'
+import { attendanceOf, daysOfMonth, dueInstallments, penaltiesIn, salaryDay, type MonthOfAttendance } from './months'
+import { hrPath, shortDepartment } from './organization'
+import { penaltyRecord, type PenaltyOfRecord } from './penalties'
+import { itemsWithAmounts, readItemsValues, taxOn } from './salary-items'
+import { employees, employeeSalaries, loanInstallments, loanOrders, type EmployeeRow, type SalaryRow } from './tables'
+import { texts } from './texts'
+import { toldTo } from './told'
+
+const path = `${hrPath}/employee-salaries`
+
+const sees = 'hr_view_employee_salaries'
+const changes = 'hr_update_employee_salaries'
+
+const department = one('department_id', () => shortDepartment)
+
+/** What a payslip says of the employee beyond his name. */
+const paidSettings: Field<{
+  hire_date: string | null
+  holidays_hours_rate: number
+  department: Awaited<ReturnType<typeof department>>[number]
+}> = async (context, rows: EmployeeRow[]) => {
+  const found = await department(context, rows)
+  return rows.map(({ hire_date, holidays_hours_rate }, index) => ({
+    hire_date,
+    holidays_hours_rate,
+    department: found[index],
+  }))
+}
+
+const paidEmployee = only(
+  record(employees, {
+    title: (_context, rows: EmployeeRow[]) => rows.map(({ job_title }) => job_title),
+    member: one('member_id', () => shortMember),
+    department,
+    employee_settings: paidSettings,
+  }),
+  ['id', 'name', 'title', 'member_id', 'member', 'department', 'employee_settings'],
+)
+
+/** The penalties of that month, for whoever asks for them. */
+const penalties: Field<PenaltyOfRecord[] | undefined> = async (context, rows: SalaryRow[]) => {
+  if (!asList(context.query.with).includes('penalties')) return rows.map(() => undefined)
+  const found: PenaltyOfRecord[][] = []
+  for (const { employee_id, month } of rows)
+    found.push(await penaltyRecord.select(context, penaltiesIn(employee_id, daysOfMonth(month))))
+  return found
+}
+
+const salaryRecord = record(employeeSalaries, {
+  // Amounts are secrets of their table: they are told here and nowhere else.
+  ...toldTo(employeeSalaries, [...salaryAmountFields, 'final_salary', 'salary_items_values'], sees),
+  employee: one('employee_id', () => paidEmployee),
+  member_id: (_context, _rows, records) => records.map(({ employee }): number | null => employee.member_id),
+  salary_items: itemsWithAmounts(sees),
+  attendance: (context, rows) => attendanceOf(context, rows),
+  attendance_penalties_sum_penalty_amount: (_context, _rows, records) =>
+    records.map(({ attendance }) => (attendance as MonthOfAttendance).penalty_amount),
+  employee_holidays_attendances_sum_in_seconds: (_context, _rows, records) =>
+    records.map(({ attendance }) => (attendance as MonthOfAttendance).holiday_seconds),
+  penalties,
+})
+
+export type HrEmployeeSalary = RecordFrom<typeof salaryRecord>
+
+/** Whatever changes an employee's salaries or loans waits for whoever else does. */
+/** Nobody changes the loans of an employee while a salary collects them, nor makes another salary of his. */
+const holdPay = async (context: Context, employee_id: number) => {
+  await takeTurns(context, `salary of employee ${employee_id}`)
+  await context.db
+    .select({ id: loanOrders.id })
+    .from(loanOrders)
+    .where(eq(loanOrders.employee_id, employee_id))
+    .for('update')
+}
+
+const reopen = ({ db }: Context, salary_id: number) =>
+  db
+    .update(loanInstallments)
+    .set({ status: 'pending', salary_id: null })
+    .where(eq(loanInstallments.salary_id, salary_id))
+    .returning({ id: loanInstallments.id })
+
+/** Takes from a salary as many installments, the oldest first, as its loan amount beyond the fixed one covers whole. */
+const collectInstallments = async (context: Context, { id, employee_id, month, loan_amount }: SalaryRow) => {
+  const { db } = context
+  const currency = await baseCurrency(context)
+  const former = idsOf(await reopen(context, id))
+  const [employee] = await db.select().from(employees).where(eq(employees.id, employee_id))
+  let left = minorUnits(loan_amount, currency) - minorUnits(employee.loan_amount, currency)
+  const covered = []
+  for (const installment of await dueInstallments(context, employee_id, daysOfMonth(month))) {
+    left -= minorUnits(installment.amount, currency)
+    if (left < 0) break
+    covered.push(installment.id)
+  }
+  if (covered.length)
+    await db
+      .update(loanInstallments)
+      .set({ status: 'completed', salary_id: id })
+      .where(among(loanInstallments.id, covered))
+  const same = former.length === covered.length && covered.every(id => former.includes(id))
+  return (same ? {} : { loan_installments: [former, covered] }) as Changes
+}
+
+const ofEmployees = ({ db }: Context, where?: SQL) =>
+  where && inArray(employeeSalaries.employee_id, db.select({ id: employees.id }).from(employees).where(where))
+
+/** Headed by the app's words for these keys. */
+const sheet: SheetColumn[] = [
+  { key: 'employee' },
+  { key: 'department', value: ({ employee }) => employee.department },
+  { key: 'pay_period', value: ({ month }) => month.slice(0, 7) },
+  ...salaryAmountFields.map(key => ({
+    key: key === 'tax_base' ? 'salary_tax_base' : key,
+    amount: true,
+    value: (record: Record<string, any>) => record[key],
+  })),
+  { key: 'salary_sums_total', amount: true, value: record => salaryEarnings(record) },
+  { key: 'salary_subs_total', amount: true, value: record => sumSalaryDeductions(record) },
+  { key: 'final_salary', amount: true },
+]
+
+export const salaryResource = resource(path, salaryRecord, {
+  fields: ['employee_id', 'month', ...salaryAmountFields, 'notes', 'salary_items_values'],
+  filters: ['employee_id'],
+  where: {
+    date_range: (range, context) => during(employeeSalaries.month, range, context),
+    member_id: (id, context) => ofEmployees(context, equals(employees.member_id, id)),
+    department_ids: (ids, context) => ofEmployees(context, equals(employees.department_id, ids)),
+    job_title: (text, context) => ofEmployees(context, matches([employees.job_title], text)),
+  },
+  order: [desc(employeeSalaries.month), desc(employeeSalaries.id)],
+  rights: { view: sees, create: changes, update: changes, delete: changes },
+  sheet,
+  rangedExport: 'GET',
+  async complete(context, values, before) {
+    if (values.month) values.month = salaryDay(values.month)
+    const currency = await baseCurrency(context)
+    for (const name of salaryAmountFields) if (name in values) values[name] = roundMoney(values[name]!, currency)
+    values.final_salary = roundMoney(netSalary({ ...before, ...values }), currency)
+    if (values.salary_items_values)
+      values.salary_items_values = await readItemsValues(context, values.salary_items_values)
+  },
+  async check(context, values, before) {
+    const { employee_id, month } = { ...before, ...values } as SalaryRow
+    await holdPay(context, employee_id)
+    const same = and(
+      eq(employeeSalaries.employee_id, employee_id),
+      eq(employeeSalaries.month, month),
+      before && ne(employeeSalaries.id, before.id),
+    )
+    if (await context.db.$count(employeeSalaries, same)) return { month: texts.one_salary_a_month }
+  },
+  async saved(context, salary, _body, before) {
+    const terms = ['employee_id', 'month', 'loan_amount'] as const
+    if (!before || terms.some(name => before[name] !== salary[name])) return collectInstallments(context, salary)
+  },
+  async remove(context, { id, employee_id }) {
+    await holdPay(context, employee_id)
+    await reopen(context, id)
+    await context.db.delete(employeeSalaries).where(eq(employeeSalaries.id, id))
+  },
+})
+
+const calculateTax = async (context: Context) => {
+  const base = asNumber(context.query.tax_base)
+  if (base === undefined) throw invalid({ tax_base: 'required' })
+  return { data: await taxOn(context, base) }
+}
+
+export default [...salaryResource, get(`${path}/calc-tax`, calculateTax, { can: sees })]

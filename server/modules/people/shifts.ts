@@ -1,0 +1,51 @@
+import { momentOn, onClock } from '@contract/time-zones'
+import type { Context } from '../../core/context'
+import { now } from '../../core/dates'
+import { asDate } from '../../core/query'
+import { record, withheld, type Field, type RecordFrom } from '../../core/record'
+import type { FieldErrors } from '../../core/refusal'
+import { resource } from '../../core/resource'
+import { companyTimeZone } from '../../core/routines'
+import { hrPath } from './organization'
+import { attendanceShifts } from './tables'
+
+export type ShiftRow = typeof attendanceShifts.$inferSelect
+
+/** Screens read times of day out of moments: those of today. */
+const asOfToday =
+  (column: 'starts' | 'ends'): Field<Date> =>
+  async (context, rows: ShiftRow[]) => {
+    const timeZone = await companyTimeZone()(context)
+    const { day } = onClock(now(context), timeZone)
+    return rows.map(row => momentOn(day, row[column], timeZone))
+  }
+
+export const shiftRecord = record(attendanceShifts, {
+  start: asOfToday('starts'),
+  end: asOfToday('ends'),
+  starts: withheld,
+  ends: withheld,
+})
+
+export type AttendanceShift = RecordFrom<typeof shiftRecord>
+
+const readTimes = async (context: Context, values: Partial<ShiftRow>, before?: ShiftRow) => {
+  const errors: FieldErrors = {}
+  for (const [field, column] of [['start', 'starts'] as const, ['end', 'ends'] as const]) {
+    const sent = context.body[field]
+    if (sent === undefined && before) continue
+    const moment = asDate(sent)
+    if (moment) values[column] = onClock(moment, await companyTimeZone()(context)).minutes
+    else errors[field] = sent ? 'wrong' : 'required'
+  }
+  return errors
+}
+
+const right = 'hr_view_attendance_shifts'
+
+export default resource(`${hrPath}/attendance-shifts`, shiftRecord, {
+  fields: ['name', 'type'],
+  search: ['name'],
+  rights: { create: right, update: right, delete: right },
+  check: readTimes,
+})

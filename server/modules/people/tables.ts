@@ -1,0 +1,261 @@
+import {
+  drivingLicenses,
+  educationalQualifications,
+  enlistmentStatuses,
+  executionStatuses,
+  hrContractTypes,
+  jobLevels,
+  maritalStatuses,
+  nationalIdTypes,
+} from '@contract/employees'
+import { modelClass } from '@contract/models'
+import { integer, text, type PgTable } from 'drizzle-orm/pg-core'
+import { day, flag, json, list, moment, money, numericRate, quantity, ref, secret, table } from '../../core/columns'
+import { ownFieldColumns } from '../common/own-fields'
+import { templateColumns } from '../printing/tables'
+import { members } from '../team/tables'
+
+export const jobTitles = table('job_titles', { name: text().notNull() })
+
+export const departments = table('departments', {
+  name: text().notNull(),
+  parent_department_id: ref((): PgTable => departments),
+  active: flag(true),
+  /** Week days from "0", the Sunday. They replace those of the company. */
+  weekend_days: list(),
+})
+
+/** A site where people work; not the branch of the company that counts its documents. */
+export const hrBranches = table('hr_branches', {
+  name: text().notNull(),
+  code: text().notNull(),
+  /** Latitude, a comma and longitude. */
+  location: text().notNull(),
+})
+
+export const attendanceShifts = table('attendance_shifts', {
+  name: text().notNull(),
+  /** At the company, or out at customers and suppliers. */
+  type: text({ enum: ['in', 'out'] })
+    .notNull()
+    .default('in'),
+  /** Minutes since midnight on the company's clock, so that summer time moves no shift. */
+  starts: integer().notNull(),
+  ends: integer().notNull(),
+})
+
+export const penaltyTypes = table('penalty_types', { name: text().notNull() })
+
+/** What a company pays or takes off beyond the usual. It is shown, but enters no sum. */
+export const salaryItems = table(
+  'salary_items',
+  {
+    name: text().notNull(),
+    slug: text().notNull(),
+    group: text({ enum: ['sum', 'sub'] }).notNull(),
+  },
+  { unique: [['slug']] },
+)
+
+/** By the id of the item. */
+export type SalaryItemsValues = Record<string, number>
+
+/** Only those who may see what people earn are told these, also in the audit log. */
+const pay = () => secret(money().notNull().default(0))
+
+export const employees = table(
+  'employees',
+  {
+    name: text().notNull(),
+    /** His login, if he has one. */
+    member_id: ref(() => members, 'set null'),
+    code: text(),
+    department_id: ref(() => departments),
+    branch_id: ref(() => hrBranches),
+    job_title: text(),
+    job_level: text({ enum: jobLevels }),
+    job_tasks: list(),
+    hire_date: day(),
+    leave_date: day(),
+    rehire_date: day(),
+    leave_reason: text(),
+    birthday: day(),
+    nationality: text(),
+    national_id_type: text({ enum: nationalIdTypes }),
+    national_id: text(),
+    passport_number: text(),
+    marital_status: text({ enum: maritalStatuses }),
+    children_number: integer(),
+    enlistment_status: text({ enum: enlistmentStatuses }),
+    driving_license: text({ enum: drivingLicenses }),
+    educational_qualification: text({ enum: educationalQualifications }),
+    home_address: text(),
+    phone_number: text(),
+    yearly_remaining_vacations: quantity().notNull().default(0),
+
+    bank_name: secret(text()),
+    bank_branch: secret(text()),
+    bank_account: secret(text()),
+    bank_iban: secret(text()),
+    basic_salary_amount: pay(),
+    commission_amount: pay(),
+    transportation_allowance_amount: pay(),
+    call_allowance_amount: pay(),
+    bonus_amount: pay(),
+    reward_amount: pay(),
+    incentives_amount: pay(),
+    tax_amount: pay(),
+    social_insurance_amount: pay(),
+    penalty_total_amount: pay(),
+    loan_amount: pay(),
+    overtime_rate: secret(numericRate().notNull().default(1)),
+    holidays_hours_rate: secret(numericRate().notNull().default(1)),
+    yearly_increase: pay(),
+    salary_items_values: secret(json<SalaryItemsValues>().notNull().default({})),
+  },
+  { model: modelClass.hrEmployee, unique: [['member_id']], indexes: [['department_id']] },
+)
+
+export const employeeShifts = table(
+  'employee_shifts',
+  { employee_id: ref(() => employees, 'cascade').notNull(), shift_id: ref(() => attendanceShifts).notNull() },
+  { unique: [['employee_id', 'shift_id']] },
+)
+
+/** The one with the highest amount that a yearly base reaches says how that base is taxed. */
+export const taxGroups = table('salary_tax_groups', { amount: money().notNull().default(0) })
+
+export const taxSlices = table('salary_tax_slices', {
+  group_id: ref(() => taxGroups, 'cascade').notNull(),
+  position: integer().notNull(),
+  start_amount: money().notNull(),
+  end_amount: money().notNull(),
+  percentage: money().notNull(),
+})
+
+export const employeeSalaries = table(
+  'employee_salaries',
+  {
+    employee_id: ref(() => employees).notNull(),
+    /** Its 15th day. */
+    month: day().notNull(),
+    basic_salary_amount: pay(),
+    commission_amount: pay(),
+    transportation_allowance_amount: pay(),
+    call_allowance_amount: pay(),
+    bonus_amount: pay(),
+    reward_amount: pay(),
+    incentives_amount: pay(),
+    work_nature_allowance_amount: pay(),
+    travel_allowance_amount: pay(),
+    overtime_amount: pay(),
+    tax_amount: pay(),
+    social_insurance_amount: pay(),
+    penalty_total_amount: pay(),
+    loan_amount: pay(),
+    delay_penalty_amount: pay(),
+    hire_month_sub: pay(),
+    insurance_wage: pay(),
+    insurance_company_share: pay(),
+    tax_base: pay(),
+    final_salary: pay(),
+    notes: text(),
+    salary_items_values: secret(json<SalaryItemsValues>().notNull().default({})),
+  },
+  { unique: [['employee_id', 'month']], indexes: [['month', 'id']] },
+)
+
+export const employeePenalties = table(
+  'employee_penalties',
+  {
+    date: day().notNull(),
+    employee_id: ref(() => employees).notNull(),
+    penalty_type_id: ref(() => penaltyTypes).notNull(),
+    amount: money().notNull().default(0),
+    /** Who has issued it. */
+    creator_id: ref(() => members, 'set null'),
+  },
+  { indexes: [['employee_id', 'date']] },
+)
+
+/** What everything has that an employee asks for: once it is approved, HR says whether it was carried out. */
+export const orderColumns = () => ({
+  employee_id: ref(() => employees).notNull(),
+  apply_status: text({ enum: executionStatuses }).notNull().default('pending'),
+  apply_notes: text(),
+})
+
+export const attendanceOrders = table(
+  'attendance_orders',
+  {
+    ...orderColumns(),
+    type: text({ enum: ['delay', 'absence'] }).notNull(),
+    starts_at: moment().notNull(),
+    ends_at: moment().notNull(),
+    reason: text().notNull(),
+  },
+  { model: modelClass.hrAttendanceOrder, indexes: [['employee_id']] },
+)
+
+export const loanOrders = table(
+  'loan_orders',
+  {
+    ...orderColumns(),
+    loan_amount: money().notNull(),
+    starts_at: moment().notNull(),
+    ends_at: moment().notNull(),
+    notes: text(),
+  },
+  { model: modelClass.hrLoanOrder, indexes: [['employee_id']] },
+)
+
+/** What an employee pays back. No payment of the books: it is taken off his salary. */
+export const loanInstallments = table(
+  'loan_installments',
+  {
+    loan_id: ref(() => loanOrders, 'cascade').notNull(),
+    position: integer().notNull(),
+    amount: money().notNull(),
+    discount: money().notNull().default(0),
+    pay_at: day().notNull(),
+    status: text({ enum: ['pending', 'completed'] })
+      .notNull()
+      .default('pending'),
+    notes: text(),
+    /** The salary from which it was taken. */
+    salary_id: ref(() => employeeSalaries, 'set null'),
+  },
+  { indexes: [['loan_id'], ['salary_id']] },
+)
+
+export const contractFields = table('hr_contract_fields', {
+  ...ownFieldColumns(['text']),
+  /** Without one, contracts of every type have the field. */
+  contract_type: text({ enum: hrContractTypes }),
+})
+
+export const contractTemplates = table('hr_contract_templates', templateColumns())
+
+export const contracts = table(
+  'hr_contracts',
+  {
+    type: text({ enum: hrContractTypes }).notNull(),
+    employee_id: ref(() => employees).notNull(),
+    template_id: ref(() => contractTemplates, 'set null'),
+    custom: json<Record<string, unknown>>().notNull().default({}),
+  },
+  { model: modelClass.hrContract, indexes: [['created_at']] },
+)
+
+export const custodyProperties = table('custody_properties', { name: text().notNull(), notes: text() })
+
+export const employeeCustodies = table('employee_custodies', {
+  employee_id: ref(() => employees).notNull(),
+  property_id: ref(() => custodyProperties).notNull(),
+  receive_date: moment().notNull(),
+  return_date: moment(),
+})
+
+export type EmployeeRow = typeof employees.$inferSelect
+export type SalaryRow = typeof employeeSalaries.$inferSelect
+export type LoanRow = typeof loanOrders.$inferSelect

@@ -1,0 +1,49 @@
+import arabic from '../../../client/locales/ar/hr.json'
+import english from '../../../client/locales/en/hr.json'
+import { salaryAmountFields } from '@contract/salaries'
+import { defineTexts, type Words } from '../../core/texts'
+
+export const texts = defineTexts({
+  slices_overlap: [
+    'Each slice must end above its start, and begin where no other slice applies',
+    'يجب أن تنتهي كل شريحة بعد بدايتها، وألا تتداخل مع شريحة أخرى',
+  ],
+  one_salary_a_month: ['This employee already has a salary for this month', 'يوجد راتب مسجل لهذا الموظف عن هذا الشهر'],
+  no_employee: [
+    'Your account is not linked to an employee yet. Please ask HR to link it',
+    'حسابك غير مرتبط بسجل موظف. يرجى مراجعة الموارد البشرية لربطه',
+  ],
+  is_executed: [
+    'This request has already been carried out, so its terms can no longer be changed',
+    'تم تنفيذ هذا الطلب، لذا لا يمكن تعديل بنوده',
+  ],
+  is_paid_back: [
+    'Part of this loan has already been paid back, so it can be neither deleted nor taken back',
+    'تم سداد جزء من هذه السلفة، لذا لا يمكن حذفها أو التراجع عن تنفيذها',
+  ],
+  waits_for_approval: ['{kind} #{id} is waiting for your approval', '{kind} رقم {id} في انتظار موافقتك'],
+  returned_before: ['The return date must not be before the receive date', 'يجب ألا يسبق تاريخ الإرجاع تاريخ الاستلام'],
+})
+
+type Named = keyof typeof english
+
+/** The app's own words for a field, in both languages. */
+const words = (name: Named): Words => [english[name], arabic[name]]
+
+export const fieldNames: Record<string, Words> = {
+  ...Object.fromEntries(
+    [...salaryAmountFields, 'final_salary' as const].flatMap(name =>
+      name in english ? [[name, words(name as Named)]] : [],
+    ),
+  ),
+  tax_base: words('salary_tax_base'),
+  loan_amount: words('loan_amount'),
+  hire_date: words('hire_date'),
+  job_title: words('job_title'),
+  department: words('department'),
+  department_id: words('department'),
+  penalty_type_id: words('penalty_type'),
+  property_id: words('custody_property'),
+  employee_id: words('employee'),
+  reason: words('reason'),
+}

@@ -1,0 +1,17 @@
+import type { PermissionKey } from '@contract/apps'
+import type { PgTable } from 'drizzle-orm/pg-core'
+import type { Context } from '../../core/context'
+import type { Field } from '../../core/record'
+
+/** Columns that a record tells to the holders of one of these keys; for others they are not there. */
+export const toldTo = <T extends PgTable, Name extends keyof T['$inferSelect'] & string>(
+  _table: T,
+  names: readonly Name[],
+  ...keys: PermissionKey[]
+) =>
+  Object.fromEntries(
+    names.map(name => [
+      name,
+      ({ can }: Context, rows: T['$inferSelect'][]) => rows.map(row => (can(...keys) ? row[name] : undefined)),
+    ]),
+  ) as unknown as { [N in Name]: Field<T['$inferSelect'][N]> }
