@@ -1,10 +1,33 @@
-import { defineApp } from '@/core/router/app-module'
+import { appRegistry } from '@contract/apps'
+import { defineApp, type AppRoute } from '@/core/router/app-module'
+import { contractPages } from './contracts'
+import { custodyPages } from './custodies'
+import { employeePages } from './employees'
+import { jobPages } from './jobs'
+import { menu } from './menu'
+import { orderPages } from './orders'
+import { organizationPages } from './organization'
+import { salaryPages } from './salaries'
+
+/** Each part of the app brings its pages from its own folder; `menu.ts` has a place for all of them. */
+// prettier-ignore
+const pages: AppRoute[][] = [
+  employeePages,
+  organizationPages,
+  jobPages,
+  salaryPages,
+  orderPages,
+  contractPages,
+  custodyPages,
+]
 
 export const hr = defineApp({
   key: 'hr_app',
   name: 'hr.app_name',
   icon: 'users',
   group: 'erp',
-  display_apps: ['human-resources'],
-  routes: [],
+  display_apps: [appRegistry.HR.key],
+  routes: [{ path: '/hr', children: pages.flat() }],
+  menu,
+  settingsTabs: [{ name: 'hr', label: 'hr.app_name', page: () => import('./HrSettingsTab.vue') }],
 })

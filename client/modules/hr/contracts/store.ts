@@ -1,0 +1,47 @@
+import type { HrContract, HrContractField, HrContractTemplate } from '@server/modules/people/contracts'
+import type { FieldHandlers } from '@/components/custom-fields/definition'
+import type { AnyRecord, Id } from '@/core/crud'
+import { appStore, collection, type FetchOptions } from '@/core/store'
+
+export type { HrContract, HrContractField, HrContractTemplate }
+
+export const useHrContractsStore = appStore(
+  'hr-contracts',
+  'modules/human-resources',
+  {
+    contracts: collection<HrContract>(),
+    contract_fields: collection<HrContractField>({ path: '/contracts/fields', cached: true }),
+    templates: collection<HrContractTemplate>({ path: '/contracts/templates' }).named(
+      'ContractTemplate',
+      'ContractTemplates',
+    ),
+  },
+  ({ contracts, contract_fields: fields, templates }) => {
+    /** Neither contracts nor templates can be shown without the fields that they name. */
+    const withFields = async <T>(reading: Promise<T>) => (await Promise.all([reading, fields.refetch({}, true)]))[0]
+    return {
+      fetchContracts: (params?: AnyRecord, { dontStore }: FetchOptions = {}) =>
+        withFields(contracts.fetch(params, dontStore)),
+      getContract: (id?: Id | null) => withFields(contracts.get(id)),
+      fetchContractTemplates: (params?: AnyRecord, { dontStore }: FetchOptions = {}) =>
+        withFields(templates.fetch(params, dontStore)),
+      getContractTemplate: (id?: Id | null) => withFields(templates.get(id)),
+      storeOrUpdateContractField: (field: AnyRecord) => fields.store(field),
+      reorderContractFields: async (order: AnyRecord) => {
+        await fields.send('/reorder', order)
+        await fields.refetch().catch(() => {})
+      },
+    }
+  },
+)
+
+export const contractFieldHandlers = (): FieldHandlers => {
+  const store = useHrContractsStore()
+  return {
+    fetch: () => store.fetchContractFields(),
+    get: id => store.getContractField(id),
+    storeOrUpdate: store.storeOrUpdateContractField,
+    reorder: store.reorderContractFields,
+    delete: id => store.deleteContractField(id),
+  }
+}
