@@ -256,9 +256,16 @@ test('a member sees the customers of those he leads and those of nobody; a clerk
   expect(refused.map(({ status }) => status)).toEqual(refused.map(() => 404))
 
   const called = (await sara.get(`${at}/phone_number/01000000002`)).body.data
-  expect(called).toMatchObject({ id: his.id, company_name: 'His', primary_contact: { name: 'Hany' } })
-  expect(JSON.stringify(called)).not.toContain('Pays late')
-  expect((await sara.post(at, numbered('Again', 2))).body.data.duplicate_customer).toEqual(called)
+  expect(called).toEqual({
+    id: his.id,
+    company_name: 'His',
+    member_id: karim.id,
+    primary_contact: expect.objectContaining({ name: 'Hany' }),
+  })
+  const repeated = async (by: typeof sara) => (await by.post(at, numbered('Again', 2))).body
+  expect(await repeated(sara)).toMatchObject({ errors: { contact_phone: [expect.stringContaining('another member')] } })
+  expect(await repeated(sara)).not.toHaveProperty('data')
+  expect((await repeated(karim)).data).toEqual({ duplicate_customer_id: his.id })
 })
 
 test('nobody makes or takes over the login of a customer who is hidden from him', async () => {

@@ -1,10 +1,11 @@
 import { mayRepeat } from '@contract/customers'
 import { and, eq, inArray, ne, sql } from 'drizzle-orm'
 import { takeTurns, type Context } from '../../core/context'
-import { Refusal } from '../../core/refusal'
+import { invalid, Refusal } from '../../core/refusal'
 import { settingValue } from '../settings/values'
-import { customerAsSeen } from './record'
+import { openableCustomers } from './access'
 import { customerContacts, customers } from './tables'
+import { texts } from './texts'
 
 /** What may repeat in this company. Whoever goes on to look for duplicates has his turn by then. */
 export const duplicationRule = async (context: Context) => {
@@ -23,12 +24,12 @@ export const refuseDuplicate = async (
   const allowed = await duplicationRule(context)
   if (allowed.phone) return
 
+  /** The form offers the other customer in place of the new one, if the member may open him. */
   const refuse = async (field: 'company_name' | 'contact_phone', id: number) => {
-    // Customers learn nothing about each other.
-    const data = context.customer
-      ? undefined
-      : { duplicate_customer_id: id, duplicate_customer: await customerAsSeen(context, id) }
-    throw new Refusal(422, 'invalid', { [field]: 'taken' }, { data })
+    if (context.customer) throw invalid({ [field]: 'taken' })
+    if (!(await db.$count(customers, and(eq(customers.id, id), openableCustomers(context)))))
+      throw invalid({ [field]: texts.of_another_member })
+    throw new Refusal(422, 'invalid', { [field]: 'taken' }, { data: { duplicate_customer_id: id } })
   }
   const id = before?.id ?? 0
   if (name && name !== before?.company_name && !allowed.name) {

@@ -18,7 +18,7 @@ import { customerFilters, customerWithNumber, fillSearch } from './list'
 import './portal'
 import { createPortalUser } from './portal-user'
 import { reassignCustomers } from './reassign'
-import { customerAsSeen, customerRecord, portalCustomer } from './record'
+import { calledCustomer, customerRecord, portalCustomer } from './record'
 import { checkCustomer } from './rules'
 import { needs, sample } from './seed'
 import { customerSheet } from './sheet'
@@ -65,7 +65,7 @@ const changing: ResourceOptions<typeof customers, typeof lines> = {
 /** Whoever answers the phone learns who calls, whose customer he may be. */
 const findByNumber = async (context: Context) => {
   const id = await customerWithNumber(context, context.params.number)
-  return { data: id ? await customerAsSeen(context, id) : null }
+  return { data: id ? (await calledCustomer.select(context, eq(customers.id, id)))[0] : null }
 }
 
 const [updateOwn] = resource('account/customer', customerRecord, {

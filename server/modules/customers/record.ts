@@ -1,14 +1,14 @@
 import { and, eq, type SQL } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
-import { idsOf, linked, many, one, record, withheld, type Field, type RecordFrom } from '../../core/record'
+import { idsOf, linked, many, one, only, record, withheld, type Field, type RecordFrom } from '../../core/record'
 import { portalUser } from '../auth/users'
 import { countryField, stateField } from '../central/places'
 import { industries } from '../central/tables'
 import { areaRecord } from '../common/areas'
 import { tags } from '../common/tables'
 import { shortMember } from '../team/members'
-import { openableCustomers, ownCustomers } from './access'
+import { ownCustomers } from './access'
 import { inPortal } from './fields'
 import {
   customerBranches,
@@ -102,11 +102,8 @@ export const printedCustomer =
     return found.map(short => short && { ...short, ...byId.get(short.id) })
   }
 
-/** A customer who was found by his name or number: another member's only in short. */
-export const customerAsSeen = async (context: Context, id: number) => {
-  const [full] = await customerRecord.select(context, and(eq(customers.id, id), openableCustomers(context)))
-  return full ?? shortCustomer.find(context, id)
-}
+/** What anybody learns of whoever calls. */
+export const calledCustomer = only(shortCustomer, ['id', 'company_name', 'member_id', 'primary_contact'])
 
 export const customerFieldRecord = record(customerFields)
 

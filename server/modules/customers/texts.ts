@@ -7,6 +7,10 @@ export const texts = defineTexts({
     'Only the owner can change a location that has been set',
     'لا يمكن تغيير الموقع بعد تحديده إلا بواسطة المالك',
   ],
+  of_another_member: [
+    '{field} is already in use for a customer of another member',
+    'قيمة حقل {field} مستخدمة بالفعل لدى عميل يتابعه عضو آخر',
+  ],
   repeated_in_file: ['{field} already stands in an earlier row', 'قيمة حقل {field} مكررة في صف سابق'],
   of_other_customer: ['{field} already belongs to customer {id}', 'قيمة حقل {field} مستخدمة لدى العميل رقم {id}'],
   several_customers: [
