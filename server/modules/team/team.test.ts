@@ -231,6 +231,35 @@ test('teams keep their order and nesting, lose no branch, and never hang below t
   expect((await worker.put(at(`teams/${hr}`), { name: 'Mine' })).status).toBe(403)
 })
 
+test('nobody gives himself people to lead whom he does not lead, but for the owner and admins', async () => {
+  const { owner, member } = await setUp()
+  const arranging = ['team_create_teams', 'team_update_teams', 'team_delete_teams'] as const
+  const [clerk, boss, sara] = [await member({ keys: [...arranging] }), await member(), await member()]
+  const team = async (name: string, members: { id: number }[], parent_team_id?: number, by = owner) =>
+    by.post(at('teams'), { name, parent_team_id, member_ids: members.map(({ id }) => id) })
+  const top = (await team('Top', [])).body.data.id
+  const office = (await team('Office', [clerk], top)).body.data.id
+  const below = (await team('Below', [sara], office)).body.data.id
+  const sales = (await team('Sales', [boss], top)).body.data.id
+
+  const tries: [string, object][] = [
+    [`teams/${below}`, { name: 'Renamed' }],
+    [`teams/${sales}`, { parent_team_id: office }],
+    [`teams/${top}`, { member_ids: [clerk.id] }],
+    [`teams/${below}`, { member_ids: [sara.id, boss.id] }],
+    ['teams/rebuild', { tree: [{ id: office, children: [{ id: top, children: [{ id: sales }] }, { id: below }] }] }],
+  ]
+  const statuses = async (by: typeof clerk) => {
+    const found = []
+    for (const [path, body] of tries) found.push((await by.put(at(path), body)).status)
+    return found
+  }
+  expect((await team('Mine', [boss], office, clerk)).status).toBe(403)
+  expect((await team('Mine', [sara], office, clerk)).status).toBe(200)
+  expect(await statuses(clerk)).toEqual([200, 403, 403, 403, 403])
+  expect(await statuses(await member({ keys: [...arranging, 'admin'] }))).toEqual([200, 200, 200, 200, 200])
+})
+
 test('whom somebody leads in the structure of HR, he leads in HR alone', async () => {
   const { owner, member, database, tenant } = await setUp()
   const [boss, sara, omar] = [await member(), await member(), await member()]

@@ -1,4 +1,4 @@
-import { asc, eq, isNull } from 'drizzle-orm'
+import { asc, eq, isNull, sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { takeTurns, type Context } from '../../core/context'
 import { get, put, type Endpoint } from '../../core/endpoint'
@@ -6,11 +6,12 @@ import { raise } from '../../core/events'
 import { readInput } from '../../core/input'
 import { asIds, asList, asNumber, asObject } from '../../core/query'
 import { linked, record, tie, type AnyRow, type RecordFrom } from '../../core/record'
-import { forbidden, invalid, notFound } from '../../core/refusal'
+import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
 import { resource } from '../../core/resource'
-import { seesEveryone } from './access'
+import { led, seesEveryone } from './access'
 import { shortMember } from './members'
-import { teamMembers, teams } from './tables'
+import { members, teamMembers, teams } from './tables'
+import { texts } from './texts'
 
 const path = 'modules/team/teams'
 
@@ -186,10 +187,37 @@ const rebuild = async (context: Context) => {
   return done(context, 'updated')
 }
 
+/** Whom the caller leads, in each structure. */
+const leads = async ({ db, member }: Context) => {
+  const found = []
+  for (const view of teams.view.enumValues) {
+    const rows = await db
+      .select({ id: members.id })
+      .from(members)
+      .where(sql`${members.id} in ${led(member!.id, view)}`)
+    found.push(...rows.map(({ id }) => `${view} ${id}`))
+  }
+  return found
+}
+
+/** However teams are arranged: nobody gives himself people whom he does not lead. */
+const givingHimselfNobody = (endpoint: Endpoint): Endpoint => ({
+  ...endpoint,
+  answer: async context => {
+    if (context.can('admin')) return endpoint.answer(context)
+    await takeTurns(context, 'teams')
+    const before = await leads(context)
+    const answer = await endpoint.answer(context)
+    if ((await leads(context)).some(person => !before.includes(person))) throw new Refusal(403, texts.not_to_lead)
+    return answer
+  },
+})
+
 export default [
   get(path, forest),
   get(`${path}/member`, ofCaller),
   get(`${path}/{id}`, show),
-  put(`${path}/rebuild`, rebuild, { can: 'team_update_teams' }),
-  ...endpoints.map(withParent),
+  ...[put(`${path}/rebuild`, rebuild, { can: 'team_update_teams' }), ...endpoints.map(withParent)].map(
+    givingHimselfNobody,
+  ),
 ]
