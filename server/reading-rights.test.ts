@@ -27,24 +27,25 @@ test("whoever may read everybody's records changes none of them, in any app", { 
   const reader = await join({ ...known, keys: [...working, ...reading] as PermissionKey[] })
 
   const body = { password_phrase: 'Long-enough-1' }
-  const [tried, changed] = [new Set<string>(), new Set<string>()]
+  const [tried, wrong] = [new Set<string>(), new Set<string>()]
   const lists = endpoints.filter(({ method, path }) => method === 'GET' && !path.includes('{'))
   for (const { path } of lists) {
-    const changes = endpoints.filter(({ method, path: own }) => method !== 'GET' && own.startsWith(`${path}/{`))
-    if (!changes.length) continue
+    const below = endpoints.filter(({ path: at }) => at.startsWith(`${path}/{`))
+    if (below.every(({ method }) => method === 'GET')) continue
     const idsFor = async ({ get }: typeof worker): Promise<number[]> =>
       ((await get(`${path}?per_page=100&branch_id=all`)).body.data ?? []).map(({ id }: { id: number }) => id)
     const own = await idsFor(worker)
     const others = (await idsFor(reader)).filter(id => !own.includes(id))
     if (!others.length) continue
     tried.add(path)
-    for (const { method, path: change } of changes) {
-      const address = change.replace(/\{\w+\}/, String(others[0])).replace(/\{\w+\}/g, '1')
+    for (const { method, path: at } of below) {
+      const address = at.replace(/\{\w+\}/, String(others[0])).replace(/\{\w+\}/g, '1')
       const { status } = await reader[method.toLowerCase() as 'post' | 'put' | 'delete'](address, body)
-      if (![403, 404].includes(status)) changed.add(`${method} ${change}: ${status}`)
+      const right = method !== 'GET' ? [403, 404] : at.split('{').length > 2 ? [200, 404] : [200]
+      if (!right.includes(status)) wrong.add(`${method} ${at}: ${status}`)
     }
   }
   const some = ['invoices/invoices', 'crm/calls', 'common/resources/customers', 'ams/assets'].map(at => `modules/${at}`)
   expect([...tried]).toEqual(expect.arrayContaining(some))
-  expect([...changed]).toEqual([])
+  expect([...wrong]).toEqual([])
 })

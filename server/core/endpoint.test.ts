@@ -103,7 +103,7 @@ test('whoever has no app and no right reaches only what is meant for everybody o
     'modules/common/resources/approvals PUT',
     'modules/common/resources/areas DELETE GET POST PUT',
     'modules/common/resources/areas/import POST',
-    'modules/common/resources/branches DELETE GET POST PUT',
+    'modules/common/resources/branches GET',
     'modules/common/resources/currency-exchange-rates GET',
     'modules/common/resources/customers GET',
     'modules/common/resources/customers/bulk-mail POST',

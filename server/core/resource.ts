@@ -174,6 +174,12 @@ export const refuseStale = (named: unknown, current: unknown) => {
     throw new Refusal(409, 'changed_meanwhile', undefined, { stale: true })
 }
 
+/** The record above may refuse the change of all that lies below it. */
+const noneAfterRefusal = (refusal: unknown) => {
+  if (refusal instanceof Refusal) return sql`false`
+  throw refusal
+}
+
 /** List, reading, creating, changing and deleting of one kind of record, under one path. */
 export const resource = <T extends PgTable, F extends Fields, L extends LineKinds = Record<never, never>>(
   path: string,
@@ -207,6 +213,12 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
     )
   }
 
+  /** The rows that are somebody else's, where the right to an action is one for own records alone. */
+  const mustBeOwn = (context: Context, action: 'update' | 'delete') => {
+    const onlyOwn = isSplit(rights[action]) && !context.can(...keysForAll(rights[action]))
+    return (row: Row) => onlyOwn && row[options.member ?? 'member_id'] !== context.member?.id
+  }
+
   /** All of these records or none. To be changed they are held, so that nobody changes them in between. */
   const find = async (context: Context, given: unknown[], action: Action = 'view'): Promise<Row[]> => {
     const ids = [...new Set(given.map(asId))]
@@ -223,20 +235,24 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
       await find(context, ids)
       throw forbidden()
     }
-    const onlyOwn = action !== 'view' && isSplit(rights[action]) && !context.can(...keysForAll(rights[action]))
-    if (onlyOwn && rows.some(row => row[options.member ?? 'member_id'] !== context.member?.id)) throw forbidden()
+    if (action !== 'view' && rows.some(mustBeOwn(context, action))) throw forbidden()
     return rows
   }
 
   const full = async (context: Context, row: Row) => (await type.complete(context, [row] as any))[0]
 
-  /** Tells of each record whether the caller only reads it, unless the record tells that by itself. */
+  /** Marks the records that the caller only reads, unless they tell it themselves. */
   const markOthers = async <Found extends Row[]>(context: Context, records: Found) => {
-    const readsMore = context.can(...widening, ...keysForAll(rights.view)) && !context.member?.is_owner
-    if (!readsMore || !records.length || 'is_of_others' in type.fields) return records
-    const changeable = await visible({ ...context, query: {} }, 'update')
-    const ofOthers = await outside(table as any, () => changeable)(context, records as any)
-    records.forEach((record, index) => (record.is_of_others = ofOthers[index]))
+    if (!records.length || !context.member || context.member.is_owner || 'is_of_others' in type.fields) return records
+    const readsMore = context.can(...widening, ...keysForAll(rights.view))
+    const changeable = readsMore
+      ? await visible({ ...context, query: {} }, 'update').catch(noneAfterRefusal)
+      : undefined
+    const unreached = await outside(table as any, () => changeable)(context, records as any)
+    const ofOthers = mustBeOwn(context, 'update')
+    records.forEach((row, index) => {
+      if (unreached[index] || ofOthers(row)) row.is_of_others = true
+    })
     return records
   }
 

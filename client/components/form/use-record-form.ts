@@ -6,6 +6,7 @@ import { onceSender } from '@/core/once'
 import { crudOf, type CollectionCrud, type CollectionOf } from '@/core/store'
 import { useUnsavedValues } from '@/core/unsaved'
 import { blankOf, rulesOf, trimmed, withIds, type CrudFormField } from './fields'
+import { ofOthersKey } from './of-others'
 import { refusalsKey, refusalsOf, type Refusals } from './refusals'
 import { storedKey } from './stored'
 
@@ -57,6 +58,8 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
   /** What the server had against the last save. */
   const refusals = ref<Refusals>({})
   provide(refusalsKey, refusals)
+  const ofOthers = computed(() => Boolean(record.value.is_of_others))
+  provide(ofOthersKey, ofOthers)
   const tellStored = inject(storedKey, undefined)
   /** While a saved form fades away, a second click must not save it again. */
   const closed = ref(false)
@@ -122,7 +125,7 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
   const ready = computed(() => ![loading, saving, failed, closed].some(({ value }) => value))
 
   const save = async (then: AfterSave = 'close') => {
-    if (!ready.value) return
+    if (!ready.value || ofOthers.value) return
     const current = opening
     saving.value = true
     refusals.value = {}
@@ -158,6 +161,8 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     record,
     validation,
     refusals,
+    /** Another member's record is only shown. */
+    ofOthers,
     editing: computed(() => id.value !== undefined),
     loading,
     saving,

@@ -16,6 +16,16 @@ export interface RowAction<Row = AnyRecord> {
   disabled?: (row: Row) => unknown
   run: (row: Row, cell: Cell<Row>) => unknown
 }
+
+/** "Edit", or "View" where the record is another member's. */
+export const openingActions = <Row extends { is_of_others?: boolean }>(
+  run: RowAction<Row>['run'],
+  mayChange: (row: Row) => unknown = () => true,
+): RowAction<Row>[] => [
+  { label: 'shared.edit', icon: 'la-pen', shown: row => !row.is_of_others && mayChange(row), run },
+  { label: 'shared.view', icon: 'la-eye', shown: row => row.is_of_others, run },
+]
+
 /** Of a list that serves several kinds of records. */
 export type AnyRowAction = RowAction<any>
 

@@ -5,6 +5,7 @@ import { branches } from './tables'
 
 export default resource('modules/common/resources/branches', branches, {
   fields: ['name', 'is_default'],
+  rights: { create: 'admin', update: 'admin', delete: 'admin' },
   search: ['name'],
   order: [desc(branches.active), desc(branches.id)],
   check: async (context, values) => {

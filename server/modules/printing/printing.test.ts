@@ -20,13 +20,19 @@ test('a template keeps its tags and looks, and nothing that runs', async () => {
   expect((await owner.post(path, { ...template, content: '<script>a()</script>' })).status).toBe(422)
 })
 
-test('every member may use the templates; deleting them takes its own right', async () => {
+test('every member may use the templates and changes his own; deleting them takes its own right', async () => {
   const { owner, member } = await company()
   const { data } = (await owner.post(path, template)).body
   const [writer, keeper] = [await member(), await member({ keys: ['crm_delete_templates'] })]
   expect((await writer.get(`${path}?search=off`)).body.data).toMatchObject([{ content: '<p>x</p>', files: [] }])
   expect((await writer.get(`${path}?records_access_type=my_records`)).body.total).toBe(0)
   expect((await writer.get(`${path}?date_range[]=2999-01-01`)).body.total).toBe(0)
+  expect((await writer.get(`${path}/${data.id}`)).body.data).toMatchObject({ is_of_others: true })
+  const rewritten = { content: '<p>Pay to my account</p>' }
+  expect((await writer.put(`${path}/${data.id}`, rewritten)).status).toBe(403)
+  expect((await (await member({ keys: ['admin'] })).put(`${path}/${data.id}`, rewritten)).status).toBe(200)
+  const own = (await writer.post(path, template)).body.data
+  expect((await writer.put(`${path}/${own.id}`, rewritten)).status).toBe(200)
   expect((await writer.delete(`${path}/${data.id}`)).status).toBe(403)
   expect((await keeper.delete(`${path}/${data.id}`)).status).toBe(200)
 })

@@ -35,7 +35,8 @@ export const templateEndpoints = (
       date_range: (range, context) => during(columns.created_at, range, context),
       records_access_type: ofMembers,
     },
-    rights,
+    // They carry what the company's customers trust, as its bank account.
+    rights: { update: { all: 'admin' }, ...rights },
     check: ({ member }, values, before) => void (before || Object.assign(values, { member_id: member!.id })),
     saved: async (context, { id }, body) => {
       for (const collection of images) {
