@@ -1,3 +1,4 @@
+import type { PermissionKey } from './apps'
 import { valueCasts } from './values'
 
 interface PricedItem {
@@ -20,6 +21,10 @@ export const commissionOn = (
   item: { commission_type: 'percentage' | 'flat'; commission_rate: number },
   line: { amount: number; quantity: number },
 ) => item.commission_rate * (item.commission_type === 'flat' ? line.quantity : line.amount / 100)
+
+/** Whoever has to sell at the prices of items does not set them himself. */
+export const isBoundToPrices = ({ isOwner, can }: { isOwner: boolean; can: (...keys: PermissionKey[]) => boolean }) =>
+  !isOwner && can('common_strict_item_pricing') && !can('admin')
 
 export const pricingChoices = {
   /** Whether a category's new price starts from its own or from the base price. */

@@ -1,4 +1,4 @@
-import { and, eq, type SQL } from 'drizzle-orm'
+import { and, type SQL } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { idsOf, linked, many, one, only, record, withheld, type Field, type RecordFrom } from '../../core/record'

@@ -46,7 +46,7 @@ const reader = async (context: Context) => {
 
     const given = plain.filter(field => cells[field] || field === 'name')
     const values = (await readInput(context, items, given, cells, { errors })) as NewItem
-    const faults = itemFaults(values, before)
+    const faults = itemFaults(context, values, before)
     if (Object.keys(faults).length) throw invalid(faults)
     return { before, values: { ...values, ...(category && { category_id: category.id }) } }
   }

@@ -77,7 +77,7 @@ const endpoints = [
         if (values[field]) values[field] = otherCodes(values[field], code)
       if (values.code && values.code !== before?.code && (await isCodeTaken(context, values.code, before?.id)))
         return { code: 'taken' }
-      return itemFaults(values, before)
+      return itemFaults(context, values, before)
     },
     async saved(context, { id }, body) {
       await attachFiles(context, { type: items, id }, body.files_ids)

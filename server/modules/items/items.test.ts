@@ -119,6 +119,29 @@ test('an item has one price in a category, which is hidden with the item', async
   expect((await read(desk)).category_prices).toEqual([])
 })
 
+test('whoever has to sell at the prices of items changes none of them, unless he is an admin', async () => {
+  const { owner, member, item, read, wholesale } = await shop()
+  const desk = await item({ name: 'Desk', code: 'D1', price: 100 })
+  const prices = at(`items/${desk.id}/prices`)
+  const { id } = (await owner.post(prices, { category_id: wholesale, price: 90 })).body.data
+  const sheet = [
+    ['name', 'code', 'price'],
+    ['Desk', 'D1', 1],
+  ]
+  const tried = async ({ post, put, delete: remove }: typeof owner) => [
+    (await put(at(`items/${desk.id}`), { price: 1 })).status,
+    (await put(at(`items/${desk.id}/price`), { value: 1 })).status,
+    (await post(at('items/import'), await upload(sheet))).status,
+    (await post(prices, { category_id: wholesale, price: 1 })).status,
+    (await remove(`${prices}/${id}`)).status,
+  ]
+  const bound = await member({ keys: ['common_strict_item_pricing'] })
+  expect(await tried(bound)).toEqual([422, 422, 422, 403, 403])
+  expect((await bound.put(at(`items/${desk.id}`), { price: 100, name: 'Oak Desk' })).status).toBe(200)
+  expect(await read(desk)).toMatchObject({ price: 100, category_prices: [{ price: 90 }] })
+  expect(await tried(await member({ keys: ['common_strict_item_pricing', 'admin'] }))).toEqual(Array(5).fill(200))
+})
+
 test('the bulk rule changes one price list, for all items or for none', async () => {
   const { owner, member, item, read, wholesale } = await shop()
   const all = [

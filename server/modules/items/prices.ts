@@ -14,7 +14,7 @@ import { customerCategories } from '../customers/tables'
 import { withinFilters } from '../team/access'
 import { itemInPath } from './ingredients'
 import { itemRecord } from './record'
-import { itemsPath } from './rules'
+import { itemsPath, mayPrice } from './rules'
 import { itemPrices, items } from './tables'
 import { texts } from './texts'
 
@@ -41,7 +41,12 @@ const storeBasePrices = ({ db }: Context, prices: NewPrice[]) =>
     sql`update ${items} set price = given.price, updated_at = now() from ${asTable(prices)} where id = item_id`,
   )
 
+const checkMayPrice = (context: Context) => {
+  if (!mayPrice(context)) throw new Refusal(403, texts.price_fixed)
+}
+
 const setPrice = async (context: Context) => {
+  checkMayPrice(context)
   const item_id = await itemInPath(context)
   const read = await readInput(context, itemPrices, ['category_id', 'price'], context.body)
   const { category_id, price } = read as { category_id: number; price: number }
@@ -132,7 +137,10 @@ export default [
   ...resource(path, priceRecord, {
     methods: ['delete'],
     fields: [],
-    scope: async context => eq(itemPrices.item_id, await itemInPath(context)),
+    scope: async context => {
+      checkMayPrice(context)
+      return eq(itemPrices.item_id, await itemInPath(context))
+    },
   }),
   post('modules/common/customers/categories/{id}/bulk-item-prices', applyRule, { can: 'admin' }),
 ]

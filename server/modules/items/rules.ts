@@ -1,3 +1,4 @@
+import { isBoundToPrices } from '@contract/item-pricing'
 import { inArray, or } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import type { Context } from '../../core/context'
@@ -14,11 +15,14 @@ export const unitGroup = 'item-unit'
 
 const amounts = ['price', 'cost', 'commission_rate', 'minimum_amount', 'lifetime'] as const
 
+export const mayPrice = ({ member, can }: Context) => !isBoundToPrices({ isOwner: Boolean(member?.is_owner), can })
+
 /** What is wrong with an item, whether a form or a spreadsheet has brought it. */
-export const itemFaults = (values: Partial<Item>, before?: Item) => {
+export const itemFaults = (context: Context, values: Partial<Item>, before?: Item) => {
   const item = { ...before, ...values }
   const errors: FieldErrors = {}
   for (const field of amounts) if (Number(values[field]) < 0) errors[field] = 'not_negative'
+  if (before && item.price !== before.price && !mayPrice(context)) errors.price = texts.price_fixed
   if (item.commission_type !== 'flat' && Number(item.commission_rate) > 100)
     errors.commission_rate = texts.above_hundred
   if (values.is_service && before && before.avg_cost !== null) errors.is_service = texts.has_been_stocked

@@ -6,6 +6,10 @@ export const texts = defineTexts({
     'This item has been in stock, so it cannot become a service',
     'سبق تخزين هذا الصنف، ولا يمكن تحويله إلى خدمة',
   ],
+  price_fixed: [
+    'You have to sell at this price, so you cannot change it',
+    'عليك البيع بهذا السعر، لذا لا يمكنك تغييره',
+  ],
   one_pdf: ['The catalog must be one PDF file', 'يجب أن يكون الكتالوج ملف PDF واحدًا'],
   contains_itself: [
     'An item cannot go into itself, not even through another item',
