@@ -3,7 +3,7 @@ import { done } from '../../core/answers'
 import { transaction, type Context } from '../../core/context'
 import { hashPassword, passwordMatches } from '../../core/passwords'
 import { invalid } from '../../core/refusal'
-import { countAttempt, forgetAttempts } from '../auth/attempts'
+import { countAttempt, forgetAttempts, limitsOf } from '../auth/attempts'
 import { checkNewPassword } from '../auth/password'
 import { storePassword } from '../auth/sessions'
 import { users } from '../auth/tables'
@@ -11,12 +11,12 @@ import { users } from '../auth/tables'
 /** Whoever finds an open session must not guess the password with it, so every try counts. */
 export const changePassword = async (context: Context) => {
   const { oldPassword, newPassword } = context.body
-  const { id } = context.user!
+  const { id, email } = context.user!
   const wanted = checkNewPassword(newPassword, 'new_password')
   if (typeof oldPassword !== 'string' || !oldPassword) throw invalid({ current_password: 'required' })
 
   const subject = `password of ${id}`
-  await countAttempt(context, subject)
+  await countAttempt(context, subject, await limitsOf(context, email))
   const [user] = await transaction(context, ({ db }) => db.select().from(users).where(eq(users.id, id)))
   if (!(await passwordMatches(oldPassword, user.password))) throw invalid({ current_password: 'wrong' })
 

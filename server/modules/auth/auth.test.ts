@@ -1,4 +1,4 @@
-import { desc, eq } from 'drizzle-orm'
+import { desc, eq, like } from 'drizzle-orm'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Context } from '../../core/context'
 import { drivers, outbox } from '../../core/outbox'
@@ -6,7 +6,7 @@ import { hashPassword } from '../../core/passwords'
 import { company } from '../../testing/suite'
 import { countAttempt } from './attempts'
 import { transferLink } from './codes'
-import { loginAttempts, users } from './tables'
+import { loginAddresses, loginAttempts, users } from './tables'
 
 const password = 'correct horse'
 const hash = hashPassword(password)
@@ -67,6 +67,26 @@ test('guesses from one address do not lock the account at another', async () => 
   for (let guess = 0; guess < 10; guess++) await from('203.0.113.7')
   await expect(from('203.0.113.7')).rejects.toMatchObject({ status: 429 })
   await from('198.51.100.1')
+})
+
+test('the failures of others lock nobody out where he has lately logged in', async () => {
+  const { tenant, database, login, owner } = await withPassword()
+  expect((await login()).status).toBe(200)
+  await database.tenant(tenant.id, async db => {
+    const [{ address }] = await db.select().from(loginAddresses)
+    await db
+      .insert(loginAttempts)
+      .values(Array.from({ length: 50 }, (_, index) => ({ subject: `login somebody ${index}`, address })))
+  })
+  expect([(await login()).status, (await login(password, owner.email)).status]).toEqual([200, 429])
+  for (let guess = 0; guess < 10; guess++) await login('wrong')
+  expect((await login()).status).toBe(429)
+
+  await database.tenant(tenant.id, async db => {
+    await db.delete(loginAttempts).where(like(loginAttempts.subject, 'login %@%'))
+    await db.update(loginAddresses).set({ last_used_at: new Date(Date.now() - 31 * 86_400_000) })
+  })
+  expect((await login()).status).toBe(429)
 })
 
 test('a form without a login takes a solved captcha, also of a phone, and an office that sends many can still log in', async () => {

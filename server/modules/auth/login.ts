@@ -5,7 +5,7 @@ import { passwordMatches } from '../../core/passwords'
 import { Refusal, type FieldErrors } from '../../core/refusal'
 import { settingValue } from '../settings/values'
 import { acceptInvitation } from '../team/invitations'
-import { countAttempt, forgetAttempts } from './attempts'
+import { countAttempt, forgetAttempts, limitsOf, rememberAddress } from './attempts'
 import { checkCaptcha } from './captcha'
 import { issueLoginCode, takeLoginCode } from './codes'
 import { actAs } from './identify'
@@ -19,6 +19,7 @@ const enter = async (context: Context, user: User) => {
   const reason = await actAs(context, user.id)
   if (reason) throw new Refusal(403, reason)
   await forgetAttempts(context, `login ${user.email}`)
+  await rememberAddress(context, user.id)
   await acceptInvitation(context, user.id)
   return startSession(context, user.id)
 }
@@ -29,7 +30,7 @@ export const login = async (context: Context) => {
   const errors: FieldErrors = typeof password === 'string' && password ? {} : { password: 'required' }
   const { email } = (await readInput(context, users, ['email'], context.body, { errors })) as { email: string }
   await checkCaptcha(context)
-  await countAttempt(context, `login ${email}`)
+  await countAttempt(context, `login ${email}`, await limitsOf(context, email))
 
   const [user] = await transaction(context, ({ db }) => db.select().from(users).where(eq(users.email, email)))
   if (!(await passwordMatches(password, user?.password))) throw new Refusal(422, 'login_failed')

@@ -6,7 +6,7 @@ import { hashPassword } from '../../core/passwords'
 import { invalid, Refusal } from '../../core/refusal'
 import { tenantAddress } from '../../settings'
 import { acceptInvitation } from '../team/invitations'
-import { countAttempt } from './attempts'
+import { countAttempt, limitsOf } from './attempts'
 import { checkCaptcha } from './captcha'
 import { issueCode, takeCode } from './codes'
 import { sendSecret } from './mails'
@@ -27,7 +27,7 @@ const sendResetLink = async (context: Context, email: string) => {
 export const restorePassword = async (context: Context) => {
   const { email } = (await readInput(context, users, ['email'], context.body)) as { email: string }
   await checkCaptcha(context)
-  await countAttempt(context, `password ${email}`)
+  await countAttempt(context, `password ${email}`, await limitsOf(context, email))
   await Promise.all([wait(300), transaction(context, inside => sendResetLink(inside, email))])
 }
 

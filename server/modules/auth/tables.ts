@@ -53,6 +53,17 @@ export const authCodes = table(
   { indexes: [['code_hash']] },
 )
 
+/** From which network addresses a user has logged in, and when last. */
+export const loginAddresses = table(
+  'login_addresses',
+  {
+    user_id: ref(() => users, 'cascade').notNull(),
+    address: text().notNull(),
+    last_used_at: moment().notNull().defaultNow(),
+  },
+  { unique: [['user_id', 'address']] },
+)
+
 /** Attempts that have not succeeded yet: what was tried, and from which network address. */
 export const loginAttempts = table(
   'login_attempts',
