@@ -54,7 +54,19 @@ test('members arrange meetings among the customers that they may name', async ()
 test('in the portal customers see their own meetings, and only the host answers and moves one', async () => {
   const here = await company()
   const host = await portalCustomer(here, 'Lotus')
-  const guest = await portalCustomer(here, 'Palm', { cost: 987, national_id: '2950', custom: { field_0: 'Grade C' } })
+  const noted = {
+    notes: 'Pays late',
+    class: 'C',
+    rating: 2.5,
+    campaign_name: 'Spring',
+    marketing_provider: 'Bright Ads',
+  }
+  const guest = await portalCustomer(here, 'Palm', {
+    ...noted,
+    cost: 987,
+    national_id: '2950',
+    custom: { field_0: 'Grade C' },
+  })
   const stranger = await portalCustomer(here, 'Cedar')
   const meeting = { name: 'Tender', host_id: host.id, participant_ids: [guest.id], ...times }
   const at = `${portal}/${(await here.owner.post(staff, meeting)).body.data.id}`
@@ -68,8 +80,8 @@ test('in the portal customers see their own meetings, and only the host answers 
     expect((await caller.get(portal)).body.total).toBe(total)
   const [card] = (await host.get(at)).body.data.participants
   expect(card).toMatchObject({ company_name: 'Palm', contacts: [] })
-  expect(Object.values(card)).not.toContain(987)
-  expect([card.national_id, card.custom]).toEqual([undefined, {}])
+  for (const field of [...Object.keys(noted), 'cost', 'national_id']) expect(card).not.toHaveProperty(field)
+  expect(card.custom).toEqual({})
 
   const moved = { starts_at: '2026-03-03T10:00:00.000Z', ends_at: '2026-03-03T10:30:00.000Z' }
   expect(

@@ -17,11 +17,10 @@ const portalPath = 'modules/ciu/customers/meetings'
 
 const { contacts, area, country, state } = customerRecord.fields
 
-/** What those who meet learn of each other: nothing of the trade with them, and of own fields only the portal's. */
+/** What those who meet learn of each other: nothing that the company notes about them, and of own fields only the portal's. */
 const participantCard = only(record(customers, { contacts, area, country, state, custom: portalValues }), [
   ...(['id', 'created_at', 'company_name', 'root_type', 'country', 'state', 'area', 'contacts', 'custom'] as const),
-  ...(['marketing_provider', 'rating', 'campaign_name', 'location', 'address', 'class', 'gender'] as const),
-  ...(['website', 'company_state', 'birthday', 'notes'] as const),
+  ...(['location', 'address', 'gender', 'website', 'company_state', 'birthday'] as const),
 ])
 
 const portalRecord = record(meetings, {
