@@ -8,6 +8,7 @@ import { raise } from '../../core/events'
 import { parseJson } from '../../core/query'
 import type { Sent } from '../../core/record'
 import { invalid, Refusal } from '../../core/refusal'
+import { refuseStale } from '../../core/resource'
 import { changing, pageRecord, pages, pagesPath } from './pages'
 import { webPageContents as contents, webPages, type WebPageContentRow } from './tables'
 import { texts } from './texts'
@@ -75,8 +76,7 @@ const publish = async (context: Context) => {
   const { db, params, body } = context
   const row = await pages.row(context, params.id, 'update')
   const before = await contentOf(context, row.id)
-  if (body.content_version !== undefined && Number(body.content_version) !== before.version)
-    throw new Refusal(409, texts.published_since)
+  refuseStale(body.content_version, before.version)
   const version = before.version + 1
   await db
     .update(contents)

@@ -7,7 +7,6 @@ export const texts = defineTexts({
   ],
   below_itself: ['A menu item cannot be placed below itself', 'لا يمكن وضع عنصر القائمة تحت نفسه'],
   ends_style: ['{field} cannot contain "</"', 'لا يمكن أن يحتوي حقل {field} على الرمز ‎"</"'],
-  published_since: ['Somebody else has published this page in the meantime', 'نشر شخص آخر هذه الصفحة في هذه الأثناء'],
 })
 
 export const fieldNames = defineTexts({

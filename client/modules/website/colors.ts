@@ -1,0 +1,19 @@
+import type { ThemeCommonVars } from 'naive-ui'
+
+type Palette = Record<string, string | undefined>
+/** The value of the setting `general.app_colors`. */
+export type AppColors = Record<string, Palette>
+
+const fixed: Palette = { primaryColor: '#18A058FF', primaryColorHover: '#36AD6AFF', primaryColorPressed: '#0C7A43FF' }
+
+const names = [
+  ['primaryColor', 'clearColor', 'infoColor', 'successColor', 'warningColor', 'errorColor'].flatMap(name =>
+    [name, `${name}Hover`, `${name}Pressed`, `${name}Suppl`].filter(shade => shade !== 'clearColorSuppl'),
+  ),
+  ['bodyColor', 'baseColor', 'textColorBase', 'textColor1', 'textColor2', 'textColor3', 'textColorDisabled'],
+].flat()
+
+/** Some are fixed, all others are those that the interface has at the moment. */
+export const defaultColors = (theme: ThemeCommonVars): AppColors => ({
+  common: Object.fromEntries(names.map(name => [name, fixed[name] ?? (theme as unknown as Palette)[name]])),
+})

@@ -1,0 +1,21 @@
+import { required } from '@vuelidate/validators'
+import type { AnyRecord } from '@/core/crud'
+import { supportedLocales, type Locale } from '@/core/i18n'
+
+type Translations<Entry> = Record<Locale, Entry>
+
+const forEach = <Value>(value: (locale: Locale) => Value) =>
+  Object.fromEntries(supportedLocales.map(locale => [locale, value(locale)])) as Translations<Value>
+
+export const blankTranslations = <Entry extends AnyRecord>(blank: () => Entry) => forEach(blank)
+
+/** A record comes with a list of its translations; a form holds an entry for each language. */
+export const readTranslations = <Entry extends AnyRecord>(
+  list: (Partial<Entry> & { locale: Locale })[] | undefined,
+  blank: () => Entry,
+) => forEach(locale => ({ ...blank(), ...list?.find(entry => entry.locale === locale) }) as Entry)
+
+export const neededInAll = (name: string) => ({ translations: forEach(() => ({ [name]: { required } })) })
+
+export const trimmedTranslations = <Entry extends AnyRecord>(translations: Translations<Entry>, name: keyof Entry) =>
+  forEach(locale => ({ ...translations[locale], [name]: translations[locale][name].trim() }))
