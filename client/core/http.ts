@@ -14,8 +14,8 @@ export interface RequestConfig {
   headers?: Headers
   responseType?: 'json' | 'text' | 'blob'
   onUploadProgress?: (progress: { loaded: number; total: number }) => void
-  /** Neither alert nor dialog, whatever the answer. */
-  silent?: boolean
+  /** Neither alert nor dialog, whatever the answer, or for those that the caller tells himself. */
+  silent?: boolean | ((answer?: Answer) => boolean)
   /** Device paths to upload, and their form fields, for a transport that takes files by path. */
   filePath?: string[]
   name?: string[]
@@ -149,10 +149,20 @@ const stampedHeaders = (central: boolean, data: unknown): Headers => {
 /** The API names its files without a host, which a client that comes from elsewhere has to add. */
 export const withFileHost = <T>(data: T, host = settings.apiHost): T => {
   if (!host || !data) return data
-  if (typeof data === 'string') return data.replace(/(^|["'(])(?=\/tenancy\/central\/files\/)/g, `$1${host}`) as T
+  if (typeof data === 'string')
+    return data.replace(/(^|["'(]|&quot;)(?=\/tenancy\/central\/files\/)/g, `$1${host}`) as T
   if (Array.isArray(data)) return data.map(entry => withFileHost(entry, host)) as T
   if (Object.getPrototypeOf(data) !== Object.prototype) return data
   return Object.fromEntries(Object.entries(data).map(([name, value]) => [name, withFileHost(value, host)])) as T
+}
+
+/** For texts that others show: on the phone they hold the addresses with their host. */
+export const withoutFileHost = <T extends object>(data: T, host = settings.apiHost): T => {
+  const strip = (value: unknown) =>
+    typeof value === 'string' && host
+      ? value.replaceAll(`${host}/tenancy/central/files/`, '/tenancy/central/files/')
+      : value
+  return Object.fromEntries(Object.entries(data).map(([name, value]) => [name, strip(value)])) as T
 }
 
 const linesOf = (text: unknown): string | undefined => {
@@ -218,13 +228,16 @@ export const createApiClient = ({ centralConnection = false } = {}) => {
         ...stampedHeaders(centralConnection, data),
       },
     }
+    const isSilent = (answer?: Answer) =>
+      typeof config.silent === 'function' ? config.silent(answer) : Boolean(config.silent)
     try {
       const answer = await transport.send(prepared)
       answer.data = withFileHost(answer.data)
-      if (!config.silent) reportAnswer(answer)
+      if (!isSilent(answer)) reportAnswer(answer)
       return answer
     } catch (failure) {
-      if (!config.silent && !(failure instanceof Error)) await reportFailure(failure as Answer | undefined)
+      if (!(failure instanceof Error) && !isSilent(failure as Answer | undefined))
+        await reportFailure(failure as Answer | undefined)
       throw failure
     }
   }

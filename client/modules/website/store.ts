@@ -2,6 +2,7 @@ import type { WebPage } from '@server/modules/website/content'
 import type { WebMenu } from '@server/modules/website/menus'
 import type { ListedWebPage } from '@server/modules/website/pages'
 import type { AnyRecord, Id } from '@/core/crud'
+import { withoutFileHost, type Answer } from '@/core/http'
 import { appStore, collection } from '@/core/store'
 
 export type { ListedWebPage, WebMenu, WebPage }
@@ -31,14 +32,20 @@ export const useWebsiteStore = appStore(
       return saved
     }
     return {
-      getWebPage: (id: Id, force = false) => web_pages.get(id, {}, { forceFetch: force }) as Promise<ListedWebPage>,
+      /** A page of the loaded list comes without its content; with `force` the server is asked for both. */
+      getWebPage: <Force extends boolean = false>(id: Id, force?: Force) =>
+        web_pages.get(id, {}, { forceFetch: force }) as Promise<unknown> as Promise<
+          Force extends true ? WebPage : ListedWebPage
+        >,
       storeWebPage: (page: AnyRecord) => followed(web_pages.store(page)),
       updateWebPage: (page: AnyRecord) => followed(web_pages.update(page)),
       /** The list knows nothing of the content. */
       async updateWebPageContent(content: WebPageContent): Promise<{ content_version: number }> {
         const address = `${web_pages.address}/${content.id}/content`
         content.id = `${content.id}/content`
-        return (await web_pages.client.put(address, content)).data.data
+        // Whoever publishes is asked what to do about another's publication.
+        const silent = (answer?: Answer) => Boolean(answer?.data?.stale)
+        return (await web_pages.client.put(address, withoutFileHost(content), { silent })).data.data
       },
     }
   },

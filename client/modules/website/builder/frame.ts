@@ -1,0 +1,43 @@
+import animate from 'animate.css/animate.min.css?url'
+import leftToRight from 'page-bootstrap/dist/css/bootstrap.min.css?url'
+import rightToLeft from 'page-bootstrap/dist/css/bootstrap.rtl.min.css?url'
+import type { Locale } from '@/core/i18n'
+
+export const activeMark = 'dpb-editable-active'
+export const globalStyleId = 'global-style'
+
+/** Only the builder knows these rules: they are neither saved nor part of the site. */
+const editing = `
+  :root { border: 2px solid #efeff5 }
+  main * { cursor: default; user-select: none; -webkit-user-select: none; outline: 1px solid transparent !important }
+  main [${activeMark}], main [${activeMark}] * { cursor: text; user-select: text; -webkit-user-select: text }
+  main :not([${activeMark}]):hover { outline-color: var(--bs-primary) !important }
+  .disabled, :disabled { pointer-events: auto !important }
+  iframe { pointer-events: none }
+  video::-webkit-media-controls { pointer-events: none !important }
+`
+
+/** Both directions are loaded at once, so that no change of language shows a bare page. */
+const sheet = (href: string, direction = '') =>
+  `<link rel="stylesheet" href="${href}"${direction && ` data-direction="${direction}"`}>`
+
+/** The page alone, as the site will show it; with `edited` its elements show that they can be chosen. */
+export const frameMarkup = (edited: boolean) => `<!doctype html><html><head><meta charset="utf-8">
+  ${sheet(leftToRight, 'ltr')}${sheet(rightToLeft, 'rtl')}${sheet(animate)}
+  ${edited ? `<style>${editing}</style>` : ''}
+  <style id="${globalStyleId}"></style></head><body><main></main></body></html>`
+
+export const turnFrame = ({ documentElement, head }: Document, locale: Locale) => {
+  const direction = locale === 'ar' ? 'rtl' : 'ltr'
+  Object.assign(documentElement, { lang: locale, dir: direction })
+  for (const link of head.querySelectorAll<HTMLLinkElement>('link[data-direction]'))
+    link.media = link.dataset.direction === direction ? 'all' : 'not all'
+}
+
+let previewSheet: Promise<CSSStyleSheet> | undefined
+
+/** The same style sheet for markup that stands in a shadow root of the client. */
+export const sheetOfPreviews = () =>
+  (previewSheet ??= fetch(leftToRight)
+    .then(answer => answer.text())
+    .then(css => new CSSStyleSheet().replace(css.replaceAll(':root', ':host'))))
