@@ -1,10 +1,19 @@
-export interface DpbPresetSection {
-  name: string
-  /** One `section` element, as it enters the page. */
-  markup: string
-}
+import type { DpbPresetSection } from './parts'
+
+export type { DpbPresetSection }
+
+type Group = Promise<{ default: DpbPresetSection[] }>
 
 /** In the order of the palette. Each group loads when it is first opened. */
-export const sectionGroups: Record<string, () => Promise<DpbPresetSection[]>> = {
-  Hero: async () => (await import('./hero')).default,
+export const sectionGroups: Record<string, () => Group> = {
+  Hero: () => import('./hero'),
+  Content: () => import('./content'),
+  Features: () => import('./features'),
+  Gallery: () => import('./gallery'),
+  'Call To Action': () => import('./call-to-action'),
+  FaQ: () => import('./faq'),
+  Pricing: () => import('./pricing'),
+  Team: () => import('./team'),
+  Testimonials: () => import('./testimonials'),
+  Footer: () => import('./footer'),
 }
