@@ -38,6 +38,6 @@ let previewSheet: Promise<CSSStyleSheet> | undefined
 
 /** The same style sheet for markup that stands in a shadow root of the client. */
 export const sheetOfPreviews = () =>
-  (previewSheet ??= fetch(leftToRight)
+  (previewSheet ??= fetch(leftToRight, { headers: { accept: 'text/css' } })
     .then(answer => answer.text())
     .then(css => new CSSStyleSheet().replace(css.replaceAll(':root', ':host'))))
