@@ -87,6 +87,7 @@ export const models = {
     [modelClass.salesOrder]: 'resources_sales_orders',
     [modelClass.invoice]: 'invoices_invoices',
     [modelClass.pmsInvoice]: 'pms_invoices',
+    [modelClass.posOrder]: 'pos_orders',
     [modelClass.wsmTransaction]: 'wsm_transactions',
   } as Record<string, string | undefined>,
 }
@@ -224,6 +225,8 @@ export const models_translations: Record<string, string | undefined> = {
   permission_sets: 'team.permission_set',
   plan_sessions: 'crm.sessions',
   pms_requests: 'pms.purchase_requests',
+  pos_devices: 'pos.device',
+  pos_sessions: 'pos.session',
   printable_templates: 'shared.template',
   salary_items: 'hr.salary_items',
   salary_tax_groups: 'hr.salary_tax_groups',

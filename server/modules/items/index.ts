@@ -60,6 +60,7 @@ const endpoints = [
     where: {
       code: text => matches([items.code], text),
       category_ids: (ids, context) => inCategories(items.category_id, ids, context),
+      subcategory_id: (id, context) => inCategories(items.category_id, id, context),
       only_ids: ids => equals(items.id, ids),
       price_range: pricedWithin,
     },

@@ -1,0 +1,110 @@
+import { roundMoney } from './money'
+import { exactSum, numberOrZero, valueCasts } from './values'
+
+export const posOrderTypes = ['in_house', 'takeaway', 'delivery'] as const
+export type PosOrderType = (typeof posOrderTypes)[number]
+
+/** In the order in which an order goes through them, with the colours of their badges. */
+export const posStatusColors = {
+  pending: 'light',
+  preparing: 'info',
+  finished: 'success',
+  handed: 'dark',
+  delivered: 'primary',
+  declined: 'warning',
+  canceled: 'danger',
+} as const
+export type PosOrderStatus = keyof typeof posStatusColors
+export const posOrderStatuses = Object.keys(posStatusColors) as [PosOrderStatus, ...PosOrderStatus[]]
+
+/** An order that is neither canceled nor declined is sold: it has been paid, and its goods have left. */
+export const isLiveOrder = (status: PosOrderStatus) => status !== 'canceled' && status !== 'declined'
+
+/** What still waits for the kitchen. */
+export const unfinished: PosOrderStatus[] = ['pending', 'preparing']
+
+/** How an order goes on from the board of the kitchen, and from that of the drivers. */
+export const boardMoves: Record<'kds' | 'dms', Partial<Record<PosOrderStatus, PosOrderStatus[]>>> = {
+  kds: { pending: ['preparing', 'canceled'], preparing: ['finished', 'canceled'] },
+  dms: { handed: ['delivered', 'declined', 'canceled'] },
+}
+
+/** The card of an order that is late has another colour. */
+export const prepareSeconds = 900
+
+export const posDiscountTypes = ['none', 'flat', 'percentage'] as const
+export type PosDiscountType = (typeof posDiscountTypes)[number]
+
+/** What a cashier enters of a line. */
+export interface PosEntry {
+  price: number
+  quantity: number
+  discount_type: PosDiscountType
+  /** For the whole line. */
+  discount_value: number
+}
+
+const toThree = (amount: number) => valueCasts.number(amount, 3) || 0
+
+export const posLineAmounts = ({ price, quantity, discount_type, discount_value }: PosEntry) => {
+  const amount = toThree(price * quantity)
+  const discounts = { none: 0, flat: discount_value, percentage: (amount * discount_value) / 100 }
+  return { amount, discount_amount: Math.min(amount, toThree(discounts[discount_type])) }
+}
+
+interface PosSale {
+  products: { amount: number; discount_amount?: number | null }[]
+  delivery_type: PosOrderType
+  delivery_cost: number
+  paid_amount: number
+}
+
+/** As the settings hold them: texts, or nothing. */
+export interface PosRates {
+  services_rate?: unknown
+  vat_rate?: unknown
+}
+
+const netOf = ({ amount, discount_amount }: PosSale['products'][0]) => exactSum([amount, -(discount_amount ?? 0)])
+
+/**
+ * What an order comes to, for the checkout and the server alike. Services, tax and total are each rounded once, to what
+ * can be paid; tax is taken neither on services nor on the delivery.
+ */
+export const posOrderTotals = (sale: PosSale, rates: PosRates, currency: string) => {
+  const { products, delivery_type, paid_amount } = sale
+  const services_rate = delivery_type === 'in_house' ? numberOrZero(rates.services_rate) : 0
+  const tax_value = numberOrZero(rates.vat_rate)
+  const delivery_cost = delivery_type === 'delivery' ? roundMoney(sale.delivery_cost, currency) : 0
+  const net = toThree(exactSum(products.map(netOf)))
+  const [services, tax] = [services_rate, tax_value].map(rate => (net * rate) / 100)
+  const total = roundMoney(exactSum([net, services, tax, delivery_cost]), currency)
+  return {
+    subtotal: toThree(exactSum(products.map(({ amount }) => amount))),
+    discount_amount: toThree(exactSum(products.map(line => line.discount_amount))),
+    net,
+    services_rate,
+    services_amount: roundMoney(services, currency),
+    tax_value,
+    tax_amount: roundMoney(tax, currency),
+    delivery_cost,
+    total,
+    change_amount: toThree(paid_amount - total),
+  }
+}
+
+type PosTotals = Pick<ReturnType<typeof posOrderTotals>, 'total' | 'tax_amount' | 'services_amount' | 'delivery_cost'>
+
+/** The net of each line as reports count it: to the cent, and together what the order's total holds beside all else. */
+export const posLineNets = (products: PosSale['products'], totals: PosTotals, currency: string) => {
+  const { total, tax_amount, services_amount, delivery_cost } = totals
+  const net = exactSum([total, -tax_amount, -services_amount, -delivery_cost])
+  let [sum, given] = [0, 0]
+  return products.map((line, index) => {
+    sum = exactSum([sum, netOf(line)])
+    const upToHere = index === products.length - 1 ? net : roundMoney(sum, currency)
+    const share = roundMoney(upToHere - given, currency)
+    given = upToHere
+    return share
+  })
+}

@@ -1,0 +1,85 @@
+import { posOrderStatuses, unfinished, type PosOrderStatus } from '@contract/till'
+import { and, eq, gt, gte, inArray, or, sql, type SQL } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { now } from '../../core/dates'
+import { asDate, type Query } from '../../core/query'
+import { posOrders } from './tables'
+
+// What kitchen and drivers see of the orders.
+
+const minute = 60_000
+const day = 24 * 60 * minute
+
+interface Board {
+  /** The statuses under each tab. */
+  tabs: Record<string, PosOrderStatus[]>
+  /** What has still to be done here is shown however old it is. */
+  waiting: PosOrderStatus[]
+  /** Orders that never come here are left out. */
+  only?: SQL
+}
+
+const boards: Record<string, Board | undefined> = {
+  kds: {
+    tabs: {
+      all: posOrderStatuses,
+      unfinished,
+      delayed: unfinished,
+      finished: ['finished', 'handed', 'delivered', 'declined'],
+      canceled: ['canceled'],
+    },
+    waiting: unfinished,
+  },
+  dms: {
+    tabs: {
+      all: posOrderStatuses,
+      picked_up: ['handed'],
+      delivered: ['delivered'],
+      declined: ['declined'],
+      canceled: ['canceled'],
+    },
+    waiting: ['handed'],
+    only: eq(posOrders.delivery_type, 'delivery'),
+  },
+}
+
+const { id, status, created_at, updated_at, prepare_seconds } = posOrders
+
+const underTab = (context: Context, { tabs }: Board, tab: string) =>
+  and(
+    inArray(status, Object.hasOwn(tabs, tab) ? tabs[tab] : tabs.all),
+    tab === 'delayed'
+      ? sql`${created_at} < ${now(context).toISOString()}::timestamptz - ${prepare_seconds} * interval '1 second'`
+      : undefined,
+  )
+
+const boardOf = ({ loading_mode }: Query) =>
+  Object.hasOwn(boards, String(loading_mode)) ? boards[loading_mode] : undefined
+const tabOf = ({ loading_mode, kds_status, dms_status }: Query) =>
+  String((loading_mode === 'kds' ? kds_status : dms_status) || 'all')
+
+/** The orders on a board: those of a day, and all that still wait there. */
+export const onBoard = (context: Context) => {
+  const board = boardOf(context.query)
+  if (!board) return undefined
+  const since = new Date(now(context).getTime() - day)
+  const shown = and(
+    board.only,
+    or(gt(created_at, since), inArray(status, board.waiting)),
+    underTab(context, board, tabOf(context.query)),
+  )
+  // As a list, which is found by the indexes. Else the database looks for the first of them from the oldest order on.
+  return sql`${id} = any(array(select ${id} from ${posOrders} where ${shown}))`
+}
+
+/**
+ * What has changed since the last look, and always the last minute: the screen's clock may be ahead, and an order can
+ * be stored while the last answer is under way.
+ */
+export const changedSince = (context: Context) => {
+  const board = boardOf(context.query)
+  const present = now(context).getTime()
+  const asked = asDate(context.query.last_check)?.getTime() ?? present
+  const since = new Date(Math.max(present - day, Math.min(asked, present - minute)))
+  return and(gte(updated_at, since), board?.only, board && underTab(context, board, tabOf(context.query)))
+}

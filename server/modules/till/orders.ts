@@ -1,0 +1,220 @@
+import type { PermissionKey } from '@contract/apps'
+import {
+  boardMoves,
+  isLiveOrder,
+  posLineNets,
+  posOrderStatuses,
+  posOrderTotals,
+  type PosOrderStatus,
+} from '@contract/till'
+import { exactSum } from '@contract/values'
+import { and, eq, inArray, isNull, or, sql } from 'drizzle-orm'
+import { done } from '../../core/answers'
+import { among } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { now } from '../../core/dates'
+import { get, post, put } from '../../core/endpoint'
+import { takingLines } from '../../core/lines'
+import { onceByKey } from '../../core/once'
+import { invalid, Refusal } from '../../core/refusal'
+import { during, equals, inWorkingBranch, matches, resource } from '../../core/resource'
+import { filled } from '../../core/texts'
+import { holdBooks } from '../books'
+import { baseCurrency } from '../common/exchange-rates'
+import { faultOfCustomer } from '../customers/access'
+import { customers } from '../customers/tables'
+import { items } from '../items/tables'
+import { settingValue } from '../settings/values'
+import { rightsOf } from '../team/rights'
+import { members } from '../team/tables'
+import { changedSince, onBoard } from './board'
+import { followOrder, isUnpaid } from './follow'
+import { orderLines, orderRecord } from './record'
+import { base, cashier, currentSession } from './sessions'
+import { posDevices, posOrders, type PosOrderRow } from './tables'
+import { statusNames, texts } from './texts'
+
+export const ordersPath = `${base}/orders`
+
+const reading: PermissionKey[] = ['pos_access_operator', 'pos_access_kds', 'pos_access_dms', 'pos_view_orders']
+
+const ofCustomer = ({ db }: Context, name: unknown) => {
+  const named = matches([customers.company_name], name)
+  return named && inArray(posOrders.customer_id, db.select({ id: customers.id }).from(customers).where(named))
+}
+
+/** By either number on its card, or by its customer. */
+const sought = (text: unknown, context: Context) => {
+  const number = /^\s*#?(\d{1,9})\s*$/.exec(String(text))?.[1]
+  return or(
+    ofCustomer(context, text),
+    number ? or(equals(posOrders.id, number), equals(posOrders.display_id, number)) : undefined,
+  )
+}
+
+type Lines = Awaited<ReturnType<typeof orderLines.read>>
+
+/** Names the lines after their items, and works out what the order comes to. */
+const price = async (context: Context, values: Partial<PosOrderRow>, products: Lines) => {
+  const ids = products.map(line => line.item_id)
+  const named = new Map(
+    (await context.db.select().from(items).where(among(items.id, ids))).map(item => [item.id, item]),
+  )
+  for (const line of products) {
+    const { name, code } = named.get(line.item_id)!
+    Object.assign(line, { name, sku: code })
+  }
+  const currency = await baseCurrency(context)
+  const rates = {
+    services_rate: await settingValue(context, 'pos', 'services_rate'),
+    vat_rate: await settingValue(context, 'pos', 'vat_rate'),
+  }
+  const { delivery_type = 'in_house', delivery_cost = 0, paid_amount = 0 } = values
+  const { net: _, ...totals } = posOrderTotals({ products, delivery_type, delivery_cost, paid_amount }, rates, currency)
+  posLineNets(products, totals, currency).forEach((net, index) => (products[index].net_amount = net))
+  Object.assign(values, { currency, ...totals, quantity: exactSum(products.map(line => line.quantity)) })
+}
+
+const stamps = posOrderStatuses.flatMap(status => {
+  const column = `${status}_at`
+  return column in posOrders ? [[status, column as keyof PosOrderRow] as const] : []
+})
+
+/** An order has the times of those statuses that it has gone through. */
+const stampsOf = (context: Context, status: PosOrderStatus) =>
+  Object.fromEntries(
+    stamps
+      .filter(([own]) => posOrderStatuses.indexOf(own) >= posOrderStatuses.indexOf(status))
+      .map(([own, column]) => [column, own === status ? now(context) : null]),
+  )
+
+const delivers = async (context: Context, id: number) => {
+  const isMember = and(eq(members.id, id), eq(members.activated, true), isNull(members.deleted_at))
+  const [member] = await context.db.select().from(members).where(isMember)
+  if (!member) return false
+  const { permissions } = await rightsOf(context, member)
+  return member.is_owner || Object.values(permissions).flat().includes('pos_access_dms')
+}
+
+export const orderResource = resource(ordersPath, orderRecord, {
+  methods: ['list', 'get', 'delete'],
+  // What a request may say of them is up to the endpoints below.
+  fields: [
+    ...(['session_id', 'device_id', 'member_id', 'warehouse_id', 'customer_id', 'status', 'paid_amount'] as const),
+    ...(['delivery_type', 'delivery_cost', 'delivery_member_id', 'addresses'] as const),
+  ],
+  lines: { products: orderLines },
+  rights: { view: reading, delete: 'pos_delete_orders' },
+  filters: ['status', 'delivery_type'],
+  where: {
+    date_range: (range, context) => during(posOrders.created_at, range, context),
+    customer_name: (name, context) => ofCustomer(context, name),
+    search: sought,
+  },
+  async complete(context, values, before, { products }) {
+    await holdBooks(context)
+    if (!before) return price(context, values, products)
+    const { status = before.status } = values
+    if (status !== before.status) Object.assign(values, stampsOf(context, status))
+    if (isLiveOrder(before.status) && !isLiveOrder(status)) values.payment_canceled = await isUnpaid(context, before)
+  },
+  async check(context, values, before) {
+    const driver = values.delivery_member_id
+    if (driver && driver !== before?.delivery_member_id && !(await delivers(context, driver)))
+      return { delivery_member_id: texts.no_driver }
+    if (before) return
+    const { total = 0, delivery_cost = 0, paid_amount = 0, currency } = values
+    if (delivery_cost < 0) return { delivery_cost: 'not_negative' }
+    if (total < 0) return { products: texts.total_below_zero }
+    if (paid_amount < total) return { paid_amount: filled(texts.paid_too_little, { total: `${total} ${currency}` }) }
+    return faultOfCustomer(context, values)
+  },
+  async saved(context, order, _body, before) {
+    if (!before || isLiveOrder(before.status) !== isLiveOrder(order.status)) await followOrder(context, order)
+  },
+  async remove(context, order) {
+    await holdBooks(context)
+    await context.db.delete(posOrders).where(eq(posOrders.id, order.id))
+    await followOrder(context, { ...order, status: 'canceled' })
+  },
+})
+
+const textOf = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value).trim() : '')
+
+const sell = async (context: Context) => {
+  const { db, body, member, tenant } = context
+  const session = await currentSession(context)
+  if (!session) throw new Refusal(409, texts.start_session_first)
+  const [{ id: device_id, branch_id, warehouse_id }] = await db
+    .select()
+    .from(posDevices)
+    .where(eq(posDevices.id, session.device_id))
+  const movesGoods = tenant.apps.includes('wsm') && (await settingValue(context, 'pos', 'creates_wsm_transactions'))
+  const { customer_id, products, paid_amount, delivery_type, delivery_cost, delivery_member_id } = body
+  const [name, phone_number, address] = [body.name, body.phone_number, body.address].map(textOf)
+  const order = await orderResource.create(context, {
+    branch_id,
+    device_id,
+    session_id: session.id,
+    member_id: member!.id,
+    warehouse_id: movesGoods ? warehouse_id : null,
+    customer_id,
+    products,
+    paid_amount,
+    delivery_type,
+    ...(delivery_type === 'delivery' && {
+      delivery_cost,
+      delivery_member_id,
+      addresses: [{ name, phone_number, address }],
+    }),
+  })
+  return done(context, 'created', order)
+}
+
+const changeOrder = async (context: Context) => {
+  const { params, body } = context
+  const { status, delivery_member_id } = body
+  if (status === null || status === '') throw invalid({ status: 'required' })
+  const { delivery_type } = await orderResource.row(context, params.id, 'update')
+  const values = { status, ...(delivery_type === 'delivery' && { delivery_member_id }) }
+  return done(context, 'updated', await orderResource.update(context, params.id, values))
+}
+
+/** The boards only take an order one step on, so that an old card never revives one that was canceled meanwhile. */
+const moveOn = async (context: Context) => {
+  const { params, can } = context
+  const { status } = await orderResource.row(context, params.id, 'update')
+  const wanted = posOrderStatuses.find(known => known === context.body.status)
+  if (!wanted) throw invalid({ status: 'wrong' })
+  if (wanted === status) return done(context, 'updated', await orderRecord.find(context, params.id))
+  const moves = (['kds', 'dms'] as const).flatMap(board =>
+    can(`pos_access_${board}`) ? (boardMoves[board][status] ?? []) : [],
+  )
+  if (!moves.includes(wanted)) throw new Refusal(409, filled(texts.moved_on, { status: statusNames(status) }))
+  return done(context, 'updated', await orderResource.update(context, params.id, { status: wanted }))
+}
+
+/** The same orders in the order in which they came. */
+const [boardList] = resource(ordersPath, orderRecord, {
+  methods: ['list'],
+  fields: [],
+  where: { loading_mode: (_mode, context) => onBoard(context) },
+  order: [sql`${posOrders.id}`],
+})
+
+const [list, ...others] = orderResource
+
+const changes = async (context: Context) =>
+  orderRecord.select(context, and(inWorkingBranch(context, posOrders.branch_id), changedSince(context)))
+
+export default [
+  { ...list, answer: (context: Context) => (context.query.loading_mode ? boardList : list).answer(context) },
+  ...others,
+  get(`${ordersPath}/changes`, changes, { can: reading }),
+  post(ordersPath, context => onceByKey(context, context.body.key, () => sell(context)), {
+    ...cashier,
+    ...takingLines('products'),
+  }),
+  put(`${ordersPath}/{id}`, changeOrder, { can: ['pos_access_operator', 'pos_update_orders'] }),
+  put(`${ordersPath}/{id}/status`, moveOn, { can: ['pos_access_kds', 'pos_access_dms'] }),
+]

@@ -1,0 +1,51 @@
+import { posLineAmounts } from '@contract/till'
+import { valueCasts } from '@contract/values'
+import { linesOf } from '../../core/lines'
+import { one, only, record, type Field, type RecordFrom } from '../../core/record'
+import { branches } from '../common/tables'
+import { customers } from '../customers/tables'
+import { warehouses } from '../stock/tables'
+import { shortMember } from '../team/members'
+import { posDevices, posOrderItems, posOrders, posSessions } from './tables'
+
+const branch = only(record(branches), ['id', 'name'])
+const device = only(record(posDevices), ['id', 'name'])
+
+export const deviceRecord = record(posDevices, {
+  branch: one('branch_id', () => branch),
+  warehouse: one('warehouse_id', () => only(record(warehouses), ['id', 'name'])),
+})
+
+export const sessionRecord = record(posSessions, {
+  device: one('device_id', () => device),
+  member: one('member_id', () => shortMember),
+})
+
+/** As many decimals as the columns keep, so that the stored entries give the stored amounts again. */
+const decimals = { price: 4, quantity: 3, discount_value: 4 } as const
+
+export const orderLines = linesOf(posOrderItems, 'order_id', {
+  fields: ['item_id', 'price', 'quantity', 'discount_type', 'discount_value', 'notes'],
+  required: true,
+  check(_context, line) {
+    for (const [field, kept] of Object.entries(decimals) as [keyof typeof decimals, number][])
+      line[field] = valueCasts.number(line[field], kept)
+    Object.assign(line, posLineAmounts(line))
+  },
+})
+
+/** The tax is the order's. */
+const none: Field<number> = (_context, rows) => rows.map(() => 0)
+
+export const orderRecord = record(posOrders, {
+  branch: one('branch_id', () => branch),
+  device: one('device_id', () => device),
+  member: one('member_id', () => shortMember),
+  customer: one('customer_id', () => only(record(customers), ['id', 'company_name'])),
+  delivery_member: one('delivery_member_id', () => shortMember),
+  products: orderLines.field({ tax_value: none, tax_amount: none }),
+})
+
+export type PosDevice = RecordFrom<typeof deviceRecord>
+export type PosSession = RecordFrom<typeof sessionRecord>
+export type PosOrder = RecordFrom<typeof orderRecord>

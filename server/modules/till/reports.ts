@@ -1,0 +1,78 @@
+import { isLiveOrder, posOrderStatuses } from '@contract/till'
+import { exactSum } from '@contract/values'
+import { modelClass } from '@contract/models'
+import { sql } from 'drizzle-orm'
+import { figures } from '../../core/report'
+import {
+  defineSoldLines,
+  defineTaxedLines,
+  defineTradeFigures,
+  type Sold,
+  type Taxed,
+} from '../accounting/reports/trade'
+import { paidOn } from '../payments'
+import { base } from './sessions'
+import { posOrderItems, posOrders } from './tables'
+
+interface OrderStats {
+  /** A moment within the group. */
+  created_at: string
+  created_hour: number
+  branch_id: number
+  delivery_type: string
+  status: string
+  total: number
+  total_sales: number
+  total_subtotal: number
+  total_tax_amount: number
+  total_discount_amount: number
+}
+
+/** Counts every order, whatever has become of it; the statuses part them. */
+export const overview = figures(
+  `${base}/reports/overview`,
+  async scope => {
+    const { created_at, branch_id } = posOrders
+    const orders = sql`${posOrders} where ${scope.company(posOrders)} and ${scope.branch(branch_id)}
+      and ${scope.during(created_at)} and ${scope.filtered(posOrders)}`
+    return {
+      orderStats: await scope.rows(sql<OrderStats>`
+        select min(created_at) as created_at, ${scope.numberOf('hour', created_at)} as created_hour, branch_id,
+          delivery_type, status, count(*) as total, sum(total) as total_sales, sum(subtotal) as total_subtotal,
+          sum(tax_amount) as total_tax_amount, sum(discount_amount) as total_discount_amount
+        from ${orders} group by ${scope.period('day', created_at)}, 2, 3, 4, 5`),
+      productsStats: await scope.rows(
+        sql<{ total: number }>`select coalesce(sum(quantity), 0) as total from ${orders}`,
+      ),
+    }
+  },
+  { can: 'pos_view_reports' },
+)
+
+// What the accountants learn from the orders. The charge for services is a sale, but no item's.
+
+const isLive = sql`pos_orders.status in ${posOrderStatuses.filter(isLiveOrder)}`
+const net = sql`total - tax_amount - services_amount - delivery_cost`
+
+defineTaxedLines(
+  'sales',
+  scope => sql<Taxed>`
+    select tax_value, ${net} as total_price, tax_amount as total_tax
+    from ${posOrders} where ${isLive} and ${scope.branch(posOrders.branch_id)} and ${scope.during(posOrders.created_at)}`,
+)
+
+defineSoldLines(
+  scope => sql<Sold>`
+    select line.item_id, pos_orders.created_at as sold_at, line.quantity, line.net_amount as net
+    from ${posOrders} join ${posOrderItems} line on line.order_id = pos_orders.id
+    where ${isLive} and ${scope.during(posOrders.created_at)}`,
+)
+
+defineTradeFigures(async scope => {
+  const { sales, paid } = await scope.row(sql<{ sales: number; paid: number }>`
+    select coalesce(sum(total), 0) as sales, coalesce(sum(${paidOn(modelClass.posOrder, sql`pos_orders.id`)}), 0) as paid
+    from ${posOrders} where ${isLive}`)
+  const due = exactSum([sales, -paid])
+  // Whoever buys at the counter pays at once.
+  return { sales, salesPaymentAmount: paid, salesDue: due, salesOverDue: due }
+})

@@ -1,0 +1,107 @@
+import { and, eq, isNull, type SQL } from 'drizzle-orm'
+import { done } from '../../core/answers'
+import { takeTurns, type Context } from '../../core/context'
+import { now } from '../../core/dates'
+import { get, post, type Access } from '../../core/endpoint'
+import { onRecordEvent, raise } from '../../core/events'
+import { asId } from '../../core/query'
+import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
+import { resource } from '../../core/resource'
+import { warehouses } from '../stock/tables'
+import { members } from '../team/tables'
+import { deviceRecord, sessionRecord } from './record'
+import { posDevices, posSessions } from './tables'
+import { texts } from './texts'
+
+export const base = 'modules/pos'
+/** A cashier is a person: no program stands at the counter. */
+export const cashier: Access = { for: 'person', can: 'pos_access_operator' }
+
+const openSessions = (context: Context, where: SQL) =>
+  context.db
+    .select()
+    .from(posSessions)
+    .where(and(isNull(posSessions.ended_at), where))
+
+export const currentSession = async (context: Context) =>
+  (await openSessions(context, eq(posSessions.member_id, context.member!.id))).at(0)
+
+const endSessions = async (context: Context, where: SQL) => {
+  const ended = []
+  for (const before of await openSessions(context, where)) {
+    const [after] = await context.db
+      .update(posSessions)
+      .set({ ended_at: now(context) })
+      .where(eq(posSessions.id, before.id))
+      .returning()
+    const [record] = await sessionRecord.complete(context, [after])
+    await raise(context, { name: 'updated', table: posSessions, record, before, after })
+    ended.push(record)
+  }
+  return ended
+}
+
+// Nobody else could end the session of somebody who has left, and his device would stay taken.
+onRecordEvent(async (context, { table, name, record }) => {
+  if (table === members && (name === 'deleted' || record.activated === false))
+    await endSessions(context, eq(posSessions.member_id, record.id))
+})
+
+const longestName = 56
+
+const devices = resource(`${base}/devices`, deviceRecord, {
+  fields: ['name', 'active', 'branch_id', 'warehouse_id'],
+  search: ['name'],
+  rights: { create: 'admin', update: 'admin', delete: 'admin' },
+  async check(context, values, before): Promise<FieldErrors | void> {
+    const { name, branch_id, warehouse_id } = { ...before, ...values }
+    if (name!.length > longestName) return { name: 'too_long' }
+    const inBranch = and(eq(warehouses.id, warehouse_id!), eq(warehouses.branch_id, branch_id!))
+    if (!(await context.db.$count(warehouses, inBranch))) return { warehouse_id: texts.other_branch }
+  },
+  saved: async (context, { id, active }) => {
+    if (!active) await endSessions(context, eq(posSessions.device_id, id))
+  },
+})
+
+const sessions = resource(`${base}/sessions`, sessionRecord, {
+  methods: ['list', 'get', 'delete'],
+  fields: ['member_id', 'device_id'],
+  scope: ({ can, member }, purpose) =>
+    purpose === 'view' && can('pos_view_sessions_all') ? undefined : eq(posSessions.member_id, member!.id),
+  rights: { view: ['pos_access_operator', 'pos_view_sessions_all'], delete: 'pos_access_operator' },
+})
+
+const start = async (context: Context) => {
+  const { db, member } = context
+  await takeTurns(context, 'sessions of the till')
+  const own = await currentSession(context)
+  if (own) return done(context, texts.session_started, (await sessionRecord.complete(context, [own]))[0])
+
+  const device_id = asId(context.body.device_id)
+  if (!device_id) throw invalid({ device_id: 'required' })
+  const [device] = await db.select().from(posDevices).where(eq(posDevices.id, device_id))
+  if (!device) throw invalid({ device_id: 'missing_record' })
+  if (!device.active) throw new Refusal(409, texts.device_off)
+  if ((await openSessions(context, eq(posSessions.device_id, device_id))).length)
+    throw new Refusal(409, texts.device_busy)
+  return done(context, texts.session_started, await sessions.create(context, { device_id, member_id: member!.id }))
+}
+
+const end = async (context: Context) => {
+  const [ended] = await endSessions(context, eq(posSessions.member_id, context.member!.id))
+  return done(context, texts.session_ended, ended ?? null)
+}
+
+const current = async (context: Context) => {
+  const found = await currentSession(context)
+  return { data: found ? (await sessionRecord.complete(context, [found]))[0] : null }
+}
+
+export default [
+  ...devices,
+  ...sessions,
+  get(`${base}/sessions/current`, current, cashier),
+  post(`${base}/sessions/start`, start, cashier),
+  post(`${base}/sessions/end`, end, cashier),
+]

@@ -1,0 +1,37 @@
+import arabic from '../../../client/locales/ar/pos.json'
+import english from '../../../client/locales/en/pos.json'
+import { defineTexts } from '../../core/texts'
+
+export const texts = defineTexts({
+  device_busy: [english.device_busy_err, arabic.device_busy_err],
+  start_session_first: [english.start_session_first, arabic.start_session_first],
+  device_off: [
+    'This device is switched off. Please select another one',
+    'هذا الجهاز متوقف عن العمل، يرجى اختيار جهاز آخر',
+  ],
+  session_started: ['The sales session has started', 'بدأت جلسة المبيعات'],
+  session_ended: ['The sales session has ended', 'انتهت جلسة المبيعات'],
+  other_branch: ['This warehouse belongs to another branch', 'هذا المخزن تابع لفرع آخر'],
+  total_below_zero: ['The total is below zero. Please check the cart', 'الإجمالي أقل من صفر، يرجى مراجعة العربة'],
+  paid_too_little: ['The paid amount is less than the total of {total}', 'المبلغ المدفوع أقل من الإجمالي وهو {total}'],
+  no_driver: ['This member does not deliver orders', 'هذا العضو لا يوصل الطلبات'],
+  moved_on: [
+    'This order is by now "{status}". It cannot go on from here',
+    'أصبحت حالة هذا الطلب "{status}" ولا يمكن تغييرها من هنا',
+  ],
+})
+
+/** A status as the screens call it. */
+export const statusNames = (status: string) => {
+  const key = `order_status_${status}` as keyof typeof english
+  return { en: english[key], ar: arabic[key] }
+}
+
+export const fieldNames = defineTexts({
+  products: ['Products', 'المنتجات'],
+  paid_amount: ['Paid Amount', 'المبلغ المدفوع'],
+  delivery_cost: [english.delivery_cost, arabic.delivery_cost],
+  delivery_type: [english.delivery_type, arabic.delivery_type],
+  delivery_member_id: [english.delivery_member, arabic.delivery_member],
+  device_id: [english.device, arabic.device],
+})
