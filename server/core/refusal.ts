@@ -15,6 +15,9 @@ export class Refusal extends Error {
   }
 }
 
+export const faultsOfNegatives = <Name extends string>(values: { [K in Name]?: number | null }, names: Name[]) =>
+  Object.fromEntries(names.filter(name => (values[name] ?? 0) < 0).map(name => [name, 'not_negative'])) as FieldErrors
+
 export const notFound = () => new Refusal(404, 'not_found')
 export const forbidden = () => new Refusal(403, 'forbidden')
 export const invalid = (errors: FieldErrors, text: Refusal['text'] = 'invalid') => new Refusal(422, text, errors)

@@ -92,7 +92,7 @@ export interface ResourceOptions<
   /** Rules beyond those of the columns. */
   check?: (
     context: Context,
-    values: Partial<RowOf<T>>,
+    values: Readonly<Partial<RowOf<T>>>,
     before: RowOf<T> | undefined,
     lines: LinesRead<L>,
   ) => FieldErrors | void | Promise<FieldErrors | void>
@@ -166,6 +166,13 @@ const collecting = (errors: FieldErrors) => (refusal: unknown) => {
   Object.assign(errors, refusal.errors)
   return undefined
 }
+
+/** For `complete`: a new record is that of the member who enters it. */
+export const enteredBy =
+  <Column extends string>(column: Column) =>
+  ({ member }: Context, values: { [K in Column]?: number | null }, before?: object) => {
+    if (!before) values[column] = member!.id
+  }
 
 /** Who names a version that has been replaced meanwhile would undo what others have done. Who names none knows. */
 export const refuseStale = (named: unknown, current: unknown) => {
@@ -337,7 +344,7 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
     }
     if (values && !Object.keys(errors).length) {
       await options.complete?.(context, values, before, lines)
-      Object.assign(errors, await options.check?.(context, values, before, lines))
+      Object.assign(errors, await options.check?.(context, Object.freeze({ ...values }), before, lines))
     }
     if (!values || Object.keys(errors).length) throw invalid(errors)
 

@@ -9,8 +9,17 @@ import { one, record, type RecordFrom } from '../../core/record'
 import { notFound, Refusal, type FieldErrors } from '../../core/refusal'
 import { inWorkingBranch, matches, resource } from '../../core/resource'
 import { visibleRecord } from '../../core/visible-record'
-import { accountOf, accountRecord, hasLines, holdBooks, nextAccountCode, ownsAccounts } from '../books'
-import { totalsOf, withDescendants, type AccountRow } from '../books'
+import {
+  accountOf,
+  accountRecord,
+  hasLines,
+  holdBooks,
+  nextAccountCode,
+  ownsAccounts,
+  totalsOf,
+  withDescendants,
+  type AccountRow,
+} from '../books'
 import { accounts, journalLines } from '../books/tables'
 import { branches } from '../common/tables'
 import { texts } from './texts'
@@ -114,28 +123,34 @@ const refuseSystemAccount = (account: Partial<AccountRow>) => {
   if (account.system_account) throw new Refusal(409, texts.system_account)
 }
 
-const check = async (
-  context: Context,
-  values: Partial<AccountRow>,
-  before?: Partial<AccountRow>,
-): Promise<FieldErrors | void> => {
-  const { db, body } = context
+type Values = Partial<AccountRow>
+
+const parentOf = async ({ db }: Context, { parent_id }: Values) =>
+  parent_id ? (await db.select().from(accounts).where(eq(accounts.id, parent_id))).at(0) : undefined
+
+const complete = async (context: Context, values: Values, before?: Values) => {
   await holdBooks(context)
-  const [parent] = values.parent_id ? await db.select().from(accounts).where(eq(accounts.id, values.parent_id)) : []
+  if (before) for (const fixed of ['is_branch', 'branch_id'] as const) delete values[fixed]
+  else {
+    if (!values.is_branch) values.branch_id = null
+    const { code } = context.body
+    values.code = String(code ?? '').trim() || (await nextAccountCode(context, await parentOf(context, values)))
+  }
+}
+
+const check = async (context: Context, values: Values, before?: Values): Promise<FieldErrors | void> => {
+  const { db, body } = context
+  const parent = await parentOf(context, values)
   if (parent?.is_branch) return { parent_id: texts.parent_is_leaf }
   if (before) {
     refuseSystemAccount(before)
-    for (const fixed of ['is_branch', 'branch_id'] as const) delete values[fixed]
     const under =
       parent && (await db.$count(accounts, and(eq(accounts.id, parent.id), sql`id in ${within(before.id!)}`)))
     return under ? { parent_id: texts.own_descendant } : undefined
   }
-  if (!values.is_branch) values.branch_id = null
-  else if (!values.branch_id) return { branch_id: 'required' }
-  const code = String(body.code ?? '').trim()
-  if (typeof body.code === 'object' && body.code) return { code: 'wrong' }
-  if (code.length > 50 || code.includes('\0')) return { code: 'wrong' }
-  values.code = code || (await nextAccountCode(context, parent))
+  if (values.is_branch && !values.branch_id) return { branch_id: 'required' }
+  const isText = typeof body.code !== 'object' || !body.code
+  if (!isText || values.code!.length > 50 || values.code!.includes('\0')) return { code: 'wrong' }
 }
 
 export default [
@@ -147,6 +162,7 @@ export default [
     methods: ['create', 'update', 'delete'],
     fields: ['name', 'is_debtor', 'is_branch', 'parent_id', 'branch_id'],
     rights: { create: 'ga_modify_accounts_tree', update: 'ga_modify_accounts_tree', delete: 'ga_modify_accounts_tree' },
+    complete,
     check,
     remove: async (context, account) => {
       const { db } = context

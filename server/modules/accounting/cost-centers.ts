@@ -40,10 +40,12 @@ export default [
     methods: ['create', 'update', 'delete'],
     fields: ['code', 'name', 'is_primary', 'parent_id'],
     rights: { create: 'ga_modify_cost_centers', update: 'ga_modify_cost_centers', delete: 'ga_modify_cost_centers' },
+    complete: (_, values, before) => {
+      // A center stays where it was made.
+      if (before) delete values.parent_id
+    },
     check: async ({ db }, values, before): Promise<FieldErrors | void> => {
       if (before) {
-        // A center stays where it was made.
-        delete values.parent_id
         if (values.is_primary === false && (await db.$count(costCenters, eq(costCenters.parent_id, before.id))))
           return { is_primary: texts.center_has_centers }
       } else if (values.parent_id) {

@@ -82,7 +82,7 @@ export default resource('modules/ga/journals', journalRecord, {
     date_range: (range, context) => during(journals.date, range, context),
   },
   order: [desc(journals.date), desc(journals.id)],
-  check: async (context, values, before) => {
+  complete: async (context, values, before) => {
     refuseAutomatic(before)
     await holdBooks(context)
     const { currency, date } = { ...before, ...values } as JournalRow

@@ -64,11 +64,11 @@ export default [
     methods: ['list', 'get', 'create', 'delete'],
     fields: [],
     rights: { view: can, create: can, delete: can },
-    check: async (context, values) => {
+    complete: (_, values) => (values.private_key = newKey()),
+    check: async context => {
       await takeTurns(context, 'api clients')
       const [{ total }] = await context.db.select({ total: count() }).from(apiClients)
       if (total >= most) throw new Refusal(409, texts.most_api_clients)
-      values.private_key = newKey()
     },
   }),
   post(`${path}/{id}/regenerate`, regenerate, { can }),

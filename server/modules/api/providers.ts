@@ -71,11 +71,12 @@ export default [
     fields: ['name', 'base_url', 'headers', 'params', 'is_preset'],
     search: ['name'],
     rights,
-    check: (_, values) => {
+    complete: (_, values) => {
       if (values.headers) values.headers = sealPairs(readPairs(values.headers))
       if (values.params) values.params = sealPairs(readPairs(values.params))
-      if (values.base_url !== undefined && !isWebAddress(values.base_url)) return { base_url: 'wrong' }
     },
+    check: (_, { base_url }) =>
+      base_url === undefined || isWebAddress(base_url) ? undefined : { base_url: 'wrong' as const },
   }),
 
   ...resource(`${at}/providers/{provider_id}/events`, apiProviderEvents, {
@@ -83,7 +84,7 @@ export default [
     search: ['name'],
     rights,
     scope: context => ofProvider(context, apiProviderEvents.provider_id),
-    check: async (context, values, before) => {
+    complete: async (context, values, before) => {
       if (values.fields) {
         const { model, manual } = asObject(values.fields)
         values.fields = { model: readPairs(model), manual: readPairs(manual) }
@@ -92,6 +93,8 @@ export default [
         await ofProvider(context, apiProviderEvents.provider_id)
         values.provider_id = Number(context.params.provider_id)
       }
+    },
+    check: (context, values, before) => {
       const known = eventResources(context).some(({ name }) => name === { ...before, ...values }.model_name)
       if (!known) return { model_name: 'wrong' }
     },

@@ -21,14 +21,17 @@ const fields = [
   ...(['depreciation_unit_name', 'depreciation_unit_total'] as const),
 ]
 
-const check = async (context: Context, values: Partial<AssetRow>, before?: Partial<AssetRow>) => {
+const complete = async (context: Context, values: Partial<AssetRow>, before?: Partial<AssetRow>) => {
   await holdBooks(context)
   const currency = await baseCurrency(context)
   for (const field of ['price', 'salvage_amount'] as const)
     if (values[field]) values[field] = roundMoney(values[field], currency)
+  if (!before) Object.assign(values, { member_id: context.member!.id, branch_id: await workingBranch(context) })
+}
+
+const check = async (context: Context, values: Readonly<Partial<AssetRow>>, before?: Partial<AssetRow>) => {
   for (const field of ['main_account_id', 'cash_account_id'] as const)
     if (values[field] !== before?.[field]) await checkAccount(context, field, values[field])
-  if (!before) Object.assign(values, { member_id: context.member!.id, branch_id: await workingBranch(context) })
 
   const asset = { ...before, ...values } as AssetRow
   const errors: FieldErrors = {}
@@ -51,6 +54,7 @@ export const assetResource = resource(path, assetRecord, {
     asset_id: id => equals(assets.id, id),
     date_range: (range, context) => during(assets.purchase_date, range, context),
   },
+  complete,
   check,
   saved: (context, { id }) => postAsset(context, id),
   remove: async (context, { id }) => {

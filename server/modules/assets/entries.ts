@@ -4,7 +4,7 @@ import type { PgColumn } from 'drizzle-orm/pg-core'
 import type { Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
 import type { AnyRecordType } from '../../core/record'
-import type { FieldErrors } from '../../core/refusal'
+import { invalid, type FieldErrors } from '../../core/refusal'
 import { during, resource } from '../../core/resource'
 import { accountByCode, holdBooks, unpost } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
@@ -19,7 +19,8 @@ type Values = Partial<typeof assetOperations.$inferSelect & typeof assetDeprecat
 interface Entries {
   date: PgColumn
   fields: string[]
-  check(context: Context, values: Values, before?: Values): Promise<FieldErrors | void>
+  complete?(context: Context, values: Values, before?: Values): Promise<unknown>
+  check(context: Context, values: Readonly<Values>, before?: Values): FieldErrors | void
 }
 
 /** The asset that the path names, if the caller may act on it so. */
@@ -29,7 +30,7 @@ const assetOf = async (context: Context, purpose: Purpose) =>
 const keysTo = (purpose: Purpose) => Object.values(rightTo(purpose))
 
 /** Whoever may see or change an asset may see or change its entries. */
-const entries = (name: string, type: AnyRecordType, { date, fields, check }: Entries) => {
+const entries = (name: string, type: AnyRecordType, { date, fields, complete, check }: Entries) => {
   const path = `modules/ams/assets/{asset_id}/${name}`
   const { table } = type
   const scope = async (context: Context, purpose: Purpose) => eq(table.asset_id, await assetOf(context, purpose))
@@ -48,12 +49,13 @@ const entries = (name: string, type: AnyRecordType, { date, fields, check }: Ent
       fields,
       rights: { create: changing, update: changing, delete: changing },
       scope,
-      check: async (context, values: Values, before?: Values) => {
+      complete: async (context, values: Values, before?: Values) => {
         await holdBooks(context)
         values.asset_id = await assetOf(context, 'update')
         if (values.amount) values.amount = roundMoney(values.amount, await baseCurrency(context))
-        return check(context, values, before)
+        await complete?.(context, values, before)
       },
+      check,
       saved: (context, { asset_id }) => postAsset(context, asset_id),
       remove: async (context, { id, asset_id }) => {
         await unpost(context, sourceOf(table, id))
@@ -64,14 +66,13 @@ const entries = (name: string, type: AnyRecordType, { date, fields, check }: Ent
   ]
 }
 
-const checkOperation = async (context: Context, values: Values, before?: Values): Promise<FieldErrors | void> => {
+const completeOperation = async (context: Context, values: Values, before?: Values) => {
   // An operation stays what it was made as.
   const type = (values.type = before?.type ?? values.type)
   if (type === 'write_off') values.amount = 0
-  if (Number(values.amount) < 0) return { amount: 'wrong' }
   const code = context.body.account_code
   if (type !== 'sell' || (before && code === undefined)) return
-  if (!code) return { account_code: 'required' }
+  if (!code) throw invalid({ account_code: 'required' })
   const account = await accountByCode(context, 'account_code', code)
   if (account.id !== before?.account_id) await checkAccount(context, 'account_code', account.id)
   values.account_id = account.id
@@ -81,11 +82,12 @@ export default [
   ...entries('operations', operationRecord, {
     date: assetOperations.starts_at,
     fields: ['type', 'starts_at', 'amount'],
-    check: checkOperation,
+    complete: completeOperation,
+    check: (_context, { amount = 0 }) => (amount < 0 ? { amount: 'wrong' } : undefined),
   }),
   ...entries('deprecations', deprecationRecord, {
     date: assetDeprecations.depreciated_at,
     fields: ['depreciated_at', 'amount'],
-    check: async (_, { amount = 0 }) => (amount <= 0 ? { amount: 'wrong' } : undefined),
+    check: (_context, { amount = 0 }) => (amount <= 0 ? { amount: 'wrong' } : undefined),
   }),
 ]

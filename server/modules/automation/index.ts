@@ -55,14 +55,18 @@ const actionFaults = (given: unknown, source: SourceKey) => {
 
 const mostActions = 20
 
-const check = ({ tenant, member }: Context, values: Partial<EventRow>, before?: EventRow): FieldErrors => {
+/** Its actions are done in the name of whoever has chosen them. */
+const complete = ({ member }: Context, values: Partial<EventRow>, before?: EventRow) => {
+  if (values.actions && !isDeepStrictEqual(values.actions, before?.actions)) values.member_id = member!.id
+}
+
+const check = ({ tenant }: Context, values: Readonly<Partial<EventRow>>, before?: EventRow): FieldErrors => {
   const event = { ...before, ...values } as EventRow
   const source = eventTriggerTypes[event.trigger]
   if (!source.apps.some(app => tenant.apps.includes(app))) return { trigger: 'wrong' }
   if (!offers(source.events, event.trigger_event)) return { trigger_event: 'wrong' }
   if (!event.actions.length) return { actions: 'required' }
   if (event.actions.length > mostActions) return { actions: 'too_long' }
-  if (!isDeepStrictEqual(event.actions, before?.actions)) values.member_id = member!.id
 
   const errors: FieldErrors = {}
   for (const [index, action] of event.actions.entries())
@@ -76,6 +80,7 @@ const endpoints = resource('modules/common/core/events', eventRecord, {
   fields: ['name', 'active', 'trigger', 'trigger_event', 'actions'],
   search: ['name'],
   rights: { view: 'admin', create: 'admin', update: 'admin', delete: 'admin' },
+  complete,
   check,
 })
 

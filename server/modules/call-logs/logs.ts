@@ -49,14 +49,17 @@ const logs = resource(callLogsPath, logRecord, {
   },
   order: [desc(callLogs.called_at), desc(callLogs.id)],
   events: false,
-  async check(context, values, before): Promise<FieldErrors | void> {
-    if (Number(values.duration) < 0) return { duration: 'wrong' }
+  async complete(context, values, before) {
     if (!before) Object.assign(values, { member_id: context.member!.id, called_at: now(context) })
     if (values.phone_number) values.number = await dialledNumber(context, values.phone_number)
 
     const { customer_id, phone_number } = { ...before, ...values }
-    if (!customer_id) values.customer_id = (await customerWithNumber(context, phone_number!)) ?? null
-    else if (customer_id !== before?.customer_id) {
+    values.customer_id = customer_id ?? (await customerWithNumber(context, phone_number!)) ?? null
+  },
+  async check(context, values, before): Promise<FieldErrors | void> {
+    if (Number(values.duration) < 0) return { duration: 'wrong' }
+    const { customer_id, phone_number } = { ...before, ...values }
+    if (customer_id && customer_id !== before?.customer_id) {
       const pickable = and(eq(customers.id, customer_id), pickableCustomers(context))
       const isCalled = customer_id === (await customerWithNumber(context, phone_number!))
       if (!isCalled && !(await context.db.$count(customers, pickable))) return { customer_id: 'missing_record' }

@@ -13,7 +13,7 @@ import { callFilters } from './filters'
 import { releaseOrder } from './orders'
 import { renewCustomer } from './progress'
 import { callRecord, saleItems } from './record'
-import { check, saved } from './rules'
+import { check, complete, saved } from './rules'
 import { callFields, calls, catalogueViews } from './tables'
 
 export const callsPath = 'modules/crm/calls'
@@ -36,6 +36,7 @@ export const callChanges = resource(callsPath, callRecord, {
   ],
   lines: { sale_items: saleItems },
   scope: changeableCalls,
+  complete,
   check,
   saved,
 })

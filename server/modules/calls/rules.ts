@@ -9,7 +9,7 @@ import { readPoint } from '../../core/places'
 import { asId, asList, asNumber, asObject } from '../../core/query'
 import { tie } from '../../core/record'
 import { invalid, type FieldErrors } from '../../core/refusal'
-import type { ResourceOptions } from '../../core/resource'
+import { enteredBy, type ResourceOptions } from '../../core/resource'
 import { ownFieldsOf, readOwnValues } from '../common/own-fields'
 import { pickableCustomers } from '../customers/access'
 import { customers } from '../customers/tables'
@@ -86,20 +86,22 @@ const worksWith = async (context: Context, id: number) => {
   return (await db.$count(customers, and(eq(customers.id, id), or(pickable, inArray(customers.id, handed))))) > 0
 }
 
-export const check: Options['check'] = async (context, values, before, { sale_items }): Promise<FieldErrors | void> => {
-  if (!before) values.representative_id = context.member!.id
-  const call = () => ({ ...before, ...values }) as CallRow
-  const { customer_id, possibility, forecasted_sales } = call()
+export const complete: Options['complete'] = async (context, values, before, { sale_items }) => {
+  enteredBy('representative_id')(context, values, before)
+  for (const step of [kind, duration, outcome, place, ownValues])
+    Object.assign(values, await step(context, { ...before, ...values } as CallRow, before))
+  values.sales_amount = sumMoney(sale_items.map(({ price, quantity }) => price * quantity))
+}
+
+export const check: Options['check'] = async (context, values, before): Promise<FieldErrors | void> => {
+  const call = { ...before, ...values } as CallRow
+  const { customer_id, possibility, forecasted_sales } = call
   if (possibility < 0 || possibility > 100) return { possibility: 'wrong' }
   if (forecasted_sales < 0) return { forecasted_sales: 'wrong' }
   if (customer_id !== before?.customer_id && !(await worksWith(context, customer_id)))
     return { customer_id: 'missing_record' }
-
-  for (const step of [kind, duration, outcome, place, ownValues])
-    Object.assign(values, await step(context, call(), before))
-  values.sales_amount = sumMoney(sale_items.map(({ price, quantity }) => price * quantity))
-  await checkOrder(context, call(), before)
-  await checkVisitPlace(context, call(), before)
+  await checkOrder(context, call, before)
+  await checkVisitPlace(context, call, before)
 }
 
 const ties = [

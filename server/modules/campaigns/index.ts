@@ -2,9 +2,9 @@ import { done } from '../../core/answers'
 import { defineApp } from '../../core/app-module'
 import type { Context } from '../../core/context'
 import { get, post, type Access } from '../../core/endpoint'
-import { asObject, asText } from '../../core/query'
+import { asText } from '../../core/query'
 import { Refusal, type FieldErrors } from '../../core/refusal'
-import { during, resource } from '../../core/resource'
+import { during, enteredBy, resource } from '../../core/resource'
 import { faultOfAddresses } from '../messages/composition'
 import { campaignRecord } from './record'
 import { sample } from './seed'
@@ -13,16 +13,20 @@ import { campaigns, type CampaignRow } from './tables'
 import { fieldNames, texts } from './texts'
 
 /** A campaign keeps the target of its type alone. */
-const readTarget = (values: Partial<CampaignRow>, before?: CampaignRow): FieldErrors | void => {
-  const { target_type, recipients = [], filters } = { ...before, ...values }
-  if (target_type === 'group') {
-    Object.assign(values, { recipients: [], filters: asObject(filters) })
-    return filters && typeof filters === 'object' && !Array.isArray(filters) ? undefined : { filters: 'required' }
+const keepTarget = (values: Partial<CampaignRow>, before?: CampaignRow) => {
+  const { target_type, recipients = [] } = { ...before, ...values }
+  if (target_type === 'group') values.recipients = []
+  else {
+    values.recipients = [...new Set(recipients.map(given => asText(given).toLowerCase()))]
+    values.filters = null
   }
-  const addresses = [...new Set(recipients.map(given => asText(given).toLowerCase()))]
-  const fault = addresses.length ? faultOfAddresses(addresses) : 'required'
+}
+
+const faultOfTarget = ({ target_type, recipients, filters }: CampaignRow): FieldErrors | void => {
+  if (target_type === 'group')
+    return filters && typeof filters === 'object' && !Array.isArray(filters) ? undefined : { filters: 'required' }
+  const fault = recipients.length ? faultOfAddresses(recipients) : 'required'
   if (fault) return { recipients: fault }
-  Object.assign(values, { recipients: addresses, filters: null })
 }
 
 const path = 'modules/ems/campaigns'
@@ -38,10 +42,13 @@ const campaignResource = resource(path, campaignRecord, {
     update: { own: 'ems_update_campaigns', all: 'ems_update_campaigns_all' },
     delete: { own: ['crm_delete_campaigns', 'ems_delete_campaigns'], all: 'ems_delete_campaigns_all' },
   },
-  check(context, values, before) {
+  complete(context, values, before) {
+    enteredBy('member_id')(context, values, before)
+    keepTarget(values, before)
+  },
+  check(_context, values, before) {
     if (before?.started_at) throw new Refusal(409, texts.started_already)
-    if (!before) values.member_id = context.member!.id
-    return readTarget(values, before)
+    return faultOfTarget({ ...before, ...values } as CampaignRow)
   },
 })
 

@@ -8,7 +8,7 @@ export default resource('modules/common/resources/branches', branches, {
   rights: { create: 'admin', update: 'admin', delete: 'admin' },
   search: ['name'],
   order: [desc(branches.active), desc(branches.id)],
-  check: async (context, values) => {
+  complete: async (context, values) => {
     if (!values.is_default) return
     await takeTurns(context, 'default branch')
     // A browser without a branch starts in the default one, so that one is always open.

@@ -69,13 +69,16 @@ export const ownFieldEndpoints = (
   const options: ResourceOptions = {
     fields: ['name', 'type', 'is_searchable', 'is_required', 'options', ...fields],
     order,
-    async check({ db }, values, before): Promise<FieldErrors | void> {
+    check(_context, values, before): FieldErrors | void {
       const field = { ...before, ...values }
-      if (field.type === 'select') {
-        const choices = asList(field.options?.selectable)
-        if (!choices.length) return { options: 'required' }
-        if (choices.length > mostOptions || !choices.every(isOption)) return { options: 'wrong' }
-      }
+      if (field.type !== 'select') return
+      const choices = asList(field.options?.selectable)
+      if (!choices.length) return { options: 'required' }
+      if (choices.length > mostOptions || !choices.every(isOption)) return { options: 'wrong' }
+    },
+    /** A new field comes last in its set. */
+    async complete({ db }, values, before) {
+      const field = { ...before, ...values }
       if (before && (!set || before[set] === field[set])) return
       const [last] = await db
         .select({ order: max(columns.order) })

@@ -2,7 +2,7 @@ import { asc, eq } from 'drizzle-orm'
 import type { Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
-import { during, resource } from '../../core/resource'
+import { during, enteredBy, resource } from '../../core/resource'
 import { faultOfCustomer } from '../customers/access'
 import { contactLines } from '../customers/contacts'
 import { complaintRecord, followRecord } from './record'
@@ -17,13 +17,13 @@ export const complaintResource = resource(complaintsPath, complaintRecord, {
   rights: { delete: { own: 'crm_delete_complaints', all: 'crm_delete_complaints_all' } },
   filters: ['customer_id', 'area_id', 'status'],
   where: { date_range: (range, context) => during(complaints.created_at, range, context) },
-  check(context, values, before) {
-    if (!before) values.member_id = context.member!.id
+  complete(context, values, before) {
+    enteredBy('member_id')(context, values, before)
     const { status, closed_at } = { ...before, ...values }
     if (status === 'closed') values.closed_at = closed_at ?? now(context)
     else if (before?.status === 'closed') values.closed_at ??= null
-    return faultOfCustomer(context, values, before)
   },
+  check: faultOfCustomer,
 })
 
 const complaintId = async (context: Context, purpose: Purpose) =>
@@ -33,8 +33,10 @@ export const followResource = resource(`${complaintsPath}/{complaint}/follows`, 
   fields: ['description', 'response'],
   scope: async (context, purpose) => eq(complaintFollows.complaint_id, await complaintId(context, purpose)),
   order: [asc(complaintFollows.id)],
-  async check(context, values, before) {
+  async complete(context, values, before) {
     if (!before) values.complaint_id = await complaintId(context, 'update')
+  },
+  check(_context, values, before) {
     const { description, response } = { ...before, ...values }
     return description?.trim() || response?.trim() ? undefined : { description: 'required' }
   },

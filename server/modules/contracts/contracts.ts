@@ -8,8 +8,8 @@ import type { Context } from '../../core/context'
 import type { SheetColumn } from '../../core/export'
 import { asId, asIds, asObject } from '../../core/query'
 import { tie } from '../../core/record'
-import { forbidden, invalid, type FieldErrors } from '../../core/refusal'
-import { during, resource } from '../../core/resource'
+import { forbidden, invalid } from '../../core/refusal'
+import { during, enteredBy, resource, type ResourceOptions } from '../../core/resource'
 import { approveRecord } from '../approvals'
 import { removeApproval, saveApproval, withdrawApprovals } from '../approvals/record'
 import { byOwnValues, keyOf, ownFieldsOf, readOwnValues } from '../common/own-fields'
@@ -31,17 +31,21 @@ const refuseApprover = async (context: Context, contract: ContractRow) => {
   if (isOfOthers) throw forbidden()
 }
 
-const check = async (context: Context, values: Partial<ContractRow>, before?: ContractRow): Promise<FieldErrors> => {
-  if (before) await refuseApprover(context, before)
-  else values.member_id = context.member!.id
-  const { type } = { ...before, ...values }
-  const fault = await faultOfCustomer(context, values, before)
-  if (type === before?.type && context.body.custom === undefined) return fault
+type Options = ResourceOptions<typeof contracts>
 
+const complete: Options['complete'] = async (context, values, before) => {
+  enteredBy('member_id')(context, values, before)
+  const { type } = { ...before, ...values } as ContractRow
+  if (type === before?.type && context.body.custom === undefined) return
   const fields = fieldsOfContract(await ownFieldsOf(context, contractFields), type)
   const { custom, errors } = readOwnValues(context, fields, asObject(context.body.custom), before?.custom)
+  if (Object.keys(errors).length) throw invalid(errors)
   values.custom = custom
-  return { ...fault, ...errors }
+}
+
+const check: Options['check'] = async (context, values, before) => {
+  if (before) await refuseApprover(context, before)
+  return faultOfCustomer(context, values, before)
 }
 
 const storeItems = async (context: Context, { id, type }: ContractRow, given: unknown) => {
@@ -89,6 +93,7 @@ export const contractResource = resource(contractsPath, contractRecord, {
   rights: { delete: 'crm_delete_contracts' },
   sheet,
   rangedExport: 'GET',
+  complete,
   check,
   async saved(context, contract, body, before) {
     const changes = await storeItems(context, contract, body.items_ids)

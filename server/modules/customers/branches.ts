@@ -68,7 +68,7 @@ export default [
       update: 'common_update_customers',
       delete: 'hd_delete_customer_branches',
     },
-    async check(context, values, before) {
+    async complete(context, values, before) {
       if (!before) values.customer_id = await customerOfPath(context, ownCustomers(context))
       if (values.contact_phone) values.contact_phone = phoneOrNone(values.contact_phone, await defaultCountry(context))
     },

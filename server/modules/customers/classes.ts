@@ -1,7 +1,7 @@
 import { and, asc, eq, or, sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import type { Endpoint } from '../../core/endpoint'
-import { asObject } from '../../core/query'
+import { asObject, asText } from '../../core/query'
 import type { FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { checkTwoLevels } from '../common/two-levels'
@@ -83,13 +83,14 @@ const categories = wholeUnlessPaged(paged =>
       update: 'common_update_customers',
       delete: 'hd_delete_customer_categories',
     },
-    check({ body }, values, before) {
+    complete({ body }, values, before) {
       if (before && body.translations === undefined) return
       const given = asObject(body.translations)
-      const [ar, en] = [given.ar, given.en].map(entry => (typeof entry?.name === 'string' ? entry.name.trim() : ''))
-      if (!ar || !en) return { [ar ? 'english_name' : 'arabic_name']: 'required' }
+      const [ar, en] = [given.ar, given.en].map(entry => asText(entry?.name))
       values.name = { ar, en }
     },
+    check: (_context, { name }) =>
+      name && !(name.ar && name.en) ? { [name.ar ? 'english_name' : 'arabic_name']: 'required' as const } : undefined,
   }),
 )
 

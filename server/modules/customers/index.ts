@@ -19,7 +19,7 @@ import './portal'
 import { createPortalUser } from './portal-user'
 import { reassignCustomers } from './reassign'
 import { calledCustomer, customerRecord, portalCustomer } from './record'
-import { checkCustomer } from './rules'
+import { checkCustomer, completeCustomer } from './rules'
 import { needs, sample } from './seed'
 import { customerSheet } from './sheet'
 import { customerContacts, customers, customerTags } from './tables'
@@ -45,6 +45,7 @@ const changing: ResourceOptions<typeof customers, typeof lines> = {
     'currency', 'payment_amount_limit', 'payment_days_limit', 'payment_amount_extend', 'payment_days_extend',
   ],
   lines,
+  complete: completeCustomer,
   async check(context, values, before, { contacts }) {
     const errors = await checkCustomer(context, values, before)
     if (Object.keys(errors).length) return errors

@@ -51,13 +51,28 @@ const completeNew = async (context: Context, values: Values) => {
     Object.assign(values, firstStatus(await context.db.select().from(customerStatuses), values.status_id))
 }
 
-/** Completes a customer's own values, and tells what is wrong with them. */
-export const checkCustomer = async (context: Context, values: Values, before?: Row) => {
-  const changed = (...names: (keyof Row)[]) => names.some(name => name in values && values[name] !== before?.[name])
+const changes = (values: Readonly<Values>, before?: Row) => (name: keyof Row) =>
+  name in values && values[name] !== before?.[name]
+
+const ownValues = async (context: Context, values: Readonly<Values>, before?: Row) => {
+  const { root_type } = { ...before, ...values } as Row
+  return readCustom(context, await fieldDefinitions(context), root_type, asObject(values.custom), before?.custom)
+}
+
+export const completeCustomer = async (context: Context, values: Values, before?: Row) => {
+  const changed = changes(values, before)
   if (!before) await completeNew(context, values)
   else if (changed('member_id') && values.member_id) values.creation_method = methodAfterHandover(before)
   if ('currency' in values) values.currency ??= await baseCurrency(context)
+  if (values.lms) {
+    const { stage = 'pending', is_working } = asObject(values.lms)
+    values.lms = { stage, is_working: isTruthy(is_working) }
+  }
+  if (changed('custom') || changed('root_type')) values.custom = (await ownValues(context, values, before)).custom
+}
 
+export const checkCustomer = async (context: Context, values: Readonly<Values>, before?: Row) => {
+  const changed = (...names: (keyof Row)[]) => names.some(changes(values, before))
   const customer = { ...before, ...values } as Row
   const errors = checkFigures(values)
   if (before?.location && changed('location') && !context.member?.is_owner) errors.location = texts.location_locked
@@ -69,21 +84,7 @@ export const checkCustomer = async (context: Context, values: Values, before?: R
   for (const name of ['status_id', 'sub_status_id'] as const)
     if (changed(name) && !values[name]) errors[name] = 'required'
 
-  if (values.lms) {
-    const { stage = 'pending', is_working } = asObject(values.lms)
-    if (!studentStages.includes(stage)) errors.stage = 'wrong'
-    values.lms = { stage, is_working: isTruthy(is_working) }
-  }
-  if (changed('custom', 'root_type')) {
-    const read = readCustom(
-      context,
-      await fieldDefinitions(context),
-      customer.root_type,
-      asObject(values.custom),
-      before?.custom,
-    )
-    values.custom = read.custom
-    Object.assign(errors, read.errors)
-  }
+  if (values.lms && !studentStages.includes(values.lms.stage)) errors.stage = 'wrong'
+  if (changed('custom', 'root_type')) Object.assign(errors, (await ownValues(context, values, before)).errors)
   return errors
 }

@@ -4,7 +4,7 @@ import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { one, only, record, type RecordFrom } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
-import { during, resource } from '../../core/resource'
+import { during, enteredBy, resource } from '../../core/resource'
 import { approvalOf, removeApproval, saveApproval, withdrawApprovals } from '../approvals/record'
 import { baseCurrency } from '../common/exchange-rates'
 import { faultOfCustomer } from '../customers/access'
@@ -64,15 +64,15 @@ export default resource(expensesPath, expenseRecord, {
     date_range: (range, context) => during(expenses.date, range, context),
     create_range: (range, context) => during(expenses.created_at, range, context),
   },
-  async check(context, values, before) {
-    if (!before) values.member_id = context.member!.id
+  async complete(context, values, before) {
+    enteredBy('member_id')(context, values, before)
     if (values.amount !== undefined) values.amount = roundMoney(values.amount, await baseCurrency(context))
-    return {
-      ...(values.amount !== undefined && values.amount <= 0 && { amount: 'above_zero' }),
-      ...(await faultOfFiling(context, values, before)),
-      ...(await faultOfCustomer(context, values, before)),
-    }
   },
+  check: async (context, values, before) => ({
+    ...(values.amount !== undefined && values.amount <= 0 && { amount: 'above_zero' }),
+    ...(await faultOfFiling(context, values, before)),
+    ...(await faultOfCustomer(context, values, before)),
+  }),
   async saved(context, { id, amount }, body, before) {
     await attachFiles(context, { type: expenses, id }, body.files_ids)
     await saveApproval(context, type, id, body)

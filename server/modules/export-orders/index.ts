@@ -49,7 +49,7 @@ const endpoints = [
     fields: ['model'],
     member: 'member_id',
     rights: { view: 'admin', create: 'admin', delete: 'admin' },
-    check: ({ member }, values) => void Object.assign(values, { member_id: member!.id, slug: newSlug() }),
+    complete: ({ member }, values) => Object.assign(values, { member_id: member!.id, slug: newSlug() }),
     saved: (context, { id }) => beginExport(context, { order: id, after: 0, writings: 0 }),
     async remove({ db, tenant, afterCommit }, { id, slug }) {
       await db.delete(exportOrders).where(eq(exportOrders.id, id))

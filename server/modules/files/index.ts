@@ -122,7 +122,7 @@ const endpoints = [
   ...resource(`${entries}/folders`, fileRecord, {
     methods: ['create'],
     fields: ['name', 'description', 'folder_id', 'disk'],
-    check: completeFolder,
+    complete: completeFolder,
   }),
   ...resource(`${entries}/folders`, fileRecord, renaming),
   get('modules/common/fm/view/{slug}', view, { for: 'anyone', ownTransactions: true }),

@@ -16,11 +16,9 @@ export default resource('modules/common/cash/receipts', cashReceiptRecord, {
   fields: ['amount', 'company_name', 'customer_id', 'contents', 'receiver_number'],
   filters: ['customer_id'],
   where: { date_range: (range, context) => during(cashReceipts.date, range, context) },
-  check: async (context, values, before) => {
-    if (values.amount !== undefined) {
-      if (values.amount < 0) return { amount: 'wrong' }
-      values.amount = roundMoney(values.amount, await baseCurrency(context))
-    }
+  check: (_context, { amount = 0 }) => (amount < 0 ? { amount: 'wrong' } : undefined),
+  complete: async (context, values, before) => {
+    if (values.amount !== undefined) values.amount = roundMoney(values.amount, await baseCurrency(context))
     if (before) return
     const { member, body } = context
     Object.assign(values, {

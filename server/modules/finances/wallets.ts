@@ -40,15 +40,23 @@ const hasMovements = async (context: Context, owner: books.Reference) => {
   return found.length > 0
 }
 
+const completeWallet = async (context: Context, values: Opening, before?: Opening) => {
+  await books.holdBooks(context)
+  const { opening_balance } = before ?? values
+  values.opening_balance = roundMoney(opening_balance ?? 0, values.currency ?? before?.currency)
+}
+
 const checkWallet =
   (table: Wallets) =>
-  async (context: Context, values: Opening, before?: Opening & { id?: number }): Promise<FieldErrors | void> => {
-    await books.holdBooks(context)
+  async (
+    context: Context,
+    values: Readonly<Opening>,
+    before?: Opening & { id?: number },
+  ): Promise<FieldErrors | void> => {
     const { currency } = values
     if (currency && !(await isCurrency(context, currency))) return { currency: 'wrong' }
     // A bank account can begin overdrawn, a cash box cannot.
     if (!before && table === treasuries && values.opening_balance! < 0) return { opening_balance: 'wrong' }
-    values.opening_balance = roundMoney((before ?? values).opening_balance ?? 0, currency ?? before?.currency)
     if (before && currency && currency !== before.currency)
       if (await hasMovements(context, { type: kindOf(table), id: before.id! }))
         return { currency: texts.currency_fixed }
@@ -82,6 +90,7 @@ export default [
       update: 'common_update_treasuries',
       delete: 'common_delete_treasuries',
     },
+    complete: completeWallet,
     check: checkWallet(treasuries),
     saved: async (context, treasury, body) => {
       await books.openWallet(context, treasury as typeof treasuries.$inferSelect)
@@ -105,6 +114,7 @@ export default [
       update: 'common_update_bank_accounts',
       delete: 'common_delete_bank_accounts',
     },
+    complete: completeWallet,
     check: checkWallet(bankAccounts),
     saved: (context, account) => books.openWallet(context, account as typeof bankAccounts.$inferSelect),
     remove: removeWallet(bankAccounts),

@@ -110,7 +110,13 @@ const entered = [
 
 const drawnSignature = /^data:image\/(png|jpeg);base64,[\w+/=]{1,400000}$/
 
-const faultsOf = async ({ db }: Context, invoice: InvoiceRow, lines: InvoiceLine[], before?: InvoiceRow) => {
+export const checkInvoice = async (
+  { db }: Context,
+  values: Readonly<Partial<InvoiceRow>>,
+  before: InvoiceRow | undefined,
+  { items: lines }: { items: InvoiceLine[] },
+) => {
+  const invoice = { ...before, ...values } as InvoiceRow
   const { pay_starts_at, pay_ends_at, signature_image, to_phone, template_id } = invoice
   const errors: FieldErrors = {}
   for (const field of entered) if (invoice[field] < 0) errors[field] = 'not_negative'
@@ -131,7 +137,7 @@ const faultsOf = async ({ db }: Context, invoice: InvoiceRow, lines: InvoiceLine
 }
 
 /** Completes what is sent of a document, and prices it. */
-export const checkInvoice = async (
+export const completeInvoice = async (
   context: Context,
   values: Partial<InvoiceRow>,
   before: InvoiceRow | undefined,
@@ -147,8 +153,6 @@ export const checkInvoice = async (
   if (invoice().type !== 'invoices') values.payment_type = 'cash'
   const left = isReturn(invoice().type) ? await leftToReturn(context, invoice()) : undefined
   Object.assign(values, await priceInvoice(context, { ...invoice(), left }, items))
-  const errors = await faultsOf(context, invoice(), items, before)
   // It is collected as the invoice is published, and from then on one installment among others.
   if (!invoice().is_draft || (before && !before.is_draft) || invoice().payment_type === 'cash') values.down_payment = 0
-  return errors
 }

@@ -19,7 +19,7 @@ import { customers } from '../customers/tables'
 import { attachFiles } from '../files/record'
 import { settingValue } from '../settings/values'
 import { moveWhatIsOpen } from '../stock'
-import { checkInvoice } from './check'
+import { checkInvoice, completeInvoice } from './check'
 import { isPublished, leftToReturn } from './documents'
 import { followInvoice } from './follow'
 import { invoiceLines, invoiceReference } from './lines'
@@ -102,6 +102,7 @@ export const invoiceResource = resource(invoicesPath, invoiceRecord, {
   },
   sheet: invoiceSheet,
   rangedExport: 'GET',
+  complete: completeInvoice,
   check: checkInvoice,
   async saved(context, invoice, body, before) {
     const owner = { type: invoices, id: invoice.id }

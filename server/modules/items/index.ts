@@ -72,10 +72,12 @@ const endpoints = [
       { key: 'price' },
     ],
     rangedExport: 'GET',
-    async check(context, values, before) {
+    complete(_context, values, before) {
       const { code } = { ...before, ...values }
       for (const field of ['alternative_codes', 'replacement_codes'] as const)
         if (values[field]) values[field] = otherCodes(values[field], code)
+    },
+    async check(context, values, before) {
       if (values.code && values.code !== before?.code && (await isCodeTaken(context, values.code, before?.id)))
         return { code: 'taken' }
       return itemFaults(context, values, before)

@@ -27,11 +27,11 @@ export default resource(`${itemsPath}/{item_id}/ingredients`, ingredientRecord, 
   methods: ['list', 'create', 'delete'],
   fields: ['ingredient_id', 'quantity'],
   scope: async context => eq(itemIngredients.item_id, await itemInPath(context)),
+  complete: async (context, values) => (values.item_id = await itemInPath(context)),
   check: async (context, values): Promise<FieldErrors | void> => {
-    const item = (values.item_id = await itemInPath(context))
     await visibleRecord(context, modelClass.item, values.ingredient_id)
     if (values.quantity! < 0.001) return { quantity: 'above_zero' }
     await takeTurns(context, 'ingredients')
-    if (await contains(context, values.ingredient_id!, item)) return { ingredient_id: texts.contains_itself }
+    if (await contains(context, values.ingredient_id!, values.item_id!)) return { ingredient_id: texts.contains_itself }
   },
 })

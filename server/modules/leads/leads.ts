@@ -7,7 +7,7 @@ import { asDay } from '../../core/dates'
 import { asId, asIds, asNumber } from '../../core/query'
 import { tie } from '../../core/record'
 import { invalid, notFound, Refusal, type FieldErrors } from '../../core/refusal'
-import { during, equals, matches, resource } from '../../core/resource'
+import { during, enteredBy, equals, matches, resource } from '../../core/resource'
 import { filled } from '../../core/texts'
 import { checkPlace } from '../central/places'
 import { tags } from '../common/tables'
@@ -28,8 +28,7 @@ const holding = (column: PgColumn) => (text: unknown) => matches([column], text)
 const whether = (column: PgColumn, filledIn: string, empty: string) => (word: unknown) =>
   word === filledIn ? isNotNull(column) : word === empty ? isNull(column) : undefined
 
-const checkLead = async (context: Context, values: Partial<LeadRow>, before?: LeadRow) => {
-  if (!before) values.representative_id = context.member!.id
+const checkLead = async (context: Context, values: Readonly<Partial<LeadRow>>, before?: LeadRow) => {
   const lead = { ...before, ...values }
   const errors: FieldErrors = await checkClasses(context, lead)
   if (lead.country_code) Object.assign(errors, await checkPlace(context, lead))
@@ -85,6 +84,7 @@ export const leadResource = resource(leadsPath, leadRecord, {
       return names.length ? inArray(leads.id, tagged.where(inArray(tags.name, names))) : undefined
     },
   },
+  complete: enteredBy('representative_id'),
   check: checkLead,
   saved: async (context, { id }, body) => ({
     ...(body.tags !== undefined && (await storeTags(context, id, body.tags))),

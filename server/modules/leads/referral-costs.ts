@@ -43,8 +43,9 @@ export const referralCosts = resource('modules/crm/lead-referral-costs', referra
   ],
   // A cost changes everybody's leads.
   rights: Object.fromEntries(['view', 'create', 'update', 'delete'].map(action => [action, 'crm_leads_update_all'])),
-  async check(context, values, before): Promise<FieldErrors | undefined> {
-    Object.assign(values, before ? { from: before.from, to: before.to } : { member_id: context.member!.id })
+  complete: ({ member }, values, before) =>
+    Object.assign(values, before ? { from: before.from, to: before.to } : { member_id: member!.id }),
+  async check(context, values): Promise<FieldErrors | undefined> {
     if (values.to! < values.from!) return { to: 'wrong' }
     if (values.cost_amount! < 0) return { cost_amount: 'wrong' }
     return values.country_code ? checkPlace(context, values) : undefined

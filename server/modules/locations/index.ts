@@ -1,7 +1,7 @@
 import { defineApp } from '../../core/app-module'
 import { readPosition } from '../../core/places'
 import { record, type RecordFrom } from '../../core/record'
-import { during, resource } from '../../core/resource'
+import { during, enteredBy, resource } from '../../core/resource'
 import { channelRules } from '../realtime'
 import { liveLocationRule, ofSeenMembers } from './live'
 import { sample } from './seed'
@@ -32,11 +32,11 @@ const endpoints = [
     app: 'common',
     events: false,
     fields: ['coords'],
-    check: ({ member }, values) => {
-      const coords = readPosition(values.coords)
-      if (!coords) return { coords: 'wrong' }
-      Object.assign(values, { coords, member_id: member!.id })
+    complete: (context, values) => {
+      enteredBy('member_id')(context, values)
+      values.coords = readPosition(values.coords)!
     },
+    check: (_context, { coords }) => (coords ? undefined : { coords: 'wrong' }),
   }),
 ]
 

@@ -28,7 +28,10 @@ export const attendanceOrderResource = resource(path, orderRecord, {
   scope: orders.scope,
   // Who approves an order reads it also without the right to the page.
   rights: { create: right, update: right, delete: 'hr_delete_attendance_orders' },
-  complete: orders.complete,
+  async complete(context, values, before) {
+    await orders.complete(context, values, before)
+    orders.beginAnew(values, before)
+  },
   check: (_context, values, before) => orders.check(values, before),
   saved: (context, order, _body, before) => orders.saved(context, order, before),
   remove: orders.remove,

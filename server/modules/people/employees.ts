@@ -115,14 +115,13 @@ export const employeeResource = resource(path, settingsRecord, {
   fields: writable,
   rights: { view: maySeeAll, update: maySeeAll },
   // Pay that is sent by somebody who may not change it, or who cannot see what he would replace, stays as it is.
-  complete({ can }, values) {
+  async complete(context, values) {
+    const { can } = context
     if (!can(maySeePay) || !can(mayChangePay)) for (const name of payFields) delete values[name]
-  },
-  async check(context, values) {
     if (values.salary_items_values)
       values.salary_items_values = await readItemsValues(context, values.salary_items_values)
-    return checkAmounts(values)
   },
+  check: (_context, values) => checkAmounts(values),
   async saved(context, { id }, body) {
     await attachFiles(context, { type: employees, id }, body.file_ids)
     if (body.attendance_shifts_ids === undefined) return

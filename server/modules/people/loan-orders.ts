@@ -41,8 +41,10 @@ export type HrLoanOrder = RecordFrom<typeof loanRecord>
 
 type Installment = Awaited<ReturnType<typeof installments.stored>>[number]
 
-const plan = (payments: Pick<Installment, 'amount' | 'pay_at'>[]) =>
-  payments.map(({ amount, pay_at }) => `${pay_at} ${amount}`).sort()
+type Payments = Pick<Installment, 'amount' | 'pay_at'>[]
+
+const plan = (payments: Payments) => payments.map(({ amount, pay_at }) => `${pay_at} ${amount}`).sort()
+const isOtherPlan = (one: Payments, other: Payments) => !isDeepStrictEqual(plan(one), plan(other))
 
 const isPaidBack = async (context: Context, id: number) =>
   (await installments.stored(context, id)).some(({ status }) => status === 'completed')
@@ -74,13 +76,14 @@ export const loanOrderResource = resource(path, loanRecord, {
       const known = stored.find(({ id }) => id === line.id)
       if (!context.can(executes) || known?.salary_id) line.status = known?.status ?? 'pending'
     }
+    orders.beginAnew(values, before, isOtherPlan(stored, lines.scheduled_payments))
   },
   async check(context, values, before, lines) {
     if ((values.loan_amount ?? 1) <= 0) return { loan_amount: 'above_zero' }
     const stored = before ? await installments.stored(context, before.id) : []
     const isTakenBack = before?.apply_status === 'approved' && (values.apply_status ?? 'approved') !== 'approved'
     if (isTakenBack && stored.some(({ status }) => status === 'completed')) throw new Refusal(409, texts.is_paid_back)
-    return orders.check(values, before, !isDeepStrictEqual(plan(stored), plan(lines.scheduled_payments)))
+    return orders.check(values, before, isOtherPlan(stored, lines.scheduled_payments))
   },
   saved: (context, loan, _body, before, _lines, changes) =>
     orders.saved(

@@ -124,7 +124,7 @@ export const orderKind = <Row extends OrderRow>(
     (await db.$count(table, and(eq(table.id, id), inArray(table.id, approvedRecords({ db } as Context, model))))) > 0
 
   /** Whether these values are other terms than the stored ones. */
-  const differs = (values: Partial<Row>, before: Row) =>
+  const differs = (values: Readonly<Partial<Row>>, before: Row) =>
     (['employee_id', ...terms] as const).some(
       term => values[term] !== undefined && !isDeepStrictEqual(values[term], before[term]),
     )
@@ -153,13 +153,18 @@ export const orderKind = <Row extends OrderRow>(
     return true
   }
 
-  /** Refuses other terms of what is executed already; those of an approved order go back to its approvers. */
-  const check = (values: Partial<Row>, before?: Row, changed = false): FieldErrors | undefined => {
+  /** Other terms are yet to be executed. */
+  const beginAnew = (values: Partial<Row>, before?: Row, changed = false) => {
+    if (before && (changed || differs(values, before)))
+      Object.assign(values, { apply_status: 'pending', apply_notes: null })
+  }
+
+  /** Refuses other terms of what is executed already. */
+  const check = (values: Readonly<Partial<Row>>, before?: Row, changed = false): FieldErrors | undefined => {
     const { starts_at, ends_at } = { ...before, ...values }
     if (starts_at && ends_at && ends_at < starts_at) return { ends_at: 'wrong' }
-    if (!before || (!changed && !differs(values, before))) return
-    if (before.apply_status === 'approved') throw new Refusal(409, texts.is_executed)
-    Object.assign(values, { apply_status: 'pending', apply_notes: null })
+    if (before?.apply_status === 'approved' && (changed || differs(values, before)))
+      throw new Refusal(409, texts.is_executed)
   }
 
   const saved = async (context: Context, row: Row, before?: Row, changed = false) => {
@@ -190,6 +195,7 @@ export const orderKind = <Row extends OrderRow>(
     },
     scope,
     complete,
+    beginAnew,
     check,
     saved,
     remove: async (context: Context, { id }: Row) => {

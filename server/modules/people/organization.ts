@@ -60,12 +60,11 @@ export default [
     methods: ['get', 'create', 'update', 'delete'],
     fields: ['name', 'parent_department_id', 'active', 'weekend_days'],
     rights: changedWith('hr_view_departments'),
-    async check(context, values, before): Promise<FieldErrors | void> {
-      if (values.weekend_days) {
-        if (!values.weekend_days.every(isWeekDay)) return { weekend_days: 'wrong' }
-        values.weekend_days = [...new Set(values.weekend_days.map(String))].sort()
-      }
-      const { parent_department_id: parent } = values
+    complete(_context, values) {
+      if (values.weekend_days) values.weekend_days = [...new Set(values.weekend_days.map(String))].sort()
+    },
+    async check(context, { weekend_days, parent_department_id: parent }, before): Promise<FieldErrors | void> {
+      if (weekend_days && !weekend_days.every(isWeekDay)) return { weekend_days: 'wrong' }
       if (before && parent && (await isBelow(context, parent, before.id))) return { parent_department_id: 'wrong' }
     },
   }),

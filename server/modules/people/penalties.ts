@@ -1,7 +1,7 @@
 import { roundMoney } from '@contract/money'
 import { desc } from 'drizzle-orm'
 import { one, record, type RecordFrom, type RecordOf } from '../../core/record'
-import { during, resource } from '../../core/resource'
+import { during, enteredBy, resource } from '../../core/resource'
 import { baseCurrency } from '../common/exchange-rates'
 import { shortMember } from '../team/members'
 import { shortEmployee } from './employees'
@@ -25,10 +25,9 @@ export default resource(`${hrPath}/employee-penalties`, penaltyRecord, {
   where: { date_range: (range, context) => during(employeePenalties.date, range, context) },
   order: [desc(employeePenalties.date), desc(employeePenalties.id)],
   rights: { view: right, create: right, update: right, delete: right },
-  async check(context, values, before) {
-    if (!before) values.creator_id = context.member!.id
-    if (values.amount === undefined) return
-    values.amount = roundMoney(values.amount, await baseCurrency(context))
-    if (values.amount < 0) return { amount: 'wrong' }
+  async complete(context, values, before) {
+    enteredBy('creator_id')(context, values, before)
+    if (values.amount !== undefined) values.amount = roundMoney(values.amount, await baseCurrency(context))
   },
+  check: (_context, { amount = 0 }) => (amount < 0 ? { amount: 'wrong' } : undefined),
 })

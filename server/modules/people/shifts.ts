@@ -29,16 +29,20 @@ export const shiftRecord = record(attendanceShifts, {
 
 export type AttendanceShift = RecordFrom<typeof shiftRecord>
 
-const readTimes = async (context: Context, values: Partial<ShiftRow>, before?: ShiftRow) => {
-  const errors: FieldErrors = {}
-  for (const [field, column] of [['start', 'starts'] as const, ['end', 'ends'] as const]) {
-    const sent = context.body[field]
-    if (sent === undefined && before) continue
-    const moment = asDate(sent)
-    if (moment) values[column] = onClock(moment, await companyTimeZone()(context)).minutes
-    else errors[field] = sent ? 'wrong' : 'required'
+/** The moments that are sent, and the columns that keep their time of day. */
+const times = [['start', 'starts'] as const, ['end', 'ends'] as const]
+
+const readTimes = async (context: Context, values: Partial<ShiftRow>) => {
+  const timeZone = await companyTimeZone()(context)
+  for (const [field, column] of times) {
+    const moment = asDate(context.body[field])
+    if (moment) values[column] = onClock(moment, timeZone).minutes
   }
-  return errors
+}
+
+const faultsOfTimes = ({ body }: Context, _values: unknown, before?: ShiftRow): FieldErrors => {
+  const missing = times.filter(([field]) => !asDate(body[field]) && !(before && body[field] === undefined))
+  return Object.fromEntries(missing.map(([field]) => [field, body[field] ? 'wrong' : 'required']))
 }
 
 const right = 'hr_view_attendance_shifts'
@@ -47,5 +51,6 @@ export default resource(`${hrPath}/attendance-shifts`, shiftRecord, {
   fields: ['name', 'type'],
   search: ['name'],
   rights: { create: right, update: right, delete: right },
-  check: readTimes,
+  complete: readTimes,
+  check: faultsOfTimes,
 })

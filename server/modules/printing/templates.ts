@@ -2,7 +2,7 @@ import { getTableColumns } from 'drizzle-orm'
 import { keysToSeeAll } from '../../core/access'
 import type { Context } from '../../core/context'
 import type { RecordType } from '../../core/record'
-import { during, matches, resource, type ResourceOptions } from '../../core/resource'
+import { during, enteredBy, matches, resource, type ResourceOptions } from '../../core/resource'
 import { attachFiles } from '../files/record'
 import { recordAccess } from '../team/access'
 
@@ -37,7 +37,7 @@ export const templateEndpoints = (
     },
     // They carry what the company's customers trust, as its bank account.
     rights: { update: { all: 'admin' }, ...rights },
-    check: ({ member }, values, before) => void (before || Object.assign(values, { member_id: member!.id })),
+    complete: enteredBy('member_id'),
     saved: async (context, { id }, body) => {
       for (const collection of images) {
         // One picture at most has its place on a page.

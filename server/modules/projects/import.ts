@@ -6,7 +6,7 @@ import { invalid, type FieldErrors } from '../../core/refusal'
 import { areas } from '../common/tables'
 import { pickableCustomers } from '../customers/access'
 import { customerFinder } from '../customers/finder'
-import { homeOf, projectApps, projectFields, projectsPath, settleProject } from './projects'
+import { completeProject, faultsOfProject, homeOf, projectApps, projectFields, projectsPath } from './projects'
 import { projectRecord } from './record'
 import { projects, type ProjectRow } from './tables'
 import { wordsOf } from './texts'
@@ -42,7 +42,8 @@ export const importProjects = spreadsheetImport(`${projectsPath}/import`, {
       const area = areaNamed(cells.area)
       if (!area) wrong.area = cells.area ? 'missing_record' : 'required'
       const { values, errors } = readValues(context, projects, projectFields, given)
-      Object.assign(wrong, errors, settleProject(values, home))
+      completeProject(values, home)
+      Object.assign(wrong, errors, faultsOfProject(values))
       if (Object.keys(wrong).length) throw invalid(wrong)
       const customer_id = cells.customer ? customerNamed(cells.customer) : null
       return { ...(values as ProjectRow), area_id: area!.id, customer_id, member_id: context.member!.id }

@@ -4,7 +4,7 @@ import { mostProjectFiles } from '@contract/projects'
 import { and, eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import type { FieldErrors } from '../../core/refusal'
-import { during, matches, resource } from '../../core/resource'
+import { during, enteredBy, matches, resource } from '../../core/resource'
 import { baseCurrency } from '../common/exchange-rates'
 import { faultOfCustomer } from '../customers/access'
 import { contactLines, defaultCountry, readPhone } from '../customers/contacts'
@@ -27,14 +27,18 @@ export const homeOf = async (context: Context) => ({
 type Home = Awaited<ReturnType<typeof homeOf>>
 
 /** Keeps phones and amount in the one form that each has, and refuses what cannot be expected. */
-export const settleProject = (values: Partial<ProjectRow>, { country, currency }: Home): FieldErrors => {
+export const completeProject = (values: Partial<ProjectRow>, { country, currency }: Home) => {
   for (const name of projectPhones) {
     if (!values[name]) continue
     const phone = readPhone(values[name], country)
     values[name] = phone.value ? phone : null
   }
-  const [amount, rate] = [values.expected_finish_amount ?? 0, values.expected_finish_rate ?? 0]
+  const { expected_finish_amount: amount } = values
   if (amount) values.expected_finish_amount = roundMoney(amount, currency)
+}
+
+export const faultsOfProject = (values: Readonly<Partial<ProjectRow>>): FieldErrors => {
+  const [amount, rate] = [values.expected_finish_amount ?? 0, values.expected_finish_rate ?? 0]
   return {
     ...(amount < 0 && { expected_finish_amount: 'wrong' }),
     ...((rate < 0 || rate > 100) && { expected_finish_rate: 'wrong' }),
@@ -68,14 +72,15 @@ export const projectResource = resource(projectsPath, projectRecord, {
     date_range: (range, context) => during(projects.created_at, range, context),
     owner_name: text => matches([projects.owner_name], text),
   },
-  async check(context, values, before) {
-    if (!before) values.member_id = context.member!.id
-    return {
-      ...settleProject(values, await homeOf(context)),
-      ...(await faultOfCustomer(context, values, before)),
-      ...faultOfFileCount(context.body.files_ids, mostProjectFiles),
-    }
+  async complete(context, values, before) {
+    enteredBy('member_id')(context, values, before)
+    completeProject(values, await homeOf(context))
   },
+  check: async (context, values, before) => ({
+    ...faultsOfProject(values),
+    ...(await faultOfCustomer(context, values, before)),
+    ...faultOfFileCount(context.body.files_ids, mostProjectFiles),
+  }),
   saved: (context, { id }, body) => attachFiles(context, { type: projects, id }, body.files_ids),
 })
 

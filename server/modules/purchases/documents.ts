@@ -132,7 +132,9 @@ interface Description<Table extends DocumentTable, Row = Table['$inferSelect']> 
   /** A published one stays editable also in a company without warehouses. */
   staysEditable?: boolean
   where?: ResourceOptions['where']
-  /** Rules of its own. What it sets on the document is stored. */
+  /** What it sets on the document is stored. */
+  complete?(context: Context, document: Row, before?: Row): Promise<unknown>
+  /** Rules of its own. */
   check?(context: Context, document: Row, before: Row | undefined, lines: PurchaseLine[]): Promise<FieldErrors | void>
   /** Lets a document that was stored or canceled take effect. */
   follow(context: Context, document: Row, before?: Row): Promise<unknown>
@@ -142,7 +144,8 @@ interface Description<Table extends DocumentTable, Row = Table['$inferSelect']> 
 export const documentEndpoints = <Table extends DocumentTable>(described: Description<Table>): Endpoint[] => {
   const { kind, rights, proposes, record, fields = [], tracking = [], ...own } = described
   const { table } = kind
-  const { follow, check: ownCheck } = own as Pick<Description<DocumentTable>, 'follow' | 'check'>
+  const ofKind = own as Pick<Description<DocumentTable>, 'follow' | 'complete' | 'check'>
+  const { follow } = ofKind
   const path = `${base}/${own.path}`
   const movedOn = (context: Context, { id }: DocumentRow) => movedFor(context, [{ type: kind.type, id }])
 
@@ -176,23 +179,27 @@ export const documentEndpoints = <Table extends DocumentTable>(described: Descri
       paid_status: status => (asList(status).length ? inArray(paidStatusOf(kind), asList(status)) : undefined),
       ...own.where,
     },
-    async check(context, values, before, { items: lines }) {
+    async complete(context, values, before, { items: lines }) {
       await holdBooks(context)
-      if (before?.canceled_at) throw new Refusal(409, texts.canceled)
       if (before && onlyTracks(context, values)) return
-
       const document = { member_id: context.member!.id, ...before, ...values } as DocumentRow
-      if (before) await checkEditable(context, document, before, lines)
       document.currency_rate = await documentRate(context, document.currency, values.currency_rate, before)
       await completeLines(context, document, lines)
       await completeTotals(context, document, lines)
+      await ofKind.complete?.(context, document, before)
+      Object.assign(values, document)
+    },
+    async check(context, values, before, { items: lines }) {
+      if (before?.canceled_at) throw new Refusal(409, texts.canceled)
+      if (before && onlyTracks(context, values)) return
+      const document = values as DocumentRow
+      if (before) await checkEditable(context, document, before, lines)
       const errors: FieldErrors = {
-        ...(await ownCheck?.(context, document, before, lines)),
+        ...(await ofKind.check?.(context, document, before, lines)),
         ...faultsOfTotals(document),
       }
       if ('due_days' in document && !(Number(document.due_days) >= 0 && Number(document.due_days) <= mostDueDays))
         errors.due_days = 'wrong'
-      Object.assign(values, document)
       return errors
     },
     async saved(context, document, body, before) {

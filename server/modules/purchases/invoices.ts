@@ -5,7 +5,7 @@ import { now } from '../../core/dates'
 import { post as endpoint } from '../../core/endpoint'
 import { readInput } from '../../core/input'
 import { asObject } from '../../core/query'
-import { invalid, Refusal } from '../../core/refusal'
+import { faultsOfNegatives, invalid, Refusal } from '../../core/refusal'
 import { equals, resource } from '../../core/resource'
 import { visibleRecord } from '../../core/visible-record'
 import { credit, debit, holdBooks, post } from '../books'
@@ -16,7 +16,6 @@ import { defineStockSource } from '../stock'
 import { costBilledNote, faultsOfBilling } from './billing'
 import { base, changeDocument, documentEndpoints, findDocument, goodsOf, postingOf, supplierOf } from './documents'
 import { invoiceKind, ofDebtAge, stateOf } from './kinds'
-import { faultsOfNegatives } from './lines'
 import { invoiceRecord, shortInvoice } from './record'
 import { purchaseInvoices as invoices, type AdvanceDetails, type InvoiceRow } from './tables'
 import { texts } from './texts'
@@ -120,12 +119,12 @@ export default [
     proposes: 'invoice_id',
     fields: ['due_days', 'delivered_at', 'payment_type', 'custom_currency_rate', 'reference_type', 'reference_id'],
     where: { payment_due_days: ofDebtAge(invoiceKind) },
-    async check(context, invoice, before, lines) {
+    async complete(context, invoice, before) {
       // An advance that has become a payment is changed as a payment.
       if (hasPaidAdvance(before)) for (const name of advanceFields) Object.assign(invoice, { [name]: before![name] })
       else invoice.adv_payment_details = await readAdvance(context, invoice.adv_payment_details)
-      return faultsOfBilling(context, invoice, lines)
     },
+    check: (context, invoice, _before, lines) => faultsOfBilling(context, invoice, lines),
     follow,
   }),
   endpoint(`${base}/invoices/{id}/settlement`, settle, { can: 'pms_invoices_update' }),

@@ -4,16 +4,13 @@ import { valueCasts } from '@contract/values'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { linesOf, type Line } from '../../core/lines'
-import type { FieldErrors } from '../../core/refusal'
+import { faultsOfNegatives, type FieldErrors } from '../../core/refusal'
 import { baseCurrency } from '../common/exchange-rates'
 import { items } from '../items/tables'
 import type { DocumentRow, LineTable } from './tables'
 import { texts } from './texts'
 
 export type PurchaseLine = Line<LineTable>
-
-export const faultsOfNegatives = <Name extends string>(values: Partial<Record<Name, number>>, names: Name[]) =>
-  Object.fromEntries(names.filter(name => values[name]! < 0).map(name => [name, 'not_negative'])) as FieldErrors
 
 /** Sums are worked out of what will be stored, not of further decimals that were sent. */
 const cutToStored = <Name extends string>(values: Record<Name, number>, names: Name[], decimals = 4) => {

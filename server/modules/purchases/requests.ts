@@ -4,13 +4,13 @@ import type { Context } from '../../core/context'
 import { raise } from '../../core/events'
 import { linesOf } from '../../core/lines'
 import { one, record, type RecordFrom } from '../../core/record'
-import { during, resource } from '../../core/resource'
+import { faultsOfNegatives } from '../../core/refusal'
+import { during, enteredBy, resource } from '../../core/resource'
 import { approvalOf, removeApproval, saveApproval } from '../approvals/record'
 import { attachedFiles, attachFiles } from '../files/record'
 import { shortItem } from '../items/record'
 import { shortMember } from '../team/members'
 import { base } from './documents'
-import { faultsOfNegatives } from './lines'
 import { purchaseRequestItems, purchaseRequests as requests } from './tables'
 
 const type = kindOf(requests)
@@ -55,9 +55,7 @@ export default resource(`${base}/requests`, requestRecord, {
     update: 'pms_update_requests',
     delete: 'pms_delete_requests',
   },
-  check({ member }, values, before) {
-    if (!before) values.member_id = member!.id
-  },
+  complete: enteredBy('member_id'),
   async saved(context, { id }, body) {
     await attachFiles(context, { type: requests, id }, body.files_ids)
     await saveApproval(context, type, id, body)

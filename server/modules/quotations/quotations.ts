@@ -9,8 +9,8 @@ import { put } from '../../core/endpoint'
 import { raise } from '../../core/events'
 import { asId, asIds } from '../../core/query'
 import { tie } from '../../core/record'
-import { forbidden, invalid, type FieldErrors } from '../../core/refusal'
-import { resource, type ResourceOptions } from '../../core/resource'
+import { faultsOfNegatives, forbidden, invalid, type FieldErrors } from '../../core/refusal'
+import { enteredBy, resource, type ResourceOptions } from '../../core/resource'
 import { filled } from '../../core/texts'
 import { changesItems, saveApproval, withdrawApprovals } from '../approvals/record'
 import { visibleCalls } from '../calls'
@@ -39,31 +39,30 @@ const lines = { items: quotationLines, contacts: contactLines(quotationContacts,
 type Options = ResourceOptions<typeof quotations, typeof lines>
 type Values = Partial<QuotationRow>
 
-/** A quotation is for a customer whom the member may name, or for a client of whom it holds all that is known. */
-const checkClient = async (context: Context, values: Values, before?: QuotationRow): Promise<FieldErrors | void> => {
+const clientOf = async (context: Context, values: Values, before?: QuotationRow): Promise<Values> => {
   const { is_customer, customer_id, client_name } = { ...before, ...values }
-  if (values.client_phone) {
-    const phone = readPhone(values.client_phone, await defaultCountry(context))
-    values.client_phone = phone.value ? phone : null
-  }
-  if (!is_customer) {
-    values.customer_id = null
-    return client_name ? undefined : { client_name: 'required' }
-  }
-  if (!customer_id) return { customer_id: 'required' }
-  const [customer] = await context.db.select().from(customers).where(eq(customers.id, customer_id))
-  values.client_name = client_name || customer.company_name
-  return faultOfCustomer(context, values, before)
+  const phone = values.client_phone && readPhone(values.client_phone, await defaultCountry(context))
+  const reached = phone && { client_phone: phone.value ? phone : null }
+  if (!is_customer) return { ...reached, customer_id: null }
+  if (client_name || !customer_id) return { ...reached }
+  const [{ company_name }] = await context.db.select().from(customers).where(eq(customers.id, customer_id))
+  return { ...reached, client_name: company_name }
+}
+
+/** A quotation is for a customer whom the member may name, or for a client of whom it holds all that is known. */
+const faultOfClient = async (context: Context, values: Values, before?: QuotationRow): Promise<FieldErrors | void> => {
+  const { is_customer, customer_id, client_name } = { ...before, ...values }
+  if (!is_customer) return client_name ? undefined : { client_name: 'required' }
+  return customer_id ? faultOfCustomer(context, values, before) : { customer_id: 'required' }
 }
 
 /** The rate stays that of the day on which the quotation got its currency. */
-const checkCurrency = async (context: Context, values: Values, before?: QuotationRow): Promise<FieldErrors | void> => {
-  const { currency } = values
-  if (!currency || currency === before?.currency) return
-  if (!(await isCurrency(context, currency))) return { currency: 'wrong' }
-  const rate = await rateOn(context, currency, now(context))
-  if (!rate) return { currency: filled(texts.no_rate, { currency }) }
-  values.currency_rate = rate
+const rateOf = async (context: Context, { currency }: Values, before?: QuotationRow): Promise<Values> => {
+  if (!currency || currency === before?.currency) return {}
+  if (!(await isCurrency(context, currency))) throw invalid({ currency: 'wrong' })
+  const currency_rate = await rateOn(context, currency, now(context))
+  if (!currency_rate) throw invalid({ currency: filled(texts.no_rate, { currency }) })
+  return { currency_rate }
 }
 
 const checkLinks = async (context: Context, { call_id, template_id }: Values, before?: QuotationRow) => {
@@ -83,24 +82,29 @@ const acceptedAt = (context: Context, { status }: QuotationRow, before?: Quotati
   return kept ?? (status === 'accepted' ? now(context) : null)
 }
 
-const check: Options['check'] = async (context, values, before, { items }) => {
-  if (!before) values.author_id = context.member!.id
+const complete: Options['complete'] = async (context, values, before, { items }) => {
+  enteredBy('author_id')(context, values, before)
   values.member_id ??= before?.member_id ?? context.member!.id
-  const errors: FieldErrors = {
-    ...(await checkClient(context, values, before)),
-    ...(await checkCurrency(context, values, before)),
-    ...(await faultOfProject(context, values, before)),
-    ...(await checkLinks(context, values, before)),
-  }
+  Object.assign(values, await clientOf(context, values, before), await rateOf(context, values, before))
   const quotation = { ...before, ...values } as QuotationRow
   if (quotation.type === 'attachment') items.length = 0
-  for (const field of ['price', 'tax_value', 'discount_value'] as const)
-    if (quotation[field] < 0) errors[field] = 'not_negative'
   Object.assign(values, priceQuotation(quotation, items), {
     invoice_date: quotation.invoice_date ?? now(context),
     accepted_at: acceptedAt(context, quotation, before),
   })
-  return { ...errors, ...faultsOfLines(quotation, items) }
+}
+
+const check: Options['check'] = async (context, values, before, { items }) => {
+  const quotation = { ...before, ...values } as QuotationRow
+  return {
+    ...(await faultOfClient(context, values, before)),
+    ...(await faultOfProject(context, values, before)),
+    ...(await checkLinks(context, values, before)),
+    ...faultsOfNegatives(quotation, ['tax_value', 'discount_value']),
+    // That of items is worked out.
+    ...(quotation.type === 'attachment' && faultsOfNegatives(quotation, ['price'])),
+    ...faultsOfLines(quotation, items),
+  }
 }
 
 const storeParticipants = async (context: Context, quotation_id: number, given: unknown) => {
@@ -140,6 +144,7 @@ const changes = resource(quotationsPath, quotationRecord, {
   ],
   lines,
   scope: visibleQuotations,
+  complete,
   check,
   saved,
 })

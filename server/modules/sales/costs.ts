@@ -3,7 +3,7 @@ import { roundMoney } from '@contract/money'
 import { exactSum, sumOf } from '@contract/values'
 import { asc, eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { forbidden } from '../../core/refusal'
+import { faultsOfNegatives, forbidden } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { baseCurrency } from '../common/exchange-rates'
 import { tellOfOrder } from './documents'
@@ -11,13 +11,10 @@ import { ordersPath, visibleOrder } from './orders'
 import { orderCostRecord, salesCostRecord } from './record'
 import { salesCosts, salesOrderCosts, salesOrders } from './tables'
 
-const checkAmount =
+const inMoney =
   <Field extends string>(field: Field) =>
   async (context: Context, values: { [K in Field]?: number }) => {
-    const amount = values[field]
-    if (amount === undefined) return
-    if (amount < 0) return { [field]: 'not_negative' as const }
-    values[field] = roundMoney(amount, await baseCurrency(context))
+    if (values[field] !== undefined) values[field] = roundMoney(values[field], await baseCurrency(context))
   }
 
 const renewCost = async (context: Context) => {
@@ -46,7 +43,8 @@ export default [
     search: ['name'],
     order: [asc(salesCosts.name)],
     rights: { view: [view, manage], create: manage, update: manage, delete: manage },
-    check: checkAmount('default_cost'),
+    complete: inMoney('default_cost'),
+    check: (_context, values) => faultsOfNegatives(values, ['default_cost']),
   }),
   ...resource(`${ordersPath}/{order}/extra-costs`, orderCostRecord, {
     fields: ['cost_id', 'cost_amount'],
@@ -56,10 +54,13 @@ export default [
       return eq(salesOrderCosts.order_id, id)
     },
     rights: { view, create: view, update: view, delete: view },
-    check: async (context, values) => {
-      checkMayChange(context)
+    complete: async (context, values) => {
       values.order_id = (await visibleOrder(context, context.params.order, { toChange: true })).id
-      return checkAmount('cost_amount')(context, values)
+      await inMoney('cost_amount')(context, values)
+    },
+    check: (context, values) => {
+      checkMayChange(context)
+      return faultsOfNegatives(values, ['cost_amount'])
     },
     saved: renewCost,
     remove: async (context, { id }) => {

@@ -62,7 +62,14 @@ const priceFloor = async (context: Context) =>
     ? Number(await settingValue(context, 'shared', 'item_final_price_limit'))
     : 0
 
-/** Names lines after their records, and answers what is wrong with them under the terms of their order. */
+/** Names lines after their records. */
+export const nameLines = async (context: Context, lines: OrderLine[]) => {
+  if (lines.every(line => line.name)) return
+  const described = await describedLinks(context, lines)
+  for (const [index, line] of lines.entries()) line.name ||= described[index]?.name ?? ''
+}
+
+/** What is wrong with lines under the terms of their order. */
 export const faultsOfLines = async (context: Context, order: OrderRow, lines: OrderLine[]) => {
   const [described, floor] = [await describedLinks(context, lines), await priceFloor(context)]
   const namesOthers = lines.some(line => line.itemizable_id && !line.item_id)
@@ -74,7 +81,6 @@ export const faultsOfLines = async (context: Context, order: OrderRow, lines: Or
     const before = former.find(({ id }) => id === line.id)
     // A line outlives its record, but a new one needs it.
     if (line.itemizable_id && !link && !isSameLink(line, before)) errors[`${at}.itemizable`] = 'missing_record'
-    line.name ||= link?.name ?? ''
     if (!line.name) errors[`${at}.name`] = 'required'
     if (refused[index]) errors[`${at}.quantity`] = refused[index]
     if (exactSum([discountOf(line, order), -grossOf(line)]) > 0)

@@ -31,7 +31,7 @@ import { movedFor } from '../stock'
 import { byChosenMembers, byLedMembers } from '../team/access'
 import { followPaymentType } from './cash'
 import { nextOrderNumber, orderReference } from './documents'
-import { faultsOfLines, orderLines, priceOrder, type OrderLine } from './lines'
+import { faultsOfLines, nameLines, orderLines, priceOrder, type OrderLine } from './lines'
 import { orderRecord } from './record'
 import { salesOrders, type OrderRow } from './tables'
 import { texts } from './texts'
@@ -85,18 +85,23 @@ const checkDelivered = async (context: Context, order: OrderRow, before: OrderRo
   }
 }
 
-const check: Options['check'] = async (context, values, before, { items }) => {
+const complete: Options['complete'] = async (context, values, before, { items }) => {
   await holdBooks(context)
   values.currency_rate = await documentRate(context, values.currency ?? before!.currency, values.currency_rate, before)
-  const saleable = before ? undefined : await saleableOf(context)
   if (!before) {
     const { number, code } = await nextOrderNumber(context)
     const branch_id = await workingBranch(context)
-    Object.assign(values, originOf(context, saleable), { number, code: values.code ?? code, branch_id })
+    const origin = originOf(context, await saleableOf(context))
+    Object.assign(values, origin, { number, code: values.code ?? code, branch_id })
   }
+  await nameLines(context, items)
+  Object.assign(values, await priceOrder(context, { ...before, ...values } as OrderRow, items))
+}
+
+const check: Options['check'] = async (context, values, before, { items }) => {
   const order = { ...before, ...values } as OrderRow
   const errors = {
-    ...(await faultOfCustomer(context, values, before ?? saleable)),
+    ...(await faultOfCustomer(context, values, before ?? (await saleableOf(context)))),
     ...(await faultsOfLines(context, order, items)),
   }
   for (const field of ['discount_value', 'tax_value'] as const) if (order[field] < 0) errors[field] = 'not_negative'
@@ -107,7 +112,6 @@ const check: Options['check'] = async (context, values, before, { items }) => {
       if (order[field] !== before[field]) errors[field] = texts.invoiced
   if (Object.keys(errors).length) return errors
   if (before) await checkDelivered(context, order, before, items)
-  Object.assign(values, await priceOrder(context, order, items))
 }
 
 /** Who buys what, for how much. */
@@ -201,6 +205,7 @@ export default [
       update: 'common_sales_orders_update',
       delete: 'common_sales_orders_delete',
     },
+    complete,
     check,
     saved,
     remove,

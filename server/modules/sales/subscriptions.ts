@@ -5,7 +5,7 @@ import { sumOf } from '@contract/values'
 import { eq, inArray, ne } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { asBorder, today } from '../../core/dates'
-import type { FieldErrors } from '../../core/refusal'
+import { invalid } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { rateOn } from '../common/exchange-rates'
 import { saveInstallment } from '../payments'
@@ -118,13 +118,15 @@ export default resource('modules/common/sales/subscriptions', subscriptionRecord
       context.db.select({ id: salesOrders.id }).from(salesOrders).where(visibleOrders(context, purpose)),
     ),
   rights: { view: 'common_sales_orders_view', create: change, update: change, delete: change },
-  check: async (context, values, before): Promise<FieldErrors | void> => {
-    const { starts_at, ends_at } = { ...before, ...values }
-    if (ends_at! < starts_at!) return { ends_at: texts.before_start }
+  complete: async (context, values, before) => {
     if (before) return
     const order = await visibleOrder(context, context.body.order_id, { hold: true, toChange: true })
-    if (order.subscription_id) return { order_id: texts.has_subscription }
+    if (order.subscription_id) throw invalid({ order_id: texts.has_subscription })
     values.order_id = order.id
+  },
+  check: (_context, values, before) => {
+    const { starts_at, ends_at } = { ...before, ...values }
+    return ends_at! < starts_at! ? { ends_at: texts.before_start } : undefined
   },
   saved: (context, { id, order_id }) => tieOrder(context, order_id, { subscription_id: id }),
 })

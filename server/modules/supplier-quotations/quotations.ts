@@ -3,8 +3,8 @@ import { mostProjectFiles } from '@contract/projects'
 import { and, eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { one, record, type RecordFrom } from '../../core/record'
-import type { FieldErrors } from '../../core/refusal'
-import { during, resource } from '../../core/resource'
+import { invalid } from '../../core/refusal'
+import { during, enteredBy, resource } from '../../core/resource'
 import { attachedFiles, attachFiles, faultOfFileCount } from '../files/record'
 import { faultOfProject, projectApps } from '../projects/projects'
 import { shortProject } from '../projects/record'
@@ -37,20 +37,21 @@ export const supplierQuotationResource = resource(supplierQuotationsPath, quotat
   rights: { delete: 'crm_delete_supplier_quotations' },
   filters: ['supplier_id', 'project_id'],
   where: { date_range: (range, context) => during(quotations.created_at, range, context) },
-  async check(context, values, before): Promise<FieldErrors> {
-    if (!before) values.member_id = context.member!.id
+  async complete(context, values, before) {
+    enteredBy('member_id')(context, values, before)
     // A supplier quotes in his own currency.
     if (values.supplier_id && values.supplier_id !== before?.supplier_id) {
-      values.currency = (await supplierOf(context, values.supplier_id))?.currency
-      if (!values.currency) return { supplier_id: 'missing_record' }
+      const supplier = await supplierOf(context, values.supplier_id)
+      if (!supplier) throw invalid({ supplier_id: 'missing_record' })
+      values.currency = supplier.currency
     }
     const { price, currency } = { ...before, ...values }
     values.price = roundMoney(price!, currency)
-    return {
-      ...(price! < 0 && { price: 'wrong' }),
-      ...(await faultOfProject(context, values, before)),
-      ...faultOfFileCount(context.body.files_ids, mostProjectFiles),
-    }
   },
+  check: async (context, values, before) => ({
+    ...(values.price! < 0 && { price: 'wrong' }),
+    ...(await faultOfProject(context, values, before)),
+    ...faultOfFileCount(context.body.files_ids, mostProjectFiles),
+  }),
   saved: (context, { id }, body) => attachFiles(context, { type: quotations, id }, body.files_ids),
 })

@@ -4,7 +4,7 @@ import { defineApp } from '../../core/app-module'
 import type { Context } from '../../core/context'
 import { asList } from '../../core/query'
 import { forbidden, type FieldErrors } from '../../core/refusal'
-import { during, matches, resource } from '../../core/resource'
+import { during, enteredBy, matches, resource } from '../../core/resource'
 import { isCurrency } from '../common/exchange-rates'
 import { contactCells } from '../customers/contact-cells'
 import { contactLines } from '../customers/contacts'
@@ -38,8 +38,8 @@ const endpoints = [
     rights: { delete: ['common_delete_suppliers', 'common_delete_all_suppliers'], export: 'common_export_suppliers' },
     sheet: supplierSheetColumns.map(key => ({ key, value: contactCells[key as keyof typeof contactCells] })),
     rangedExport: 'GET',
-    async check(context, values, before): Promise<FieldErrors | void> {
-      if (!before) values.member_id = context.member!.id
+    complete: enteredBy('member_id'),
+    async check(context, values): Promise<FieldErrors | void> {
       if (values.currency && !(await isCurrency(context, values.currency))) return { currency: 'wrong' }
       if (asList(context.body.files_ids).length > mostFiles) return { files_ids: 'wrong' }
     },

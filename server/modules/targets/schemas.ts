@@ -25,8 +25,8 @@ const rules = resource(rulesPath, commissionRecord, {
   fields: ['rule', 'reference', 'rule_from', 'rule_to', 'type', 'amount'],
   scope: async context => eq(commissions.schema_id, await schemaId(context)),
   rights: managing,
-  async check(context, values, before) {
-    values.schema_id = await schemaId(context)
+  complete: async (context, values) => (values.schema_id = await schemaId(context)),
+  check(_context, values, before) {
     const { rule, rule_from = 0, rule_to = 0 } = { ...before, ...values }
     if (rule === 'between' && rule_to < rule_from) return { rule_to: texts.ends_too_early }
     return belowZero(values, ['rule_from', 'rule_to', 'amount'])

@@ -49,21 +49,24 @@ const isLed = (context: Context, member: number) => {
 /** A target's months are worked out one by one. */
 const mostYears = 10
 
-const checkTarget = async (context: Context, values: Partial<TargetRow>, before?: TargetRow) => {
+const completeTarget = async (context: Context, values: Partial<TargetRow>, before?: TargetRow) => {
+  values.start_date = before?.start_date ?? asMonth(values.start_date, context)?.[0]
+  values.end_date = before?.end_date ?? asMonth(values.end_date, context)?.[1]
+  if (!before) values.date ??= today(context)
+  if (values.item_price_based ?? before?.item_price_based)
+    values.call_sales_goal = await worthOfItems(context, before?.id)
+}
+
+const checkTarget = async (context: Context, values: Readonly<Partial<TargetRow>>, before?: TargetRow) => {
   const errors = belowZero(values, ['call_goal', 'call_sales_goal'])
-  const start_date = before?.start_date ?? asMonth(values.start_date, context)?.[0]
-  const end_date = before?.end_date ?? asMonth(values.end_date, context)?.[1]
-  Object.assign(values, { start_date, end_date })
+  const { start_date, end_date } = values
   if (!start_date) errors.start_date = 'wrong'
   else if (!end_date || end_date < start_date) errors.end_date = texts.ends_too_early
   else if (parseInt(end_date) - parseInt(start_date) > mostYears) errors.end_date = 'wrong'
-  if (!before) values.date ??= today(context)
 
   const member = values.representative_id
   if (member && member !== before?.representative_id && !(await isLed(context, member)))
     errors.representative_id = texts.not_led
-  if (values.item_price_based ?? before?.item_price_based)
-    values.call_sales_goal = await worthOfItems(context, before?.id)
   return errors
 }
 
@@ -108,6 +111,7 @@ const targetResource = resource(path, targetRecord, {
   extra: totals,
   sheet,
   rangedExport: 'GET',
+  complete: completeTarget,
   check: checkTarget,
 })
 
@@ -155,10 +159,8 @@ const itemGoalResource = resource(`${path}/{target}/items`, targetItemRecord, {
   scope: async (context, purpose) =>
     eq(targetItems.target_id, (await targetResource.row(context, context.params.target, purpose)).id),
   rights: managing,
-  async check(context, values) {
-    values.target_id = (await heldTarget(context)).id
-    return belowZero(values, ['goal_quantity'])
-  },
+  complete: async (context, values) => (values.target_id = (await heldTarget(context)).id),
+  check: (_context, values) => belowZero(values, ['goal_quantity']),
   saved: renewSalesGoal,
   async remove(context, { id }) {
     await context.db.delete(targetItems).where(eq(targetItems.id, id))

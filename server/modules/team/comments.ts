@@ -110,9 +110,11 @@ const endpoints = resource('modules/team/comments/{signature}', commentRecord, {
     const { commentable_type, commentable_id } = await threadOf(context)
     return ofThread(commentable_type, commentable_id)
   },
-  check: async (context, values, before) => {
+  complete: async (context, values, before) => {
+    if (!before) Object.assign(values, await threadOf(context), { member_id: context.member!.id })
+  },
+  check: (context, _values, before) => {
     if (before) onlyOwn(context, before)
-    else Object.assign(values, await threadOf(context), { member_id: context.member!.id })
   },
   saved: async (context, comment, { files_ids, tagged_member_ids }, before) => {
     const { id } = comment

@@ -2,7 +2,7 @@ import { eq, or, sql } from 'drizzle-orm'
 import { hiddenChange } from '../../core/events'
 import { asIds } from '../../core/query'
 import { linked, record, tie, type RecordFrom } from '../../core/record'
-import { resource } from '../../core/resource'
+import { enteredBy, resource } from '../../core/resource'
 import { shortMember } from './members'
 import { teamNoteMembers, teamNotes } from './tables'
 
@@ -29,7 +29,7 @@ export default resource('modules/team/notes', noteRecord, {
       eq(teamNotes.author_id, member!.id),
       sql`${teamNotes.id} in (select note_id from ${teamNoteMembers} where member_id = ${member!.id})`,
     ),
-  check: ({ member }, values, before) => void (before || Object.assign(values, { author_id: member!.id })),
+  complete: enteredBy('author_id'),
   saved: async (context, note, { member_ids }, before) => ({
     ...(member_ids !== undefined &&
       (await tie(context, teamNoteMembers, { note_id: note.id }, 'member_id', asIds(member_ids)))),

@@ -28,10 +28,9 @@ export default resource('modules/team/permission-sets', permissionSetRecord, {
     update: 'team_update_permission_sets',
     delete: 'team_delete_permission_sets',
   },
-  check: (context, values, before) => {
-    readRights(values)
-    checkRightsChange(context, before as Rights, { apps: [], permissions: {}, ...before, ...values })
-  },
+  complete: (_context, values) => readRights(values),
+  check: (context, values, before) =>
+    checkRightsChange(context, before as Rights, { apps: [], permissions: {}, ...before, ...values }),
   remove: async (context, set) => {
     checkRightsChange(context, set as Rights)
     await context.db.delete(permissionSets).where(sql`${permissionSets.id} = ${set.id}`)

@@ -86,20 +86,22 @@ const where: ResourceOptions<typeof members>['where'] = {
   no_relations: names => and(...related(names).map(tied => sql`not (${tied})`)),
 }
 
+const complete: ResourceOptions<typeof members>['complete'] = ({ body }, values, before) => {
+  readRights(values)
+  // Rights kept under a permission set would count again when that is deleted, though nobody has given them.
+  if ({ ...before, ...values }.permission_set_id) Object.assign(values, { apps: [], permissions: {} })
+  if (isTruthy(body.skip_invite) && !before?.accepted_invite_at) values.accepted_invite_at = new Date()
+}
+
 const check: ResourceOptions<typeof members>['check'] = async (context, values, given) => {
   const before = given as Row | undefined
   if (before?.is_owner && (!context.member!.is_owner || values.activated === false)) throw forbidden()
   if (before && values.user_id && values.user_id !== before.user_id) return { user_id: 'wrong' }
   if (!before && (await portal().customerOf(context, values.user_id!))) return { user_id: 'taken' }
 
-  readRights(values)
-  // Rights kept under a permission set would count again when that is deleted, though nobody has given them.
-  if ({ ...before, ...values }.permission_set_id) Object.assign(values, { apps: [], permissions: {} })
   const after = { ...before, ...values } as Row
   checkRightsChange(context, before && (await rightsOf(context, before)), await rightsOf(context, after))
   if (before && !before.activated && after.activated) await checkAllRightsHeld(context, after)
-
-  if (isTruthy(context.body.skip_invite) && !before?.accepted_invite_at) values.accepted_invite_at = new Date()
 }
 
 const options: ResourceOptions<typeof members> = {
@@ -111,6 +113,7 @@ const options: ResourceOptions<typeof members> = {
     update: 'team_update_other_members',
     delete: 'team_delete_other_members',
   },
+  complete,
   check,
   saved: async (context, row, body) => {
     await inviteMember(context, row as Row)

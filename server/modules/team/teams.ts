@@ -106,17 +106,18 @@ const endpoints = resource(path, teamRecord, {
   methods: ['create', 'update', 'delete'],
   fields: ['name', 'view', 'parent_id'],
   rights: { create: 'team_create_teams', update: 'team_update_teams', delete: 'team_delete_teams' },
-  check: async (context, values, before) => {
+  complete: async (context, values, before) => {
     const { parent_id } = values
     // Two moves at once could hang two teams below each other.
     if (parent_id) await takeTurns(context, 'teams')
-    if (parent_id && before && (await isWithin(context, parent_id, before.id))) return { parent_team_id: 'wrong' }
     if (parent_id) {
       const [parent] = await context.db.select().from(teams).where(eq(teams.id, parent_id))
       values.view = parent.view
     }
     if (!before) values.position = ((await rowBelow(context, parent_id)).at(-1)?.position ?? -1) + 1
   },
+  check: async (context, { parent_id }, before) =>
+    parent_id && before && (await isWithin(context, parent_id, before.id)) ? { parent_team_id: 'wrong' } : undefined,
   saved: async (context, { id }, { member_ids }) => {
     if (member_ids !== undefined) return tie(context, teamMembers, { team_id: id }, 'member_id', asIds(member_ids))
   },

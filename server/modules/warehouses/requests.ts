@@ -7,7 +7,7 @@ import { raise } from '../../core/events'
 import { linesOf } from '../../core/lines'
 import { one, outside, record, type RecordFrom } from '../../core/record'
 import { Refusal } from '../../core/refusal'
-import { during, resource } from '../../core/resource'
+import { during, enteredBy, resource } from '../../core/resource'
 import { holdBooks } from '../books'
 import { shortItem } from '../items/record'
 import { warehouses } from '../stock/tables'
@@ -61,10 +61,10 @@ const requests = resource(path, requestRecord, {
     date_range: (range, context) => during(stockRequests.created_at, range, context),
     warehouse_restrict: (wanted, context) => (isTruthy(wanted) ? worksIn(context, source) : undefined),
   },
+  complete: enteredBy('member_id'),
   async check(context, values, before) {
     if (before?.status === 'completed') throw new Refusal(409, texts.request_completed)
     if (before) await mustBeConcerned(context, before)
-    else values.member_id = context.member!.id
     const { from_warehouse_id: from, to_warehouse_id: to } = { ...before, ...values }
     if (from !== before?.from_warehouse_id && !(await mayRequestFrom(context, from!)))
       throw new Refusal(403, texts.may_not_request)

@@ -45,7 +45,7 @@ const sections = resource(`${below}/sections`, warehouseSections, {
   search: ['name'],
   scope: async context => eq(warehouseSections.warehouse_id, (await namedWarehouse(context)).id),
   rights: { create: managing, delete: managing },
-  check: async (context, values) => void (values.warehouse_id = (await namedWarehouse(context)).id),
+  complete: async (context, values) => (values.warehouse_id = (await namedWarehouse(context)).id),
 })
 
 const membershipRecord = record(warehouseMembers, { user: one('member_id', () => shortMember) })

@@ -42,13 +42,13 @@ const items = resource(menusPath, menuRecord, {
   methods: ['get', 'create', 'update', 'delete'],
   fields: ['is_active', 'is_external', 'page_id', 'external_link', 'parent_id', 'order'],
   rights: { create: changing, update: changing, delete: changing },
+  complete: ({ body }, values, before) =>
+    (values.label = readTranslated(body.translations, 'label', before?.label).text),
   async check(context, values, before) {
-    const label = readTranslated(context.body.translations, 'label', before?.label)
-    values.label = label.text
     const { is_external, page_id } = { ...before, ...values }
     if (values.parent_id) await takeTurns(context, 'the menu')
     return {
-      ...label.errors,
+      ...readTranslated(context.body.translations, 'label', before?.label).errors,
       ...(!is_external && !page_id && { page_id: 'required' }),
       ...(values.external_link && !isLink(values.external_link) && { external_link: 'wrong' }),
       ...(before &&

@@ -55,15 +55,16 @@ export const pages = resource(pagesPath, pageRecord, {
   fields: ['published', 'is_main', 'slug'],
   search: ['title'],
   rights: { create: changing, update: changing, delete: changing },
+  complete({ body: { translations } }, values, before) {
+    values.title = readTranslated(translations, 'title', before?.title).text
+    values.seo = readSeo(translations, before?.seo).seo
+  },
   async check(context, values, before) {
     const { translations } = context.body
-    const title = readTranslated(translations, 'title', before?.title)
-    const seo = readSeo(translations, before?.seo)
-    Object.assign(values, { title: title.text, seo: seo.seo })
     if (values.is_main) await takeTurns(context, 'the main page')
     return {
-      ...title.errors,
-      ...seo.errors,
+      ...readTranslated(translations, 'title', before?.title).errors,
+      ...readSeo(translations, before?.seo).errors,
       ...(values.slug && !isSlug(values.slug) && { slug: texts.one_segment }),
     }
   },
