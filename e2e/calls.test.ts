@@ -25,7 +25,7 @@ test('a representative makes good a missed follow-up by a visit, and answers his
   const form = page.locator('.ts-calls-form')
   await form.getByText('Cedar Software').waitFor()
   await form.locator('.n-radio-button', { hasText: 'Visit' }).click()
-  await choose(page, form.getByRole('group', { name: 'Result' }), 'Not Interested', { typed: false })
+  await choose(page, form.getByRole('combobox', { name: 'Result' }), 'Not Interested', { typed: false })
   await form.getByLabel('Notes').fill('Met George at the door')
   await button(form, 'Save').click()
 

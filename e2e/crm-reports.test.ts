@@ -15,7 +15,7 @@ test('a manager filters a report, sorts it, opens a call from a row, and exports
   await openReport('Customer Sales by Order')
 
   await page.getByText('Advanced Search').click()
-  await choose(page, page.getByRole('group', { name: 'Customer', exact: true }), 'Lotus Furniture')
+  await choose(page, page.getByRole('combobox', { name: 'Customer', exact: true }), 'Lotus Furniture')
   await expect.poll(async () => [...new Set(await column(1))]).toEqual([expect.stringContaining('Lotus Furniture')])
 
   const ascending = (await sales()).sort((one, other) => one - other)

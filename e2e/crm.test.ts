@@ -16,7 +16,7 @@ test('a representative’s day on a phone: from a lead over a call and a visit t
   const dialog = page.getByRole('dialog').last()
   const card = page.locator('article', { hasText: 'Zenith Bakery' })
   const call = page.locator('.ts-calls-form')
-  const result = (name: string) => choose(page, call.getByRole('group', { name: 'Result' }), name, { typed: false })
+  const result = (name: string) => choose(page, call.getByRole('combobox', { name: 'Result' }), name, { typed: false })
 
   const achieved = async () => {
     await button(page, 'Target Achievement').click()

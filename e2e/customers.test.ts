@@ -117,7 +117,7 @@ test('the prices of a new category are set by the bulk rule', async () => {
     ['Calculate From', 'Base Price'],
     ['Type', 'Multiply'],
   ]) {
-    await dialog.getByRole('group', { name: field }).click()
+    await dialog.getByRole('combobox', { name: field }).click()
     await page.locator('.n-base-select-option:visible', { hasText: option }).click()
   }
   await dialog.getByLabel('Rate').fill('0.85')

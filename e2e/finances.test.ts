@@ -13,7 +13,7 @@ test('money comes, goes and is booked by hand; the balance sheet balances and th
     await page.getByRole('dialog').waitFor({ state: 'hidden' })
   }
   const select = (label: string, text: string) =>
-    choose(page, dialog.getByRole('group', { name: label }), text, { typed: false })
+    choose(page, dialog.getByRole('combobox', { name: label }), text, { typed: false })
 
   await begin('/general-finances/treasuries')
   await dialog.getByLabel('Name').fill('Harbour Safe')

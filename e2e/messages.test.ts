@@ -98,7 +98,7 @@ test('a completed installment sends its SMS with the amount', async () => {
   await button(page, /Add New$/).click()
   const form = page.getByRole('dialog', { name: 'Create Automation Event' })
   const pick = (label: string, option: string) =>
-    choose(page, form.getByRole('group', { name: label }), option, { typed: false })
+    choose(page, form.getByRole('combobox', { name: label }), option, { typed: false })
   await form.getByLabel('Name').fill('Receipt by SMS')
   await pick('Trigger', 'Scheduled Payment')
   await pick('Event', 'Completed')

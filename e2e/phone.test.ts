@@ -155,7 +155,7 @@ test('a receipt reaches a Bluetooth printer as a picture, once the radio is on a
 test('a call to a stranger is logged when the phone hangs up, also after its page was left, and offers to add him', async () => {
   const page = await loggedInPhone()
   await load(page, `${app.address}/crm/call-logs`)
-  const toPad = () => page.locator('.floating[aria-label=Dial]').click()
+  const toPad = () => page.locator('.floating', { hasText: 'Dial' }).click()
   const line = (callState: string) =>
     page.evaluate(callState => window.phone.happens('CallDetector', 'callStateChange', { callState }), callState)
 

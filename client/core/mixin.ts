@@ -15,6 +15,7 @@ import {
 import { copyToClipboard } from './helpers/clipboard'
 import { absoluteUrl, isEvent } from './helpers/page'
 import { t } from './i18n'
+import { kitAccess } from './kit-access'
 import { createModalStates } from './modal-states'
 import { useAuthStore } from './stores/auth'
 import { useSettingsStore } from './stores/settings'
@@ -89,6 +90,7 @@ export const globalMixin = {
 export const installMixin = (app: App) => {
   Object.defineProperties(app.config.globalProperties, Object.getOwnPropertyDescriptors(templateMembers))
   app.mixin(globalMixin)
+  app.mixin(kitAccess)
 }
 
 type TemplateMembers = typeof templateMembers & ReturnType<typeof globalMixin.data>

@@ -19,7 +19,8 @@ export const moveByKey = (event: KeyboardEvent, table: HTMLTableElement, addRow:
   const target = event.target as HTMLElement
   const cell = target.closest<HTMLTableCellElement>('td.cell')
   if (!cell || cell.closest('table') !== table || event.isComposing) return
-  if (target.matches('textarea, button') || target.closest('.n-base-selection--active, .app-datepicker')) return
+  if (target.matches('textarea, button') || target.closest('[role=combobox][aria-expanded=true], .app-datepicker'))
+    return
   if (event.key !== 'Enter' && target.closest('.n-base-selection')) return
 
   const cells = [...table.querySelectorAll<HTMLTableCellElement>(':scope > tbody > tr > td.cell')]

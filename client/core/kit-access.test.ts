@@ -1,0 +1,57 @@
+import { NCollapse, NCollapseItem, NProgress, NSelect, NTabPane, NTabs, NTreeSelect } from 'naive-ui'
+import { expect, it } from 'vitest'
+import { defineComponent, h, nextTick } from 'vue'
+import { kitAccess } from './kit-access'
+import { mount } from './testing/mount'
+
+const options = [
+  { label: 'Wood', value: 'wood', key: 'wood' },
+  { label: 'Steel', value: 'steel', key: 'steel' },
+]
+const Page = defineComponent(() => () => [
+  h(NTabs, { defaultValue: 'b' }, () => [
+    h(NTabPane, { name: 'a' }, { tab: () => 'First' }),
+    h(NTabPane, { name: 'b' }, { tab: () => 'Second', default: () => 'its content' }),
+  ]),
+  h(NSelect, {
+    options,
+    value: 'steel',
+    filterable: true,
+    show: true,
+    to: false,
+    virtualScroll: false,
+    'aria-label': 'Material',
+  }),
+  h(NTreeSelect, { options, value: 'wood', show: true, to: false, virtualScroll: false, 'aria-label': 'Kind' }),
+  h(NCollapse, { defaultExpandedNames: ['open'] }, () => h(NCollapseItem, { name: 'open', title: 'More' })),
+  h(NProgress, { type: 'circle', percentage: 40 }),
+])
+
+/** What a screen reader is told. A new release of the control kit may call its parts something else. */
+it('the parts of the control kit say what they are, what they are called and how they stand', async () => {
+  const { root } = mount(Page, {}, {}, app => void app.mixin(kitAccess))
+  await nextTick()
+  await nextTick()
+  const told = [...root.querySelectorAll('[role]:not([role=none], [role=img])')].map(part => {
+    const namedBy = part.getAttribute('aria-labelledby')
+    const name = part.getAttribute('aria-label') ?? (namedBy ? document.getElementById(namedBy)! : part).textContent
+    const state = ['selected', 'expanded', 'description'].flatMap(key => part.getAttribute(`aria-${key}`) ?? [])
+    return [part.getAttribute('role'), name, ...state].join(' ')
+  })
+  expect(told).toEqual([
+    'tablist FirstSecond',
+    'tab First false',
+    'tab Second true',
+    'tabpanel Second',
+    'combobox Material true Steel',
+    'listbox Material',
+    'option Wood false',
+    'option Steel true',
+    'combobox Kind true',
+    'tree Kind',
+    'treeitem Wood true',
+    'treeitem Steel false',
+    'button More true',
+    'progressbar 40%',
+  ])
+})

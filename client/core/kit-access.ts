@@ -1,0 +1,208 @@
+import { watchPostEffect, type ComponentPublicInstance } from 'vue'
+
+type Part = ComponentPublicInstance & Record<string, any>
+
+/** An attribute without a value goes. */
+export const mark = (element: Element | null | undefined, attributes: Record<string, unknown>) => {
+  for (const [name, value] of Object.entries(attributes))
+    if (value === undefined || value === null) element?.removeAttribute(name)
+    else element?.setAttribute(name, String(value))
+}
+
+/** The arrows lead from tab to tab, Enter or the space bar opens one: a tab may load a page, or refuse to be left. */
+const moveAmongTabs = (event: KeyboardEvent) => {
+  const bar = event.currentTarget as HTMLElement
+  const tabs = [...bar.querySelectorAll<HTMLElement>('[role=tab]:not([aria-disabled=true])')]
+  const at = tabs.indexOf(event.target as HTMLElement)
+  if (at < 0) return
+  const step = getComputedStyle(bar).direction === 'rtl' ? -1 : 1
+  const place = { ArrowRight: at + step, ArrowLeft: at - step, Home: 0, End: -1 }[event.key]
+  if (place !== undefined) tabs.at(place % tabs.length)!.focus()
+  else if ([' ', 'Enter'].includes(event.key)) tabs[at].click()
+  else return
+  event.preventDefault()
+}
+
+interface Box {
+  /** What has been chosen stands here, and is searched for. */
+  selection: Part
+  menu?: Element | null
+  role: 'listbox' | 'tree'
+}
+
+const nameOf = (element: Element) => element.getAttribute('aria-label') || undefined
+
+/** A picker's box is the input in it, else its frame; the name that the picker was given belongs there. */
+const describePicker = (picker: Part, { selection, menu, role }: Box) => {
+  const { mergedShow: open, multiple, inputProps, disabled } = picker
+  const root = picker.$el as HTMLElement
+  const frame = selection.$el.querySelector('.n-base-selection-label, .n-base-selection-tags') as HTMLElement
+  const input = frame.querySelector('input')
+  const box = input ?? frame
+  if (nameOf(root)) mark(box, { 'aria-label': nameOf(root) })
+  mark(root, { 'aria-label': undefined })
+  const labelled = input?.labels?.[0] ?? document.querySelector(`label[for="${CSS.escape(inputProps?.id ?? root.id)}"]`)
+  if (labelled) labelled.id ||= `name-${picker.$.uid}`
+  const name = { 'aria-label': nameOf(box), 'aria-labelledby': nameOf(box) ? undefined : labelled?.id }
+  const list = menu ? `list-${picker.$.uid}` : undefined
+  mark(menu, { ...name, id: list, role, 'aria-multiselectable': multiple || undefined })
+  const chosen = [
+    ...frame.querySelectorAll('.n-tag__content, .n-base-selection-input__content, .n-base-selection-overlay'),
+  ]
+  mark(box, {
+    ...name,
+    role: 'combobox',
+    'aria-haspopup': role,
+    'aria-expanded': Boolean(open),
+    'aria-controls': open ? list : undefined,
+    'aria-activedescendant': open ? menu?.querySelector('[class*=--pending]')?.id : undefined,
+    // The input itself holds only what is searched for.
+    'aria-description': input ? chosen.map(({ textContent }) => textContent).join(', ') || undefined : undefined,
+    'aria-disabled': disabled || undefined,
+  })
+  // On a touch screen the keyboard would come up after each choice.
+  frame.onfocus = () => matchMedia('(hover: hover)').matches && selection.focusInput()
+  if (input) input.onfocus = () => selection.focusInput()
+}
+
+/** The focus stays in the picker's box, which names the entry that the arrows have reached. */
+const pointOut = (entry: Element) => {
+  const box = document.activeElement
+  if (box?.getAttribute('aria-expanded') === 'true') mark(box, { 'aria-activedescendant': entry.id })
+}
+
+const describeOption = ({ $el, $, isSelected, isPending, tmNode }: Part) => {
+  mark($el, {
+    id: `option-${$.uid}`,
+    role: 'option',
+    'aria-selected': isSelected,
+    'aria-disabled': tmNode.disabled || undefined,
+    // Long lists hold only the entries in sight.
+    'aria-posinset': tmNode.index + 1,
+    'aria-setsize': tmNode.siblings.length,
+  })
+  if (isPending) pointOut($el)
+}
+
+const describeNode = ({ $el, $, selected, checked, checkable, expanded, pending, tmNode }: Part) => {
+  const node = $el.querySelector('.n-tree-node')
+  mark(node, {
+    id: `node-${$.uid}`,
+    role: 'treeitem',
+    'aria-level': tmNode.level + 1,
+    'aria-selected': checkable ? checked : selected,
+    'aria-expanded': tmNode.isLeaf ? undefined : expanded,
+  })
+  if (pending) pointOut(node)
+}
+
+/** The focus goes into the menu and comes back before anything follows, and its Escape closes no dialog behind it. */
+const enterMenu = (menu: Part) => {
+  const root = menu.$el as HTMLElement
+  mark(root, { role: 'menu', tabindex: -1 })
+  if (menu.parentKey !== null) return
+  const opener = document.activeElement as HTMLElement
+  mark(root, { 'aria-label': nameOf(opener) ?? opener.textContent?.trim() })
+  root.focus({ preventScroll: true })
+  const goBack = () => opener.focus({ preventScroll: true })
+  root.addEventListener('click', goBack, true)
+  root.addEventListener('keydown', event => {
+    if (event.key === ' ') (event.target as HTMLElement).click()
+    if (![' ', 'Enter', 'Escape', 'Tab'].includes(event.key)) return
+    goBack()
+    if (event.key === 'Enter') return
+    if (event.key !== 'Tab') event.preventDefault()
+    event.stopPropagation()
+    let owner = menu.$parent as Part | null
+    while (owner && !owner.doUpdateShow) owner = owner.$parent as Part | null
+    owner?.doUpdateShow(false)
+  })
+}
+
+interface Help {
+  stands?(part: Part): void
+  changes?(part: Part): void
+}
+
+const pickerWith = (boxOf: (picker: Part) => Box): Help => {
+  const describe = (picker: Part) => describePicker(picker, boxOf(picker))
+  return { stands: picker => void watchPostEffect(() => describe(picker)), changes: describe }
+}
+
+/** What the control kit's parts do not say by themselves: once they stand, and with every change. */
+const parts: Record<string, Help> = {
+  Tabs: {
+    stands({ $el }) {
+      const bar = $el.querySelector('.n-tabs-wrapper, .n-tabs-rail')
+      mark(bar, { role: 'tablist' })
+      bar.addEventListener('keydown', moveAmongTabs)
+    },
+    /** Where none is chosen, the first can be reached. */
+    changes({ $el }) {
+      const bar = $el.querySelector('[role=tablist]')
+      if (!bar.querySelector('[tabindex="0"]')) mark(bar.querySelector('[role=tab]'), { tabindex: 0 })
+    },
+  },
+  Tab: {
+    changes({ $el, $, name, value, disabled }) {
+      const chosen = name === value
+      const state = { 'aria-selected': chosen, 'aria-disabled': disabled || undefined, tabindex: chosen ? 0 : -1 }
+      mark($el.querySelector('.n-tabs-tab'), { id: `tab-${$.uid}`, role: 'tab', ...state })
+    },
+  },
+  TabPane: {
+    stands({ $el, name }) {
+      const tab = $el.closest('.n-tabs').querySelector(`[role=tab][data-name="${CSS.escape(name)}"]`)
+      mark($el, { role: 'tabpanel', 'aria-labelledby': tab?.id })
+    },
+  },
+  Card: {
+    stands({ $el }) {
+      mark($el.querySelector('.n-card-header'), { role: undefined })
+      mark($el.querySelector('.n-card-header__main'), { 'aria-level': 2 })
+    },
+  },
+  Select: pickerWith(({ triggerRef, menuRef }) => ({ selection: triggerRef, menu: menuRef?.$el, role: 'listbox' })),
+  NBaseSelectOption: { changes: describeOption },
+  TreeSelect: pickerWith(({ triggerInstRef, menuElRef }) => ({
+    selection: triggerInstRef,
+    menu: menuElRef?.querySelector('.n-tree'),
+    role: 'tree',
+  })),
+  TreeNode: { changes: describeNode },
+  Progress: { changes: ({ $el }) => mark($el, { 'aria-label': $el.textContent.trim() || undefined }) },
+  CollapseItem: {
+    stands({ $el }) {
+      const head = $el.querySelector('.n-collapse-item__header-main') as HTMLElement
+      mark(head, { role: 'button', tabindex: 0 })
+      head.addEventListener('keydown', event => {
+        if (event.target !== head || ![' ', 'Enter'].includes(event.key)) return
+        event.preventDefault()
+        head.click()
+      })
+    },
+    changes({ $el, collapsed }) {
+      mark($el.querySelector('.n-collapse-item__header-main'), { 'aria-expanded': !collapsed })
+    },
+  },
+  DropdownMenu: { stands: enterMenu },
+  DropdownOption: {
+    changes({ $el, pending, mergedDisabled }) {
+      const entry = $el.querySelector('.n-dropdown-option-body')
+      mark(entry, { role: 'menuitem', tabindex: -1, 'aria-disabled': mergedDisabled || undefined })
+      if (pending) entry.focus({ preventScroll: true })
+    },
+  },
+}
+const partOf = (component: ComponentPublicInstance) => parts[component.$.type.name!]
+
+export const kitAccess = {
+  mounted(this: ComponentPublicInstance) {
+    const part = partOf(this)
+    part?.stands?.(this)
+    part?.changes?.(this)
+  },
+  updated(this: ComponentPublicInstance) {
+    partOf(this)?.changes?.(this)
+  },
+}
