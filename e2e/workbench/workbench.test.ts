@@ -1,6 +1,6 @@
 import dayjs from 'dayjs'
 import { sql } from 'drizzle-orm'
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { bookAppointment } from '../../server/modules/team/appointments'
 import type { newCompany } from '../../server/testing/company'
@@ -260,4 +260,112 @@ test("a record's details go to a customer by a link, or through the member's cha
   await expect
     .poll(() => inRequest(here, ({ db }) => db.select().from(outbox)))
     .toMatchObject([{ channel: 'whatsapp', to: '201150000001', body: text.trim() }])
+})
+
+test('cards move within a board and across it, by mouse, by finger and by keyboard', async () => {
+  const page = await openPage({ known: false })
+  const touch = await page.context().newCDPSession(page)
+  await page.goto(`${bench.address}/#board`)
+  const handle = (name: string) => page.getByRole('button', { name: `Move: ${name}`, exact: true })
+  const group = (name: string) => page.getByRole('region', { name }).locator('.drag-list')
+  const moves = (...expected: string[]) => expect.poll(() => shown(page)).toEqual(expected)
+
+  await handle('a1').hover()
+  await page.mouse.down()
+  for (const y of [12, 6])
+    await group('Doing')
+      .locator('.entry')
+      .nth(1)
+      .hover({ position: { x: 60, y } })
+  await page.mouse.up()
+  await moves('a1 Doing 1')
+
+  await handle('a2').focus()
+  for (const key of ['ArrowDown', 'ArrowRight', 'ArrowRight']) {
+    await page.keyboard.press(key)
+    await expect.poll(() => handle('a2').evaluate(element => element === document.activeElement)).toBe(true)
+  }
+  await moves('a1 Doing 1', 'a2 To Do 1', 'a2 Doing 1', 'a2 Done 0')
+  await page.locator('#notices').getByText('Done: Position 1 of 1').waitFor({ state: 'attached' })
+  await handle('Done').press('ArrowLeft')
+  expect((await shown(page)).at(-1)).toBe('Done 1')
+
+  await touch.send('Emulation.setTouchEmulationEnabled', { enabled: true })
+  await page.reload()
+  const [from, to] = [(await handle('a1').boundingBox())!, (await group('Done').boundingBox())!]
+  const at = (type: 'touchStart' | 'touchMove', x: number, y: number) =>
+    touch.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x, y }] })
+  await at('touchStart', from.x + 9, from.y + 9)
+  for (const y of [30, 40, 50]) await at('touchMove', to.x + 60, to.y + y)
+  // The finger rests before it lets go.
+  await page.waitForTimeout(150)
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await moves('a1 Done 0')
+})
+
+test('days are selected in a calendar, and its entries moved to others; what cannot be saved goes back', async () => {
+  const page = await openPage({ known: false })
+  await page.goto(`${bench.address}/#calendar`)
+  const day = (date: number) => page.locator(`[data-date="2026-03-${date}"]`)
+  const stay = (id: number) => page.locator('.stay', { hasText: `Stay ${id}` })
+  const told = (text: string) => expect.poll(async () => (await shown(page)).at(-1)).toBe(text)
+  const drag = async (from: Locator, to: Locator) => {
+    await from.hover()
+    await page.mouse.down()
+    await to.hover()
+    await page.mouse.up()
+  }
+  await drag(day(24), day(26))
+  await told('select 2026-03-24 2026-03-26')
+  await day(12).getByRole('link').press('Enter')
+  await told('select 2026-03-12 2026-03-12')
+
+  // It is held by the middle of its three days.
+  await drag(stay(1), day(11))
+  await told('move 1 2026-03-10 2026-03-12')
+  await drag(stay(2), day(20))
+  await told('move 2 2026-03-20 2026-03-20')
+  await expect.poll(async () => (await stay(2).boundingBox())!.x < (await day(18).boundingBox())!.x).toBe(true)
+  await page.getByRole('button', { name: 'Stay 2' }).press('Enter')
+  await told('open 2 2026-03-17 2026-03-17')
+})
+
+test('a strip of cards loads as it is scrolled, and every half minute takes in what has changed', async () => {
+  const page = await openPage({ known: false })
+  const order = (id: number, status = 'pending') => ({
+    id,
+    status,
+    created_at: '2026-01-01T10:00:00Z',
+    updated_at: `${id} ${status}`,
+  })
+  const asked: string[] = []
+  await page.route('**/strip/*', route => {
+    const { pathname, searchParams } = new URL(route.request().url())
+    const number = Number(searchParams.get('page'))
+    asked.push(`${searchParams.get('tab') ?? 'changes'} ${number}`)
+    const data = [1, 2, 3, 4, 5, 6].map(place => order(number * 6 + place - 6))
+    const changes = [order(1), order(2, 'finished'), order(99)]
+    return route.fulfill({
+      json: pathname.endsWith('changes') ? changes : { data, current_page: number, last_page: 2 },
+    })
+  })
+  await page.clock.install()
+  await page.goto(`${bench.address}/#strip`)
+  const cards = page.getByRole('listitem')
+  await expect.poll(() => cards.count()).toBe(6)
+  await page.clock.runFor(30_000)
+  await expect.poll(() => cards.count()).toBe(7)
+  await cards.nth(1).getByText('finished').waitFor()
+  // The first order was told again, but has not changed.
+  expect(await shown(page)).toEqual([2])
+  await cards.last().scrollIntoViewIfNeeded()
+  await expect.poll(() => cards.count()).toBe(13)
+
+  await page.getByRole('button', { name: 'Unfinished' }).click()
+  await expect.poll(() => cards.count()).toBe(6)
+  await page.getByRole('button', { name: 'Finish 2' }).click()
+  await page.clock.runFor(30_500)
+  // It has left, and the changes do not bring it back.
+  await expect.poll(() => cards.count()).toBe(6)
+  expect(asked).toEqual(['all 1', 'changes 0', 'all 2', 'open 1', 'changes 0'])
 })

@@ -1,5 +1,5 @@
 import { onKeyStroke, useEventListener, useRafFn } from '@vueuse/core'
-import { shallowRef, type Ref } from 'vue'
+import { nextTick, shallowRef, type Ref } from 'vue'
 import { everyTeam, moveTeam, type TeamNode, type TeamPlace } from './team-tree'
 import type { PanZoom, Point } from './use-pan-zoom'
 
@@ -99,6 +99,21 @@ export const useTeamDrag = (frame: Ref<HTMLElement | null>, nodes: Ref<TeamNode[
     letGo()
   })
   useEventListener(frame, 'pointercancel', letGo)
+
+  /** By the arrows a team goes past the one beside it, up beside its leading team, and down below the one before it. */
+  useEventListener(frame, 'keydown', async ({ target, key }) => {
+    const item = (target as Element).closest('.drag-handle')?.closest<HTMLElement>('[data-team]')
+    if (!item) return
+    const [former, next] = [item.previousElementSibling, item.nextElementSibling]
+    const [left, right] = getComputedStyle(item).direction === 'rtl' ? [next, former] : [former, next]
+    const aside = { ArrowLeft: left, ArrowRight: right }[key]
+    const place = key === 'ArrowDown' ? 'below' : aside && aside === former ? 'before' : 'after'
+    const other = aside ?? { ArrowUp: item.parentElement!.closest('[data-team]'), ArrowDown: former }[key]
+    if (!other) return
+    nodes.value = moveTeam(nodes.value, teamOf(item), teamOf(other as HTMLElement), place)
+    await nextTick()
+    frame.value!.querySelector<HTMLElement>(`[data-team="${item.dataset.team}"] .drag-handle`)?.focus()
+  })
   onKeyStroke('Escape', letGo)
 
   return { mark }

@@ -1,0 +1,101 @@
+import { promiseTimeout } from '@vueuse/core'
+import { onBeforeUnmount, onMounted, reactive, ref, shallowReactive, shallowRef, type Ref } from 'vue'
+import type { LoadHandler } from '@/components/feedback/InfiniteLoading.vue'
+import type { Fetched } from '@/core/crud'
+
+export interface StripCard {
+  id: number
+  updated_at?: string | null
+}
+
+export interface StripSource<Card extends StripCard, Tab extends string> {
+  /** The tab that is open at first. */
+  tab: Tab
+  page(tab: Tab, page: number): Promise<Pick<Fetched<Card[]>, 'data' | 'pagination'> | undefined>
+  /** What has changed since this moment. */
+  changes(since: string, tab: Tab): Promise<Card[]>
+  /** Cards have come or changed by somebody else's doing. */
+  arrived?(cards: Card[]): void
+}
+
+const seconds = 1000
+const pause = 30 * seconds
+const farewell = 0.2 * seconds
+
+/** Cards that come page by page, and from then on follow what happens elsewhere. */
+export const useCardStrip = <Card extends StripCard, Tab extends string>(source: StripSource<Card, Tab>) => {
+  const tab = ref(source.tab) as Ref<Tab>
+  const cards = shallowReactive<Card[]>([])
+  const checkedAt = shallowRef(new Date())
+  /** Counts the tabs that were opened: a late page of one must not reach the strip of the next. */
+  const turn = ref(0)
+  const leaving = shallowReactive(new Set<number>())
+  let loaded: Fetched<Card[]>['pagination'] = {}
+
+  const placeOf = (id: number) => cards.findIndex(card => Number(card.id) === Number(id))
+  /** A card that is there keeps its place. */
+  const put = (given: Card[]) => {
+    for (const card of given) {
+      const place = placeOf(card.id)
+      if (place < 0) cards.push(card)
+      else cards[place] = card
+    }
+  }
+
+  /** It does not come back to this tab either when the next changes name it. */
+  const remove = async (id: number) => {
+    const current = turn.value
+    leaving.add(id)
+    await promiseTimeout(farewell)
+    if (current === turn.value && placeOf(id) >= 0) cards.splice(placeOf(id), 1)
+  }
+
+  const load = async (state: LoadHandler) => {
+    const { current_page = 0, last_page } = loaded
+    if (current_page && current_page === last_page) return state.complete()
+    const current = turn.value
+    const answer = await source.page(tab.value, current_page + 1).catch(() => undefined)
+    if (current !== turn.value) return
+    if (!answer) return state.error()
+    put(answer.data)
+    loaded = answer.pagination
+    if (loaded.current_page === loaded.last_page) state.complete()
+    else state.loaded()
+  }
+
+  const choose = (wanted: Tab) => {
+    if (wanted === tab.value) return
+    cards.length = 0
+    leaving.clear()
+    loaded = {}
+    tab.value = wanted
+    turn.value++
+  }
+
+  /** The server may tell the latest changes twice. */
+  const isNews = ({ id, updated_at }: Card) =>
+    !leaving.has(id) && !(updated_at && cards[placeOf(id)]?.updated_at === updated_at)
+
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let left = false
+  const follow = async () => {
+    const changed = await source.changes(checkedAt.value.toISOString(), tab.value).catch(() => undefined)
+    if (left) return
+    if (changed) {
+      checkedAt.value = new Date()
+      const news = changed.filter(isNews)
+      put(news)
+      if (news.length) source.arrived?.(news)
+    }
+    timer = setTimeout(follow, pause)
+  }
+  onMounted(() => (timer = setTimeout(follow, pause)))
+  onBeforeUnmount(() => {
+    left = true
+    clearTimeout(timer)
+  })
+
+  return reactive({ tab, cards, checkedAt, turn, leaving, load, choose, put, remove })
+}
+
+export type CardStripState<Card extends StripCard, Tab extends string> = ReturnType<typeof useCardStrip<Card, Tab>>
