@@ -1,17 +1,12 @@
 import { appPermissionKeys, appRegistry, type PermissionKey } from '@contract/apps'
 import { expect, test } from 'vitest'
-import { seedFirstCompany } from './companies/sample'
 import { keysToSeeAll } from './core/access'
 import { createApp } from './core/app'
-import { tenants } from './core/tenants'
 import { endpoints } from './modules'
-import { serverSettings } from './settings'
 import { memberOf } from './testing/company'
-import { suite } from './testing/suite'
+import { sampleCompany } from './testing/sample'
 
-const { database } = await suite()
-await seedFirstCompany(database, serverSettings)
-const [tenant] = await database.system(db => db.select().from(tenants))
+const { database, tenant } = await sampleCompany()
 const join = memberOf(database, createApp(database, endpoints), tenant)
 
 const apps = Object.values(appRegistry)
