@@ -96,17 +96,17 @@ test('keeps the list in step with saved records', async () => {
 })
 
 test('deletes after a confirmation', async () => {
-  state.jobs.data = [{ id: 1 }, { id: 2, deleted_at: null }, { id: 3 }]
+  state.jobs.data = [{ id: 1, name: { en: 'Cook', ar: 'طباخ' } }, { id: 2, deleted_at: null }, { id: 3 }]
   const dialogs = useDialogsStore()
 
   const declined = jobs.destroy(1, true)
-  expect(dialogs.items[0]).toMatchObject({ type: 'error', closable: false })
+  expect(dialogs.items[0]).toMatchObject({ type: 'error', record: 'Cook', closable: false })
   dialogs.items[0].decline!()
   await expect(declined).rejects.toBeUndefined()
   expect(server.requests).toEqual([])
 
-  const accepted = jobs.destroy(2, true, { softDelete: true, alertMessage: 'Sure?' })
-  expect(dialogs.items[0]).toMatchObject({ type: 'warning', content: 'Sure?' })
+  const accepted = jobs.destroy(2, true, { softDelete: true, alertMessage: 'Sure?', alertAction: 'Close Job' })
+  expect(dialogs.items[0]).toMatchObject({ type: 'warning', content: 'Sure?', positiveText: 'Close Job' })
   dialogs.items[0].accept!()
   await accepted
   expect(state.jobs.data[1].deleted_at).toMatch(/^\d{4}-/)

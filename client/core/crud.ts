@@ -1,7 +1,8 @@
 import { toRaw } from 'vue'
+import { recordNames } from './helpers/record-name'
 import { apiClient, buildFormData, centralApiClient, pathSegment, type RequestConfig } from './http'
 import { t } from './i18n'
-import { useDialogsStore } from './stores/dialogs'
+import { agreed } from './stores/dialogs'
 
 export type AnyRecord = Record<string, any>
 export type Id = number | string
@@ -50,6 +51,10 @@ export interface DeleteOptions extends Omit<SaveOptions, 'useFormData'> {
   softDelete?: boolean
   /** A text or message key in place of the usual question. */
   alertMessage?: string
+  /** What is done instead of deleting: the message key of the button that does it. */
+  alertAction?: string
+  /** What the record is called, where that is not to be seen from its row. */
+  record?: string
 }
 
 export interface FindOptions {
@@ -86,16 +91,16 @@ const upsert = (list: ListState<any, any>, record: AnyRecord, key: string, onlyL
   else if (!onlyLoaded && Array.isArray(list.data)) list.data.unshift(record)
 }
 
-const confirmDelete = ({ softDelete, alertMessage }: DeleteOptions) =>
-  new Promise<void>((accept, decline) =>
-    useDialogsStore().add({
-      type: softDelete ? 'warning' : 'error',
-      content: t(alertMessage ?? (softDelete ? 'shared.default_delete_alert' : 'shared.soft_delete_alert')),
-      closable: false,
-      accept: () => accept(),
-      decline: () => decline(),
-    }),
-  )
+/** The usual buttons say "Cancel" and "OK", which tells nobody how to cancel a document. */
+const buttonsFor = (action: string) => ({ title: action, positiveText: action, negativeText: t('shared.go_back') })
+
+const mayDelete = ({ softDelete, alertMessage, alertAction }: DeleteOptions, record?: string) =>
+  agreed({
+    type: softDelete ? 'warning' : 'error',
+    record,
+    content: t(alertMessage ?? (softDelete ? 'shared.default_delete_alert' : 'shared.soft_delete_alert')),
+    ...(alertAction && buttonsFor(t(alertAction))),
+  })
 
 /** The running stored fetch of each list. */
 const running = new WeakMap<object, Promise<unknown>>()
@@ -240,8 +245,12 @@ export const crudActions = <Row extends AnyRecord = AnyRecord, Data = Row[]>(
   const destroy = async (ids: Id | Id[], confirm = false, options: DeleteOptions = {}, params: AnyRecord = {}) => {
     // A request without ids could be read as "all".
     if (Array.isArray(ids) && !ids.length) return
-    if (confirm) await confirmDelete(options)
     const list = state()
+    if (confirm) {
+      const rows = [ids].flat().flatMap(id => loadedRow(id, options.idKey ?? 'id') ?? [])
+      const record = options.record ?? recordNames(rows, [ids].flat().length)
+      if (!(await mayDelete(options, record))) return Promise.reject()
+    }
     const url = Array.isArray(ids) ? address : addressOf(ids)
     const query = Array.isArray(ids) ? { ...params, ids } : params
     if (options.forcePost) await client.post(url, { params: query })

@@ -190,7 +190,7 @@ const collectionTools = (
 }
 
 const actionGroup = ([one, many]: [string, string], tools: CollectionTools, options: CollectionOptions) => {
-  const { cached, refetch, formData, forcePost, softDelete, alertMessage, confirm = true, idKey } = options
+  const { cached, refetch, formData, forcePost, softDelete, alertMessage, alertAction, confirm = true, idKey } = options
   const crudUpdate = options.listUpdate !== false && !refetch
   const saving = { crudUpdate, idKey, forcePost, useFormData: formData }
 
@@ -227,7 +227,8 @@ const actionGroup = ([one, many]: [string, string], tools: CollectionTools, opti
     },
     [`delete${one}`]: async (id: Id | Id[], parent: Parent = {}) => {
       const place = tools.under(parent)
-      return followed(place, place.destroy(id, confirm, { crudUpdate, idKey, forcePost, softDelete, alertMessage }))
+      const asking = { softDelete, alertMessage, alertAction }
+      return followed(place, place.destroy(id, confirm, { crudUpdate, idKey, forcePost, ...asking }))
     },
   }
 }

@@ -4,6 +4,8 @@ import { randomId } from '../helpers/random'
 export interface DialogItem {
   type?: 'create' | 'info' | 'success' | 'warning' | 'error'
   title?: string
+  /** The record that it is about, by its name. */
+  record?: string
   content?: string
   /** Title and content are message keys. */
   translatable?: boolean
@@ -32,3 +34,14 @@ export const useDialogsStore = defineStore('dialogs', {
     },
   },
 })
+
+/** Asks a question that only its two buttons end, and resolves whether it was agreed to. */
+export const agreed = (question: Omit<DialogItem, 'accept' | 'decline' | 'closable'>) =>
+  new Promise<boolean>(answer =>
+    useDialogsStore().add({
+      ...question,
+      closable: false,
+      accept: () => answer(true),
+      decline: () => answer(false),
+    }),
+  )

@@ -72,7 +72,11 @@ export const useSharedResourcesStore = appStore(
     item_ingredients: collection<ItemIngredient>({ path: '/items/{item_id}/ingredients' }),
     tags: collection<Named>(),
     named_records: collection<NamedRecord>(),
-    branches: collection<Branch>({ softDelete: true, alertMessage: 'shared.deactivate_branch_question' }),
+    branches: collection<Branch>({
+      softDelete: true,
+      alertMessage: 'shared.deactivate_branch_question',
+      alertAction: 'shared.deactivate',
+    }),
     users: collection(),
     suppliers: collection<Supplier>(),
     timers: collection(),

@@ -1,7 +1,7 @@
 import type { EmsCampaign } from '@server/modules/campaigns/record'
 import { t } from '@/core/i18n'
 import { appStore, collection } from '@/core/store'
-import { useDialogsStore } from '@/core/stores/dialogs'
+import { agreed } from '@/core/stores/dialogs'
 
 export type { EmsCampaign }
 
@@ -14,18 +14,13 @@ export const useEmsStore = appStore(
     /** Tells how many it would reach and asks; resolves with nothing if that is declined. */
     async sendCampaign({ id, name }: EmsCampaign) {
       const count = await campaigns.read<number>(`/${id}/reach`)
-      const agreed = await new Promise<boolean>(answer =>
-        useDialogsStore().add({
-          type: 'warning',
-          title: t('ems.send_campaign'),
-          content: t('ems.send_campaign_question', { name, count: count.toLocaleString() }),
-          positiveText: t('shared.send'),
-          closable: false,
-          accept: () => answer(true),
-          decline: () => answer(false),
-        }),
-      )
-      return agreed ? campaigns.at(`/${id}/send`).store() : undefined
+      const sends = await agreed({
+        type: 'warning',
+        title: t('ems.send_campaign'),
+        content: t('ems.send_campaign_question', { name, count: count.toLocaleString() }),
+        positiveText: t('shared.send'),
+      })
+      return sends ? campaigns.at(`/${id}/send`).store() : undefined
     },
   }),
 )

@@ -9,8 +9,14 @@ const collecting = (list: CollectionTools<Revenue> | CollectionTools<Expense>) =
 
 /** Asks first. The row stays in its list, marked as canceled. */
 const canceling = (list: CollectionTools<Revenue> | CollectionTools<Expense>) => async (id: Id) => {
-  await list.at('/cancel').destroy(id, true, { forcePost: true, crudUpdate: false, alertMessage: 'gf.cancel_question' })
   const row = await list.find(id)
+  await list.at('/cancel').destroy(id, true, {
+    forcePost: true,
+    crudUpdate: false,
+    alertMessage: 'gf.cancel_question',
+    alertAction: 'gf.cancel_record',
+    record: [`#${id}`, row?.name].filter(Boolean).join(' '),
+  })
   if (row) row.canceled_at = new Date().toISOString()
 }
 

@@ -1,10 +1,11 @@
 import { appRegistry } from '@contract/apps'
-import { invoiceState, type InvoiceType } from '@contract/invoices'
+import { invoiceNumber, invoiceState, type InvoiceType } from '@contract/invoices'
 import { roundMoney } from '@contract/money'
 import { exactSum } from '@contract/values'
 import dayjs, { type ConfigType } from 'dayjs'
 import type { RouteLocationNormalized } from 'vue-router'
 import type { Badge } from '@/components/list/columns'
+import { isolated, t } from '@/core/i18n'
 import { settingOf } from '@/core/stores/settings'
 import { useTenantStore } from '@/core/stores/tenant'
 import type { Invoice } from './store'
@@ -15,6 +16,10 @@ export const editorOf = ({ type, id }: { type: string; id: number }) => ({
   name: `invoices_${type}_edit`,
   params: { invoice_id: id },
 })
+
+/** "Sales Invoice 1-47" */
+export const titleOf = (invoice: Pick<Invoice, 'type' | 'branch_id' | 'display_id'>) =>
+  `${t(`invoices.${invoice.type}`)} ${isolated(invoiceNumber(invoice))}`
 
 export const isPublished = (invoice: Invoice) => invoiceState(invoice) === 'published'
 export const isSale = (invoice: Invoice) => invoice.type === 'invoices' && isPublished(invoice)

@@ -33,14 +33,14 @@ export const useInvoicesStore = appStore(
       getInvoice: (id?: Id | null, type?: string) => invoices.get(id, { type }, { forceFetch: true }),
       updateInvoiceParam: ({ item, param, value }: { item: Invoice; param: keyof Invoice; value?: unknown }) =>
         invoices.updateParam(item, param, value, { type: item.type }),
-      /** Cancels: the document stays, also in the list. */
-      async deleteInvoice(id: Id, type?: string) {
-        await invoices.destroy(
-          id,
-          true,
-          { crudUpdate: false, alertMessage: 'invoices.invoice_cancel_question' },
-          { type },
-        )
+      /** Cancels: the document stays, also in the list. The question calls it by the given name. */
+      async deleteInvoice(id: Id, type?: string, record?: string) {
+        const asking = {
+          alertMessage: 'invoices.invoice_cancel_question',
+          alertAction: 'invoices.cancel_document',
+          record,
+        }
+        await invoices.destroy(id, true, { crudUpdate: false, ...asking }, { type })
         const row = invoices.list.data.find(row => row.id === Number(id))
         if (row) Object.assign(row, { is_canceled: true, canceled_at: new Date().toISOString() })
       },

@@ -48,11 +48,13 @@ const byNumber =
     return list.get(displayId, asked, { forceFetch: forceFetch || ambiguous, idKey: 'display_id' })
   }
 
+const asksToCancel = { alertMessage: 'pms.invoice_cancel_question', alertAction: 'invoices.cancel_document' }
+
 /** Asks first. The row stays in its list, marked as canceled. */
 const canceling =
   <Row extends AnyRecord>(list: CollectionTools<Row>) =>
   async (id: Id) => {
-    await list.destroy(id, true, { crudUpdate: false, alertMessage: 'pms.invoice_cancel_question' })
+    await list.destroy(id, true, { crudUpdate: false, ...asksToCancel })
     const row = await list.find(id)
     if (row) Object.assign(row, { canceled: true, canceled_at: new Date().toISOString() })
   }

@@ -1,7 +1,7 @@
 import { settings } from '@/core/build'
 import { loadScript } from '@/core/helpers/page'
 import { t } from '@/core/i18n'
-import { useDialogsStore } from '@/core/stores/dialogs'
+import { agreed } from '@/core/stores/dialogs'
 import { useMessageStore } from '@/core/stores/message'
 
 interface LoginAnswer {
@@ -30,17 +30,15 @@ export const trackFacebook = (event: string, details: object) =>
   page.fbq?.('trackCustom', event, { appId: settings.facebookAppId, ...details })
 
 /** A suite that is not registered with Facebook says so, and lets people try out what follows a sign-in. */
-const standIn = () =>
-  new Promise<string | undefined>(resolve =>
-    useDialogsStore().add({
-      type: 'info',
-      title: t('settings.sign_in_stand_in'),
-      content: t('settings.sign_in_stand_in_tip'),
-      closable: false,
-      accept: () => resolve('stand-in'),
-      decline: () => resolve(undefined),
-    }),
-  )
+const standIn = async () => {
+  const goesOn = await agreed({
+    type: 'info',
+    title: t('settings.sign_in_stand_in'),
+    content: t('settings.sign_in_stand_in_tip'),
+    positiveText: t('shared.continue'),
+  })
+  return goesOn ? 'stand-in' : undefined
+}
 
 /** The access token, or nothing when the login was not completed. */
 export const loginToFacebook = async (options: Record<string, unknown>) => {

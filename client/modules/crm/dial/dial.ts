@@ -4,7 +4,7 @@ import { checkPhoneNumber } from '@/components/people/phone-number'
 import { withKey } from '@/core/once'
 import { platform } from '@/core/platform'
 import { useAuthStore } from '@/core/stores/auth'
-import { useDialogsStore } from '@/core/stores/dialogs'
+import { agreed } from '@/core/stores/dialogs'
 import { useSharedResourcesStore } from '@/core/stores/shared-resources'
 import { t } from '@/core/i18n'
 import { useCrmStore } from '../store'
@@ -20,18 +20,12 @@ const dialNumber = (typed: string, country: CountryCode) => {
 }
 
 const callAnyway = () =>
-  new Promise<boolean>(answer =>
-    useDialogsStore().add({
-      type: 'warning',
-      title: t('shared.be_careful'),
-      content: t('crm.dialing_number_belongs_to_existing_customer_warning'),
-      positiveText: t('crm.call_anyway'),
-      negativeText: t('shared.cancel'),
-      closable: false,
-      accept: () => answer(true),
-      decline: () => answer(false),
-    }),
-  )
+  agreed({
+    type: 'warning',
+    title: t('shared.be_careful'),
+    content: t('crm.dialing_number_belongs_to_existing_customer_warning'),
+    positiveText: t('crm.call_anyway'),
+  })
 
 let listening = false
 

@@ -1,0 +1,24 @@
+import type { AnyRecord } from '../crud'
+import { localName } from '../i18n'
+
+const ownNames = ['name', 'company_name', 'title', 'subject', 'label', 'code']
+const others = ['customer', 'supplier', 'member', 'item', 'user']
+
+const textOf = (name: unknown) => (name && typeof name === 'object' ? localName(name) : String(name ?? ''))
+
+/** What people call a record of any kind: by its own name, else by its number and whom it is about. */
+export const recordName = (record: AnyRecord): string => {
+  const own = ownNames.map(field => textOf(record[field])).find(Boolean)
+  if (own) return own
+  const about = others.map(field => record[field] && recordName(record[field])).find(Boolean)
+  return about ? `#${record.display_id ?? record.id} ${about}` : ''
+}
+
+const mostNamed = 3
+
+/** "Chair, Desk, Lamp +4" */
+export const recordNames = (records: AnyRecord[], count = records.length) => {
+  const names = records.slice(0, mostNamed).map(recordName).filter(Boolean)
+  const more = count - names.length
+  return [names.join(', '), more > 0 && count > 1 && `+${more}`].filter(Boolean).join(' ')
+}
