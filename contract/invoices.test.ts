@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest'
 import { leftOfSale, linesLeft } from './invoice-returns'
-import { invoiceTotals, totalFields, withSharedDiscounts, type InvoiceLineEntry, type InvoiceTerms } from './invoices'
+import {
+  invoiceTotals,
+  lineShares,
+  totalFields,
+  withSharedDiscounts,
+  type InvoiceLineEntry,
+  type InvoiceTerms,
+} from './invoices'
 import { roundMoney } from './money'
 import { sumOf } from './values'
 
@@ -36,6 +43,16 @@ test.each<[string, InvoiceLineEntry, Partial<InvoiceTerms>, object]>([
     amounts,
   ),
 )
+
+test('the lines show what the foot has rounded', () => {
+  const shownOf = (prices: number[]) => {
+    const lines = prices.map(currency_price => ({ quantity: 1, currency_price, tax_value: 14 }))
+    const { taxes } = invoiceTotals(lines, plain).amounts
+    return [taxes, lineShares(lines, plain).map(({ tax }) => tax)]
+  }
+  expect(shownOf([4061.75])).toEqual([568.64, [568.64]])
+  expect(shownOf([0.25, 100, 0.25])).toEqual([14.07, [0.04, 14, 0.03]])
+})
 
 test('every amount has its twin at the rate', () =>
   expect(

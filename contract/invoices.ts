@@ -1,6 +1,6 @@
 import { extraTaxRates, type ExtraTax } from './extra-tax'
 import { closing, subtotalOf, type Amounts, type LeftOfSale } from './invoice-returns'
-import { decimalsOf, roundMoney, sumMoney } from './money'
+import { decimalsOf, roundMoney, spreadMoney, sumMoney } from './money'
 import { numberOrZero, valueCasts } from './values'
 
 /** The four series of sales documents. */
@@ -180,6 +180,24 @@ export const invoiceTotals = (lines: InvoiceLineEntry[], terms: InvoiceTerms) =>
       ),
     } satisfies Amounts,
   }
+}
+
+/** What each line bears of these totals, so that the lines of a document add up to its foot. */
+export const lineShares = (
+  lines: InvoiceLineEntry[],
+  terms: InvoiceTerms,
+  { subtotal, taxes, discount }: Pick<Amounts, 'subtotal' | 'taxes' | 'discount'> = invoiceTotals(lines, terms).amounts,
+) => {
+  const figures = lines.map(line => invoiceLineFigures(line, terms))
+  const share = (total: number, by: `currency_${'amount' | 'tax_amount' | 'discount_amount'}`) =>
+    spreadMoney(
+      total,
+      figures.map(line => line[by]),
+      terms.currency,
+    )
+  const amounts = share(subtotal, 'currency_amount')
+  const [taxed, discounts] = [share(taxes, 'currency_tax_amount'), share(discount, 'currency_discount_amount')]
+  return lines.map((_, index) => ({ amount: amounts[index], tax: taxed[index], discount: discounts[index] }))
 }
 
 /**

@@ -31,3 +31,13 @@ export const splitMoney = (amount: number, percentages: number[], currency?: str
     return part
   })
 }
+
+/** An amount in parts as large as these weights, which leave nothing over. */
+export const spreadMoney = (amount: number, weights: number[], currency?: string | null) => {
+  const sum = weights.reduce((total, weight) => total + weight, 0)
+  return splitMoney(
+    amount,
+    weights.map(weight => (sum && weight / sum) * 100),
+    currency,
+  )
+}

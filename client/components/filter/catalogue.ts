@@ -33,7 +33,7 @@ const dateFilter = (name: string, label: string, date: FilterDateOptions, usual?
 export const dateRangeFilter = (name = 'date_range', label = 'shared.date_range') =>
   dateFilter(name, label, { range: true })
 
-/** Days of the current year; with `whole` all of it at first. */
+/** Days up to the end of the current year; with `whole` all of that year at first. */
 export const thisYearFilter = ({ whole = false } = {}) => {
   const year = [dayjs().startOf('year').toISOString(), dayjs().endOf('year').toISOString()]
   return dateFilter('date_range', 'shared.date_range', { range: true, year_range: true }, whole ? year : undefined)

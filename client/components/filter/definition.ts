@@ -8,6 +8,9 @@ export type FilterType = 'input' | 'select' | 'date' | 'phone_number' | 'checkbo
 /** Filter name to value. */
 export type Payout = AnyRecord
 
+/** A list that is longer can be searched by typing. */
+export const mostInSight = 10
+
 export interface FilterSelectOptions {
   /** Records for a typed text; nothing when there was no answer. */
   search?: (text: string) => Promise<AnyRecord[] | undefined>
@@ -38,7 +41,7 @@ export interface FilterDateOptions {
   format?: string
   formatter?: (value: any) => string
   flow?: string[]
-  /** Offers only the current year. */
+  /** Ends with the current year; the past ones are on offer, since their books are read after they have ended. */
   year_range?: boolean
 }
 

@@ -101,10 +101,10 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     Object.assign(values.value, read ?? copyOf(Object.fromEntries(known.map(key => [key, record.value[key]]))))
   }
 
-  /** Shows the record with this id, or a new one. */
-  const open = async (wanted?: Id | null) => {
+  /** Shows the record with this id, or a new one, which begins with the given values. */
+  const open = async (wanted?: Id | null, given?: AnyRecord) => {
     begin(wanted ?? undefined)
-    if (!wanted) return
+    if (!wanted) return void Object.assign(values.value, given)
     const current = opening
     loading.value = true
     const loaded = await get(wanted).catch(() => undefined)

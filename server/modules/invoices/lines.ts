@@ -1,7 +1,7 @@
 import type { LeftOfSale } from '@contract/invoice-returns'
 import { invoiceLineFigures, totalFields } from '@contract/invoices'
 import { modelClass } from '@contract/models'
-import { roundMoney, splitMoney } from '@contract/money'
+import { roundMoney, spreadMoney } from '@contract/money'
 import { valueCasts } from '@contract/values'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
@@ -50,15 +50,6 @@ const completeFromCatalog = async ({ db }: Context, lines: InvoiceLine[], rate: 
   }
 }
 
-const spread = (amount: number, weights: number[], currency: string) => {
-  const sum = weights.reduce((total, weight) => total + weight, 0)
-  return splitMoney(
-    amount,
-    weights.map(weight => (sum && weight / sum) * 100),
-    currency,
-  )
-}
-
 /** Works out the lines and answers the document's totals, whatever the form has made of them. */
 export const priceInvoice = async (
   context: Context,
@@ -70,7 +61,7 @@ export const priceInvoice = async (
   const totals = totalFields(lines, invoice, amount => roundMoney(amount, base))
   const figures = lines.map(line => invoiceLineFigures(line, invoice))
   const share = (total: number, by: 'amount' | 'tax_amount') =>
-    spread(
+    spreadMoney(
       total,
       figures.map(line => line[by]),
       base,

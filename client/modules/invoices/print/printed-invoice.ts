@@ -1,4 +1,4 @@
-import { invoiceNumber } from '@contract/invoices'
+import { invoiceNumber, lineShares } from '@contract/invoices'
 import { settingPicture, suiteLogo } from '@/components/print/company-picture'
 import type { PrintDocumentData } from '@/components/print/print-document'
 import { readPhoneNumber } from '@/components/people/phone-number'
@@ -48,6 +48,8 @@ export const printedInvoice = (invoice: Invoice, { showQrCode, ...hidden }: Prin
   const text = (value: string | null | undefined) => value ?? undefined
   const itemsTotal = beforeDiscounts(invoice, 'currency_')
   const vatNo = settingOf('invoices.vat_no')
+  const { currency_subtotal: subtotal, currency_taxes: taxes, currency_discount: discount } = invoice
+  const shares = lineShares(invoice.items, invoice, { subtotal, taxes, discount })
   return {
     id: invoiceNumber(invoice),
     type: invoice.type,
@@ -64,16 +66,16 @@ export const printedInvoice = (invoice: Invoice, { showQrCode, ...hidden }: Prin
     clientPhone: invoice.to_phone ? readPhoneNumber(invoice.to_phone).value : '',
     clientTaxNumber: text(invoice.invoiceable?.tax_card_number),
     qrcode: showQrCode ? buildInvoiceQrCode(invoice, settingOf('general.app_name'), vatNo || null) : undefined,
-    items: invoice.items.map(line => ({
+    items: invoice.items.map((line, index) => ({
       name: line.name,
       description: line.description,
       qty: line.quantity,
       unit: line.item?.unit,
       price: money(line.currency_price),
-      amount: money(line.currency_amount),
-      discountAmount: money(line.currency_discount_amount),
+      amount: money(shares[index].amount),
+      discountAmount: money(shares[index].discount),
       discountRatio: (invoice.discount_type === 'percentage' ? percent : money)(line.discount_value),
-      taxAmount: money(line.currency_tax_amount),
+      taxAmount: money(shares[index].tax),
       taxRatio: percent(line.tax_value),
     })),
     subtotal: money(invoice.currency_subtotal),
