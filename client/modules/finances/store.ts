@@ -15,7 +15,7 @@ const canceling = (list: CollectionTools<Revenue> | CollectionTools<Expense>) =>
     crudUpdate: false,
     alertMessage: 'gf.cancel_question',
     alertAction: 'gf.cancel_record',
-    record: [`#${id}`, row?.name].filter(Boolean).join(' '),
+    record: [`#${id}`, row && 'name' in row && row.name].filter(Boolean).join(' '),
   })
   if (row) row.canceled_at = new Date().toISOString()
 }
