@@ -113,7 +113,7 @@ test.each<[PermissionKey[], number[]]>([
   ],
   [
     ['ams_assets_view_all', 'ams_assets_update', 'ams_assets_delete'],
-    [200, 200, 404, 404, 404],
+    [200, 200, 403, 403, 403],
   ],
   [
     ['ams_assets_view', 'ams_assets_update_all'],

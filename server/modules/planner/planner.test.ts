@@ -36,7 +36,7 @@ test('two people fill in one month of an item, and its inventory follows them in
     await planner.put(`${plan}/${id}/rates`, { ...january, key: 'price', price: -1 }),
     await planner.post(plan, { item_id: item.id, start_year: 20255 }),
   ]
-  expect(refused.map(({ status }) => status)).toEqual([404, 422, 422, 422])
+  expect(refused.map(({ status }) => status)).toEqual([403, 422, 422, 422])
 })
 
 test('who takes part in a meeting stands there once, and a mark outlives an older screen', async () => {
