@@ -19,8 +19,18 @@ export const today = (context: Caller & Pick<Context, 'backdated'>) =>
 const writtenDay = (value: unknown) =>
   typeof value === 'string' ? /^\d{4}-\d\d-\d\d(?!.*Z$)/.exec(value)?.[0] : undefined
 
+/** Some forms write the month first: 04/03/2026 is the third of April. */
+const yearFirst = (value: unknown) =>
+  typeof value === 'string'
+    ? value.replace(
+        /^(\d\d?)\/(\d\d?)\/(\d{4})(?!\d)/,
+        (_, month, day, year) => `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`,
+      )
+    : value
+
 /** The day that a value names: the one that is written, or that of a moment in UTC where the caller is. */
-export const asDay = (value: unknown, { timezoneOffset }: Caller) => {
+export const asDay = (given: unknown, { timezoneOffset }: Caller) => {
+  const value = yearFirst(given)
   const moment = asDate(value)
   if (!moment) return undefined
   const written = writtenDay(value)
@@ -33,7 +43,8 @@ export const asDay = (value: unknown, { timezoneOffset }: Caller) => {
 }
 
 /** The moment that a value names; a day without a time begins, or ends, where the caller is. */
-export const asBorder = (value: unknown, { timezoneOffset }: Caller, end: boolean) => {
+export const asBorder = (given: unknown, { timezoneOffset }: Caller, end: boolean) => {
+  const value = yearFirst(given)
   const moment = asDate(value)
   if (!moment || writtenDay(value) !== value) return moment
   return new Date(moment.getTime() + timezoneOffset * minute + (end ? day - 1 : 0))

@@ -24,7 +24,7 @@ export interface Access {
 }
 
 export interface Endpoint extends Access {
-  method: 'GET' | 'POST' | 'PUT' | 'DELETE'
+  method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
   /** `modules/team/members/{id}` */
   path: string
   /** What the caller gets, or a function that makes it once the transaction has ended. */
@@ -71,6 +71,7 @@ const endpoint =
 export const get = endpoint('GET')
 export const post = endpoint('POST')
 export const put = endpoint('PUT')
+export const patch = endpoint('PATCH')
 export const del = endpoint('DELETE')
 
 const weight = (path: string) =>

@@ -59,6 +59,7 @@ test('a day stays the day that it is where the caller is', async () => {
     '2026-03-05T01:00:00.000+02:00',
     '2026-03-04T23:00:00.000Z',
     'Wed, 04 Mar 2026 23:00:00 GMT',
+    '03/05/2026',
   ]
   for (const [index, birthday] of written.entries()) {
     const sent = { ...account, email: `nour${index}@demo.example`, birthday }
