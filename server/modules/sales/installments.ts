@@ -150,11 +150,15 @@ const createMany = async (context: Context) => {
   return done(context, 'created', await planFor(context, entries))
 }
 
+/** Each is settled and posted by itself, while nobody else posts anything. */
+const mostPaidAtOnce = 200
+
 /** One sum of money for several documents. */
 const spread = async (context: Context) => {
   const { body } = context
   if (body.status === 'pending') throw invalid({ status: 'wrong' })
   const documents = await namedDocuments(context, body.payable_type, body.payable_id)
+  if (documents.length > mostPaidAtOnce) throw invalid({ payable_id: 'too_many_entries' })
   const rows = await collect(context, documents, await readValues(context, { ...body, status: 'completed' }))
   return done(context, 'created', await installmentRecord.complete(context, rows))
 }
