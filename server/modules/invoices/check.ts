@@ -12,8 +12,8 @@ import { documentRate } from '../common/exchange-rates'
 import { pickableCustomers } from '../customers/access'
 import { customerBranches, customers } from '../customers/tables'
 import { findOrder, visibleOrder } from '../sales'
-import { byLedMembers } from '../team/access'
 import { members } from '../team/tables'
+import { invoicesFor } from './access'
 import { findInvoice, isPublished, leftToReturn } from './documents'
 import { priceInvoice, type InvoiceLine } from './lines'
 import type { InvoiceRow } from './tables'
@@ -91,17 +91,17 @@ const rate: Step = async (context, invoice, before) => {
   return { currency_rate: sale.currency_rate }
 }
 
-/** Nobody writes a document in the name of somebody whom he does not lead. */
+/** Nobody writes a document that is not his to keep afterwards. */
 const seller: Step = async (context, { member_id, sales_order_id }, before) => {
   if (before && (member_id ?? before.member_id) === before.member_id) return { member_id: before.member_id }
-  const led = byLedMembers(context, members.id)
-  const leads = (id: number) => context.db.$count(members, and(eq(members.id, id), led))
+  const served = invoicesFor(context, members.id)
+  const serves = (id: number) => context.db.$count(members, and(eq(members.id, id), served))
   if (member_id) {
-    if (!(await leads(member_id))) throw invalid({ member_id: 'missing_record' })
+    if (!(await serves(member_id))) throw invalid({ member_id: 'missing_record' })
     return {}
   }
   const ofOrder = sales_order_id && (await findOrder(context, sales_order_id))?.member_id
-  return { member_id: ofOrder && (await leads(ofOrder)) ? ofOrder : context.member!.id }
+  return { member_id: ofOrder && (await serves(ofOrder)) ? ofOrder : context.member!.id }
 }
 
 const entered = [

@@ -269,10 +269,13 @@ test('a document has one automatic note, which follows it; notes made by hand ho
 test("members reach their own documents only, unless they may see everybody's", async () => {
   const { here, member, owner, lotus, sell, write, listed } = await shop()
   const [seller, outsider] = [await member({ apps: ['invoices', 'crm'] }), await member({ apps: ['crm'] })]
-  const accountant = await member({ apps: ['invoices'], keys: ['invoices_view_others_reports'] })
+  const reader = await member({ apps: ['invoices'], keys: ['invoices_view_others_reports'] })
+  const accountant = await member({ apps: ['invoices'], keys: ['common_sales_orders_create_all'] })
   const [foreign, own] = [await sell(), await sell({}, seller)]
   expect(await listed('', seller)).toEqual([own.id])
-  expect(await listed('', accountant)).toEqual([own.id, foreign.id])
+  for (const seeing of [reader, accountant]) expect(await listed('', seeing)).toEqual([own.id, foreign.id])
+  expect((await accountant.post(`${path}/${foreign.id}`, { po: '7' })).body.data).toMatchObject({ is_of_others: false })
+  expect((await sell({ member_id: seller.id }, accountant)).member_id).toBe(seller.id)
   expect((await outsider.get(path)).status).toBe(403)
   expect((await seller.get(`${path}/${own.id}`)).body.data.previous).toBeNull()
   for (const refused of [

@@ -19,6 +19,7 @@ import { customers } from '../customers/tables'
 import { attachFiles } from '../files/record'
 import { settingValue } from '../settings/values'
 import { moveWhatIsOpen } from '../stock'
+import { openInvoices } from './access'
 import { checkInvoice, completeInvoice } from './check'
 import { isPublished, leftToReturn } from './documents'
 import { followInvoice } from './follow'
@@ -77,9 +78,7 @@ export const invoiceResource = resource(invoicesPath, invoiceRecord, {
     ...(['terms', 'notes', 'signature_text', 'signature_image', 'template_id', 'receiver_type'] as const),
   ],
   lines: { items: invoiceLines },
-  member: 'member_id',
-  // Storekeepers look up what they hand out and take back, whoever has sold it.
-  rights: { view: { all: ['wsm_modify_delivery_note_transactions', 'wsm_modify_refund_note_transactions'] } },
+  scope: openInvoices,
   search: ['display_id', 'to_name', 'po'],
   filters: [
     'type',

@@ -9,8 +9,8 @@ import { attachedFiles } from '../files/record'
 import { shortItem } from '../items/record'
 import { installmentRecord } from '../payments'
 import { movedForEach, withProcessed } from '../stock'
-import { byLedMembers } from '../team/access'
 import { shortMember } from '../team/members'
+import { invoicesFor } from './access'
 import { movedBy } from './documents'
 import { invoiceLines } from './lines'
 import { due, isSale, overdue, paid, paymentStatus, returned } from './sums'
@@ -56,7 +56,7 @@ export const shortInvoice = only(record(invoices), [
 
 export const invoiceRecord = record(invoices, {
   member: one('member_id', () => shortMember),
-  is_of_others: outside(invoices, context => byLedMembers(context, invoices.member_id)),
+  is_of_others: outside(invoices, context => invoicesFor(context, invoices.member_id)),
   invoiceable: one('customer_id', () => shortCustomer),
   invoiceable_id: (_: Context, rows: InvoiceRow[]) => rows.map(row => row.customer_id),
   invoiceable_type: (_: Context, rows: InvoiceRow[]) => rows.map(row => (row.customer_id ? modelClass.customer : null)),
