@@ -119,6 +119,12 @@ const enterMenu = (menu: Part) => {
   })
 }
 
+/** A list that opens under a resting pointer leaves the choice to the keys: only a move of the hand marks an entry. */
+const ignoreRest = (menu: Part) => {
+  const stop = (event: MouseEvent) => event.movementX || event.movementY || event.stopPropagation()
+  for (const kind of ['mouseenter', 'mousemove'] as const) menu.$el.addEventListener(kind, stop, true)
+}
+
 interface Help {
   stands?(part: Part): void
   changes?(part: Part): void
@@ -163,6 +169,7 @@ const parts: Record<string, Help> = {
     },
   },
   Select: pickerWith(({ triggerRef, menuRef }) => ({ selection: triggerRef, menu: menuRef?.$el, role: 'listbox' })),
+  InternalSelectMenu: { stands: ignoreRest },
   NBaseSelectOption: { changes: describeOption },
   TreeSelect: pickerWith(({ triggerInstRef, menuElRef }) => ({
     selection: triggerInstRef,
