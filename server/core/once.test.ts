@@ -17,12 +17,14 @@ test('what is sent again with its key is stored once, and a correction is not ta
   expect((await owner.get(areas)).body.total).toBe(1)
 
   // The key is this caller's, and for a day.
-  const other = await member({ keys: ['common_manage_areas' as never] })
-  expect((await other.post(areas, area, key)).body.data?.id).not.toBe(answers[0].body.data.id)
+  const mona = await member()
+  expect((await mona.post(areas, area, key)).status).toBe(200)
+  expect((await owner.get(areas)).body.total).toBe(2)
   await database.tenant(tenant.id, db =>
     db.execute(sql`update given_answers set created_at = now() - interval '25 hours'`),
   )
-  expect((await owner.post(areas, area, key)).body.data.id).not.toBe(answers[0].body.data.id)
+  expect((await owner.post(areas, area, key)).status).toBe(200)
+  expect((await owner.get(areas)).body.total).toBe(3)
 })
 
 test('an endpoint that hashes or stores files first keeps to it as well', async () => {
