@@ -1,7 +1,7 @@
 import { useEventListener } from '@vueuse/core'
 import { inject, onScopeDispose, provide, type InjectionKey } from 'vue'
 import { t } from './i18n'
-import { useDialogsStore } from './stores/dialogs'
+import { agreed } from './stores/dialogs'
 
 interface Work {
   isUnsaved(): boolean
@@ -22,19 +22,14 @@ export const isAnythingUnsaved = () => unsavedOf(everywhere).length > 0
 export const mayLeave = async (works: Iterable<Work> = everywhere) => {
   const unsaved = unsavedOf(works)
   if (!unsaved.length) return true
-  const discarded = await new Promise<boolean>(resolve =>
-    useDialogsStore().add({
-      type: 'warning',
-      translatable: true,
-      title: 'shared.unsaved_changes',
-      content: 'shared.discard_changes_question',
-      closable: false,
-      positiveText: t('shared.discard_changes'),
-      accept: () => resolve(true),
-      negativeText: t('shared.keep_editing'),
-      decline: () => resolve(false),
-    }),
-  )
+  const discarded = await agreed({
+    type: 'warning',
+    translatable: true,
+    title: 'shared.unsaved_changes',
+    content: 'shared.discard_changes_question',
+    positiveText: t('shared.discard_changes'),
+    negativeText: t('shared.keep_editing'),
+  })
   // One answer is enough, also when the way out leads over a redirect or the form takes a moment to fade.
   if (discarded) for (const work of unsaved) work.giveUp()
   return discarded
