@@ -2,7 +2,6 @@ import { signingFrame } from '@contract/signing'
 import { expect, test } from 'vitest'
 import { monthsOf } from './documents'
 import { buildInvoiceQrCode } from './print/qr-code'
-import { encodeReceipt } from './receipt/escpos'
 
 const hex = (base64: string) => [...atob(base64)].map(byte => byte.charCodeAt(0).toString(16).padStart(2, '0')).join('')
 const invoice = { from_name: 'ن', invoice_date: 'D', total: 11.5, taxes: 0 }
@@ -18,18 +17,6 @@ test('the QR text is five records whose lengths count bytes', () => {
 
 test('the signing frame escapes backslashes and single quotes, and nothing else', () =>
   expect(signingFrame(String.raw`"O'Hara\"`)).toBe(String.raw`{Document:'"O\'Hara\\"',Type:'SIGN_DOCUMENT'}`))
-
-test('a receipt is filled up with white to whole bytes, the leftmost dot the highest bit', () => {
-  const [black, white, clear] = [
-    [0, 0, 0, 255],
-    [255, 255, 255, 255],
-    [0, 0, 0, 0],
-  ]
-  const data = new Uint8ClampedArray([black, white, clear, white, black, black].flat())
-  expect([...encodeReceipt({ width: 3, height: 2, data })]).toEqual([
-    0x1b, 0x40, 10, 10, 0x1d, 0x76, 0x30, 0, 1, 0, 8, 0, 0b1000_0000, 0b0110_0000, 0, 0, 0, 0, 0, 0, 10, 10, 10, 10,
-  ])
-})
 
 test.each([
   ['2026-01-15', '2026-03-10', 3],

@@ -1,8 +1,15 @@
 type Pixels = Pick<ImageData, 'width' | 'height' | 'data'>
 
-const [initialise, lineFeed] = [[0x1b, 0x40], 0x0a]
-/** Printers hold only so many rows of a picture at once. */
-const mostRows = 256
+const initialise = [0x1b, 0x40]
+
+interface Printer {
+  /** Some hold only so many rows of a picture at once. */
+  mostRows: number
+  lineEnd: number[]
+}
+
+export const bluetoothPrinter: Printer = { mostRows: 256, lineEnd: [0x0a] }
+export const usbPrinter: Printer = { mostRows: Infinity, lineEnd: [0x0a, 0x0d] }
 
 const wholeBytes = (dots: number) => Math.ceil(dots / 8) * 8
 
@@ -38,13 +45,14 @@ const dithered = ({ width, height, data }: Pixels) => {
 const lowFirst = (number: number) => [number & 255, number >> 8]
 
 /** A picture for a receipt printer: a raster image between two line feeds and four. */
-export const encodeReceipt = (picture: Pixels) => {
+export const encodeReceipt = (picture: Pixels, { mostRows, lineEnd }: Printer) => {
   const { bits, rowBytes } = dithered(picture)
-  const parts: ArrayLike<number>[] = [initialise, [lineFeed, lineFeed]]
-  for (let start = 0; start < bits.length; start += mostRows * rowBytes) {
-    const band = bits.subarray(start, start + mostRows * rowBytes)
+  const size = Math.min(bits.length, mostRows * rowBytes)
+  const parts: ArrayLike<number>[] = [initialise, lineEnd, lineEnd]
+  for (let start = 0; start < bits.length; start += size) {
+    const band = bits.subarray(start, start + size)
     parts.push([0x1d, 0x76, 0x30, 0, ...lowFirst(rowBytes), ...lowFirst(band.length / rowBytes)], band)
   }
-  parts.push(Array(4).fill(lineFeed))
+  parts.push(...Array<number[]>(4).fill(lineEnd))
   return Uint8Array.from(parts.flatMap(part => Array.from(part)))
 }

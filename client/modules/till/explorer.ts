@@ -1,0 +1,51 @@
+import { onBeforeUnmount } from 'vue'
+import type { LoadHandler } from '@/components/feedback/InfiniteLoading.vue'
+import type { AnyRecord, Fetched } from '@/core/crud'
+import { usePosStore, type PosExplorerList } from './store'
+
+/** What the search bar holds, for all lists. */
+export interface PosExplorerFilter {
+  search?: string
+  /** Of the items: the main category, and the one below it. */
+  category_id?: number
+  subcategory_id?: number
+}
+
+/** Begins a list anew. A page of the former filter that is still under way is dropped. */
+export const restartList = (list: PosExplorerList<any>, filter: PosExplorerFilter = {}) =>
+  void Object.assign(list, {
+    filter,
+    data: [],
+    pagination: undefined,
+    loading: false,
+    infiniteLoadingId: list.infiniteLoadingId + 1,
+  })
+
+type FetchPage<Row> = (params: AnyRecord) => Promise<Fetched<Row[]> | undefined>
+
+/** Loads the next page of a list, as its end comes into view. */
+export const pageLoader =
+  <Row>(list: () => PosExplorerList<Row>, fetch: FetchPage<Row>) =>
+  async (state: LoadHandler) => {
+    const shown = list()
+    const { infiniteLoadingId: turn, pagination: { current_page = 0, last_page } = {} } = shown
+    if (shown.loading) return
+    if (current_page && current_page >= last_page!) return state.complete()
+    shown.loading = true
+    const answer = await fetch({ page: current_page + 1, ...shown.filter }).catch(() => undefined)
+    if (shown.infiniteLoadingId !== turn) return
+    shown.loading = false
+    if (!answer) return state.error()
+    shown.data.push(...(answer.data as typeof shown.data))
+    shown.pagination = answer.pagination
+    if (answer.pagination.current_page! >= answer.pagination.last_page!) state.complete()
+    else state.loaded()
+  }
+
+/** The search bar begins empty on each visit, and so must what it has narrowed. */
+export const forgetSearchOnLeaving = () =>
+  onBeforeUnmount(() => {
+    const { items, orders, clients, subcategories } = usePosStore().operator
+    for (const list of [items, orders, clients]) if (Object.keys(list.filter ?? {}).length) restartList(list)
+    restartList(subcategories)
+  })

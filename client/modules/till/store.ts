@@ -1,0 +1,59 @@
+import type { PosOrderStatus } from '@contract/till'
+import type { Customer } from '@server/modules/customers/record'
+import type { Item, ItemCategory } from '@server/modules/items/record'
+import type { PosDevice, PosOrder, PosSession } from '@server/modules/till/record'
+import { computed, ref, type Ref } from 'vue'
+import { payloadOf, type AnyRecord, type Id, type Pagination } from '@/core/crud'
+import { appStore, collection } from '@/core/store'
+import { addItem, openSheets } from './sheets'
+
+export type { PosDevice, PosOrder, PosSession }
+
+export interface PosExplorerList<Row = AnyRecord> {
+  loading: boolean
+  data: Row[]
+  pagination?: Pagination
+  /** What it was last loaded for. */
+  filter?: AnyRecord
+  /** A change starts the list's loader anew. */
+  infiniteLoadingId: number
+}
+
+const explorerList = <Row>(): PosExplorerList<Row> => ({ loading: false, data: [], infiniteLoadingId: Date.now() })
+
+const operatorState = () => ({
+  session: undefined as PosSession | undefined,
+  searchType: 'items' as 'items' | 'orders' | 'clients',
+  items: explorerList<Item>(),
+  categories: explorerList<ItemCategory>(),
+  subcategories: explorerList<ItemCategory>(),
+  orders: explorerList<PosOrder>(),
+  clients: explorerList<Customer>(),
+  ...openSheets(),
+})
+
+export const usePosStore = appStore(
+  'pos',
+  'modules/pos',
+  { orders: collection<PosOrder>(), devices: collection<PosDevice>(), sessions: collection<PosSession>() },
+  ({ orders, sessions }) => {
+    /** Outlives the operator's page and his session, so that a half-filled cart waits for him. */
+    const operator = ref(operatorState()) as Ref<ReturnType<typeof operatorState>>
+    const activeOperatorSheet = computed(() => operator.value.sheets[operator.value.selectedSheet])
+    return {
+      operator,
+      activeOperatorSheet,
+      addItemToActiveSheet: (item: Item) => activeOperatorSheet.value && addItem(activeOperatorSheet.value, item),
+
+      fetchOrdersChanges: (params: AnyRecord) => orders.read<PosOrder[]>('/changes', params),
+      /** Leaves the list as it is; the answer is the order as it stands now. */
+      updateOrderStatus: async (id: Id, status: PosOrderStatus): Promise<PosOrder> => {
+        const below = `${id}/status`
+        return payloadOf((await orders.client.put(`${orders.address}/${below}`, { id: below, status })).data)
+      },
+      getCurrentSession: () => sessions.read<PosSession | null>('/current'),
+      startSession: (payload: { device_id: Id }) => sessions.at('/start').store(payload),
+      endSession: () => sessions.at('/end').store({}),
+    }
+  },
+)

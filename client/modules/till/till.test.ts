@@ -1,0 +1,121 @@
+import { posOrderTotals, type PosEntry } from '@contract/till'
+import type { Item } from '@server/modules/items/record'
+import { afterEach, expect, test, vi } from 'vitest'
+import { keypadOf, keypadValue, pressKey, type KeypadKey } from './keypad'
+import { keptFromScans, listenForScans } from './scans'
+import { addItem, addSheet, changeLine, closeSheet, emptySheet, mostSheets, openSheets } from './sheets'
+
+const item = (id: number, price = 10) => ({ id, name: `Item ${id}`, code: `C${id}`, price }) as Item
+
+const typed = (keys: string, from = 0) =>
+  keypadValue(
+    [...keys].reduce(
+      (pad, key) => pressKey(pad, ({ '±': 'sign', '<': 'back' }[key] ?? key) as KeypadKey, 3),
+      keypadOf(from),
+    ),
+  )
+
+test.each([
+  ['12.5', 12.5],
+  ['.5', 0.5],
+  ['1.05', 1.05],
+  ['1.0005', 1.005],
+  ['12.505', 12.505],
+  ['12.5056', 12.506],
+  ['12.5<', 12],
+  ['12..', 0],
+  ['12..34', 34],
+  ['7±', -7],
+  ['7±±', 7],
+  ['7±<', 0],
+  ['0±5', 5],
+  ['9999999999999998', 0],
+])('the keys %s give %d', (keys, value) => expect(typed(keys)).toBe(value))
+
+test('a picked item is counted up, and its discount never exceeds its amount', () => {
+  const sheet = emptySheet()
+  addItem(sheet, item(1))
+  addItem(sheet, item(2))
+  addItem(sheet, { ...item(1), id: '1' as never })
+  expect(sheet.products.map(({ item_id, quantity, amount }) => [item_id, quantity, amount])).toEqual([
+    [2, 1, 10],
+    [1, 2, 20],
+  ])
+  const [, line] = sheet.products
+  const discounts: [PosEntry['discount_type'], number, number][] = [
+    ['percentage', 10, 2],
+    ['percentage', 150, 20],
+    ['flat', 5, 5],
+    ['flat', 50, 20],
+  ]
+  for (const [discount_type, discount_value, discount_amount] of discounts) {
+    changeLine(line, { discount_type, discount_value })
+    expect(line.discount_amount).toBe(discount_amount)
+  }
+  addItem(sheet, item(1))
+  expect(line.discount_amount).toBe(30)
+})
+
+test('a cart that closes lets the later ones move down with what they hold', () => {
+  const open = openSheets()
+  const inCarts = () => open.sheetTabs.map(tab => open.sheets[tab].products.map(({ item_id }) => item_id))
+  for (const id of [1, 2, 3]) {
+    if (id > 1) addSheet(open)
+    addItem(open.sheets[id], item(id))
+  }
+  open.selectedSheet = 2
+  closeSheet(open)
+  expect([inCarts(), open.selectedSheet]).toEqual([[[1], [3]], 2])
+  closeSheet(open)
+  closeSheet(open)
+  expect([inCarts(), open.selectedSheet]).toEqual([[[]], 1])
+  for (let more = 0; more < 12; more++) addSheet(open)
+  expect(open.sheetTabs).toHaveLength(mostSheets)
+})
+
+test.each([
+  ['in_house', 0, 37.2, 12.8],
+  ['takeaway', 0, 34.2, 15.8],
+  ['delivery', 5, 39.2, 10.8],
+] as const)('an order %s comes to its total', (delivery_type, delivery_cost, total, change_amount) => {
+  const products = [{ amount: 20, discount_amount: 5 }, { amount: 15 }]
+  const rates = { services_rate: '10', vat_rate: 14 }
+  const totals = posOrderTotals({ products, delivery_type, delivery_cost, paid_amount: 50 }, rates, 'EGP')
+  expect(totals).toMatchObject({ subtotal: 35, discount_amount: 5, tax_amount: 4.2, total, change_amount })
+})
+
+afterEach(() => vi.useRealTimers())
+
+test('a scan is told from typing, gives back what it has typed, and its Enter presses nothing', () => {
+  vi.useFakeTimers()
+  const [codes, restored, entered]: [string[], string[], string[]] = [[], [], []]
+  const stops = [listenForScans(code => codes.push(code)), keptFromScans(() => () => restored.push('keypad'))]
+  const enter = ({ key }: KeyboardEvent) => entered.push(key)
+  window.addEventListener('keydown', enter)
+  const field = document.body.appendChild(document.createElement('input'))
+  field.value = '0100'
+  field.focus()
+  let now = 1000
+  const type = (text: string, msEach: number, ends = true) => {
+    for (const key of [...text, ...(ends ? ['Enter'] : [])]) {
+      now += msEach
+      const event = new KeyboardEvent('keydown', { key, cancelable: true, bubbles: true })
+      Object.defineProperty(event, 'timeStamp', { value: now })
+      if (field.dispatchEvent(event) && key.length === 1) field.value += key
+    }
+    vi.advanceTimersByTime(100)
+    now += 1000
+  }
+  type('622100', 5)
+  type('62210', 5)
+  type('622100', 60)
+  expect([codes, restored, entered.filter(key => key === 'Enter')]).toEqual([
+    ['622100'],
+    ['keypad'],
+    ['Enter', 'Enter'],
+  ])
+  expect(field.value).toBe('010062210622100')
+  stops.forEach(stop => stop())
+  type('622100', 5)
+  expect(codes).toHaveLength(1)
+})
