@@ -30,6 +30,16 @@ const todays: [PosOrderType, PosOrderStatus][] = [
   ['in_house', 'pending'],
 ]
 
+const wayTo: Record<PosOrderStatus, PosOrderStatus[]> = {
+  pending: [],
+  preparing: ['preparing'],
+  finished: ['finished'],
+  handed: ['finished', 'handed'],
+  delivered: ['finished', 'delivered'],
+  declined: ['finished', 'declined'],
+  canceled: ['canceled'],
+}
+
 const contacts = [
   { name: 'Hala Samir', phone_number: '+201001234501', address: '14 Baghdad Street, Korba' },
   { name: 'نادر فؤاد', phone_number: '+201001234502', address: '7 شارع الثورة، مصر الجديدة' },
@@ -85,7 +95,11 @@ export const sample = async ({ db, as, grant, memberId, daysAgo }: Seeding) => {
         ...contacts[upTo(contacts.length - 1)],
       }),
     })
-    if (status !== 'pending') await clerk.put(`${ordersPath}/${order.id}`, { status })
+    const minutes = (step: number) => Math.min(8 * step * 60_000, ((Date.now() - on.getTime()) * step) / 10)
+    for (const [index, step] of wayTo[status].entries()) {
+      const later = new Date(on.getTime() + minutes(index + 1))
+      await as('sara', { on: later }).put(`${ordersPath}/${order.id}`, { status: step })
+    }
   }
 
   await as('sara', { on: daysAgo(92, 7) }).post(`${base}/sessions/start`, { device_id: device.id })
