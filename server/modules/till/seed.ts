@@ -72,7 +72,10 @@ export const sample = async ({ db, as, grant, memberId, daysAgo }: Seeding) => {
   const [sara, tarek] = [await memberId('sara'), await memberId('tarek')]
   const regulars = await db.select().from(customers).where(eq(customers.member_id, sara)).orderBy(asc(customers.id))
   const products = () => {
-    const basket = Object.entries(shelf).map(([code, [, most]]) => ({ item: catalog.get(code)!, quantity: upTo(most) }))
+    const basket = Object.entries(shelf).map(([code, [, most]]) => ({
+      item: catalog.get(code)!,
+      quantity: upTo(2) && upTo(most),
+    }))
     const filled = basket.filter(({ quantity }) => quantity)
     const lines = filled.length ? filled : [{ ...basket[0], quantity: 1 }]
     return lines.map(({ item: { id, price }, quantity }) => ({
@@ -83,11 +86,12 @@ export const sample = async ({ db, as, grant, memberId, daysAgo }: Seeding) => {
     }))
   }
   const sell = async (on: Date, delivery_type: PosOrderType, status: PosOrderStatus) => {
-    const clerk = as('sara', { on })
-    const order = await clerk.post<PosOrder>(ordersPath, {
-      products: products(),
+    const basket = products()
+    const order = await as('sara', { on }).post<PosOrder>(ordersPath, {
+      products: basket,
       delivery_type,
-      paid_amount: 5000,
+      // In notes of 50.
+      paid_amount: 50 * Math.ceil((30 + 1.14 * basket.reduce((sum, line) => sum + line.price * line.quantity, 0)) / 50),
       customer_id: upTo(2) ? null : regulars[upTo(regulars.length - 1)]?.id,
       ...(delivery_type === 'delivery' && {
         delivery_cost: 30,
