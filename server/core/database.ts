@@ -5,6 +5,7 @@ import { PgDialect, type PgDatabase, type PgQueryResultHKT } from 'drizzle-orm/p
 import { PgliteSession, PgliteTransaction } from 'drizzle-orm/pglite'
 import pg from 'pg'
 import { committed, openEmbedded } from './embedded'
+import { followGrowth } from './growth'
 import { bringInLine } from './migration'
 import { role } from './schema'
 
@@ -55,16 +56,19 @@ const connectServer = (address: string): Connection => {
 
 const connectEmbedded = async (folder: string, durable: boolean): Promise<Connection> => {
   const client = await openEmbedded(folder, { durable, numeric })
-  // Nothing else tells the embedded database how its tables have grown, and it plans its queries by that.
-  const takeStock = () => void client.query('vacuum analyze').catch(() => {})
-  const rounds = [setTimeout(takeStock, 30_000), setInterval(takeStock, 3_600_000)]
+  const mayHaveGrown = followGrowth(client)
+  // Nothing else clears away what changed rows have left.
+  const cleanUp = () => void client.query('vacuum analyze').catch(() => {})
+  const rounds = [setTimeout(cleanUp, 30_000), setInterval(cleanUp, 3_600_000)]
   rounds.forEach(round => round.unref())
   return {
-    transaction: (work, begin) =>
-      client.transaction(own => {
+    transaction: (work, begin) => {
+      const done = client.transaction(own => {
         const session = new PgliteSession(own as unknown as PGlite, dialect, undefined)
         return work(new PgliteTransaction(dialect, session, undefined) as unknown as Db)
-      }, begin),
+      }, begin)
+      return done.finally(mayHaveGrown)
+    },
     close: async () => {
       rounds.forEach(clearTimeout)
       await client.close()

@@ -72,7 +72,8 @@ const compare = (taken: number, bare: number, request: number, atMostTimes = Inf
 
 const kit = async (database: Database) => {
   const nothing = get('nothing', () => null, { app: 'common' })
-  const company = await newCompany(database, createApp(database, [...endpoints, nothing]))
+  const app = createApp(database, [...endpoints, nothing])
+  const company = await newCompany(database, app)
 
   const bare = (statements: SQL[]) => {
     const takenBack = new Error()
@@ -86,6 +87,9 @@ const kit = async (database: Database) => {
 
   return {
     ...company,
+
+    /** A new one beside the company that is measured. */
+    newcomer: () => newCompany(database, app),
 
     /** Stores the rows to measure on, each step in a transaction of its own, and lets the database take stock of them. */
     async fill(...steps: (SQL | ((context: Context) => Promise<unknown>))[]) {
@@ -112,7 +116,9 @@ const kit = async (database: Database) => {
   }
 }
 
-type Bench = (tools: Awaited<ReturnType<typeof kit>>) => Promise<void>
+export type BenchTools = Awaited<ReturnType<typeof kit>>
+
+type Bench = (tools: BenchTools) => Promise<void>
 
 /** What an app's `bench.ts` exports by default. It gets a database and a company of its own. */
 export const defineBench = (bench: Bench) => bench

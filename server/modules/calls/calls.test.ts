@@ -9,6 +9,7 @@ import { company } from '../../testing/suite'
 import { notifications } from '../common/tables'
 import { payments, sales } from '../sales'
 import { actions, clients, followUps } from './facts'
+import { openFollowUps } from './progress'
 
 const at = 'modules/crm/calls'
 const customersAt = 'modules/common/resources/customers'
@@ -139,7 +140,7 @@ test('a call is kept as its form sends it, and found by each filter', async () =
     expect(Object.keys((await karim.put(`${at}/${full.id}`, wrong)).body.errors)).toEqual(Object.keys(wrong))
 })
 
-test("a customer's last action is his follow-up, and his progress is the highest that he has reached", async () => {
+test("a customer's actions settle what was due, and his progress is the highest that he has reached", async () => {
   const { owner, karim, customer, call } = await office()
   const [id, other] = [await customer(karim.id), await customer(karim.id)]
   const lists = () => Promise.all(['delayed', 'scheduled'].map(list => idsAt(karim, `modules/crm/${list}-actions`)))
@@ -160,12 +161,48 @@ test("a customer's last action is his follow-up, and his progress is the highest
     `modules/crm/dated-actions?date_range[]=${inDays(from)}&date_range[]=${inDays(to)}`
   expect([await idsAt(karim, range(2, 4)), await idsAt(karim, `${range(2, 4)}&state=delayed`)]).toEqual([[next.id], []])
 
+  const unanswered = await call(karim, id, { result: 'no_answer' })
+  expect(await lists()).toEqual([[], [next.id]])
+  await owner.delete(`${at}/${unanswered.id}`)
+
   await karim.put(`${at}/${next.id}`, { customer_id: other })
   expect(await lists()).toEqual([[missed.id], [next.id]])
   expect((await stored(other)).crm_progress).toBe('negotiating')
   await owner.delete(`${at}/${missed.id}`)
   expect(await stored()).toMatchObject({ first_call_id: null, last_call_id: null, crm_progress: null })
   expect(await idsAt(owner, `${customersAt}?calls_count=not_called`)).toEqual([id])
+})
+
+test.each<[string, [created: string, due?: string, member?: number][], number[]]>([
+  [
+    'stays when somebody else plans too',
+    [
+      ['12-20 09:00', '01-03 10:00'],
+      ['12-21 09:00', '01-05 10:00', 2],
+    ],
+    [1, 0],
+  ],
+  [
+    'gives way to what its member plans next',
+    [
+      ['12-20 09:00', '01-03 10:00'],
+      ['12-21 09:00', '01-02 10:00'],
+    ],
+    [1],
+  ],
+  ['is done on its day, also before its hour', [['12-20 09:00', '12-21 18:00'], ['12-21 09:00']], []],
+  // In Cairo the day ends at 22:00.
+  ['stays on the evening before', [['12-20 09:00', '12-21 22:30'], ['12-21 21:30']], [0]],
+  ['is done after midnight in Cairo', [['12-20 09:00', '12-22 08:00'], ['12-21 22:30']], []],
+])('what is planned with a customer %s', (_, actions, open) => {
+  const at = (text: string) => new Date(`${text.startsWith('01') ? 2027 : 2026}-${text.replace(' ', 'T')}Z`)
+  const known = actions.map(([created, due, member = 1], id) => ({
+    id,
+    created_at: at(created),
+    follow_up_at: due ? at(due) : null,
+    member,
+  }))
+  expect(openFollowUps(known, 'Africa/Cairo')).toEqual(open)
 })
 
 test('where visits are checked, one is refused far away with both places, and accepted at the door', async () => {

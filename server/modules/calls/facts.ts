@@ -130,7 +130,7 @@ export const actionSaleItems = (scope: ReportScope) =>
     ),
   )
 
-/** One row for each customer whose last action has a date, on that date. */
+/** One row for each follow-up that is still open, on its date. */
 export const followUps = (scope: ReportScope, { anyPeriod, as = 'follow_ups' }: FactOptions = {}) => {
   const due = calls.open_follow_up_at
   return fact(

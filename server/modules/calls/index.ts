@@ -1,6 +1,7 @@
 import { defineApp } from '../../core/app-module'
 import calls from './calls'
 import followUps from './follow-ups'
+import { planAgain } from './progress'
 import rooms from './rooms'
 import { sample } from './seed'
 import { fieldNames } from './texts'
@@ -14,4 +15,9 @@ export { followUpLists, type CrmDatedAction } from './follow-ups'
 export { renewCustomer } from './progress'
 export * from './record'
 
-export default defineApp({ endpoints: [...calls, ...followUps, ...rooms], sample, fieldNames })
+export default defineApp({
+  endpoints: [...calls, ...followUps, ...rooms],
+  needs: { planned_follow_ups: planAgain },
+  sample,
+  fieldNames,
+})

@@ -1,37 +1,89 @@
 import { progressOf } from '@contract/crm'
-import { asc, eq, sql } from 'drizzle-orm'
+import { momentOn, onClock } from '@contract/time-zones'
+import { and, asc, eq, gt, isNull, sql } from 'drizzle-orm'
+import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { onRecordEvent } from '../../core/events'
+import { companyTimeZone } from '../../core/routines'
 import { customers } from '../customers/tables'
 import { salesOrders } from '../sales/tables'
+import { followUpMember } from './access'
 import { calls } from './tables'
+
+interface Action {
+  id: number
+  created_at: Date
+  follow_up_at: Date | null
+  /** Whose task its follow-up is. */
+  member: number
+}
+
+/**
+ * Which actions with a customer, the oldest first, still have to be followed up. A later one settles what was planned
+ * for its own day or before; what lies further ahead stays, until its member plans something else.
+ */
+export const openFollowUps = (actions: Action[], timeZone: string) => {
+  const last = actions.at(-1)
+  const dayAfter = last && momentOn(onClock(last.created_at, timeZone).day, 24 * 60, timeZone)
+  const planning = new Set<number>()
+  return actions
+    .toReversed()
+    .filter(action => {
+      if (!action.follow_up_at || planning.has(action.member)) return false
+      planning.add(action.member)
+      return action === last || action.follow_up_at >= dayAfter!
+    })
+    .map(({ id }) => id)
+}
 
 /**
  * Renews what follows from a customer's actions and orders: the first and last of them, his progress, and which
- * follow-up is still open. That is nobody's edit, so no record counts as changed by it.
+ * follow-ups are still open. That is nobody's edit, so no record counts as changed by it.
  */
-export const renewCustomer = async ({ db }: Context, id: number) => {
+export const renewCustomer = async (context: Context, id: number) => {
+  const { db } = context
   // Two actions that are recorded at once would each miss the other.
   await db.select({ id: customers.id }).from(customers).where(eq(customers.id, id)).for('no key update')
   const actions = await db
-    .select({ id: calls.id, result: calls.result })
+    .select({
+      id: calls.id,
+      result: calls.result,
+      created_at: calls.created_at,
+      follow_up_at: calls.follow_up_at,
+      member: sql<number>`${followUpMember}`,
+    })
     .from(calls)
     .where(eq(calls.customer_id, id))
     .orderBy(asc(calls.created_at), asc(calls.id))
-  const last = actions.at(-1)?.id ?? null
   await db
     .update(customers)
     .set({
       ...progressOf(actions.map(({ result }) => result)),
       first_call_id: actions[0]?.id ?? null,
-      last_call_id: last,
+      last_call_id: actions.at(-1)?.id ?? null,
       first_order_id: sql`(select id from ${salesOrders} where customer_id = ${id} order by created_at, id limit 1)`,
       updated_at: customers.updated_at,
     })
     .where(eq(customers.id, id))
-  const open = sql`case when id = ${last} then follow_up_at end`
+  const isOpen = among(calls.id, openFollowUps(actions, await companyTimeZone()(context)))
+  const open = sql`case when ${isOpen} then follow_up_at end`
   await db.execute(sql`
     update ${calls} set open_follow_up_at = ${open} where customer_id = ${id} and open_follow_up_at is distinct from ${open}`)
+}
+
+/** For customers from whom any later action once took what was planned with them. */
+export const planAgain = async (context: Context) => {
+  const lost = await context.db
+    .selectDistinct({ id: customers.id })
+    .from(customers)
+    .innerJoin(calls, eq(calls.customer_id, customers.id))
+    .where(
+      and(
+        isNull(calls.open_follow_up_at),
+        gt(calls.follow_up_at, sql`(select created_at from ${calls} last where last.id = ${customers.last_call_id})`),
+      ),
+    )
+  for (const { id } of lost) await renewCustomer(context, id)
 }
 
 onRecordEvent(async (context, { name, table, record, changes }) => {

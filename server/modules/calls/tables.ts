@@ -48,7 +48,7 @@ export const calls = table(
     wait_listed: flag(),
     /** `delivery_at`, else the date of `result_data`. */
     follow_up_at: moment(),
-    /** `follow_up_at`, until a later action with the customer settles it. */
+    /** `follow_up_at`, until a later action with the customer settles or replaces it. */
     open_follow_up_at: secret(moment()),
 
     /** What its sale items come to. Only an order is a sale. */

@@ -1,8 +1,33 @@
 import { sql } from 'drizzle-orm'
-import { defineBench } from '../../testing/bench'
+import { defineBench, print, type BenchTools } from '../../testing/bench'
 import { reportsBench } from './reports/bench'
 
 const path = 'modules/invoices/invoices'
+
+/** The database knows the companies that it has, and must notice in time how this one grows. */
+const enterFirstThousand = async ({ newcomer }: BenchTools) => {
+  const { owner } = await newcomer()
+  const make = async (name: string, values: object) =>
+    (await owner.post(`modules/common/resources/${name}`, values)).body.data.id
+  const item_id = await make('items', { name: 'Item', price: 100, cost: 60 })
+  const items = Array.from({ length: 5 }, () => ({ item_id, name: 'Item', quantity: 1, currency_price: 100 }))
+  let entered = 0
+  const enterHundred = async () => {
+    const started = performance.now()
+    for (const end = entered + 100; entered < end; entered++) {
+      const contacts = [{ name: 'Hala', contact_phone: `010${10_000_000 + entered}` }]
+      const customer = { company_name: `Customer ${entered}`, country_code: 'EG', referral: 'other', contacts }
+      const invoiceable_id = await make('customers', customer)
+      await owner.post(path, { invoiceable_id, is_draft: false, currency: 'EGP', items })
+    }
+    await owner.get('modules/invoices/reports/balances')
+    return performance.now() - started
+  }
+  const first = await enterHundred()
+  while (entered < 900) await enterHundred()
+  const last = await enterHundred()
+  print('The last hundred of 1,000 invoices and a report, beside the first', (last / first) * 100, '%', { atMost: 150 })
+}
 
 export default defineBench(async tools => {
   const { owner, fill, figure } = tools
@@ -43,4 +68,5 @@ export default defineBench(async tools => {
   )
 
   await reportsBench(tools)
+  await enterFirstThousand(tools)
 })
