@@ -37,6 +37,12 @@ export const approvalStates = (approvers: Approver[], ordered: boolean): Approva
 export const sentApproval = (approval?: ApprovalRecord | null) =>
   approval && { approvers_ids: approval.approvers_ids, is_multi_approval: approval.is_multi_approval }
 
+/** What a person can change of it in a form; who approves is stored at once. */
+export const chosenApproval = (approval?: ApprovalRecord | null) => ({
+  approvers: approval?.approvers_ids ?? approval?.approvers?.map(({ id }) => id) ?? [],
+  all: Boolean(approval?.is_multi_approval),
+})
+
 /** Approving needs no saving, so a list's row learns of it at once. */
 export const followApproval = (listed: Partial<ApprovalRecord> | null | undefined, approval: ApprovalRecord) => {
   if (!listed || listed.id !== approval.id) return

@@ -1,5 +1,6 @@
 import useVuelidate, { type ValidationArgs } from '@vuelidate/core'
 import { computed, inject, provide, reactive, ref, unref, watch, type MaybeRef, type Ref } from 'vue'
+import { chosenApproval } from '@/components/approvals/approval'
 import type { AnyRecord, Id } from '@/core/crud'
 import { copyOf } from '@/core/helpers/copy'
 import { onceSender } from '@/core/once'
@@ -63,7 +64,11 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
   const tellStored = inject(storedKey, undefined)
   /** While a saved form fades away, a second click must not save it again. */
   const closed = ref(false)
-  const { isChanged, mayClose, settle } = useUnsavedValues(() => values.value)
+  const typed = (): Values => {
+    const { approval } = values.value
+    return approval === undefined ? values.value : { ...values.value, approval: chosenApproval(approval) }
+  }
+  const { isChanged, mayClose, settle } = useUnsavedValues(typed)
   let sendOnce = onceSender()
   /** Counts the openings, so that a late answer never reaches the record opened after it. */
   let opening = 0
