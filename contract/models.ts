@@ -223,6 +223,7 @@ export const models_translations: Record<string, string | undefined> = {
   named_records: 'shared.list_entry',
   penalty_types: 'hr.penalty_type',
   permission_sets: 'team.permission_set',
+  planned_items: 'opsi.item',
   plan_sessions: 'crm.sessions',
   pms_requests: 'pms.purchase_requests',
   pos_devices: 'pos.device',

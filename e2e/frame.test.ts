@@ -20,7 +20,7 @@ test('the sidebar stays as it was left, the branch goes with every request, and 
 
   await page.getByRole('button', { name: 'Branch: Cairo' }).click()
   await page.getByText('Alexandria').click()
-  await page.getByRole('button', { name: 'OK' }).click()
+  await page.getByRole('button', { name: 'Change Branch' }).click()
   await page.getByRole('button', { name: 'Branch: Alexandria' }).waitFor()
   const areas = page.waitForRequest(/resources\/areas/)
   await page.getByRole('link', { name: 'Shared Resources' }).click()
