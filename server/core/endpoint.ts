@@ -74,6 +74,12 @@ export const put = endpoint('PUT')
 export const patch = endpoint('PATCH')
 export const del = endpoint('DELETE')
 
+/** For records of people: the working branch narrows documents, not the staff. */
+export const ofEveryBranch = (endpoint: Endpoint): Endpoint => ({
+  ...endpoint,
+  answer: context => endpoint.answer({ ...context, branch: undefined }),
+})
+
 const weight = (path: string) =>
   path
     .split('/')

@@ -4,6 +4,7 @@ import type { Seeding } from '../../core/seeding'
 import { keyOf } from '../common/own-fields'
 import { customers } from '../customers/tables'
 import { items } from '../items/tables'
+import { tag } from '../printing/tags'
 import { contractsPath } from './contracts'
 
 const choices = (...names: string[]) => ({ selectable: names.map(key => ({ key, value: key.toLowerCase() })) })
@@ -20,11 +21,6 @@ const fields = {
   },
   bank: { name: { en: 'Financing Bank', ar: 'البنك الممول' }, contract_type: 'financing', is_searchable: true },
 }
-
-/** A placeholder as the template editor writes it. */
-const tag = (label: string, path: string, type = 'string', options = {}) =>
-  `<span class="cctv tmce-ac-tag mceNonEditable" data-dtype="${type}" data-path="${path}" ` +
-  `data-options="${btoa(encodeURIComponent(JSON.stringify(options)))}" readonly="">${label}</span>`
 
 const itemColumns = {
   params: ['index', 'code', 'name', 'unit', 'price'],

@@ -11,6 +11,7 @@ import penalties from './penalties'
 import salaries from './salaries'
 import salaryItems from './salary-items'
 import shifts from './shifts'
+import { sample } from './seed'
 import { fieldNames } from './texts'
 
 export { attendanceOf, tellAttendance, type EmployeeMonth, type MonthOfAttendance } from './months'
@@ -32,4 +33,4 @@ const endpoints = [
   ...custodies,
 ]
 
-export default defineApp({ endpoints, fieldNames })
+export default defineApp({ endpoints, sample, fieldNames })

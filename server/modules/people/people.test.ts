@@ -220,10 +220,15 @@ test('departments form a tree without circles, and stay as long as somebody need
   expect((await owner.get(`${at}/departments/tree`)).body).toMatchObject([
     { id: sales, weekend_days: ['5', '6'], children: [{ id: shops }] },
   ])
-  await hire({ department_id: shops })
+  const site = { name: 'Cairo', code: 'CAI', location: '30.04,31.23' }
+  const { id: branch_id } = (await owner.post(`${at}/branches`, site)).body.data
+  await hire({ department_id: shops, branch_id })
   const remove = async (id: number) => (await owner.delete(`${at}/departments/${id}`)).status
   expect([await remove(sales), await remove(shops)]).toEqual([409, 409])
-  expect((await owner.get(`${at}/employees?department_ids[]=${shops}`)).body.data).toMatchObject([
+  expect((await owner.delete(`${at}/branches/${branch_id}`)).status).toBe(409)
+  // The branch in the header is another thing than the site where somebody works.
+  const elsewhere = { 'client-branch-id': String(branch_id + 1) }
+  expect((await owner.get(`${at}/employees?department_ids[]=${shops}`, elsewhere)).body.data).toMatchObject([
     { employee_settings: { department: { name: 'Shops' } }, hr_employee_settings_instance: { department_id: shops } },
   ])
 })

@@ -2,7 +2,7 @@ import { and, eq, inArray, isNotNull, isNull, ne, or, sql, type SQL } from 'driz
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { isTruthy } from '@contract/values'
 import type { Context } from '../../core/context'
-import type { Endpoint } from '../../core/endpoint'
+import { ofEveryBranch, type Endpoint } from '../../core/endpoint'
 import { asId, asIds, asList, asWords } from '../../core/query'
 import { tie } from '../../core/record'
 import { forbidden } from '../../core/refusal'
@@ -130,12 +130,6 @@ const options: ResourceOptions<typeof members> = {
     await db.delete(sessions).where(eq(sessions.user_id, user_id))
   },
 }
-
-/** The working branch narrows documents, not the staff. */
-const ofEveryBranch = (endpoint: Endpoint): Endpoint => ({
-  ...endpoint,
-  answer: context => endpoint.answer({ ...context, branch: undefined }),
-})
 
 const [update, updateField] = resource(path, memberRecord, { ...options, methods: ['update'] })
 
