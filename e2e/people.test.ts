@@ -12,7 +12,7 @@ test('somebody is hired, gets a loan, and pays it back with his salary; his cont
 
   const hr = await openPage({ as: { ...owner(), email: 'huda@demo.example' }, pdfViewer: true })
   const dialog = hr.getByRole('dialog')
-  const button = (name: string) => hr.getByRole('button', { name, exact: true }).last()
+  const button = (name: string) => hr.getByRole('button', { name }).last()
 
   await load(hr, '/hr/departments')
   await button('Add New').click()
@@ -22,13 +22,13 @@ test('somebody is hired, gets a loan, and pays it back with his salary; his cont
 
   await load(hr, '/hr/employees')
   await button('Add New').click()
-  await dialog.getByLabel('Name', { exact: true }).fill('Nabil Sharif')
+  await dialog.getByLabel('Name').fill('Nabil Sharif')
   await choose(hr, dialog.getByLabel('Login Account'), 'Nabil')
   await dialog.getByLabel('Job Title').fill('Driver')
   await dialog.getByText('Payroll', { exact: true }).click()
   await dialog.getByLabel('Basic Salary').fill('9000')
   await button('Save').click()
-  await hr.getByText('Nabil Sharif').waitFor()
+  await hr.locator('article', { hasText: 'Nabil Sharif' }).waitFor()
 
   const nabil = await openPage({ as: person })
   await load(nabil, '/hr/orders/loans')
@@ -36,13 +36,12 @@ test('somebody is hired, gets a loan, and pays it back with his salary; his cont
   const order = nabil.getByRole('dialog')
   await order.getByLabel('Loan').fill('1200')
   await order.getByLabel('Ends At').click()
-  await nabil.locator('.dp__month_year_wrap button, .dp__inner_nav').last().click()
-  await nabil.locator('.dp__cell_inner:not(.dp__cell_disabled)', { hasText: /^15$/ }).first().click()
-  await nabil.keyboard.press('Escape')
+  await nabil.getByRole('button', { name: 'Next month' }).click()
+  await nabil.locator('.dp--menu').getByText('15', { exact: true }).click()
   await order.locator('button.add').click()
   await order.last().getByLabel('Payment Amount').fill('1200')
   await nabil.getByRole('button', { name: 'Create' }).click()
-  await nabil.getByRole('button', { name: 'Add', exact: true }).last().click()
+  await nabil.getByRole('button', { name: 'Add' }).last().click()
   await nabil.getByRole('row', { name: /Nabil Sharif.*Not Approved/ }).waitFor()
 
   const omar = await openPage({ as: owner() })
@@ -66,7 +65,7 @@ test('somebody is hired, gets a loan, and pays it back with his salary; his cont
   await dialog.getByLabel('Insurable Wage').fill('7000')
   await button('Calculate Tax').click()
   // (9,000 x 12 - 770 x 12 - 20,000) are 78,760 a year, of which 5,502 are tax.
-  await expect.poll(() => dialog.getByLabel('Tax', { exact: true }).inputValue()).toBe('458.5')
+  await expect.poll(() => dialog.getByLabel('Tax').last().inputValue()).toBe('458.5')
   await dialog.getByText('Net Salary: 6,571.5').waitFor()
   await button('Add').click()
   await fromMenu(hr, /Nabil Sharif/, 'Payslip')

@@ -1,5 +1,6 @@
 import type { PermissionKey } from '@contract/apps'
 import { required } from '@vuelidate/validators'
+import dayjs from 'dayjs'
 import type { CrudFormField } from '@/components/form/fields'
 import type { AnyRecord } from '@/core/crud'
 import { useAuthStore } from '@/core/stores/auth'
@@ -35,8 +36,9 @@ export const periodFields = (values: AnyRecord): CrudFormField[] => [
   },
 ]
 
+/** Whole minutes, as the pickers give them: who ends it at once must not seem to end it before. */
 export const blankOrder = (): AnyRecord => ({
-  starts_at: new Date().toISOString(),
+  starts_at: dayjs().startOf('minute').toISOString(),
   apply_status: 'pending',
   apply_notes: '',
 })
