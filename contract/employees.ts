@@ -24,3 +24,7 @@ export const payFields = [
 
 export const executionStatuses = ['pending', 'approved', 'declined'] as const
 export type ExecutionStatus = (typeof executionStatuses)[number]
+
+/** Those of his department replace the company's: from "0", the Sunday. */
+export const weekendDays = (department: { weekend_days: string[] } | null | undefined, ofCompany: string[]) =>
+  department?.weekend_days.length ? department.weekend_days : ofCompany

@@ -1,4 +1,5 @@
 import type { PermissionKey } from '@contract/apps'
+import { fieldsOfContract } from '@contract/contracts'
 import { and, asc, eq, getTableColumns, max, sql, type SQL } from 'drizzle-orm'
 import { integer, text, type PgColumn, type PgTable } from 'drizzle-orm/pg-core'
 import { done } from '../../core/answers'
@@ -8,7 +9,7 @@ import { asBorder } from '../../core/dates'
 import { post, type Access } from '../../core/endpoint'
 import { asId, asList, asNumber, asObject } from '../../core/query'
 import { record } from '../../core/record'
-import type { FieldErrors } from '../../core/refusal'
+import { invalid, type FieldErrors } from '../../core/refusal'
 import { resource, type ResourceOptions } from '../../core/resource'
 import { anywhere } from '../../core/search'
 import { say } from '../../core/texts'
@@ -136,6 +137,22 @@ export const readOwnValues = (
   }
   return { custom, errors }
 }
+
+/** For the `complete` of a kind of contract: keeps the values of the fields that contracts of its type have. */
+export const completeContractFields =
+  <T extends PgTable & { $inferSelect: { contract_type: string | null } }>(definitions: T) =>
+  async (
+    context: Context,
+    values: { type?: string; custom?: Values },
+    before: { type: string; custom: Values } | undefined,
+  ) => {
+    const { type } = { ...before, ...values }
+    if (type === before?.type && context.body.custom === undefined) return
+    const fields = fieldsOfContract((await ownFieldsOf(context, definitions)) as any[], type)
+    const { custom, errors } = readOwnValues(context, fields, asObject(context.body.custom), before?.custom)
+    if (Object.keys(errors).length) throw invalid(errors)
+    values.custom = custom
+  }
 
 /** The filter `custom` of a list. Only the searchable fields of the table of definitions are looked for in the request. */
 export const byOwnValues = (definitions: PgTable, custom: PgColumn) => async (given: unknown, context: Context) => {

@@ -1,4 +1,4 @@
-import { choiceName, fieldsOfContract, isAboutItems } from '@contract/contracts'
+import { choiceName, isAboutItems } from '@contract/contracts'
 import { modelClass } from '@contract/models'
 import { eq, sql } from 'drizzle-orm'
 import { isDeepStrictEqual } from 'node:util'
@@ -6,13 +6,13 @@ import { done } from '../../core/answers'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import type { SheetColumn } from '../../core/export'
-import { asId, asIds, asObject } from '../../core/query'
+import { asId, asIds } from '../../core/query'
 import { tie } from '../../core/record'
 import { forbidden, invalid } from '../../core/refusal'
 import { during, enteredBy, resource, type ResourceOptions } from '../../core/resource'
 import { approveRecord } from '../approvals'
 import { removeApproval, saveApproval, withdrawApprovals } from '../approvals/record'
-import { byOwnValues, keyOf, ownFieldsOf, readOwnValues } from '../common/own-fields'
+import { byOwnValues, completeContractFields, keyOf, ownFieldsOf } from '../common/own-fields'
 import { faultOfCustomer } from '../customers/access'
 import { items } from '../items/tables'
 import { areOfOthers, visibleContracts } from './access'
@@ -33,14 +33,10 @@ const refuseApprover = async (context: Context, contract: ContractRow) => {
 
 type Options = ResourceOptions<typeof contracts>
 
-const complete: Options['complete'] = async (context, values, before) => {
+const completeFields = completeContractFields(contractFields)
+const complete: Options['complete'] = (context, values, before) => {
   enteredBy('member_id')(context, values, before)
-  const { type } = { ...before, ...values } as ContractRow
-  if (type === before?.type && context.body.custom === undefined) return
-  const fields = fieldsOfContract(await ownFieldsOf(context, contractFields), type)
-  const { custom, errors } = readOwnValues(context, fields, asObject(context.body.custom), before?.custom)
-  if (Object.keys(errors).length) throw invalid(errors)
-  values.custom = custom
+  return completeFields(context, values, before)
 }
 
 const check: Options['check'] = async (context, values, before) => {

@@ -1,9 +1,6 @@
-import { fieldsOfContract } from '@contract/contracts'
-import { asObject } from '../../core/query'
 import { one, only, record, type Field, type RecordFrom, type Sent } from '../../core/record'
-import { invalid } from '../../core/refusal'
 import { during, resource } from '../../core/resource'
-import { byOwnValues, ownFieldEndpoints, ownFieldsOf, readOwnValues } from '../common/own-fields'
+import { byOwnValues, completeContractFields, ownFieldEndpoints } from '../common/own-fields'
 import { attachedFiles } from '../files/record'
 import { shortMember } from '../team/members'
 import { templateEndpoints } from '../printing/templates'
@@ -52,14 +49,7 @@ export default [
       custom: byOwnValues(contractFields, contracts.custom),
     },
     rights: { view: sees, create: sees, update: sees, delete: 'hr_delete_contracts' },
-    async complete(context, values, before) {
-      const { type } = { ...before, ...values }
-      if (type === before?.type && context.body.custom === undefined) return
-      const fields = fieldsOfContract(await ownFieldsOf(context, contractFields), type)
-      const { custom, errors } = readOwnValues(context, fields, asObject(context.body.custom), before?.custom)
-      if (Object.keys(errors).length) throw invalid(errors)
-      values.custom = custom
-    },
+    complete: completeContractFields(contractFields),
   }),
   ...ownFieldEndpoints(`${path}/fields`, contractFields, {
     can: 'hr_modify_contract_fields',
