@@ -105,6 +105,21 @@ test('an order in three installments is invoiced and delivered, paid in part and
   expect(notes.map((note: any) => note.type).sort()).toEqual(['delivery_note', 'refund_note'])
 })
 
+test('the menu of a low row stands beside its button, so that a double click cancels nothing', async () => {
+  const page = await openPage({ as: owner() })
+  await load(page, '/invoices/sales')
+  const opener = page.locator('button.opener').nth(9)
+  await opener.evaluate(button => button.scrollIntoView({ block: 'end' }))
+  await opener.click()
+  const menu = page.locator('.n-dropdown-menu')
+  const ends = async () => [(await menu.boundingBox())!, (await opener.boundingBox())!]
+  await expect.poll(async () => ends().then(([{ y, height }, button]) => y + height <= button.y)).toBe(true)
+  await opener.dblclick()
+  await opener.click()
+  await menu.waitFor({ state: 'detached' })
+  expect(await page.getByRole('dialog').count()).toBe(0)
+})
+
 test('a seller types an invoice without the mouse, and is asked for a rate that could not be looked up', async () => {
   await newCustomer('Karnak Exports', '+201155500022', { currency: 'USD' })
   await newCustomer('Luxor Imports', '+201155500033')

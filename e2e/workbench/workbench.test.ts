@@ -73,10 +73,11 @@ test('pickers search once for what was typed, keep the first list, and offer wha
 
   for (const multiple of [false, true]) {
     await openPicker(page, `addable-${multiple}`)
+    await page.keyboard.type('Silver')
     await page.locator('.smart-select-add:visible').click()
     await expect.poll(async () => (await shown(page)).added).toBe(multiple ? 2 : 1)
   }
-  expect(await shown(page)).toMatchObject({ tag: null, tags: [{ id: 1, name: 'VIP' }] })
+  expect(await shown(page)).toMatchObject({ tag: null, tags: [{ id: 1, name: 'VIP' }], typed: 'Silver' })
 
   await page.locator('[data-test=phone] input[type=tel]').pressSequentially('01001234567')
   await expect.poll(async () => (await shown(page)).phone).toEqual({ value: '+201001234567', country: 'EG' })

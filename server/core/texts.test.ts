@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { fieldLabel } from './texts'
+import { fieldLabel, say } from './texts'
 
 it.each([
   ['first_name', 'First Name', 'الاسم الأول'],
@@ -11,3 +11,8 @@ it.each([
 ])('names the field "%s"', (field, english, arabic) =>
   expect([fieldLabel('en', field), fieldLabel('ar', field)]).toEqual([english, arabic]),
 )
+
+it('refuses a missing record by its name, not by its id', () => {
+  const refused = ['customer_id', 'items.2.item_id', 'state_id'].map(field => say('en', 'required', field))
+  expect(refused).toEqual(['Customer is required', 'Item is required', 'Governorate is required'])
+})

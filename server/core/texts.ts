@@ -120,6 +120,8 @@ const fields: Record<string, Words> = {
   primary_key: ['Primary Key', 'المفتاح الأساسي'],
   request_method: ['Request Method', 'طريقة الطلب'],
   request_uri: ['Request URI', 'مسار الطلب'],
+  scheduled_payments: [english.installments, arabic.installments],
+  start_date: ['Start Date', 'تاريخ البدء'],
   week_day: [english.day, arabic.day],
 }
 
@@ -150,9 +152,16 @@ export const fieldLabel = (locale: Locale, field: string): string => {
     .join(' - ')
 }
 
+/** A picker asks for a record, so a refusal speaks of the customer, not of his id. */
+const refusedLabel = (locale: Locale, field: string) => {
+  const record = field.replace(/_ids?$/, '')
+  const [name, recordName] = [field, record].map(path => path.split('.').at(-1)!)
+  return fieldLabel(locale, labels.en.get(name)?.endsWith(' ID') && labels.en.has(recordName) ? record : field)
+}
+
 export const say = (locale: Locale, text: ServerText, field?: string): string => {
   const words = typeof text === 'string' ? texts[text] : text
   return 'text' in words
     ? words.text
-    : words[side[locale]].replace('{field}', () => (field ? fieldLabel(locale, field) : ''))
+    : words[side[locale]].replace('{field}', () => (field ? refusedLabel(locale, field) : ''))
 }

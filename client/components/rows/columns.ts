@@ -1,6 +1,6 @@
 import { numberOrZero, valueCasts } from '@contract/values'
 import type { ValidationRule } from '@vuelidate/core'
-import type { Component } from 'vue'
+import { toRaw, type Component } from 'vue'
 import { ruleMessage } from '@/components/page/ValidateInput.vue'
 import type { AnyRecord } from '@/core/crud'
 import { currencyPrecision, formatMoney } from '@/core/format'
@@ -62,6 +62,9 @@ export const isFigure = ({ type }: RowsColumn<any>) => type === 'number' || type
 
 export const decimalsOf = ({ type }: RowsColumn<any>, currency?: string) =>
   type === 'money' ? currencyPrecision(currency) : type === 'quantity' ? 3 : undefined
+
+/** Whether a cell must be filled in, which any row tells: rules that follow the row keep their names. */
+export const isRequired = ({ rules }: RowsColumn<any>, row: AnyRecord) => 'required' in (byRow(rules, toRaw(row)) ?? {})
 
 /** What the first rule that a cell breaks has to say. */
 export const brokenRule = (column: RowsColumn<any>, row: AnyRecord) => {
