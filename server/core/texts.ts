@@ -32,7 +32,7 @@ const texts = {
   forbidden: ['You do not have permission to do this', 'ليست لديك صلاحية للقيام بهذا الإجراء'],
   rights_not_held: [
     'You can only grant or revoke apps and permissions that you have yourself',
-    'لا يمكنك منح أو سحب سوى التطبيقات والصلاحيات الممنوحة لك',
+    'لا يمكنك منح التطبيقات والصلاحيات أو سحبها إلا إذا كانت ممنوحة لك',
   ],
   unauthenticated: ['Please log in to continue', 'يرجى تسجيل الدخول للمتابعة'],
   tenant_not_found: ['This company account does not exist', 'حساب الشركة هذا غير موجود'],

@@ -15,7 +15,7 @@ export const texts = defineTexts({
   ],
   salvage_exceeds: [
     'The salvage value cannot be more than the purchase value',
-    'لا يمكن أن تزيد قيمة الخردة عن قيمة الشراء',
+    'لا يمكن أن تزيد قيمة الخردة على قيمة الشراء',
   ],
   same_account: [
     'The money cannot move through the account of the asset',

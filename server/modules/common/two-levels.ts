@@ -7,7 +7,7 @@ import { defineTexts } from '../../core/texts'
 const texts = defineTexts({
   two_levels: [
     'There are two levels only: choose a main entry as the parent, for an entry that has none below it',
-    'يوجد مستويان فقط: يرجى اختيار عنصر رئيسي، لعنصر لا تتبعه عناصر أخرى',
+    'المستويات اثنان فقط: لا يمكن وضع عنصر تتبعه عناصر أخرى تحت عنصر آخر، ولا تحت عنصر فرعي',
   ],
 })
 
