@@ -4,7 +4,8 @@ import { exactSum, sumOf } from './values'
 /** What one invoice holds at one rate of tax. */
 export interface InvoiceTax {
   invoice_id: number
-  invoice_display_id: number
+  /** As people know it: an invoice's with its branch. */
+  invoice_display_id: number | string
   invoice_date: string
   tax_card_number: string | null
   /** In percent; 0 is exempt. */

@@ -108,8 +108,7 @@ test('an order in three installments is invoiced and delivered, paid in part and
 test('the menu of a low row stands beside its button, so that a double click cancels nothing', async () => {
   const page = await openPage({ as: owner() })
   await load(page, '/invoices/sales')
-  const opener = page.locator('button.opener').nth(9)
-  await opener.evaluate(button => button.scrollIntoView({ block: 'end' }))
+  const opener = page.locator('button.opener').last()
   await opener.click()
   const menu = page.locator('.n-dropdown-menu')
   const ends = async () => [(await menu.boundingBox())!, (await opener.boundingBox())!]

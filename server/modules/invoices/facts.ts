@@ -9,7 +9,7 @@ import { items } from '../items/tables'
 import { overdueBand, paidStatus } from '../payments'
 import { scheduledPayments as parts } from '../payments/tables'
 import { ofInstallmentDates, ofPlan, paidInPeriod, type FactOptions, type PaymentOptions } from '../sales'
-import { dueAt, inBase, isLive, isReturned, isSale } from './sums'
+import { byNumber, dueAt, inBase, isLive, isReturned, isSale } from './sums'
 import { invoiceItems as lines, invoices } from './tables'
 
 // The book of the invoices' reports, never added to that of the orders. Amounts are in the company's currency.
@@ -55,7 +55,7 @@ const ofDocument = (scope: ReportScope) =>
     ofCustomer(scope, { ...getTableColumns(customers), company_name: undefined }),
     scope.containing([customers.company_name, invoices.to_name], 'client', 'client_name', 'customer'),
     ofTags(scope, { customer_id: invoices.customer_id }),
-    scope.chosen(invoices.display_id, 'display_id', 'invoice_id', 'invoice_number'),
+    ...['display_id', 'invoice_id', 'invoice_number'].map(field => byNumber(scope.context.query[field])),
     scope.chosen(invoices.type),
     chosenAs(scope, 'invoice_types', sql`(case when ${isSale} then 'invoice' when ${isReturned} then 'bounce' end)`),
     scope.chosen(invoices.payment_type, 'payment_type', 'sales_payment_type'),
@@ -68,7 +68,8 @@ const ofPeriod = (scope: ReportScope, { anyPeriod }: FactOptions) =>
 
 const documentDimensions = {
   invoice_id: invoices.id,
-  display_id: invoices.display_id,
+  /** With its branch, as people know it. */
+  number: sql`(${invoices.branch_id} || '-' || ${invoices.display_id})`,
   type: invoices.type,
   is_sale: isSale,
   member_id: invoices.member_id,

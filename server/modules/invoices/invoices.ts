@@ -27,7 +27,7 @@ import { invoiceLines, invoiceReference } from './lines'
 import { invoiceRecord } from './record'
 import { invoiceSheet } from './sheet'
 import { forgetOutdatedSignature } from './signatures'
-import { isLive, isOverdueIn, isSale, paymentStatus } from './sums'
+import { byNumber, isLive, isOverdueIn, isSale, paymentStatus } from './sums'
 import { invoices, type InvoiceRow } from './tables'
 import { texts } from './texts'
 
@@ -37,12 +37,6 @@ const states: Record<string, SQL | undefined> = {
   published: isLive,
   draft: and(eq(invoices.is_draft, true), eq(invoices.is_canceled, false)),
   canceled: eq(invoices.is_canceled, true),
-}
-
-/** "47", or "1-47" with its branch. */
-const byNumber = (number: unknown) => {
-  const [own, branch] = String(number).split('-').reverse()
-  return and(equals(invoices.display_id, own), branch ? equals(invoices.branch_id, branch) : undefined)
 }
 
 const byCustomerName = (name: unknown, { db }: Context) => {

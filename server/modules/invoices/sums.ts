@@ -1,8 +1,10 @@
 import { returnTypes } from '@contract/invoices'
 import { modelClass } from '@contract/models'
-import { sql, type SQLWrapper } from 'drizzle-orm'
+import { and, or, sql, type SQLWrapper } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { endOfDay, localTime, now } from '../../core/dates'
+import { asList } from '../../core/query'
+import { equals } from '../../core/resource'
 import { overdueBand, overdueOn, paidOn, paidStatus } from '../payments'
 import { scheduledPayments } from '../payments/tables'
 import { invoices } from './tables'
@@ -45,3 +47,12 @@ export const isOverdueIn = (context: Context, band: number) => sql`(${isSale} an
   (select bool_or(${overdueBand(sql`part.pay_at`, now(context))} is not distinct from ${band})
     from ${scheduledPayments} part where part.invoice_id = ${id} and part.status = 'pending'),
   ${overdueBand(dueAt(context), now(context))} = ${band}))`
+
+/** "47", or "1-47" with its branch. */
+export const byNumber = (numbers: unknown) =>
+  or(
+    ...asList(numbers).map(number => {
+      const [own, branch] = String(number).split('-').reverse()
+      return and(equals(invoices.display_id, own), branch ? equals(invoices.branch_id, branch) : undefined)
+    }),
+  )

@@ -32,7 +32,8 @@ export const dashboard = figures(
   forReaders,
 )
 
-interface Document extends Record<'id' | 'display_id' | 'subtotal' | 'taxes' | 'total', number> {
+interface Document extends Record<'id' | 'subtotal' | 'taxes' | 'total', number> {
+  display_id: string
   to_name: string | null
   type: InvoiceType
   invoice_date: string
@@ -45,7 +46,7 @@ export const documents = report(
   scope => {
     const found = invoiced(scope, { withQuotations: true })
     return sql<Document>`
-      select ${found.invoice_id} as id, ${found.display_id}, ${found.to_name}, ${found.type}, ${found.date} as invoice_date,
+      select ${found.invoice_id} as id, ${found.number} as display_id, ${found.to_name}, ${found.type}, ${found.date} as invoice_date,
         ${found.subtotal}, ${found.taxes}, ${found.status}, ${found.total}
       from ${found}`
   },
@@ -58,8 +59,8 @@ export const netProfit = report(
   'modules/invoices/reports/item-net-profit',
   scope => {
     const sold = invoiced(scope)
-    return sql<Earned & Record<'invoice_id' | 'invoice_display_id' | 'total_profit', number>>`
-      select ${sold.invoice_id}, ${sold.display_id} as invoice_display_id,
+    return sql<Earned & Record<'invoice_id' | 'total_profit', number> & { invoice_display_id: string }>`
+      select ${sold.invoice_id}, ${sold.number} as invoice_display_id,
         ${sold.net} as total_sales, ${sold.cost} as total_cost, ${sold.profit} as total_profit
       from ${sold} where ${sold.is_sale}`
   },

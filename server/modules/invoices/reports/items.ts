@@ -47,7 +47,7 @@ interface Moved extends OfItem, Record<'quantity' | 'price' | 'amount', number> 
   invoice_type: string
   // In detail only.
   line_id?: number
-  invoice_display_id?: number
+  invoice_display_id?: string
   client_name?: string | null
   /** Its names by language, as JSON. */
   area_name?: string | null
@@ -74,7 +74,7 @@ export const itemMovements = report(
     return isDetailed(scope)
       ? sql<Moved>`
         select ${named}, ${quantity} as quantity, ${amount} as amount, ${amount} / ${quantity} as price, ${lines.line_id},
-          ${lines.display_id} as invoice_display_id, ${lines.party_name} as client_name, ${lines.date} as created_at,
+          ${lines.number} as invoice_display_id, ${lines.party_name} as client_name, ${lines.date} as created_at,
           ${areas.name}::text as area_name
         from ${lines} left join ${areas} on ${areas.id} = ${lines.area_id}`
       : sql<Moved>`
@@ -128,7 +128,7 @@ const taxesOfInvoices = async (scope: ReportScope, part?: Part) => {
   const listed = sql<{ id: number }>`select ${sold.invoice_id} as id from ${sold} where ${sold.is_sale}`
   const invoices = await scope.page(listed, { sort: ['id'], ascending: true }, part)
   const records = await scope.rows(sql<InvoiceTax & { customer_name: string | null }>`
-    select ${lines.invoice_id}, ${lines.tax_rate} as tax_value, ${lines.display_id} as invoice_display_id,
+    select ${lines.invoice_id}, ${lines.tax_rate} as tax_value, ${lines.number} as invoice_display_id,
       ${lines.date} as invoice_date, ${lines.party_name} as customer_name, ${lines.tax_card_number},
       sum(${lines.net}) as total_price, sum(${lines.tax}) as total_tax
     from ${lines} where ${among(lines.invoice_id, idsOf(invoices.data))} group by 1, 2, 3, 4, 5, 6 order by 1, 2`)

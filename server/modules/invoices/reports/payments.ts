@@ -14,7 +14,9 @@ interface Payment {
   invoice_id: number
 }
 
-const payable = one('invoice_id', () => only(record(invoices), ['id', 'display_id', 'to_name', 'currency']))
+const payable = one('invoice_id', () =>
+  only(record(invoices), ['id', 'branch_id', 'display_id', 'to_name', 'currency']),
+)
 
 export const payments = report(
   'modules/invoices/reports/payments',
@@ -28,7 +30,8 @@ export const payments = report(
   { ...forReaders, sort: ['completed_at', 'id'], ungrouped: true, filled: true, fields: { payable } },
 )
 
-interface Collection extends Record<'id' | 'invoice_display_id' | 'sales_amount' | 'paid_amount', number> {
+interface Collection extends Record<'id' | 'sales_amount' | 'paid_amount', number> {
+  invoice_display_id: string
   member_name: string
   client_name: string | null
   sales_date: string
@@ -43,7 +46,7 @@ export const collectionDetails = report(
     const parts = invoicePayments(scope, { bySaleDate: true })
     return sql<Collection>`
       select ${parts.payment_id} as id, coalesce(${memberName(parts.member_id)}, '') as member_name,
-        ${parts.party_name} as client_name, ${parts.display_id} as invoice_display_id, ${parts.invoice_total} as sales_amount,
+        ${parts.party_name} as client_name, ${parts.number} as invoice_display_id, ${parts.invoice_total} as sales_amount,
         ${parts.invoice_date} as sales_date, ${parts.amount} as paid_amount, ${parts.payment_type}, ${parts.status},
         ${parts.date} as payment_date
       from ${parts}`

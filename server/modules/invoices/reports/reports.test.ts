@@ -124,6 +124,8 @@ test.each([
   ['country_code=JO', [1666.5]],
   ['sales_payment_type=installment&sales_installment_type=collected_multi_payments', [1140]],
   ['branch_id=999999', []],
+  // Of another branch is no document with this number.
+  ['display_id=999999-1', []],
 ])('the documents under "%s"', async (query, totals) => {
   expect((await cellsOf(`documents?${query}`, 'total')).flat()).toEqual(totals)
 })
