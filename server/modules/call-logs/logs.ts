@@ -77,7 +77,7 @@ const store = async (context: Context) => {
 /** A customer who is made from a log takes it, and the other calls to that number. */
 onRecordEvent(async (context, { name, table, record }) => {
   if (table !== customers || name !== 'created' || !context.body?.link_call_log_id) return
-  const { id, number } = await logs.row(context, context.body.link_call_log_id)
+  const { id, number } = await logs.row(context, context.body.link_call_log_id, 'update')
   await context.db
     .update(callLogs)
     .set({ customer_id: record.id })

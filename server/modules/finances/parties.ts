@@ -52,7 +52,7 @@ const importOpeningBalances = spreadsheetImport(`${customersPath}/import-opening
       if (!customer) throw invalid({ customer: 'missing_record' })
       if (!unique && customer !== lastNamed(cells.customer)) throw invalid({ customer: texts.namesakes })
       if (isRepeated(String(customer.id))) throw invalid({ customer: 'only_once' })
-      await visibleRecord(context, modelClass.customer, customer.id)
+      await visibleRecord(context, modelClass.customer, customer.id, { toChange: true })
       const amount = asNumber(cells.opening_balance)
       if (amount === undefined) throw invalid({ opening_balance: 'wrong' })
       const [date, currency] = [readDate(context, cells.date) ?? now(context), customer.currency ?? base]

@@ -1,7 +1,8 @@
 import { modelClass } from '@contract/models'
 import { asc } from 'drizzle-orm'
-import { many, one, only, record, type RecordFrom } from '../../core/record'
+import { many, one, only, outside, record, type RecordFrom } from '../../core/record'
 import { customers } from '../customers/tables'
+import { byLedMembers } from '../team/access'
 import { shortMember } from '../team/members'
 import { timed } from '../timers/record'
 import { actionPlans, actionPlanSlots } from './tables'
@@ -15,6 +16,7 @@ export const planRecord = record(actionPlans, {
   member: one('member_id', () => shortMember),
   creator_member: one('creator_member_id', () => shortMember),
   approval_member: one('approval_member_id', () => shortMember),
+  is_of_others: outside(actionPlans, context => byLedMembers(context, actionPlans.member_id)),
   slots: many(
     () => slotRecord,
     'plan_id',
