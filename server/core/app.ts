@@ -1,5 +1,6 @@
 import { Hono, type Context as HttpContext } from 'hono'
 import { cors } from 'hono/cors'
+import { offsetOfZone } from '@contract/time-zones'
 import { serverSettings } from '../settings'
 import { mayBeLarge, readBody } from './body'
 import { callers } from './callers'
@@ -11,6 +12,7 @@ import { asId, readQuery } from './query'
 import { invalid, Refusal } from './refusal'
 import { columnOfConstraint } from './schema'
 import { findTenantByKey } from './tenants'
+import { companyTimeZone } from './routines'
 import { say, type Locale } from './texts'
 import { countTraffic } from './traffic'
 
@@ -49,10 +51,10 @@ const callerAddress = (http: HttpContext) => {
   return (forwarded || incoming?.socket?.remoteAddress || 'local').replace(/^::ffff:/, '')
 }
 
-/** No clock on earth is further from UTC. */
+/** Nothing where the caller tells none. No clock on earth is further from UTC. */
 const callerOffset = (http: HttpContext) => {
-  const minutes = Math.trunc(Number(http.req.header('client-timezone-offest')))
-  return Math.abs(minutes) <= 14 * 60 ? minutes : 0
+  const minutes = Math.trunc(Number(http.req.header('client-timezone-offest') || NaN))
+  return Math.abs(minutes) <= 14 * 60 ? minutes : undefined
 }
 
 const asJson = (http: HttpContext, value: unknown, status: Refusal['status'] | 200 = 200) => {
@@ -65,7 +67,7 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
   const context = {
     database,
     locale,
-    timezoneOffset: callerOffset(http),
+    timezoneOffset: callerOffset(http) ?? 0,
     branch: asId(http.req.header('client-branch-id')),
     address: callerAddress(http),
     token: http.req.header('authorization')?.replace(/^Bearer /i, ''),
@@ -89,6 +91,8 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
     await callers().identify(asking)
     const refusal = refusalOf(asking, endpoint)
     if (refusal) throw refusal
+    // Programs that tell no time live by the company's clock.
+    if (callerOffset(http) === undefined) asking.timezoneOffset = offsetOfZone(await companyTimeZone()(asking))
   }
 
   // No transaction waits for a body, and a large one is read only of somebody who has been let in.

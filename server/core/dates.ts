@@ -50,6 +50,20 @@ export const asBorder = (given: unknown, { timezoneOffset }: Caller, end: boolea
   return new Date(moment.getTime() + timezoneOffset * minute + (end ? day - 1 : 0))
 }
 
+/** What was planned for before has had its day. */
+export const startOfToday = (context: Caller & Pick<Context, 'backdated'>) => asBorder(today(context), context, false)!
+
+/**
+ * A moment to be kept. Of a day without a time it is one that lies on that day where the caller is, also in the other half
+ * of the year, when clocks may go an hour otherwise: midnight in UTC, or west of there an hour after the caller's own.
+ */
+export const asMoment = (given: unknown, { timezoneOffset }: Caller) => {
+  const value = yearFirst(given)
+  const moment = asDate(value)
+  if (!moment || writtenDay(value) !== value || timezoneOffset <= 0) return moment
+  return new Date(moment.getTime() + timezoneOffset * minute + hour)
+}
+
 /** A moment by the caller's clock; a day is the same everywhere. */
 export const localTime = ({ timezoneOffset }: Caller, column: SQLWrapper) =>
   (column as PgColumn).columnType === 'PgDateString'

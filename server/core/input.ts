@@ -5,8 +5,8 @@ import { allowedAttributes, allowedTags } from '@contract/markup'
 import { isTruthy } from '@contract/values'
 import { among, markOf } from './columns'
 import type { Context } from './context'
-import { asDay } from './dates'
-import { asDate, asList, asNumber, asObject } from './query'
+import { asDay, asMoment } from './dates'
+import { asList, asNumber, asObject } from './query'
 import { invalid, type FieldErrors } from './refusal'
 
 const allowedMarkup: sanitizeHtml.IOptions = {
@@ -58,7 +58,7 @@ const readers: Record<string, (column: PgColumn, value: unknown, context: Contex
       : number
   },
   boolean: (_, value) => isTruthy(value),
-  date: (_, value) => asDate(value) ?? wrong,
+  date: (_, value, context) => asMoment(value, context) ?? wrong,
   json: readJson,
 }
 

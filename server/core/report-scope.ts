@@ -4,7 +4,7 @@ import { visibility } from './access'
 import { paged, paging } from './answers'
 import type { Context } from './context'
 import { asDay, localTime, today } from './dates'
-import { askedPeriod, asMonth, asRange, type Days } from './periods'
+import { askedPeriod, asMonth, asRange, daysOfYear, type Days } from './periods'
 import { asIds, asList } from './query'
 import { during, equals, inWorkingBranch, matches } from './resource'
 
@@ -155,6 +155,10 @@ export const overThisMonth = (scope: ReportScope) => overDays(scope, asMonth(tod
 
 /** This month, where no other period is asked for. */
 export const orThisMonth = (scope: ReportScope) => (scope.days.first ? scope : overThisMonth(scope))
+
+/** This year, where no other period is asked for. */
+export const orThisYear = (scope: ReportScope) =>
+  scope.days.first ? scope : overDays(scope, daysOfYear(Number(today(scope.context).slice(0, 4))))
 
 export interface ReportScope extends ReturnType<typeof scopeOf> {
   /** The same with other values of some filters, `undefined` for none; and with further rights that show everybody's records. */

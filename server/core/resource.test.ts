@@ -68,6 +68,21 @@ test('a day stays the day that it is where the caller is', async () => {
   }
 })
 
+test.each([
+  ['where an American caller is', '300', 'Africa/Cairo'],
+  ['where the company is, if the caller tells no time', '', 'America/Lima'],
+  ['in the east too', '-540', 'Africa/Cairo'],
+])('a day without a time is that day %s', async (_, offset, value) => {
+  const { owner } = await company()
+  await owner.post('modules/settings', { group: 'general', key: 'app_timezone', value })
+  const receipts = 'modules/common/cash/receipts'
+  const there = { 'client-timezone-offest': offset }
+  await owner.post(receipts, { amount: 5, company_name: 'Alfa', date: '2026-01-01' }, there)
+  const on = async (day: string) =>
+    (await owner.get(`${receipts}?date_range[]=${day}&date_range[]=${day}`, there)).body.data.length
+  expect([await on('2025-12-31'), await on('2026-01-01')]).toEqual([0, 1])
+})
+
 test('a change to a version that was replaced meanwhile is refused, unless it names none', async () => {
   const { owner } = await company()
   const papers = 'modules/invoices/papers'

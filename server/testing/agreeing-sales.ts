@@ -49,8 +49,8 @@ export const agreeingSales = async (here: { owner: Caller } & Parameters<typeof 
     ],
     allDue: [all('due', board.totalDue), overview.salesDue],
     allOverdue: [all('overdue', board.totalOverDue), overview.salesOverDue],
+    taxed: [sumOf(taxed, 'total_price'), all('net', exactSum([ofType(true, 'subtotal'), -ofType(false, 'subtotal')]))],
     net: [
-      sumOf(taxed, 'total_price'),
       all('net', exactSum([sumOf(net.data, 'total_sales'), -sumOf(net.data, 'total_return')])),
       all('net', exactSum([sumOf(sold.data, 'sales_amount'), -sumOf(sold.data, 'return_amount')])),
     ],

@@ -13,7 +13,9 @@ export interface Answer<T = any> {
   body: T
 }
 
-const caller = (app: ReturnType<typeof createApp>, headers: Record<string, string>) => {
+const caller = (app: ReturnType<typeof createApp>, identity: Record<string, string>) => {
+  // As a browser in UTC.
+  const headers = { 'client-timezone-offest': '0', ...identity }
   const send = async (
     method: string,
     path: string,

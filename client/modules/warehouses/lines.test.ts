@@ -34,9 +34,9 @@ test('a note is billed in numbers, at the cost at which it came', () => {
 test('the closing balance is what was there and what came, less what left', () => {
   const figures = figuresByType(
     [
-      { transaction_type: 'opening_stock', quantity: 6, total_cost: 30 },
-      { transaction_type: 'transfer_note', quantity: -1, total_cost: -4 },
-      { transaction_type: 'delivery_note', quantity: 3, total_cost: 12 },
+      { transaction_type: 'opening_stock', quantity: 6, total_cost: 30, is_in: true },
+      { transaction_type: 'transfer_note', quantity: 1, total_cost: 4, is_in: true },
+      { transaction_type: 'delivery_note', quantity: 3, total_cost: 12, is_in: false },
     ],
     { stock_after: 4, total_cost: 10 },
   )

@@ -1,7 +1,7 @@
 import { and, asc, desc, gte, lt, type SQL } from 'drizzle-orm'
 import { paged, paging } from '../../core/answers'
 import type { Context } from '../../core/context'
-import { asBorder, today } from '../../core/dates'
+import { asBorder, startOfToday } from '../../core/dates'
 import { get, type Access } from '../../core/endpoint'
 import { asList } from '../../core/query'
 import { one, outside, record, type Sent } from '../../core/record'
@@ -18,8 +18,6 @@ const due = calls.open_follow_up_at
 
 /** How long a follow-up stands in a calendar. */
 export const slotLength = 30 * 60_000
-
-const startOfToday = (context: Context) => asBorder(today(context), context, false)!
 
 export const isDelayed = (context: Context) => lt(due, startOfToday(context))
 const isScheduled = (context: Context) => gte(due, startOfToday(context))

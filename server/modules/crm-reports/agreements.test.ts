@@ -74,6 +74,10 @@ const agreements: Agreement[] = [
     'dashboard salesStatistics.*.total_cost',
     ...['members', 'clients', 'items'].map(by => `${by}-net-profit data.*.total_cost`),
   ]],
+  ['sales without tax', 2000, 1500, [
+    ...['members', 'clients'].map(by => `${by}-net-profit data.*.total_sales`),
+    'items-net-profit data.*.total_price',
+  ]],
   ['profit', 800, 600, ['members', 'clients', 'items'].map(by => `${by}-net-profit data.*.net_profit`)],
   ['what is due', 940, 940, [
     'dashboard salesStatistics.*.due_amount',

@@ -46,6 +46,8 @@ export const measures = {
   firstSales: measure(sold, order => sum(order.sales, order.is_first)),
   renewalSales: measure(sold, order => sum(order.sales, not(order.is_first))),
   tax: measure(sold, order => sum(order.tax)),
+  /** Without tax. */
+  netSales: measure(sold, order => sum(order.net)),
   cost: measure(sold, order => sum(order.cost)),
   profit: measure(sold, order => sum(order.profit)),
   quantity: measure(sold, order => sum(order.quantity)),

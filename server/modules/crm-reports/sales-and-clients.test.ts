@@ -56,7 +56,7 @@ test.each<[report: string, fields: string, rows: unknown[][]]>([
   [`client-item-sales?item_id=${chair.id}&group_price=1`, 'quantity total_amount', [[14, 1530]]],
   ['client-item-sales?year=2023&group_price=1&group_date=1', 'quantity total_amount', [[2, 200], [1, 100], [1, 90]]],
   ['clients-net-profit?year=2024&sort_by=total_cost&sort_desc=asc', 'client_id total_sales total_cost net_profit',
-    [[palm.id, 500, 300, 200], [cedar.id, 500, 300, 200], [lotus.id, 1140, 600, 400]]],
+    [[palm.id, 500, 300, 200], [cedar.id, 500, 300, 200], [lotus.id, 1000, 600, 400]]],
   ['client-no-sales', 'company_name', [['Olive']]],
   // Cedar is no customer yet.
   ['client-no-sales?month=2024-05', 'company_name', [['Olive'], ['Lotus']]],
@@ -91,6 +91,8 @@ test.each<[report: string, answer: object]>([
     costs: [{ month: 2, amount: 20 }, { month: 5, amount: 80 }],
     collection: [{ month: 3, total_collection: 390 }, { month: 5, total_collection: 500 }],
   }],
+  // This year, in which nothing was sold.
+  ['yearly-sales-statistics', { sales: [], collection: [] }],
   // What stands beside a page is of all pages.
   ['country-sales-statistics?year=2024&per_page=1&page=2', {
     records: { data: [{ country_code: 'JO' }], total: 2, last_page: 2 },

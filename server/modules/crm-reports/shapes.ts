@@ -17,8 +17,8 @@ export const monthlySales = async (scope: ReportScope, dimension: Dimension, nam
   }
 }
 
-/** For `totals`: the columns of a report of net profit. */
-export const profitMeasures = { total_sales: measures.sales, total_cost: measures.cost, net_profit: measures.profit }
+/** For `totals`: the columns of a report of net profit, where sales less cost are the profit. */
+export const profitMeasures = { total_sales: measures.netSales, total_cost: measures.cost, net_profit: measures.profit }
 
 /** For `totals`: what a group has bought, paid and still owes. */
 export const salesMeasures = {

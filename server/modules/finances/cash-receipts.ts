@@ -1,6 +1,5 @@
 import { roundMoney } from '@contract/money'
-import { now } from '../../core/dates'
-import { asDate } from '../../core/query'
+import { asMoment, now } from '../../core/dates'
 import { one, record, type RecordFrom } from '../../core/record'
 import { during, resource } from '../../core/resource'
 import { baseCurrency } from '../common/exchange-rates'
@@ -22,7 +21,7 @@ export default resource('modules/common/cash/receipts', cashReceiptRecord, {
     if (before) return
     const { member, body } = context
     Object.assign(values, {
-      date: asDate(body.date) ?? now(context),
+      date: asMoment(body.date, context) ?? now(context),
       member_id: member!.id,
       receiver_name: member!.name,
     })

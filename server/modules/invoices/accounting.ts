@@ -14,11 +14,15 @@ import { invoiceItems, invoices } from './tables'
 
 const sign = sql`(case when invoices.type = 'invoices' then 1 else -1 end)`
 
+/** The tax is on what the lines come to, before the document's own discount: together, on its subtotal. */
+const taxedAmount = sql`coalesce(
+  line.amount * invoices.subtotal / nullif(sum(line.amount) over (partition by invoices.id), 0), 0)`
+
 defineTaxedLines(
   'sales',
   scope => sql<Taxed>`
     select case when invoices.tax_type = 'no' then 0 else round(line.tax_value, 4) end as tax_value,
-      ${sign} * line.net_amount as total_price, ${sign} * line.net_tax as total_tax
+      ${sign} * ${taxedAmount} as total_price, ${sign} * line.net_tax as total_tax
     from ${invoices} join ${invoiceItems} line on line.invoice_id = invoices.id
     where (${isSale} or ${isReturned}) and ${scope.branch(invoices.branch_id)} and ${scope.during(invoices.invoice_date)}`,
 )

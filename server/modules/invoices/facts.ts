@@ -6,7 +6,7 @@ import { customerDimensions, ofCustomer, ofTags } from '../customers/report-filt
 import { customers } from '../customers/tables'
 import { ofItem } from '../items/report-filters'
 import { items } from '../items/tables'
-import { overdueBand, paidStatus } from '../payments'
+import { isPast, overdueBand, paidStatus } from '../payments'
 import { scheduledPayments as parts } from '../payments/tables'
 import { ofInstallmentDates, ofPlan, paidInPeriod, type FactOptions, type PaymentOptions } from '../sales'
 import { byNumber, dueAt, inBase, isLive, isReturned, isSale } from './sums'
@@ -24,7 +24,7 @@ const surroundings = (scope: ReportScope) => sql`
   left join (
     select ${parts.invoice_id}, sum(${parts.amount}) filter (where ${isPaid}) as paid,
       count(*) filter (where ${isPaid}) as completed, count(*) filter (where not ${isPaid}) as pending,
-      bool_or(not ${isPaid} and ${parts.pay_at} < ${present(scope)}) as has_past
+      bool_or(not ${isPaid} and ${isPast(parts.pay_at, scope.context)}) as has_past
     from ${parts} where ${parts.invoice_id} is not null group by 1) plan on plan.invoice_id = ${invoices.id}
   left join (
     select reference_id, sum(currency_total) as total from ${invoices}
@@ -191,7 +191,7 @@ export const overdueDebts = (scope: ReportScope) => {
     sql`${invoices} ${surroundings(scope)}
       left join (
         select invoice_id, pay_at, amount, sum(amount) over (partition by invoice_id order by pay_at, id) - amount as earlier
-        from ${parts} where invoice_id is not null and not ${isPaid} and pay_at < ${present(scope)}
+        from ${parts} where invoice_id is not null and not ${isPaid} and ${isPast(sql`pay_at`, scope.context)}
       ) late on late.invoice_id = ${invoices.id}
       where ${isOverdue(scope)} and ${owed} > 0 and ${ofDocument(scope)}`,
   )

@@ -92,8 +92,8 @@ test('the server prices a document itself, and books it while it is published', 
     shipping: -20,
   })
   expect((await owner.get('modules/ga/reports/tax-details')).body.data.salesRecords).toEqual([
-    { tax_value: 0, total_price: 95, total_tax: 0 },
-    { tax_value: 14, total_price: 855, total_tax: 126 },
+    { tax_value: 0, total_price: 100, total_tax: 0 },
+    { tax_value: 14, total_price: 900, total_tax: 126 },
   ])
 
   await cancel(invoice.id)

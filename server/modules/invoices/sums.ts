@@ -5,7 +5,7 @@ import type { Context } from '../../core/context'
 import { endOfDay, localTime, now } from '../../core/dates'
 import { asList } from '../../core/query'
 import { equals } from '../../core/resource'
-import { overdueBand, overdueOn, paidOn, paidStatus } from '../payments'
+import { isPast, overdueBand, overdueOn, paidOn, paidStatus } from '../payments'
 import { scheduledPayments } from '../payments/tables'
 import { invoices } from './tables'
 
@@ -40,12 +40,12 @@ export const inBase = (amount: SQLWrapper) => sql`(case when ${invoices.currency
 export const dueAt = (context: Context) =>
   endOfDay(context, sql`coalesce(invoices.due_date, ${localTime(context, invoices.invoice_date)}::date)`)
 
-export const overdue = (context: Context) => overdueOn(modelClass.invoice, id, due, dueAt(context), now(context))
+export const overdue = (context: Context) => overdueOn(modelClass.invoice, id, due, dueAt(context), context)
 
 /** An invoice of which something is overdue in this band of days. */
 export const isOverdueIn = (context: Context, band: number) => sql`(${isSale} and ${overdue(context)} > 0 and coalesce(
   (select bool_or(${overdueBand(sql`part.pay_at`, now(context))} is not distinct from ${band})
-    from ${scheduledPayments} part where part.invoice_id = ${id} and part.status = 'pending'),
+    from ${scheduledPayments} part where part.invoice_id = ${id} and part.status = 'pending' and ${isPast(sql`part.pay_at`, context)}),
   ${overdueBand(dueAt(context), now(context))} = ${band}))`
 
 /** "47", or "1-47" with its branch. */

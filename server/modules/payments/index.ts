@@ -16,6 +16,7 @@ export {
 export { cancelPayment, pay } from './pay'
 export {
   definePayable,
+  isPast,
   overdueBand,
   overdueOn,
   paidOn,

@@ -1,6 +1,7 @@
 import { roundMoney, sumMoney } from '@contract/money'
 import { and, eq, sql, type SQLWrapper } from 'drizzle-orm'
 import type { Context } from '../../core/context'
+import { now, startOfToday } from '../../core/dates'
 import type { Access } from '../../core/endpoint'
 import type { AnyRecordType } from '../../core/record'
 import { notFound } from '../../core/refusal'
@@ -136,16 +137,21 @@ export const paidOutOn = (type: string, id: SQLWrapper) => sumOf(payments, partO
 export const paidStatus = (due: SQLWrapper, paid: SQLWrapper, partly = 'partially_paid') =>
   sql<string>`(case when (${due}) <= 0 then 'paid' when (${paid}) > 0 then ${partly}::text else 'unpaid' end)`
 
+type Asker = Parameters<typeof startOfToday>[0]
+
+/** An installment is overdue once its day has ended where the caller is. */
+export const isPast = (payAt: SQLWrapper, asker: Asker) =>
+  sql`(${payAt} < ${startOfToday(asker).toISOString()}::timestamptz)`
+
 /**
- * What is overdue at a moment: the pending installments that are past, or without any all that is due once `dueAt` is
- * past. Never more than is due.
+ * What is overdue: the pending installments that are past, or without any all that is due once `dueAt` is past. Never more
+ * than is due.
  */
-export const overdueOn = (type: string, id: SQLWrapper, due: SQLWrapper, dueAt: SQLWrapper, moment: Date) => {
-  const at = sql`${moment.toISOString()}::timestamptz`
+export const overdueOn = (type: string, id: SQLWrapper, due: SQLWrapper, dueAt: SQLWrapper, asker: Asker) => {
   return sql<number>`(
     select greatest(0, least(${due}, case
-      when count(*) > 0 then coalesce(sum(part.amount) filter (where part.pay_at < ${at}), 0)
-      when ${dueAt} < ${at} then ${due} else 0 end))
+      when count(*) > 0 then coalesce(sum(part.amount) filter (where ${isPast(sql`part.pay_at`, asker)}), 0)
+      when ${dueAt} < ${now(asker).toISOString()}::timestamptz then ${due} else 0 end))
     from ${scheduledPayments} part where ${partOf(type, id)} and part.status = 'pending')`
 }
 

@@ -187,13 +187,13 @@ test('what is overdue is what is planned for the past, or without a plan all tha
       sql`${invoice.id}`,
       sql`${due}::numeric`,
       sql`${day(10).toISOString()}::timestamptz`,
-      day(at),
+      { timezoneOffset: 0, backdated: day(at) },
     )
     return (await run(rowsOf, sql`select ${amount} as amount`))[0].amount
   }
   expect([await overdue(1000, 9), await overdue(1000, 11)]).toEqual([0, 1000])
   for (const date of [5, 20]) await run(saveInstallment, invoice, { amount: 300, pay_at: day(date) })
-  expect([await overdue(1000, 11), await overdue(100, 11)]).toEqual([300, 100])
+  expect([await overdue(1000, 5), await overdue(1000, 11), await overdue(100, 11)]).toEqual([0, 300, 100])
 })
 
 test('a payment is at most what is due, and fixes its document', async () => {

@@ -7,6 +7,7 @@ import { customerDimensions, ofCustomer, ofTags } from '../customers/report-filt
 import { customers } from '../customers/tables'
 import { ofItem } from '../items/report-filters'
 import { items } from '../items/tables'
+import { isPast } from '../payments'
 import { scheduledPayments as parts } from '../payments/tables'
 import { salesOrderItems as lines, salesOrders as orders } from './tables'
 
@@ -17,14 +18,14 @@ const inBase = (amount: SQLWrapper) => sql`(${amount}) * ${parts.currency_rate}`
 
 /** All payments of each order, whenever they were made, also those on its invoice. */
 const withPlan = (scope: ReportScope) => {
-  const isPast = sql`not ${isPaid} and ${parts.pay_at} < ${now(scope.context).toISOString()}::timestamptz`
+  const isLate = sql`not ${isPaid} and ${isPast(parts.pay_at, scope.context)}`
   return sql`left join (
     select ${parts.order_id},
       sum(${parts.amount}) filter (where ${isPaid}) as currency_paid,
       sum(${inBase(parts.amount)}) filter (where ${isPaid}) as paid,
       sum(${inBase(parts.discount)}) filter (where ${isPaid}) as discount,
-      sum(${inBase(parts.amount)}) filter (where ${isPast}) as past,
-      min(${parts.pay_at}) filter (where ${isPast}) as past_since,
+      sum(${inBase(parts.amount)}) filter (where ${isLate}) as past,
+      min(${parts.pay_at}) filter (where ${isLate}) as past_since,
       count(*) filter (where ${isPaid}) as completed,
       count(*) filter (where not ${isPaid}) as pending
     from ${parts} where ${scope.company(parts)} and ${parts.order_id} is not null group by 1) plan on plan.order_id = ${orders.id}`
@@ -129,6 +130,7 @@ const partOf = (measure: SQLWrapper, share?: SQLWrapper) => (share ? sql`((${mea
 
 const saleColumns = (scope: ReportScope, share: SQLWrapper | undefined, cost: SQLWrapper) => {
   const part = (measure: SQLWrapper) => partOf(measure, share)
+  const net = part(sql`${orders.sales} - ${orders.tax_total}`)
   return {
     ...orderDimensions,
     ...factDates(scope, orders.created_at),
@@ -139,9 +141,10 @@ const saleColumns = (scope: ReportScope, share: SQLWrapper | undefined, cost: SQ
     /** With tax. */
     sales: part(orders.sales),
     tax: part(orders.tax_total),
+    net,
     discount: part(orders.discount_total),
     cost,
-    profit: sql`(${part(sql`${orders.sales} - ${orders.tax_total}`)} - ${cost})`,
+    profit: sql`(${net} - ${cost})`,
     /** These five are as of today, whenever the money came. */
     paid: part(sql`coalesce(plan.paid, 0)`),
     payment_discount: part(sql`coalesce(plan.discount, 0)`),

@@ -2,8 +2,8 @@ import { transactionRight } from '@contract/stock-transactions'
 import { eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { finderOf, spreadsheetImport } from '../../core/import'
+import { asMoment } from '../../core/dates'
 import { readInput, readValues } from '../../core/input'
-import { asDate } from '../../core/query'
 import { invalid } from '../../core/refusal'
 import { items } from '../items/tables'
 import { lineFaults, type StockLine } from '../stock'
@@ -49,7 +49,7 @@ export default spreadsheetImport(`${transactionsPath}/import`, {
   },
   async store(context, lines) {
     const { transaction_date } = context.body
-    const date = asDate(transaction_date)
+    const date = asMoment(transaction_date, context)
     if (transaction_date && !date) throw invalid({ transaction_date: 'wrong' })
     await makeNote(context, { type: 'opening_stock', warehouse_id: await warehouseOf(context), date, lines })
   },

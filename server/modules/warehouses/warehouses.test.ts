@@ -261,7 +261,7 @@ test('the reports tell one story, and the books tell the same', async () => {
   expect(byType(history.totals)).toEqual(moved)
   expect(byType((await report(`warehouse-items-history?${shelf}&${period}`)).transactions)).toEqual(moved)
   expect(byType((await report(`warehouse-transactions-history?warehouse_id=${shop.id}`)).transactions)).toEqual({
-    transfer_note: [-4, -440],
+    transfer_note: [4, 440],
   })
   expect((await report(`item-history?${shelf}&per_page=2&page=2`)).startBalance).toEqual({
     quantity: 30,

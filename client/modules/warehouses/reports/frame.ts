@@ -34,10 +34,11 @@ export const figuresByType = (totals: TypeTotal[], before?: Balance) => {
       ...(type === 'opening_stock' ? carried : []),
     ]),
   }))
+  const cameIn = (type: WsmTransactionType) =>
+    wsmIncomingTransactionTypes.includes(type) ||
+    totals.some(({ transaction_type, is_in }) => transaction_type === type && is_in)
   const signed = types.map(({ type, quantity, total_cost }) =>
-    wsmIncomingTransactionTypes.includes(type)
-      ? { quantity, total_cost }
-      : { quantity: -quantity, total_cost: -total_cost },
+    cameIn(type) ? { quantity, total_cost } : { quantity: -quantity, total_cost: -total_cost },
   )
   return [...types, { type: 'period_closing_balance' as const, ...added(signed) }]
 }

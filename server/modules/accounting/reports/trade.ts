@@ -35,9 +35,9 @@ const byRate = async (scope: ReportScope, side: keyof typeof taxedLines) => {
   )
   if (!sources.length) return []
   const decimals = decimalsOf(await baseCurrency(scope.context))
+  const inCents = (amount: SQL) => roundedAsItRuns(amount, sql`order by tax_value`, decimals)
   return scope.rows(sql<Taxed>`
-    select tax_value, round(sum(total_price), ${decimals}::int) as total_price,
-      ${roundedAsItRuns(sql`sum(total_tax)`, sql`order by tax_value`, decimals)} as total_tax
+    select tax_value, ${inCents(sql`sum(total_price)`)} as total_price, ${inCents(sql`sum(total_tax)`)} as total_tax
     from (${sql.join(sources, sql` union all `)}) taxed group by 1 order by 1`)
 }
 

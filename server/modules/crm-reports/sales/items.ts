@@ -3,6 +3,7 @@ import { itemCategories } from '../../items/tables'
 import { crmFigures, crmReport } from '../frame'
 import { namesOf } from '../lookups'
 import { measures } from '../measures'
+import { profitMeasures } from '../shapes'
 import { totals } from '../totals'
 
 /** A free line has no item, and is known by its name. */
@@ -17,7 +18,10 @@ export const itemsSales = crmReport(
 
 export const itemsNetProfit = crmReport(
   'items-net-profit',
-  scope => totals(scope, item, { ...sold, total_cost: measures.cost, net_profit: measures.profit }),
+  scope => {
+    const { total_sales: total_price, ...earned } = profitMeasures
+    return totals(scope, item, { ...sold, total_price, ...earned })
+  },
   { sort: ['net_profit', 'item_name', 'item_id', 'total_price', 'total_cost'], unnamed: 'item_name' },
 )
 

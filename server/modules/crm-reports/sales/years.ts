@@ -1,13 +1,14 @@
 import { isTruthy } from '@contract/values'
 import { sql, type SQL } from 'drizzle-orm'
+import { orThisYear } from '../../../core/report-scope'
 import { crmFigures } from '../frame'
 import { measures, type Measure } from '../measures'
 import { totals } from '../totals'
 
 const monthNumber = ({ month }: Record<string, SQL>) => sql<number>`right(${month}, 2)::int`
 
-/** Without a year, each month is that of all years. */
-export const yearlySalesStatistics = crmFigures('yearly-sales-statistics', async scope => {
+export const yearlySalesStatistics = crmFigures('yearly-sales-statistics', async asked => {
+  const scope = orThisYear(asked)
   const byMonth = <Name extends string>(figures: Record<Name, Measure>) =>
     scope.rows(
       sql`${totals(scope, { month: monthNumber }, figures)} order by month` as SQL<Record<Name | 'month', number>>,

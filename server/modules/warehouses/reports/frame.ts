@@ -47,11 +47,14 @@ export interface TypeTotal {
   transaction_type: WsmTransactionType
   quantity: number
   total_cost: number
+  /** Whether that came in. Transfers do where more has come than left. */
+  is_in: boolean
 }
 
-/** What each type of note has moved, in its own direction: transfers count as what has left less what has come. */
+/** What each type of note has moved, in its own direction. */
 export const totalsByType = <By extends 'item_id' | 'warehouse_id'>(scope: ReportScope, by: By, where?: SQL) => {
-  const direction = sql`(case when note.type in ${[...wsmIncomingTransactionTypes]} then 1 else -1 end)`
+  const isIn = sql`(note.type in ${[...wsmIncomingTransactionTypes]} or note.type = 'transfer_note' and sum(quantity) > 0)`
+  const direction = sql`(case when ${isIn} then 1 else -1 end)`
   // Few items have few notes. The database would rather read all notes than look these up, unless it is told to.
   const note =
     by === 'item_id'
@@ -59,7 +62,7 @@ export const totalsByType = <By extends 'item_id' | 'warehouse_id'>(scope: Repor
       : sql`${stockTransactions} note on note.id = transaction_id`
   return scope.rows(sql<TypeTotal & Record<By, number>>`
     select moved.${sql.identifier(by)}, note.type as transaction_type,
-      ${direction} * sum(quantity) as quantity, ${direction} * sum(value) as total_cost
+      ${direction} * sum(quantity) as quantity, ${direction} * sum(value) as total_cost, ${isIn} as is_in
     from ${movements(scope, where)} moved join ${note} group by 1, 2`)
 }
 
