@@ -6,7 +6,13 @@ import { temporaryFolder } from './testing/data'
 
 const folder = temporaryFolder()
 mkdirSync(join(folder, 'client/assets/img'), { recursive: true })
-for (const file of ['secret.key', 'client/index.html', 'client/assets/main-1a2b.js', 'client/assets/img/logo.svg'])
+for (const file of [
+  'secret.key',
+  'client/index.html',
+  'client/assets/main-1a2b.js',
+  'client/assets/img/logo.svg',
+  'client/assets/tour.mp4',
+])
   writeFileSync(join(folder, file), file)
 const app = clientApp(join(folder, 'client'))
 
@@ -21,6 +27,15 @@ test.each([
 ])('serves %s', async (path, accept, content, kept) => {
   const answer = await app.request(path, { headers: { accept } })
   expect([await answer.text(), answer.headers.get('cache-control')]).toEqual([content, kept])
+})
+
+test('a video comes in the parts that a player asks for', async () => {
+  const answer = await app.request('/assets/tour.mp4', { headers: { range: 'bytes=7-12' } })
+  expect([answer.status, await answer.text(), answer.headers.get('content-range')]).toEqual([
+    206,
+    'assets',
+    'bytes 7-12/22',
+  ])
 })
 
 test('pages run only their own scripts and are framed by nobody else', async () => {

@@ -4,6 +4,7 @@ import { existsSync, readFileSync, statSync } from 'node:fs'
 import { extname, join, posix } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { clientSettings, type ClientSettings } from '@contract/client-settings'
+import { rangeOf } from './core/range'
 
 const types: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -19,6 +20,7 @@ const types: Record<string, string> = {
   '.mp3': 'audio/mpeg',
   '.wav': 'audio/wav',
   '.wasm': 'application/wasm',
+  '.mp4': 'video/mp4',
 }
 
 interface Asset {
@@ -78,12 +80,18 @@ export const clientApp = (folder: string, environment: Record<string, string | u
     const asset = find(path) ?? (page ? find('/index.html') : undefined)
     if (!asset) return http.text('Not found', 404)
     const packed = asset.packed && /\bgzip\b/.test(http.req.header('accept-encoding') ?? '')
-    return http.body(packed ? asset.packed! : asset.bytes, 200, {
+    // Some browsers play no video that they cannot have in parts.
+    const { start, end, partial } = rangeOf(
+      asset.type.startsWith('video') ? http.req.header('range') : undefined,
+      asset.bytes.length,
+    )
+    return http.body(packed ? asset.packed! : asset.bytes.subarray(start, end + 1), partial ? 206 : 200, {
       'content-type': asset.type,
       // Only what the build has named after its content stays the same for ever.
       'cache-control': /^\/assets\/[^/]+$/.test(path) && !page ? 'public, max-age=31536000, immutable' : 'no-cache',
       'x-content-type-options': 'nosniff',
       ...(packed && { 'content-encoding': 'gzip' }),
+      ...(partial && { 'content-range': `bytes ${start}-${end}/${asset.bytes.length}` }),
       ...asset.headers,
       vary: 'accept-encoding',
     })

@@ -6,6 +6,7 @@ import { dirname, join } from 'node:path'
 import { ReadableStream } from 'node:stream/web'
 import type { Context } from '../../core/context'
 import { storeOnce } from '../../core/once'
+import { rangeOf } from '../../core/range'
 import { invalid, notFound } from '../../core/refusal'
 import { serverSettings } from '../../settings'
 import { fileEntries, type StoredFile } from './tables'
@@ -88,14 +89,6 @@ export const deleteFiles = async ({ db, tenant, afterCommit }: Context, where: S
 // A generator opens the file only when somebody reads the answer.
 async function* read(place: string, start: number, end: number) {
   yield* createReadStream(place, { start, end })
-}
-
-/** The part that a player asks for, or all of it. */
-const rangeOf = (header: string | undefined, size: number) => {
-  const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
-  const start = from ? Number(from) : Math.max(0, size - Number(to))
-  const end = from && to ? Math.min(Number(to), size - 1) : size - 1
-  return (from || to) && start <= end ? { start, end, partial: true } : { start: 0, end: size - 1, partial: false }
 }
 
 /** The bytes of a stored file, which never changes under its slug. Nothing in it can run. */
