@@ -127,7 +127,7 @@ test.each([
   await load(page, '/purchases/invoices')
   const invoice = await openedBy(page, () => fromMenu(page, /Eastgate/, preview))
   await load(page, '/wsm/transactions')
-  await fromMenu(page, /Horus/, view)
+  await fromMenu(page, /20\d\d/, view)
   const note = await openedBy(page, () => press(page, print))
   for (const pdf of [invoice, note]) expect(pdf.toString('latin1')).toMatch(/^%PDF-[^]+%%EOF\s*$/)
 })
