@@ -6,12 +6,12 @@ import { CannotStart, giveUp } from '../server/core/start'
 import { serverSettings } from '../server/settings'
 
 const usage = new CannotStart(
-  'npm run add-company -- <subdomain> <e-mail of the owner> [--name "Acme Ltd"] [--currency EGP]',
+  'npm run add-company -- <subdomain> <e-mail of the owner> [--name "Acme Ltd"] [--currency EGP] [--apps crm,invoices]',
 )
 
 const readOrder = (): CompanyOrder => {
   try {
-    const options = { name: { type: 'string' }, currency: { type: 'string' } } as const
+    const options = { name: { type: 'string' }, currency: { type: 'string' }, apps: { type: 'string' } } as const
     const { values, positionals } = parseArgs({ options, allowPositionals: true })
     if (positionals.length !== 2) throw usage
     return { subdomain: positionals[0], email: positionals[1], ...values }

@@ -10,16 +10,15 @@ import { company } from '../testing/suite'
 import { actor } from './actor'
 import { addCompany } from './add'
 
-test('a new company is installed at its first visit, with its owner and what the apps need', async () => {
+test('a new company is ready at once, with its owner, what every company needs and the apps that it wants', async () => {
   const { database, visitor } = await company()
   const subdomain = `own-${randomBytes(4).toString('hex')}`
-  const order = { subdomain, email: 'Dina@Own.example', currency: 'usd' }
+  const order = { subdomain, email: 'Dina@Own.example', currency: 'usd', apps: 'crm, invoices' }
   expect(await addCompany(database, order)).toMatchObject({ email: 'dina@own.example' })
-  const state = async () => (await visitor.get(`central/tenants/${subdomain}`)).body.tenant.tenant.state
-  expect(await state()).toBe('pending')
-  const install = async () =>
-    (await visitor.get(`central/tenants/${subdomain}/install`, { 'client-locale': 'ar' })).body
-  expect([...(await Promise.all([install(), install()])), await state()]).toEqual(Array(3).fill('installed'))
+  expect((await visitor.get(`central/tenants/${subdomain}`)).body.tenant).toMatchObject({
+    tenant: { state: 'installed' },
+    subscription: { apps: [{ key: 'common' }, { key: 'crm' }, { key: 'invoices' }] },
+  })
 
   const tenant = await findTenantBySubdomain(database, subdomain)
   const counts = await asOwner({ database, tenant }, async ({ db }) => [
@@ -27,12 +26,20 @@ test('a new company is installed at its first visit, with its owner and what the
     (await db.select().from(branches)).map(({ name }) => name),
     await db.select({ value: settings.value }).from(settings).where(eq(settings.key, 'app_country_code')),
   ])
-  expect(counts).toEqual([1, ['الفرع الرئيسي'], [{ value: 'US' }]])
+  expect(counts).toEqual([1, ['Main Branch'], [{ value: 'US' }]])
 
-  const wrong = [{}, { subdomain: 'a b' }, { subdomain: 'free', email: 'dina' }, { subdomain: 'free', currency: 'XYZ' }]
+  const wrong = [
+    {},
+    { subdomain: 'a b' },
+    { subdomain: 'free', email: 'dina' },
+    { subdomain: 'free', currency: 'XYZ' },
+    { subdomain: 'free', apps: 'crn' },
+  ]
   const refusals = await Promise.all(wrong.map(given => addCompany(database, { ...order, ...given })))
   expect(refusals).toEqual(
-    [/already/, /subdomain/, /e-mail/, /currency/].map(text => ({ refused: expect.stringMatching(text) })),
+    [/already/, /subdomain/, /e-mail/, /currency/, /no app "crn"/].map(text => ({
+      refused: expect.stringMatching(text),
+    })),
   )
 })
 

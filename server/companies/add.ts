@@ -9,12 +9,16 @@ import { users } from '../modules/auth/tables'
 import { countries, currencies } from '../modules/central/tables'
 import { settings } from '../modules/settings/tables'
 import { members } from '../modules/team/tables'
+import { installCompany } from '../modules/tenancy'
 import { tenantAddress } from '../settings'
 
 const letters = 'abcdefghjkmnpqrstuvwxyzABCDEFGHJKLMNPQRSTUVWXYZ23456789'
 export const newPassword = () => `${Array.from({ length: 12 }, () => letters[randomInt(letters.length)]).join('')}-7K`
 
+const allApps = Object.values(appRegistry).map(app => app.key as string)
+
 export interface NewCompany extends Pick<Tenant, 'subdomain' | 'name' | 'state'> {
+  apps?: string[]
   currency: string
   owner: typeof users.$inferInsert
 }
@@ -28,9 +32,8 @@ const homeOf = async (db: Db, currency: string) =>
       .where(eq(countries.code, currency.slice(0, 2)))
   ).map(({ code }) => code)
 
-/** A company with all apps and its owner. From here on the system's transaction sees only this company's records. */
-export const storeCompany = async (db: Db, { owner, currency, ...company }: NewCompany) => {
-  const apps = Object.values(appRegistry).map(app => app.key)
+/** A company with its owner, and with all apps unless some are named. From here on the system's transaction sees only this company's records. */
+export const storeCompany = async (db: Db, { owner, currency, apps = allApps, ...company }: NewCompany) => {
   const public_key = randomBytes(18).toString('base64url')
   const home = await homeOf(db, currency)
   const [tenant] = await db
@@ -59,9 +62,11 @@ export interface CompanyOrder {
   email: string
   name?: string
   currency?: string
+  /** Keys of the apps that it gets, parted by commas; by default all. */
+  apps?: string
 }
 
-/** A company without sample data. It is installed when somebody first opens it. */
+/** A company without sample data, ready for its owner and for programs. */
 export const addCompany = async (
   database: Database,
   order: CompanyOrder,
@@ -72,15 +77,22 @@ export const addCompany = async (
     return { refused: `"${subdomain}" is no subdomain: use up to 63 Latin letters, digits and inner hyphens.` }
   if (!/^[^\s@]+@[^\s@.]+(\.[^\s@.]+)+$/.test(email)) return { refused: `"${email}" is no e-mail address.` }
 
+  const wanted = order.apps?.split(',').map(key => key.trim())
+  const unknown = wanted?.filter(key => !allApps.includes(key)) ?? []
+  if (unknown.length) return { refused: `There is no app "${unknown[0]}". There are ${allApps.join(', ')}.` }
+  const apps = wanted && [...new Set([appRegistry.Common.key, ...wanted])]
+
   const password = newPassword()
   const owner = { first_name: email.split('@')[0], email, password: await hashPassword(password) }
-  return database.system(async db => {
+  const added = await database.system(async db => {
     if (!(await db.$count(currencies, eq(currencies.code, currency))))
       return { refused: `"${currency}" is not the code of a currency.` }
     if (await db.$count(tenants, eq(tenants.subdomain, subdomain)))
       return { refused: `There is a company "${subdomain}" already.` }
     const name = order.name?.trim() || subdomain
-    const tenant = await storeCompany(db, { subdomain, name, state: 'pending', currency, owner })
-    return { address: loginAddress(tenant), email, password }
+    return storeCompany(db, { subdomain, name, state: 'pending', currency, owner, apps })
   })
+  if ('refused' in added) return added
+  await installCompany({ database, tenant: added })
+  return { address: loginAddress(added), email, password }
 }

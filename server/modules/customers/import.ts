@@ -179,6 +179,12 @@ interface WholeCustomer {
 
 const noCells = Object.fromEntries(customerSheetColumns.map(column => [column, ''])) as Row
 
+/** Cells hold numbers as people write them at home; the forms keep them with their country code. */
+const withCountryCode = (contact: NewContact): NewContact =>
+  contact.contact_phone && contact.number.startsWith('+')
+    ? { ...contact, contact_phone: { ...contact.contact_phone, value: contact.number } }
+    : contact
+
 /** Reads what a row says about a company, and notes what is wrong with it. */
 export const companyReader = async (context: Context) => {
   const parts: Part[] = []
@@ -193,7 +199,7 @@ export const companyReader = async (context: Context) => {
       errors,
       readContacts(context, contactsIn(cells, cells.company_name || '-'), customer.country_code || home),
     )
-    return { customer, contacts: contacts ?? [], tags: tagNames(cells.tags.split(/[,،]/)) }
+    return { customer, contacts: contacts?.map(withCountryCode) ?? [], tags: tagNames(cells.tags.split(/[,،]/)) }
   }
 }
 

@@ -125,7 +125,12 @@ test('a spreadsheet of leads is taken whole or not at all', async () => {
   expect(await field('company')).toEqual(['Lead 1'])
   await send(sound)
   expect((await karim.get(leads)).body.data).toMatchObject([
-    { company: 'Cedar', contacts: [{ is_primary: true }, {}], items: [{ code: 'CH' }], tags: [{ name: 'Hot' }] },
+    {
+      company: 'Cedar',
+      contacts: [{ is_primary: true, contact_phone: { value: '+201111111111', country: 'EG' } }, {}],
+      items: [{ code: 'CH' }],
+      tags: [{ name: 'Hot' }],
+    },
   ])
 })
 

@@ -1,6 +1,6 @@
 import { eq } from 'drizzle-orm'
 import { defineApp } from '../../core/app-module'
-import { transaction, type Context } from '../../core/context'
+import { transaction, type Company, type Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
 import { meetNeeds } from '../../core/needs'
 import { forgetAnswers } from '../../core/once'
@@ -39,13 +39,16 @@ const lookUp = async (outside: Context) => {
   })
 }
 
-/** The first visit installs a new company. The client asks again and again until the answer is "installed". */
+/** Gives a company what every company needs. */
+export const installCompany = async ({ database, tenant, locale }: Company & { locale?: Context['locale'] }) => {
+  if (tenant.state === 'installed') return
+  await meetNeeds({ database, tenant, locale })
+  await database.system(db => db.update(tenants).set({ state: 'installed' }).where(eq(tenants.id, tenant.id)))
+}
+
+/** The first visit completes a company that is not installed yet. The client asks again until the answer is "installed". */
 const install = async ({ database, params, locale }: Context) => {
-  const tenant = await findTenantBySubdomain(database, params.subdomain)
-  if (tenant.state !== 'installed') {
-    await meetNeeds({ database, tenant, locale })
-    await database.system(db => db.update(tenants).set({ state: 'installed' }).where(eq(tenants.id, tenant.id)))
-  }
+  await installCompany({ database, tenant: await findTenantBySubdomain(database, params.subdomain), locale })
   return 'installed'
 }
 
