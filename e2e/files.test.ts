@@ -54,7 +54,7 @@ test('a user changes picture and password, and logs in with the new one', async 
   await page.getByRole('link', { name: 'Password' }).click()
   const change = async (from: string, to: string, confirmation = to) => {
     await page.getByLabel('Current Password').fill(from)
-    await page.getByLabel('New Password', { exact: true }).fill(to)
+    await page.getByLabel(/^New Password/).fill(to)
     await page.getByLabel('Confirm New Password').fill(confirmation)
     await page.locator('form.password [type=submit]').click()
   }

@@ -30,7 +30,7 @@ test('a newcomer sets up his company, buys, sells, takes a return and reads his 
   const dialog = page.getByRole('dialog').last()
   const row = (name: RegExp) => page.getByRole('row', { name })
   const cell = (title: string, within = main) =>
-    within.locator(`tbody td[data-title="${title}"]`).locator('input').first()
+    within.locator(`tbody td[data-title^="${title}"]`).locator('input').first()
   const item = (within: Locator) => choose(page, within.locator('.rows-editor .n-base-selection').first(), 'Oak Desk')
   const figures = (...lines: string[]) =>
     expect
@@ -102,7 +102,7 @@ test('a newcomer sets up his company, buys, sells, takes a return and reads his 
   await choose(page, main.getByLabel('Payment Type'), 'Cash', { typed: false })
   await item(main)
   await cell('Quantity').fill('7')
-  await main.locator('tbody td[data-title=Tax]').getByRole('button').click()
+  await main.locator('tbody td[data-title^=Tax]').getByRole('button').click()
   await page.getByRole('menuitem', { name: 'Percentage' }).click()
   await cell('Tax').fill('14')
   await press(page, 'Publish')

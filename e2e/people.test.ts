@@ -54,7 +54,7 @@ test('somebody is hired, gets a loan, and pays it back with his salary; his cont
   await load(hr, '/hr/orders/loans')
   await fromMenu(hr, /Nabil/, 'Edit')
   await dialog.getByText('Approval', { exact: true }).click()
-  await choose(hr, dialog.getByRole('group', { name: 'Execution Status' }), 'Execution Approved', { typed: false })
+  await choose(hr, dialog.getByRole('combobox', { name: 'Execution Status' }), 'Execution Approved', { typed: false })
   await button('Update').click()
   await hr.getByRole('row', { name: /Nabil Sharif.*Execution Approved/ }).waitFor()
 
