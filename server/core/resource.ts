@@ -72,7 +72,8 @@ export interface ResourceOptions<
   scope?: (context: Context, purpose: Purpose) => SQL | undefined | Promise<SQL | undefined>
   /** The column that names the member whose record it is: lists then follow the rules of record access. */
   member?: Name<T>
-  order?: SQL[]
+  /** As a function it can follow what the caller sorts by. */
+  order?: SQL[] | ((context: Context) => SQL[])
   /** Without paging a list is answered whole. */
   paged?: boolean | ((context: Context) => boolean)
   perPage?: number
@@ -278,7 +279,8 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
     return and(...conditions)
   }
 
-  const order = options.order ?? [desc(columns.id)]
+  const orderFor = (context: Context) =>
+    (typeof options.order === 'function' ? options.order(context) : options.order) ?? [desc(columns.id)]
 
   type Part = { per_page: number; offset: number }
   const recordsIn = async (context: Context, where: SQL | undefined, { per_page, offset }: Part) => {
@@ -286,7 +288,7 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
       .select()
       .from(table)
       .where(where)
-      .orderBy(...order)
+      .orderBy(...orderFor(context))
       .limit(per_page)
       .offset(offset)
     return markOthers(context, await type.complete(context, await rows))
@@ -314,7 +316,7 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
     const where = await listed(context)
     if ((typeof options.paged === 'function' ? options.paged(context) : options.paged) === false) {
       const extra = await options.extra?.(context, where)
-      const data = await markOthers(context, await type.select(context, where, order))
+      const data = await markOthers(context, await type.select(context, where, orderFor(context)))
       return { data, ...(extra !== undefined && { extra }) }
     }
     const page = paging(context, options.perPage)

@@ -1,9 +1,9 @@
 import { and, asc, eq, or, sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import type { Endpoint } from '../../core/endpoint'
-import { asObject, asText } from '../../core/query'
 import type { FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
+import { readsTranslatedName } from '../common/translated-name'
 import { checkTwoLevels } from '../common/two-levels'
 import { categoryRecord, kindRecord, statusRecord } from './record'
 import { customerCategories, customerKinds, customers, customerStatuses } from './tables'
@@ -83,14 +83,7 @@ const categories = wholeUnlessPaged(paged =>
       update: 'common_update_customers',
       delete: 'hd_delete_customer_categories',
     },
-    complete({ body }, values, before) {
-      if (before && body.translations === undefined) return
-      const given = asObject(body.translations)
-      const [ar, en] = [given.ar, given.en].map(entry => asText(entry?.name))
-      values.name = { ar, en }
-    },
-    check: (_context, { name }) =>
-      name && !(name.ar && name.en) ? { [name.ar ? 'english_name' : 'arabic_name']: 'required' as const } : undefined,
+    ...readsTranslatedName,
   }),
 )
 

@@ -7,6 +7,7 @@ import { countryField, stateField } from '../central/places'
 import { industries } from '../central/tables'
 import { areaRecord } from '../common/areas'
 import { tags } from '../common/tables'
+import { translatedName } from '../common/translated-name'
 import { shortMember } from '../team/members'
 import { ownCustomers } from './access'
 import { inPortal } from './fields'
@@ -28,12 +29,7 @@ export const industryRecord = record(industries, {
   name: ({ locale }, rows: (typeof industries.$inferSelect)[]) => rows.map(({ name }) => name[locale]),
 })
 
-type CategoryRow = typeof customerCategories.$inferSelect
-
-export const categoryRecord = record(customerCategories, {
-  name: ({ locale }, rows: CategoryRow[]) => rows.map(({ name }) => name[locale]),
-  translations: (_, rows: CategoryRow[]) => rows.map(({ name }) => ({ ar: { name: name.ar }, en: { name: name.en } })),
-})
+export const categoryRecord = record(customerCategories, translatedName)
 
 export const branchRecord = record(customerBranches)
 

@@ -1,0 +1,40 @@
+import type { Context } from '../../core/context'
+import { raise } from '../../core/events'
+import { linked, one, only, record, withheld, type RecordFrom } from '../../core/record'
+import { eq } from 'drizzle-orm'
+import { shortUser } from '../auth/users'
+import { attachedFiles } from '../files/record'
+import { shortMember } from '../team/members'
+import { categoryRecord, labelRecord } from './classes'
+import { ticketLabelTies, ticketMessages, tickets, type TicketRow } from './tables'
+
+const common = {
+  user: one('user_id', () => shortUser),
+  /** The login of the member to whom it is assigned: what a picture and a name need. */
+  member: async (context: Context, rows: TicketRow[]) =>
+    (await one('member_id', () => shortMember)(context, rows)).map(member => member?.user ?? null),
+  category: one('category_id', () => only(categoryRecord, ['id', 'name'])),
+  files: attachedFiles(tickets),
+}
+
+export const ticketRecord = record(tickets, {
+  ...common,
+  labels: linked(ticketLabelTies, 'ticket_id', 'label_id', () => only(labelRecord, ['id', 'name'])),
+})
+
+/** As its customer sees it. */
+export const portalTicketRecord = record(tickets, { ...common, opened_by_id: withheld })
+
+export const messageRecord = record(ticketMessages, { user: one('user_id', () => shortUser) })
+
+export type Ticket = RecordFrom<typeof ticketRecord>
+export type PortalTicket = RecordFrom<typeof portalTicketRecord>
+export type TicketMessage = RecordFrom<typeof messageRecord>
+
+/** What a ticket goes through besides what its forms send. */
+export const changeTicket = async (context: Context, before: TicketRow, values: Partial<TicketRow>) => {
+  const [after] = await context.db.update(tickets).set(values).where(eq(tickets.id, before.id)).returning()
+  const [saved] = await ticketRecord.complete(context, [after])
+  await raise(context, { name: 'updated', table: tickets, record: saved, before, after })
+  return saved
+}
