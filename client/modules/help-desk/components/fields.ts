@@ -1,0 +1,24 @@
+import { required } from '@vuelidate/validators'
+import type { CrudFormField } from '@/components/form/fields'
+import RecordPicker from '@/components/select/RecordPicker.vue'
+import { useHdMembersStore, useTicketsStore } from '../store'
+
+// What a picker finds must not take the place of the list behind the form.
+export const categoryField = (): CrudFormField => ({
+  key: 'category',
+  label: 'shared.category',
+  control: RecordPicker,
+  attributes: { fetch: useTicketsStore().fetchCategories, preload: true, clearable: true },
+  idAs: 'category_id',
+  rules: { required },
+})
+
+export const labelsField = (): CrudFormField => ({
+  key: 'labels',
+  label: 'hd.labels',
+  control: RecordPicker,
+  attributes: { fetch: useHdMembersStore().fetchLabels, preload: true, multiple: true },
+  idAs: 'label_ids',
+  defaultValue: [],
+  rules: { required },
+})
