@@ -7,6 +7,8 @@ import {
   encodePath,
   encodeQuery,
   transport,
+  withFileHost,
+  withoutFileHost,
   type PreparedRequest,
 } from './http'
 import { useAlertStore } from './stores/alert'
@@ -22,6 +24,13 @@ beforeEach(() => {
   server = fakeServer()
 })
 afterEach(() => vi.unstubAllGlobals())
+
+test('the phone adds its host to the files of a page, and takes it away before others read it', () => {
+  const view = `<p style="background: url(&quot;/tenancy/central/files/1/a.png&quot;)"><img src="/tenancy/central/files/1/b.png">`
+  const onPhone = withFileHost({ view }, 'https://suite.example')
+  expect(onPhone.view.match(/https:\/\/suite\.example\/tenancy/g)).toHaveLength(2)
+  expect(withoutFileHost(onPhone, 'https://suite.example')).toEqual({ view })
+})
 
 test('encodes paths by segment and queries in the form the server reads', () => {
   expect(encodePath('customers/7/approve')).toBe('customers/7/approve')
