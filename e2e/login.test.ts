@@ -46,7 +46,7 @@ test('with the second factor on, the code from the mail finishes the login', asy
   await page.context().close()
 })
 
-test('a company that is added beside a running server is installed at its first visit, and its owner logs in', async () => {
+test('a company that is added beside a running server is ready at once, and its owner logs in', async () => {
   const suite = await ownSuite()
   const command = ['run', '-s', 'add-company', '--', 'acme', 'dina@acme.example', '--name', 'Acme Ltd']
   const env = { ...process.env, DATA_DIR: suite.DATA_DIR, PUBLIC_URL: suite.address }
@@ -56,7 +56,6 @@ test('a company that is added beside a running server is installed at its first 
   const page = await openPage({ at: suite, known: false })
   const { pathname, search } = new URL(address)
   await load(page, pathname + search)
-  await page.waitForURL(/installing/)
   await logIn(page, { email: 'dina@acme.example', password })
   await page.waitForURL('**/home')
   await page.getByText('Main Branch').first().waitFor()
