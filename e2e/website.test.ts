@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { choose, load, openPage, owner, prepare } from './browser'
+import { choose, fromMenu, load, openPage, owner, prepare } from './browser'
 
 const pages = 'modules/web/pages'
 const titled = (title: string) => ({ translations: { en: { title }, ar: { title } } })
@@ -63,11 +63,7 @@ test('a member makes a page out of sections, in both languages, and the menu lea
   await page.getByRole('button', { name: 'Publish' }).click()
   await expect.poll(() => page.getByLabel('Page Title (EN)').inputValue()).toBe('')
   await page.getByRole('link', { name: 'Website Pages' }).first().click()
-  await page
-    .getByRole('row', { name: /Spring/ })
-    .locator('button.opener')
-    .click()
-  await page.locator('.n-dropdown-option-body:visible', { hasText: 'Open Page Editor' }).dispatchEvent('click')
+  await fromMenu(page, /Spring/, 'Open Page Editor')
 
   const { frame, main, press, group, tab, showIn, publish } = toolsOf(page)
   await press('Hero 1')
@@ -102,13 +98,8 @@ test('a member makes a page out of sections, in both languages, and the menu lea
   await page.getByRole('button', { name: 'Keep Editing' }).click()
   await publish()
 
-  await page.getByRole('link', { name: 'Pages' }).click()
-  await load(page, page.url())
-  await page
-    .getByRole('row', { name: /Spring/ })
-    .locator('button.opener')
-    .click()
-  await page.locator('.n-dropdown-option-body:visible', { hasText: 'Open Page Editor' }).dispatchEvent('click')
+  await load(page, '/website/pages')
+  await fromMenu(page, /Spring/, 'Open Page Editor')
   await main.getByText('New in spring').waitFor()
   expect(await main.locator('.list-group-item').allInnerTexts()).toHaveLength(4)
   const addresses = await main.evaluate(root => [
