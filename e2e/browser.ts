@@ -115,7 +115,9 @@ export const logIn = async (page: Page, { email, password }: Account) => {
 export const choose = async (page: Page, field: Locator, text: string, { typed = true } = {}) => {
   await field.click()
   if (typed) await page.keyboard.type(text)
-  await page.locator('.n-base-select-option:visible', { hasText: text }).first().click()
+  // Until the search has answered, the entry that adds a new record is the only one with the typed text.
+  const found = page.locator(`.n-base-select-option${typed ? ':not(.smart-select-add)' : ''}:visible`)
+  await found.filter({ hasText: text }).first().click()
 }
 
 /** Runs an entry of the menu of the first row that reads so. */
@@ -134,7 +136,7 @@ export const type = async (page: Page, text: string) => {
 /** Into the picker that has the cursor, and `onward` to the next cell. */
 export const pick = async (page: Page, typed: string, offered: string, { onward = true } = {}) => {
   await page.keyboard.type(typed)
-  await page.locator('.n-base-select-option--pending:visible', { hasText: offered }).waitFor()
+  await page.locator('.n-base-select-option--pending:not(.smart-select-add):visible', { hasText: offered }).waitFor()
   await page.keyboard.press('Enter')
   await page.locator('.n-base-select-menu:visible').waitFor({ state: 'hidden' })
   if (onward) await page.keyboard.press('Enter')
