@@ -19,11 +19,11 @@ const writes: unknown[][][] = []
 const joined = () => writes.flat().filter(([data]) => String(data).includes('subscription_succeeded')).length
 
 beforeAll(async () => {
-  const { app } = await suite()
+  const { app, database } = await suite()
   const { fetch } = new Hono().route('/', app).route('/', clientApp('dist/client'))
   await new Promise<void>(resolve => (server = serve({ fetch, port: 0 }, () => resolve()) as Server))
   address = `http://localhost:${(server.address() as AddressInfo).port}`
-  serveRealtime(server)
+  serveRealtime(server, database)
   server.on('upgrade', ({ socket }) => {
     lines.add(socket)
     writes.push(vi.spyOn(socket, 'write').mock.calls)

@@ -14,7 +14,7 @@ import { meetNeedsOfAll } from './core/needs'
 import { drivers } from './core/outbox'
 import { pauseQueues, resumeEvery, resumeQueues } from './core/queue'
 import { firebaseDriver, push } from './core/push'
-import { serveRealtime } from './core/realtime'
+import { serveRealtime, shareRealtime } from './core/realtime'
 import { keepRoutinesGoing } from './core/routines'
 import { giveUp } from './core/start'
 import { endpoints } from './modules'
@@ -44,13 +44,15 @@ server.on('error', (error: NodeJS.ErrnoException) => {
   console.error(`Port ${settings.PORT} is in use. Choose another with PORT.`)
   process.exit(1)
 })
-serveRealtime(server as Server)
+const stopSharing = settings.DATABASE_URL ? shareRealtime(settings.DATABASE_URL) : undefined
+serveRealtime(server as Server, database)
 
 const stop = async () => {
   server.close()
   clearInterval(resuming)
   stopRoutines()
   await pauseQueues()
+  await stopSharing?.()
   void database.close().finally(() => process.exit())
 }
 process.on('SIGINT', stop)

@@ -5,13 +5,14 @@ import type { AddressInfo } from 'node:net'
 import { fileURLToPath } from 'node:url'
 import { build } from 'vite'
 import { clientApp } from '../../server/client'
+import type { Database } from '../../server/core/database'
 import { serveRealtime } from '../../server/core/realtime'
 import { temporaryFolder } from '../../server/testing/data'
 
 const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url))
 
 /** Builds the workbench, which is no part of the client, and serves it beside the given API. */
-export const serveWorkbench = async (api: Hono<any>) => {
+export const serveWorkbench = async (api: Hono<any>, database: Database) => {
   const outDir = temporaryFolder()
   await build({
     configFile: path('../../vite.config.ts'),
@@ -25,6 +26,6 @@ export const serveWorkbench = async (api: Hono<any>) => {
     const server = serve({ fetch, port: 0 }, ({ port }: AddressInfo) =>
       resolve({ address: `http://localhost:${port}`, stop: () => void server.close() }),
     ) as Server
-    serveRealtime(server)
+    serveRealtime(server, database)
   })
 }

@@ -12,7 +12,10 @@ import { openPage, plantedHandler } from '../browser'
 import { serveWorkbench } from './serve'
 
 let bench: Awaited<ReturnType<typeof serveWorkbench>>
-beforeAll(async () => (bench = await serveWorkbench((await suite()).app)))
+beforeAll(async () => {
+  const { app, database } = await suite()
+  bench = await serveWorkbench(app, database)
+})
 afterAll(() => bench.stop())
 
 type Company = Awaited<ReturnType<typeof newCompany>>

@@ -1,4 +1,4 @@
-import { eq } from 'drizzle-orm'
+import { eq, sql } from 'drizzle-orm'
 import { asOwner } from '../core/callers'
 import type { Context } from '../core/context'
 import type { Database, Db } from '../core/database'
@@ -108,12 +108,18 @@ export const seedFirstCompany = async (
 ) => {
   const subdomain = given.DEMO_SUBDOMAIN
   const email = given.OWNER_EMAIL.toLowerCase()
-  if (await database.system(db => db.$count(tenants))) return {}
+  const isEmpty = async (db: Db) => !(await db.$count(tenants))
+  if (!(await database.system(isEmpty))) return {}
 
   tell('Making a sample company with a year of trade. This happens once and takes up to a minute ...')
   const passwords = [given.OWNER_PASSWORD || newPassword(), given.SAMPLE_PASSWORD || newPassword()]
   const [ownerHash, sampleHash] = await Promise.all(passwords.map(password => hashPassword(password)))
+  let made = false
   await allOrNothing(database, async (db, database) => {
+    // Another server may have begun at the same moment; this one waits for it.
+    await db.execute(sql`select set_config('statement_timeout', '0', true), set_config('lock_timeout', '0', true)`)
+    await db.execute(sql`select pg_advisory_xact_lock(hashtext('first company'))`)
+    if (!(made = await isEmpty(db))) return
     const tenant = await storeCompany(db, {
       subdomain,
       name: 'Nile Trading',
@@ -135,6 +141,7 @@ export const seedFirstCompany = async (
       }
     })
   })
+  if (!made) return {}
   return {
     password: given.OWNER_PASSWORD ? undefined : passwords[0],
     samplePassword: given.SAMPLE_PASSWORD ? undefined : passwords[1],

@@ -78,7 +78,7 @@ test('a spreadsheet of too many rows is refused', async () => {
 test('a websocket that never reads is dropped', async () => {
   const server = serve({ fetch: app.fetch, port: 0 }) as Server
   await once(server, 'listening')
-  serveRealtime(server)
+  serveRealtime(server, database)
   const socket = new WebSocket(`ws://localhost:${(server.address() as AddressInfo).port}${realtimePath}/app/any`)
   await once(socket, 'open')
   socket.pause()

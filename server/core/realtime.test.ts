@@ -21,10 +21,10 @@ let port: number
 const clients: Pusher[] = []
 
 beforeAll(async () => {
-  const { app } = await suite()
+  const { app, database } = await suite()
   await new Promise<void>(resolve => (server = serve({ fetch: app.fetch, port: 0 }, () => resolve()) as Server))
   port = (server.address() as AddressInfo).port
-  serveRealtime(server)
+  serveRealtime(server, database)
 })
 afterEach(() => clients.splice(0).forEach(client => client.disconnect()))
 afterAll(() => void server.close())
@@ -122,8 +122,9 @@ test('a new session may take a channel over before the connection has left it', 
   const channel = channelOf(here, here.owner)
   const { subscription, received } = await listen(here.owner, channel)
   const { pusher } = subscription
-  await here.owner.post('broadcasting/auth', { socket_id: pusher.connection.socket_id, channel_name: channel })
-  for (const event of ['pusher:unsubscribe', 'pusher:subscribe']) pusher.send_event(event, { channel })
+  const asked = { socket_id: pusher.connection.socket_id, channel_name: channel }
+  const { auth } = (await here.owner.post('broadcasting/auth', asked)).body
+  for (const event of ['pusher:unsubscribe', 'pusher:subscribe']) pusher.send_event(event, { channel, auth })
   await vi.waitFor(() => expect(received.map(([event]) => event)).toEqual(['pusher:subscription_succeeded']))
 })
 

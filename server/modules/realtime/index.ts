@@ -1,10 +1,12 @@
 import { and, eq, gt } from 'drizzle-orm'
 import { notificationChannelName, privateChannel } from '@contract/realtime'
 import { defineApp } from '../../core/app-module'
-import { transaction, type Context } from '../../core/context'
+import { inBackground, type Context } from '../../core/context'
+import type { Database } from '../../core/database'
 import { post } from '../../core/endpoint'
-import { openChannel, type ChannelPart } from '../../core/realtime'
-import { forbidden, notFound } from '../../core/refusal'
+import { admission, type ChannelPart } from '../../core/realtime'
+import { forbidden } from '../../core/refusal'
+import { seal, unseal } from '../../core/sealed'
 import { actAs } from '../auth/identify'
 import { sessions } from '../auth/tables'
 
@@ -23,25 +25,43 @@ const partOn = async (context: Context, channel: string): Promise<ChannelPart | 
   }
 }
 
-const authorizeChannel = async (context: Context) => {
-  const { socket_id, channel_name } = context.body
-  const part = await partOn(context, channel_name)
-  if (!part) throw forbidden()
-
-  /** Asked again and again, since a session may end, or lose rights, while its connection stays. */
-  const goesOn = () =>
-    transaction(context, async inside => {
-      const [session] = await inside.db
-        .select()
-        .from(sessions)
-        .where(and(eq(sessions.id, context.session!.id), gt(sessions.expires_at, new Date())))
-      if (!session || (await actAs(inside, session.user_id))) return false
-      const now = await partOn(inside, channel_name)
-      return Boolean(now && Object.assign(part, now))
-    })
-  if (!openChannel(socket_id, channel_name, goesOn, part)) throw notFound()
-  return { auth: socket_id }
+/** Sealed, so that any process may read it: the request for it and the connection can reach two of them. */
+interface Leave {
+  connection: unknown
+  channel: string
+  tenant: Context['tenant']
+  session: number
+  address: string
 }
+
+const authorizeChannel = async (context: Context) => {
+  const { socket_id: connection, channel_name: channel } = context.body
+  if (!(await partOn(context, channel))) throw forbidden()
+  const { tenant, session, address } = context
+  return { auth: seal({ connection, channel, tenant, session: session!.id, address } satisfies Leave) }
+}
+
+/** What the session may do on the channel now; it may end, or lose rights, while its connection stays. */
+const partNow = (database: Database, { tenant, session: id, address, channel }: Leave) =>
+  inBackground({ database, tenant }, async context => {
+    Object.assign(context, { address })
+    const [session] = await context.db
+      .select()
+      .from(sessions)
+      .where(and(eq(sessions.id, id), gt(sessions.expires_at, new Date())))
+    if (session && !(await actAs(context, session.user_id))) return partOn(context, channel)
+  })
+
+admission.provide(async (database, auth, connection, channel) => {
+  const leave = unseal(String(auth)) as Leave | null
+  if (leave?.connection !== connection || leave.channel !== channel) return undefined
+  const part = await partNow(database, leave)
+  const goesOn = async () => {
+    const now = await partNow(database, leave)
+    return Boolean(now && Object.assign(part!, now))
+  }
+  return part && { part, goesOn }
+})
 
 const endpoints = [post('broadcasting/auth', authorizeChannel, { for: 'user' })]
 
