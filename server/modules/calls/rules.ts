@@ -14,6 +14,7 @@ import { ownFieldsOf, readOwnValues } from '../common/own-fields'
 import { pickableCustomers } from '../customers/access'
 import { customers } from '../customers/tables'
 import { tagsNamed } from '../customers/tags'
+import { texts as customerTexts } from '../customers/texts'
 import { attachFiles } from '../files/record'
 import { changeableCalls } from './access'
 import { checkOrder, followOrder } from './orders'
@@ -74,10 +75,13 @@ const ownValues: Step = async (context, _call, before) => {
   return { custom }
 }
 
-/** A member works with the customers whom he may open, and with those whose action was handed to him. */
+/**
+ * A member works with the customers whom he serves, and with those whose action was handed to him. An action changes where
+ * a customer stands and settles what others have planned with him, so it is not enough to read him.
+ */
 const worksWith = async (context: Context, id: number) => {
   const { db } = context
-  const pickable = pickableCustomers(context)
+  const pickable = pickableCustomers(context, 'update')
   if (!pickable) return true
   const handed = db
     .select({ id: calls.customer_id })
@@ -99,7 +103,7 @@ export const check: Options['check'] = async (context, values, before): Promise<
   if (possibility < 0 || possibility > 100) return { possibility: 'wrong' }
   if (forecasted_sales < 0) return { forecasted_sales: 'wrong' }
   if (customer_id !== before?.customer_id && !(await worksWith(context, customer_id)))
-    return { customer_id: 'missing_record' }
+    return { customer_id: customerTexts.not_looked_after }
   await checkOrder(context, call, before)
   await checkVisitPlace(context, call, before)
 }

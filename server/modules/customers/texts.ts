@@ -11,6 +11,10 @@ export const texts = defineTexts({
     '{field} is already in use for a customer of another member',
     'قيمة حقل {field} مستخدمة بالفعل لدى عميل يتابعه عضو آخر',
   ],
+  not_looked_after: [
+    'This is for customers whom you or your team look after.',
+    'هذا متاح للعملاء الذين تتابعهم أنت أو فريقك.',
+  ],
   repeated_in_file: ['{field} already stands in an earlier row', 'قيمة حقل {field} مكررة في صف سابق'],
   of_other_customer: ['{field} already belongs to customer {id}', 'قيمة حقل {field} مستخدمة لدى العميل رقم {id}'],
   several_customers: [

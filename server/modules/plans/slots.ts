@@ -14,6 +14,7 @@ import { visibleCalls } from '../calls'
 import { calls } from '../calls/tables'
 import { pickableCustomers } from '../customers/access'
 import { customers } from '../customers/tables'
+import { texts as customerTexts } from '../customers/texts'
 import { settingValue } from '../settings/values'
 import { byLedMembers } from '../team/access'
 import { members } from '../team/tables'
@@ -69,8 +70,8 @@ const planOfMonth = async (context: Context, period_date: string) => {
     .for('update')
   if (known) return known
 
-  if (!(await db.$count(customers, and(eq(customers.id, values.customer_id), pickableCustomers(context)))))
-    throw invalid({ customer_id: 'missing_record' })
+  if (!(await db.$count(customers, and(eq(customers.id, values.customer_id), pickableCustomers(context, 'update')))))
+    throw invalid({ customer_id: customerTexts.not_looked_after })
   if (await db.$count(actionPlans, wanted)) throw new Refusal(409, texts.planned_by_another)
   if (!(await db.$count(members, and(eq(members.id, values.member_id), byLedMembers(context, members.id)))))
     throw invalid({ member_id: texts.not_led }, texts.not_led)
