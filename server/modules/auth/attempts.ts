@@ -1,4 +1,4 @@
-import { and, eq, gt, lt, ne, or, sql } from 'drizzle-orm'
+import { and, eq, gt, lt, notLike, or, sql } from 'drizzle-orm'
 import { takeTurns, transaction, type Context } from '../../core/context'
 import { Refusal } from '../../core/refusal'
 import { loginAddresses, loginAttempts, users } from './tables'
@@ -8,7 +8,7 @@ const period = 15 * 60_000
 const ofGuesses = { both: 10, address: 50, subject: 200 }
 /** What visitors send. An office or a mobile network shares one address, and its forms must not use up its logins. */
 const visits = 'visits'
-const ofVisits = { both: 100, address: Infinity, subject: Infinity }
+const ofVisits = 100
 
 /** Whoever has lately logged in from an address answers there for his own failures, not for those of his office. */
 const ofAcquaintances = { both: 10, address: Infinity, subject: Infinity }
@@ -55,7 +55,7 @@ export const countAttempt = (context: Context, subject: string, most = ofGuesses
       .select({
         both: sql<number>`count(*) filter (where ${fromHere(inside, subject)})`,
         subject: sql<number>`count(*) filter (where ${eq(loginAttempts.subject, subject)})`,
-        address: sql<number>`count(*) filter (where ${and(eq(loginAttempts.address, address), ne(loginAttempts.subject, visits))})`,
+        address: sql<number>`count(*) filter (where ${and(eq(loginAttempts.address, address), notLike(loginAttempts.subject, `${visits}%`))})`,
       })
       .from(loginAttempts)
       .where(or(eq(loginAttempts.subject, subject), eq(loginAttempts.address, address)))
@@ -64,7 +64,9 @@ export const countAttempt = (context: Context, subject: string, most = ofGuesses
     await db.insert(loginAttempts).values({ subject, address })
   })
 
-export const countVisit = (context: Context) => countAttempt(context, visits, ofVisits)
+/** What one address may send, in all or with one link. */
+export const countVisit = (context: Context, link = '', most = ofVisits) =>
+  countAttempt(context, visits + link, { both: most, address: Infinity, subject: Infinity })
 
 export const forgetAttempts = (context: Context, subject: string) =>
   context.db.delete(loginAttempts).where(fromHere(context, subject))

@@ -15,7 +15,7 @@ import { invalid, notFound, Refusal } from '../../core/refusal'
 import { filled } from '../../core/texts'
 import { visibleRecord } from '../../core/visible-record'
 import { tenantAddress } from '../../settings'
-import { countAttempt } from '../auth/attempts'
+import { countVisit } from '../auth/attempts'
 import { recordAccess } from '../team/access'
 import { askedAppointments, availabilitiesOf, bookAppointment, obstacleAt } from '../team/appointments'
 import { shortMember } from '../team/members'
@@ -153,7 +153,7 @@ export const bookMeeting = async (context: Context, token: string, body: Context
 
 const book = async (context: Context) => {
   const { id, token } = await transaction(context, inside => linkedMeeting(inside, context.params.token))
-  await countAttempt(context, `booking ${id}`)
+  await countVisit(context, ` to book ${id}`, 10)
   return storeOnce(context, inside => bookMeeting(inside, token, context.body))
 }
 
