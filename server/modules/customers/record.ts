@@ -98,8 +98,18 @@ export const printedCustomer =
     return found.map(short => short && { ...short, ...byId.get(short.id) })
   }
 
+const nameAndNumber: Field<Pick<StoredContact, 'id' | 'name' | 'contact_phone'> | null> = async (...given) =>
+  (await primaryContact(...given)).map(
+    contact => contact && { id: contact.id, name: contact.name, contact_phone: contact.contact_phone },
+  )
+
 /** What anybody learns of whoever calls. */
-export const calledCustomer = only(shortCustomer, ['id', 'company_name', 'member_id', 'primary_contact'])
+export const calledCustomer = only(record(customers, { contacts, primary_contact: nameAndNumber }), [
+  'id',
+  'company_name',
+  'member_id',
+  'primary_contact',
+])
 
 export const customerFieldRecord = record(customerFields)
 
