@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest'
-import { lineFigures, lineShares, orderTotals, withFreeUnits, type LineEntry, type OrderTerms } from './sales-orders'
+import {
+  lineFigures,
+  lineShares,
+  orderTotals,
+  recalculateSalesOrderLines,
+  withFreeUnits,
+  type LineEntry,
+  type OrderTerms,
+} from './sales-orders'
 
 const terms: OrderTerms = { discount_type: 'percentage', tax_type: 'percentage', currency_rate: 2 }
 const line = { currency_price: 100, quantity: 2, discount_value: 10, tax_value: 14 }
@@ -34,6 +42,7 @@ test('the tax is rounded once for the whole order, as on its invoice', () => {
   // 1.4252 a line: three times 1.43 would be a cent more than the invoice asks for.
   const lines = Array(3).fill({ currency_price: 10.18, quantity: 1, tax_value: 14 })
   expect(orderTotals(lines, terms)).toMatchObject({ subtotal: 30.54, tax: 4.28, total: 34.82 })
+  expect(recalculateSalesOrderLines(lines, terms).map(line => line.currency_tax_total)).toEqual([1.43, 1.42, 1.43])
 })
 
 test('free units cost nothing', () =>

@@ -1,5 +1,6 @@
 import type { ExtraTax } from './extra-tax'
 import { invoiceTotals } from './invoices'
+import { spreadMoney } from './money'
 import { exactSum, numberOrZero, valueCasts } from './values'
 
 export const orderDiscountTypes = ['no', 'flat_rate', 'percentage'] as const
@@ -63,8 +64,20 @@ export const lineFigures = (line: LineEntry, terms: OrderTerms) => {
   }
 }
 
-export const recalculateSalesOrderLines = <Line extends LineEntry>(lines: Line[], terms: OrderTerms) =>
-  lines.map(line => ({ ...line, ...lineFigures(line, terms) }))
+/** The lines with all that follows from their entries. The order's tax is rounded once, and they bear it to the cent. */
+export const recalculateSalesOrderLines = <Line extends LineEntry>(lines: Line[], terms: OrderTerms) => {
+  const figures = lines.map(line => ({ ...line, ...lineFigures(line, terms) }))
+  const taxes = spreadMoney(
+    orderTotals(lines, terms).tax,
+    figures.map(line => line.currency_tax_total),
+    terms.currency,
+  )
+  return figures.map((line, index) => ({
+    ...line,
+    currency_tax_total: taxes[index],
+    tax_total: taxes[index] * terms.currency_rate,
+  }))
+}
 
 /** What the customer pays for a line. A price that holds its tax is paid as it stands, however the tax is rounded. */
 const amountWithTax = (line: LineEntry, terms: OrderTerms) =>
@@ -76,7 +89,10 @@ const amountWithTax = (line: LineEntry, terms: OrderTerms) =>
  * settles its invoice to the cent.
  */
 export const orderTotals = (lines: LineEntry[], terms: OrderTerms) => {
-  const { amounts } = invoiceTotals(recalculateSalesOrderLines(lines, terms), terms)
+  const { amounts } = invoiceTotals(
+    lines.map(line => ({ ...line, ...lineFigures(line, terms) })),
+    terms,
+  )
   const { discount, subtotal, taxes, extra_tax_amount, total } = amounts
   return { discount, subtotal, tax: taxes, withheld: extra_tax_amount, total }
 }

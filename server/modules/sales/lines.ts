@@ -3,7 +3,14 @@ import { extraTaxRates } from '@contract/extra-tax'
 import { commissionOn } from '@contract/item-pricing'
 import { modelClass } from '@contract/models'
 import { roundMoney } from '@contract/money'
-import { discountOf, grossOf, isBelowPriceFloor, lineFigures, lineShares, orderTotals } from '@contract/sales-orders'
+import {
+  discountOf,
+  grossOf,
+  isBelowPriceFloor,
+  lineShares,
+  orderTotals,
+  recalculateSalesOrderLines,
+} from '@contract/sales-orders'
 import { exactSum, valueCasts } from '@contract/values'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
@@ -94,11 +101,14 @@ export const faultsOfLines = async (context: Context, order: OrderRow, lines: Or
 /** Completes the lines with all that follows from their entries, and answers the order's figures. */
 export const priceOrder = async (context: Context, order: OrderRow, lines: OrderLine[]) => {
   const [catalog, base] = [await catalogOf(context, lines), await baseCurrency(context)]
-  const shares = lineShares(lines, order)
-  for (const [index, line] of lines.entries()) {
+  for (const line of lines) {
     const item = catalog.get(line.item_id)
     line.currency_cost ??= item ? costOf(item, context) / order.currency_rate : 0
-    Object.assign(line, lineFigures(line, order), { share: shares[index] })
+  }
+  const [figures, shares] = [recalculateSalesOrderLines(lines, order), lineShares(lines, order)]
+  for (const [index, line] of lines.entries()) {
+    const item = catalog.get(line.item_id)
+    Object.assign(line, figures[index], { share: shares[index] })
     // As it is stored, so that reports by order and by line agree.
     line.cost = valueCasts.number(line.cost, 4)
     line.commission = item ? roundMoney(commissionOn(item, { ...line, amount: line.total_amount }), base) : 0
