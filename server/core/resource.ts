@@ -30,9 +30,10 @@ type Keys = PermissionKey | PermissionKey[]
 
 /**
  * With `all` somebody does this, and only this, to everybody's records. Others need `own`, if it is named: they see what
- * they see anyway, and change or delete only the records whose `member` they are.
+ * they see anyway, and change or delete only the records whose `member` they are. With `led` it is also those of the members
+ * whom they lead.
  */
-type Right = Keys | { own?: Keys; all: Keys }
+type Right = Keys | { own?: Keys; all: Keys } | { led: Keys; all: Keys }
 
 interface Rights {
   view?: Right
@@ -44,7 +45,11 @@ interface Rights {
 }
 
 const isSplit = (right?: Right) => typeof right === 'object' && 'all' in right
-const keysOf = (right?: Right) => (isSplit(right) ? right.own && [right.own, right.all].flat() : right)
+const keysOf = (right?: Right) => {
+  if (!isSplit(right)) return right
+  const some = 'led' in right ? right.led : right.own
+  return some && [some, right.all].flat()
+}
 const keysForAll = (right?: Right) => (isSplit(right) ? [right.all].flat() : [])
 
 type LineKinds = Record<string, AnyLines>
@@ -223,7 +228,8 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
 
   /** The rows that are somebody else's, where the right to an action is one for own records alone. */
   const mustBeOwn = (context: Context, action: 'update' | 'delete') => {
-    const onlyOwn = isSplit(rights[action]) && !context.can(...keysForAll(rights[action]))
+    const right = rights[action]
+    const onlyOwn = isSplit(right) && !('led' in right) && !context.can(...keysForAll(right))
     return (row: Row) => onlyOwn && row[options.member ?? 'member_id'] !== context.member?.id
   }
 

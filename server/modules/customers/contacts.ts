@@ -68,8 +68,12 @@ export const readContacts = async (context: Context, given: unknown, home?: stri
   return contacts.map(contact => ({ ...contact, is_primary: contact === primary }))
 }
 
-/** Contacts as the lines of their owner's resource; the table has the `contactColumns`. */
+/**
+ * Contacts as the lines of their owner's resource; the table has the `contactColumns`. Whoever came without a phone number,
+ * as through a form of the company, can be kept without one.
+ */
 export const contactLines = <T extends PgTable>(table: T, owner: ColumnName<T>, { optional = false } = {}) => ({
   ...linesOf(table, owner, { fields: [...texts, 'contact_phone', 'is_primary'] as ColumnName<T>[] }),
-  read: (context: Context, _name: string, sent: unknown) => readContacts(context, sent, undefined, optional),
+  read: (context: Context, _name: string, sent: unknown, former: { number?: string }[] = []) =>
+    readContacts(context, sent, undefined, optional || former.some(({ number }) => !number)),
 })

@@ -7,7 +7,7 @@ import { asDay } from '../../core/dates'
 import { asId, asIds, asNumber } from '../../core/query'
 import { tie } from '../../core/record'
 import { invalid, notFound, Refusal, type FieldErrors } from '../../core/refusal'
-import { during, enteredBy, equals, matches, resource } from '../../core/resource'
+import { during, enteredBy, equals, matches, resource, type ResourceOptions } from '../../core/resource'
 import { filled } from '../../core/texts'
 import { checkPlace } from '../central/places'
 import { tags } from '../common/tables'
@@ -49,10 +49,8 @@ const storeTags = async (context: Context, lead_id: number, given: unknown) => {
   return tie(context, leadTags, { lead_id }, 'tag_id', ids)
 }
 
-/** Other apps bring leads in through its `create`. */
-export const leadResource = resource(leadsPath, leadRecord, {
+const options = {
   fields: ['company', ...inheritedFields],
-  lines: { contacts: contactLines(leadContacts, 'lead_id') },
   member: 'representative_id',
   rights: {
     update: { own: 'crm_leads_update', all: 'crm_leads_update_all' },
@@ -90,6 +88,19 @@ export const leadResource = resource(leadsPath, leadRecord, {
     ...(body.tags !== undefined && (await storeTags(context, id, body.tags))),
     ...(body.items !== undefined && (await storeInterests(context, id, body.items))),
   }),
+} satisfies ResourceOptions<typeof leads>
+
+/** Other apps bring leads in through its `create`. */
+export const leadResource = resource(leadsPath, leadRecord, {
+  ...options,
+  lines: { contacts: contactLines(leadContacts, 'lead_id') },
+})
+
+/** The same for people whom nobody has asked for a phone number. */
+export const leadsWithoutPhone = resource(leadsPath, leadRecord, {
+  ...options,
+  methods: [],
+  lines: { contacts: contactLines(leadContacts, 'lead_id', { optional: true }) },
 })
 
 const askedRange = ({ idFrom, idTo }: Context['body']) => {

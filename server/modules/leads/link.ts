@@ -39,7 +39,8 @@ const candidatesOf = async (context: Context): Promise<Candidate[]> => {
 }
 
 const nameOf = ({ lead }: Candidate) => lead.company.toLowerCase()
-const numbersOf = ({ contacts }: Candidate) => contacts.map(({ number }) => number)
+/** Two that have none do not share it. */
+const numbersOf = ({ contacts }: Candidate) => contacts.flatMap(({ number }) => number || [])
 
 /** Parts the leads into those that can become customers, and those that would repeat a customer or an earlier lead. */
 const sortOut = async (context: Context) => {

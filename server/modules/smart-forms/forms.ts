@@ -1,0 +1,115 @@
+import { and, desc, eq, like, or, sql } from 'drizzle-orm'
+import { among } from '../../core/columns'
+import { takeTurns, type Context } from '../../core/context'
+import { counted, one, record, withheld, type Field, type RecordFrom } from '../../core/record'
+import { during, resource } from '../../core/resource'
+import { anywhere } from '../../core/search'
+import { tenantAddress } from '../../settings'
+import { deleteUploads } from '../files/uploads'
+import { shortMember } from '../team/members'
+import { droppedFrom, faultsOfDefinition, readableProperties, readDefinition } from './definition'
+import { forms, formViews, submissions, type FormerProperty, type FormRow } from './tables'
+
+export const formsPath = 'modules/sfs/forms'
+
+const viewsCount: Field<number> = async ({ db }, rows: FormRow[]) => {
+  const ids = rows.map(({ id }) => id)
+  const found = await db
+    .select({ id: formViews.form_id, total: sql`sum(${formViews.total})`.mapWith(Number) })
+    .from(formViews)
+    .where(among(formViews.form_id, ids))
+    .groupBy(formViews.form_id)
+  return ids.map(id => found.find(entry => entry.id === id)?.total ?? 0)
+}
+
+export const formRecord = record(forms, {
+  title: ({ locale }, rows: FormRow[]) => rows.map(({ translations }) => translations[locale].title),
+  member: one('member_id', () => shortMember),
+  /** Opens the form in any browser. */
+  link: ({ tenant }, rows: FormRow[]) => rows.map(({ slug }) => tenantAddress(tenant, `/sfs/forms/submission/${slug}`)),
+  submissions_count: counted(submissions.form_id),
+  views_count: viewsCount,
+  former: withheld,
+})
+
+export type StoredForm = RecordFrom<typeof formRecord>
+
+/** A form as those need it who read its answers. */
+export const readableForm = async (context: Context, form: FormRow) => {
+  const [described] = await formRecord.complete(context, [form])
+  return { ...described, properties: readableProperties(form) }
+}
+
+/** "contact-us", or "contact-us-2" where another form has that already. */
+const slugFor = async (context: Context, title: string) => {
+  const words = title.normalize('NFKD').toLowerCase()
+  const slug =
+    words
+      .replace(/[^a-z0-9]+/g, '-')
+      .replace(/^-+|-+$/g, '')
+      .slice(0, 60) || 'form'
+  await takeTurns(context, 'slugs of forms')
+  const alike = await context.db
+    .select({ slug: forms.slug })
+    .from(forms)
+    .where(or(eq(forms.slug, slug), like(forms.slug, `${slug}-%`)))
+  const taken = new Set(alike.map(form => form.slug))
+  const free = (number: number): string => (taken.has(`${slug}-${number}`) ? free(number + 1) : `${slug}-${number}`)
+  return taken.has(slug) ? free(2) : slug
+}
+
+/** Marks the fields that somebody has answered before they were dropped. */
+const markAnswered = async ({ db }: Context, { id }: FormRow, dropped: FormerProperty[]) => {
+  const marked: FormerProperty[] = []
+  for (const property of dropped) {
+    const answers = and(eq(submissions.form_id, id), sql`jsonb_exists(${submissions.data}, ${property.id})`)
+    const [found] = property.answered
+      ? [true]
+      : await db.select({ id: submissions.id }).from(submissions).where(answers).limit(1)
+    marked.push({ ...property, answered: !!found })
+  }
+  return marked
+}
+
+export const formResource = resource(formsPath, formRecord, {
+  fields: ['color', 'hide_title', 'is_enabled', 'is_refillable', 'width', 'video_url', 'use_captcha'],
+  member: 'member_id',
+  rights: {
+    // Whoever reads submissions or reports picks a form first.
+    view: {
+      led: ['sfs_view_forms', 'sfs_view_submissions', 'sfs_view_reports'],
+      all: ['sfs_view_forms_all', 'sfs_view_submissions_all'],
+    },
+    create: 'sfs_create_forms',
+    update: { led: 'sfs_update_forms', all: 'sfs_update_forms_all' },
+    delete: { led: 'sfs_delete_forms', all: 'sfs_delete_forms_all' },
+  },
+  where: {
+    search(text) {
+      const title = (locale: string) =>
+        sql`${forms.translations} -> ${locale} ->> 'title' ilike ${anywhere(text.trim())}`
+      return typeof text === 'string' && text.trim() ? or(title('en'), title('ar')) : undefined
+    },
+    date_range: (range, context) => during(forms.created_at, range, context),
+  },
+  order: [desc(forms.id)],
+  async complete(context, values, before) {
+    Object.assign(values, readDefinition(context.body))
+    if (before && values.properties)
+      values.former = await markAnswered(context, before, droppedFrom(before, values.properties))
+    if (!before) {
+      values.member_id = context.member!.id
+      values.slug = await slugFor(context, values.translations?.en.title ?? '')
+    }
+  },
+  check: (_context, values, before) => faultsOfDefinition({ ...before, ...values }, before),
+  async remove(context, { id }) {
+    const sent = await context.db.select({ id: submissions.id }).from(submissions).where(eq(submissions.form_id, id))
+    await deleteUploads(
+      context,
+      submissions,
+      sent.map(submission => submission.id),
+    )
+    await context.db.delete(forms).where(eq(forms.id, id))
+  },
+})

@@ -1,0 +1,89 @@
+import { sfsLeadFields, type SfsAction, type SfsLeadField } from '@contract/smart-forms'
+import { and, eq, isNull, sql } from 'drizzle-orm'
+import { callers } from '../../core/callers'
+import type { Context } from '../../core/context'
+import { isEmail } from '../../core/input'
+import { companyTimeZone } from '../../core/routines'
+import { onClock } from '@contract/time-zones'
+import { users } from '../auth/tables'
+import { userName } from '../auth/users'
+import { defaultCountry, plainNumber } from '../customers/contacts'
+import { leadsWithoutPhone } from '../leads/leads'
+import { members } from '../team/tables'
+import { answerOf, type submissionRecord } from './answers'
+import { wholeProperties } from './definition'
+import type { FormRow } from './tables'
+
+type Submission = Awaited<ReturnType<typeof submissionRecord.complete>>[number]
+
+const longestNotes = 65_535
+
+/** Leads are those of the member who has made the form, or the owner's once that member has left. */
+const inNameOfMaker = async (context: Context, { member_id }: FormRow): Promise<Context> => {
+  const acting = { ...context }
+  const owner = await callers().ownerUserId(acting)
+  await callers().actAs(acting, owner!)
+  const [maker] = await context.db
+    .select({ id: members.id, user_id: members.user_id, name: sql<string>`${userName}` })
+    .from(members)
+    .innerJoin(users, eq(users.id, members.user_id))
+    .where(and(eq(members.id, member_id), eq(members.activated, true), isNull(members.deleted_at)))
+  if (!maker) return acting
+  const { id, user_id, name } = maker
+  return { ...acting, member: { ...acting.member!, id, user_id, name }, user: { ...acting.user!, id: user_id, name } }
+}
+
+const twoDigits = (part: number) => String(Math.floor(part)).padStart(2, '0')
+
+/** What the form says of each field of the lead, as people read it. */
+const readParameters = async (context: Context, { data }: SfsAction, form: FormRow, submission: Submission) => {
+  const timeZone = await companyTimeZone()(context)
+  const present = new Set(form.properties.map(({ id }) => id))
+  const fields = new Map(wholeProperties(form).map(property => [property.id, property]))
+  const answered = (id?: string) => {
+    const property = present.has(id ?? '') && fields.get(id!)
+    const answer = property ? answerOf(context, submission, property) : undefined
+    if (!(answer instanceof Date)) return String(answer ?? '').trim()
+    const { day, minutes } = onClock(answer, timeZone)
+    return `${day} ${twoDigits(minutes / 60)}:${twoDigits(minutes % 60)}`
+  }
+  return Object.fromEntries(
+    sfsLeadFields.map(name => {
+      const { type, value } = data.parameters?.[name] ?? {}
+      return [name, type === 'static' ? (value ?? '').trim() : answered(value)]
+    }),
+  ) as Record<SfsLeadField, string>
+}
+
+const makeLead = async (context: Context, action: SfsAction, form: FormRow, submission: Submission) => {
+  const given = await readParameters(context, action, form, submission)
+  const { contact_email, contact_phone_number } = given
+  const company = given.name || given.contact_name || contact_email || contact_phone_number
+  if (!company) return
+  const country = /^[a-z]{2}$/i.test(given.contact_phone_country)
+    ? given.contact_phone_country.toUpperCase()
+    : await defaultCountry(context)
+  const email = isEmail(contact_email) ? contact_email : ''
+  const phone = plainNumber(contact_phone_number, country) ? contact_phone_number : ''
+  const refused = [!phone && contact_phone_number, !email && contact_email]
+  const contact = {
+    name: given.contact_name || company,
+    email,
+    contact_phone: { value: phone, country },
+    is_primary: true,
+  }
+  await leadsWithoutPhone.create(context, {
+    company,
+    referral: given.referral || 'Website',
+    notes: [given.notes, ...refused].filter(Boolean).join('\n').slice(0, longestNotes),
+    contacts: [contact],
+  })
+}
+
+/** What the form's actions make of a submission. */
+export const runActions = async (context: Context, form: FormRow, submission: Submission) => {
+  const actions = form.actions.filter(({ active }) => active)
+  if (!actions.length || !context.tenant.apps.includes('crm')) return
+  const acting = await inNameOfMaker(context, form)
+  for (const action of actions) await makeLead(acting, action, form, submission)
+}

@@ -1,0 +1,171 @@
+import { faultOfAnswer, firstAnswer, sfsFilesLimit, type SfsAnswers, type SfsFormProperty } from '@contract/smart-forms'
+import { onClock } from '@contract/time-zones'
+import { and, eq, gt, sql } from 'drizzle-orm'
+import { takeTurns, transaction, type Context } from '../../core/context'
+import { now } from '../../core/dates'
+import { get, post } from '../../core/endpoint'
+import { raise } from '../../core/events'
+import { asList, asObject, asText } from '../../core/query'
+import { invalid, notFound, Refusal, type FieldErrors } from '../../core/refusal'
+import { companyTimeZone } from '../../core/routines'
+import { fingerprint } from '../../core/sealed'
+import { filled } from '../../core/texts'
+import { visibleRecord } from '../../core/visible-record'
+import { postByVisitors } from '../auth/visitors'
+import { attachFiles } from '../files/record'
+import { keepUpload, takesUploads } from '../files/uploads'
+import { submissionRecord } from './answers'
+import { wholeProperties } from './definition'
+import { formResource } from './forms'
+import { runActions } from './leads'
+import { forms, formViews, submissions, type FormRow } from './tables'
+import { texts } from './texts'
+
+const path = 'modules/sfs/public/forms/{slug}'
+
+/** Held against changes until a submission is stored, so that a field which it answers is not dropped unseen. */
+const formAt = async ({ db, params }: Context, { held = false } = {}) => {
+  const query = db.select().from(forms).where(eq(forms.slug, params.slug))
+  const [form] = await (held ? query.for('share') : query)
+  if (!form) throw notFound()
+  return form
+}
+
+const unavailable = () => new Refusal(403, texts.unavailable)
+
+/** One address can be a whole office, so the browser tells itself apart by an id that it keeps. */
+const senderOf = ({ address, header }: Context) => fingerprint([JSON.stringify([address, header('client-browser')])])
+
+const hasSent = async ({ db }: Context, { id }: FormRow, sender: string) => {
+  const lately = gt(submissions.created_at, sql`now() - interval '24 hours'`)
+  return (await db.$count(submissions, and(eq(submissions.form_id, id), eq(submissions.sender, sender), lately))) > 0
+}
+
+const countView = async (context: Context, { id: form_id }: FormRow) => {
+  const { day } = onClock(now(context), await companyTimeZone()(context))
+  await context.db
+    .insert(formViews)
+    .values({ form_id, day, total: 1 })
+    .onConflictDoUpdate({
+      target: [formViews.tenant_id, formViews.form_id, formViews.day],
+      set: { total: sql`${formViews.total} + 1` },
+    })
+}
+
+const read = async (context: Context) => {
+  const form = await formAt(context)
+  if (!form.is_enabled) throw unavailable()
+  if (!context.member) await countView(context, form)
+  const { slug, width, video_url, translations } = form
+  const properties = form.properties.filter(({ hidden }) => !hidden)
+  const ip_submitted = await hasSent(context, form, senderOf(context))
+  return { data: { slug, width, video_url, translations, properties, actions: [], ip_submitted } }
+}
+
+const unstorable = (answer: unknown) => (typeof answer === 'string' ? answer.replaceAll('\0', '') : answer)
+
+/** Answers to fields that the form no longer has are taken, since somebody may have opened it before. */
+const readAnswers = (form: FormRow, given: unknown) => {
+  const sent = asObject(given)
+  const present = new Set(form.properties.map(({ id }) => id))
+  const answers: SfsAnswers = {}
+  const errors: FieldErrors = {}
+  for (const property of wholeProperties(form)) {
+    const { id, label, hidden, is_block } = property
+    const isPresent = present.has(id)
+    const answer = hidden && isPresent ? firstAnswer(property) : unstorable(sent[id])
+    const fault = is_block
+      ? undefined
+      : faultOfAnswer({ ...property, is_required: isPresent && property.is_required }, answer)
+    if (fault) errors[id] = filled(texts[fault], { name: label })
+    else if (answer !== undefined && !is_block) answers[id] = answer as SfsAnswers[string]
+  }
+  if (Object.keys(errors).length) throw invalid(errors)
+  return answers
+}
+
+const uploadsOf = (form: FormRow, property: SfsFormProperty) => ({
+  field: `form ${form.id} field ${property.id}`,
+  kinds: property.files_mimes?.split(','),
+})
+
+/** Members who work in this app fill forms in for records that they can open. What a visitor says of records is ignored. */
+const recordToFill = async (context: Context, form: FormRow) => {
+  const { member, tenant, body } = context
+  const worksHere = member?.is_owner || (member?.apps.includes('sfs') && tenant.apps.includes('sfs'))
+  if (!worksHere || !body.reference_type) return undefined
+  const { id } = await visibleRecord(context, body.reference_type, body.reference_id)
+  await formResource.row(context, form.id)
+  return { reference_type: asText(body.reference_type), reference_id: id as number }
+}
+
+/** One of each form for a record, and one a day of a browser. */
+const refuseRepeated = async (context: Context, form: FormRow, record: Awaited<ReturnType<typeof recordToFill>>) => {
+  const sender = senderOf(context)
+  await takeTurns(context, `form ${form.id} for ${record ? Object.values(record).join(' ') : sender}`)
+  const sent = record
+    ? await context.db.$count(
+        submissions,
+        and(
+          eq(submissions.form_id, form.id),
+          eq(submissions.reference_type, record.reference_type),
+          eq(submissions.reference_id, record.reference_id),
+        ),
+      )
+    : await hasSent(context, form, sender)
+  if (sent) throw new Refusal(409, texts.sent_already)
+  return record ?? { sender }
+}
+
+/** An answer to a field that was dropped unanswered brings it back to those who read submissions. */
+const noteFormerAnswers = async ({ db }: Context, { id, former }: FormRow, answers: SfsAnswers) => {
+  if (!former.some(property => !property.answered && property.id in answers)) return
+  const marked = former.map(property => ({ ...property, answered: property.answered || property.id in answers }))
+  await db.update(forms).set({ former: marked }).where(eq(forms.id, id))
+}
+
+export const submit = async (context: Context) => {
+  const form = await formAt(context, { held: true })
+  const record = await recordToFill(context, form)
+  if (!form.is_enabled && !record) throw unavailable()
+  const origin = await refuseRepeated(context, form, record)
+  const data = readAnswers(form, context.body.data)
+  const [row] = await context.db
+    .insert(submissions)
+    .values({ form_id: form.id, data, ...origin })
+    .returning()
+  for (const property of wholeProperties(form))
+    if (property.type === 'files')
+      await attachFiles(
+        context,
+        { type: submissions, id: row.id },
+        data[property.id],
+        property.id,
+        uploadsOf(form, property),
+      )
+  await noteFormerAnswers(context, form, data)
+  const [submission] = await submissionRecord.complete(context, [row])
+  await raise(context, { name: 'created', table: submissions, record: submission })
+  await runActions(context, form, submission)
+}
+
+/** Files are there before the form is sent, each for its field. */
+const upload = async (context: Context) => {
+  const form = await transaction(context, inside => formAt(inside))
+  if (!form.is_enabled && !context.member) throw unavailable()
+  const property = wholeProperties(form).find(({ id, type }) => id === context.body.input_id && type === 'files')
+  if (!property) throw invalid({ input_id: 'missing_record' })
+  const files = asList(context.body.file_list)
+  if (!files.length) throw invalid({ file: 'required' })
+  if (files.length > sfsFilesLimit(property)) throw invalid({ files: 'too_many_entries' })
+  const { field, kinds } = uploadsOf(form, property)
+  const kept: { id: number }[] = []
+  for (const file of files) kept.push({ id: (await keepUpload(context, file, field, kinds)).id })
+  return { data: kept }
+}
+
+export default [
+  get(path, read, { for: 'anyone' }),
+  postByVisitors(path, submit),
+  post(`${path}/upload`, upload, takesUploads),
+]
