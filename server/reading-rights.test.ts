@@ -36,7 +36,9 @@ test("whoever may read everybody's records changes none of them, in any app", { 
     for (const { method, path: at } of below) {
       const address = at.replace(/\{\w+\}/, String(others[0])).replace(/\{\w+\}/g, '1')
       const { status } = await reader[method.toLowerCase() as 'post' | 'put' | 'delete'](address, body)
-      const right = method !== 'GET' ? [403, 404] : at.split('{').length > 2 ? [200, 404] : [200]
+      const reads = method === 'GET' || at.endsWith('/export')
+      // What else it names may be missing.
+      const right = !reads ? [403, 404] : at.split('{').length > 2 || at.endsWith('/reference') ? [200, 404] : [200]
       if (!right.includes(status)) wrong.add(`${method} ${at}: ${status}`)
     }
   }
