@@ -49,7 +49,11 @@ const changing: ResourceOptions<typeof customers, typeof lines> = {
   async check(context, values, before, { contacts }) {
     const errors = await checkCustomer(context, values, before)
     if (Object.keys(errors).length) return errors
-    await refuseDuplicate(context, { name: values.company_name, numbers: contacts.flatMap(({ number }) => number || []) }, before)
+    await refuseDuplicate(
+      context,
+      { name: values.company_name, numbers: contacts.flatMap(({ number }) => number || []) },
+      before,
+    )
   },
   async saved(context, { id }, body) {
     if (body.tags === undefined) return
