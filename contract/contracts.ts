@@ -4,6 +4,8 @@ export const contractTypes = ['financing', 'marketing', 'real_estate_down_paymen
 export type ContractType = (typeof contractTypes)[number]
 
 export const isAboutItems = (type?: string | null) => type === 'general'
+/** Those of real estate. */
+export const isAboutUnits = (type?: string | null) => type === 'marketing' || type === 'real_estate_down_payment'
 
 /** A field without a type of contract belongs to all of them. */
 export const fieldsOfContract = <Field extends { contract_type: string | null }>(

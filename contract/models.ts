@@ -232,6 +232,7 @@ export const models_translations: Record<string, string | undefined> = {
   pos_devices: 'pos.device',
   pos_sessions: 'pos.session',
   printable_templates: 'shared.template',
+  real_estate_item_fields: 'real_estates.items_custom_fields',
   salary_items: 'hr.salary_items',
   salary_tax_groups: 'hr.salary_tax_groups',
   sales_costs: 'shared.sales_costs',

@@ -1,12 +1,13 @@
-import { getTableColumns, type InferInsertModel, type InferSelectModel } from 'drizzle-orm'
+import { eq, getTableColumns, type InferInsertModel, type InferSelectModel } from 'drizzle-orm'
 import type { PgTable, PgUpdateSetSource } from 'drizzle-orm/pg-core'
+import { isDeepStrictEqual } from 'node:util'
 import { done } from './answers'
 import { among, type LocalText } from './columns'
 import type { Context } from './context'
 import { post, type Access } from './endpoint'
 import { raise } from './events'
 import { storeOnce } from './once'
-import type { Fields, RecordType } from './record'
+import type { AnyRow, Fields, RecordType } from './record'
 import { invalid, Refusal, type FieldErrors } from './refusal'
 import { readSpreadsheet } from './spreadsheet'
 import { fieldLabel, say, type Locale } from './texts'
@@ -193,4 +194,34 @@ export const updateAll = async <T extends PgTable, F extends Fields>(
       await raise(context, { name: 'updated', table, record, before: former.get(after.id), after })
     }
   }
+}
+
+/** What a row of a spreadsheet makes of a stored record, or of a new one. */
+export interface ReadRow<T extends PgTable> {
+  before?: InferSelectModel<T>
+  values: Partial<InferInsertModel<T>>
+}
+
+/** Adds the new rows, changes those stored ones that are to be otherwise, and tells of each. */
+export const storeRows = async <T extends PgTable, F extends Fields>(
+  context: Context,
+  type: RecordType<T, F>,
+  rows: ReadRow<T>[],
+) => {
+  const table = type.table as PgTable
+  const added = rows.filter(({ before }) => !before).map(({ values }) => values)
+  await raiseCreated(context, type, await insertAll(context, type.table, added as InferInsertModel<T>[]))
+
+  const changed: [before: AnyRow, after: AnyRow][] = []
+  for (const { before, values } of rows as { before?: AnyRow; values: AnyRow }[]) {
+    if (!before || Object.entries(values).every(([field, value]) => isDeepStrictEqual(value, before[field]))) continue
+    const changing = context.db
+      .update(table)
+      .set(values)
+      .where(eq(getTableColumns(table).id, before.id))
+    changed.push([before, (await changing.returning())[0]])
+  }
+  const records = await type.complete(context, changed.map(([, after]) => after) as InferSelectModel<T>[])
+  for (const [index, [before, after]] of changed.entries())
+    await raise(context, { name: 'updated', table, record: records[index], before, after })
 }

@@ -32,7 +32,7 @@ export const callChanges = resource(callsPath, callRecord, {
   fields: [
     'customer_id', 'assigned_member_id', 'action_type', 'visit_type', 'meeting_room_id',
     'result', 'result_data', 'notes', 'possibility', 'forecasted_sales', 'delivery_at', 'wait_listed',
-    'sales_order_id', 'lead_id', 'link_call_log_id',
+    'sales_order_id', 'real_estate_project_id', 'lead_id', 'link_call_log_id',
   ],
   lines: { sale_items: saleItems },
   scope: changeableCalls,

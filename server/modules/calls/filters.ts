@@ -1,5 +1,5 @@
 import { isTruthy } from '@contract/values'
-import { and, eq, gte, inArray, isNotNull, isNull, not, sql, type SQL } from 'drizzle-orm'
+import { and, eq, gte, inArray, isNotNull, isNull, not, or, sql, type SQL } from 'drizzle-orm'
 import { now } from '../../core/dates'
 import { asNumber } from '../../core/query'
 import { during, equals, matches, type ListFilter } from '../../core/resource'
@@ -8,11 +8,12 @@ import { tags } from '../common/tables'
 import { customerFilters, extendCustomers } from '../customers/list'
 import { customers } from '../customers/tables'
 import { tagNames } from '../customers/tags'
+import { realEstateItems } from '../real-estates/tables'
 import { salesOrders } from '../sales/tables'
 import { settingValue } from '../settings/values'
 import { seesAllSales } from './access'
 import { awaitsAnswer } from './comments'
-import { callFields, callItems, calls, callTags } from './tables'
+import { callFields, callItems, calls, callTags, callUnits } from './tables'
 
 export const withCustomers = (found: SQL | undefined) =>
   found && sql`${calls.customer_id} in (select ${customers.id} from ${customers} where ${found})`
@@ -34,6 +35,11 @@ export const byPlaceInOrder = (given: unknown) => {
 
 export const withItems = (found: SQL | undefined) =>
   found && sql`${calls.id} in (select ${callItems.call_id} from ${callItems} where ${found})`
+
+const withUnits = (found: SQL | undefined) =>
+  found &&
+  sql`${calls.id} in (select ${callUnits.call_id} from ${callUnits}
+    join ${realEstateItems} on ${realEstateItems.id} = ${callUnits.unit_id} where ${found})`
 
 const withTags = (found: SQL | undefined) =>
   found &&
@@ -65,6 +71,9 @@ export const callFilters: Record<string, ListFilter> = {
   customer_sub_status_id: asCustomers('sub_status_id'),
   tags: given => withTags(tagNames(given).length ? inArray(tags.name, tagNames(given)) : undefined),
   item_id: id => withItems(equals(callItems.item_id, id)),
+  real_estate_item_id: id => withUnits(equals(callUnits.unit_id, id)),
+  real_estate_project_id: id =>
+    or(equals(calls.real_estate_project_id, id), withUnits(equals(realEstateItems.project_id, id))),
   minimum_sales: byMinimumSales,
   possibility: least => (asNumber(least) ? sql`${calls.possibility} >= ${asNumber(least)}::float` : undefined),
   master_call_only: byPlaceInOrder,

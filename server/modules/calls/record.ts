@@ -13,6 +13,7 @@ import { invoices } from '../invoices/tables'
 import { itemRecord } from '../items/record'
 import { items } from '../items/tables'
 import { scheduledPayments } from '../payments/tables'
+import { shortProject, shortUnit } from '../real-estates'
 import { salesOrders } from '../sales/tables'
 import { commentsCount } from '../team/comments'
 import { shortMember, type ShortMember } from '../team/members'
@@ -24,6 +25,7 @@ import {
   calls,
   callSaleItems,
   callTags,
+  callUnits,
   catalogueViews,
   meetingRooms,
   type CallRow,
@@ -110,6 +112,8 @@ export const callRecord = record(calls, {
   is_of_others: outside(calls, changeableCalls),
   meeting_room: one('meeting_room_id', () => roomRecord),
   items: linked(callItems, 'call_id', 'item_id', () => shownItem),
+  real_estate_project: one('real_estate_project_id', () => shortProject),
+  real_estate_items: linked(callUnits, 'call_id', 'unit_id', () => shortUnit),
   sale_items: saleItems.field({ item: one('item_id', () => namedItem) }),
   tags: linked(callTags, 'call_id', 'tag_id', () => record(tags)),
   files: attachedFiles(calls),

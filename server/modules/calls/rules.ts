@@ -20,7 +20,7 @@ import { changeableCalls } from './access'
 import { checkOrder, followOrder } from './orders'
 import { renewCustomer } from './progress'
 import type { saleItems } from './record'
-import { callFields, callItems, callParticipants, calls, callTags, type CallRow } from './tables'
+import { callFields, callItems, callParticipants, calls, callTags, callUnits, type CallRow } from './tables'
 import { checkVisitPlace } from './visits'
 
 type Options = ResourceOptions<typeof calls, { sale_items: typeof saleItems }>
@@ -111,6 +111,7 @@ export const check: Options['check'] = async (context, values, before): Promise<
 const ties = [
   ['items', callItems, 'item_id'],
   ['participants_ids', callParticipants, 'member_id'],
+  ['real_estate_item_ids', callUnits, 'unit_id'],
 ] as const
 
 export const saved: Options['saved'] = async (context, call, body, before) => {

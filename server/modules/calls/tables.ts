@@ -8,6 +8,7 @@ import { tags } from '../common/tables'
 import { customers } from '../customers/tables'
 import { items } from '../items/tables'
 import { scheduledPayments } from '../payments/tables'
+import { realEstateItems, realEstateProjects } from '../real-estates/tables'
 import { salesOrders } from '../sales/tables'
 import { members } from '../team/tables'
 
@@ -55,6 +56,7 @@ export const calls = table(
     sales_amount: money().notNull().default(0),
     sales_order_id: ref(() => salesOrders, 'set null'),
     lead_id: refAbove('set null'),
+    real_estate_project_id: ref(() => realEstateProjects, 'set null'),
     link_call_log_id: refAbove('set null'),
   },
   { model: modelClass.crmCall, indexes: [['created_at'], ['open_follow_up_at']] },
@@ -70,6 +72,13 @@ export const callItems = table(
   'call_items',
   { ...ofCall(), item_id: ref(() => items, 'cascade').notNull() },
   { unique: [['call_id', 'item_id']] },
+)
+
+/** The units of real estate that were talked about. */
+export const callUnits = table(
+  'call_units',
+  { ...ofCall(), unit_id: ref(() => realEstateItems, 'cascade').notNull() },
+  { unique: [['call_id', 'unit_id']] },
 )
 
 export const callSaleItems = table('call_sale_items', {

@@ -1,6 +1,7 @@
-import { choiceName, isAboutItems } from '@contract/contracts'
+import { choiceName, isAboutItems, isAboutUnits } from '@contract/contracts'
 import { modelClass } from '@contract/models'
-import { eq, sql } from 'drizzle-orm'
+import { eq, getTableColumns, sql } from 'drizzle-orm'
+import type { PgTable } from 'drizzle-orm/pg-core'
 import { isDeepStrictEqual } from 'node:util'
 import { done } from '../../core/answers'
 import { among } from '../../core/columns'
@@ -15,9 +16,10 @@ import { removeApproval, saveApproval, withdrawApprovals } from '../approvals/re
 import { byOwnValues, completeContractFields, keyOf, ownFieldsOf } from '../common/own-fields'
 import { faultOfCustomer } from '../customers/access'
 import { items } from '../items/tables'
+import { realEstateItems as units } from '../real-estates/tables'
 import { areOfOthers, visibleContracts } from './access'
 import { contractRecord } from './record'
-import { contractFields, contractItems, contracts, type ContractRow } from './tables'
+import { contractFields, contractItems, contracts, contractUnits, type ContractRow } from './tables'
 import { typeNames } from './texts'
 
 export const contractsPath = 'modules/crm/contracts'
@@ -44,28 +46,43 @@ const check: Options['check'] = async (context, values, before) => {
   return faultOfCustomer(context, values, before)
 }
 
-const storeItems = async (context: Context, { id, type }: ContractRow, given: unknown) => {
-  if (isAboutItems(type) && given === undefined) return
-  const ids = isAboutItems(type) ? [...new Set(asIds(given))] : []
-  const known = ids.every(asId) && (await context.db.$count(items, among(items.id, ids))) === ids.length
-  if (!known) throw invalid({ items_ids: 'missing_record' })
-  const ofContract = eq(contractItems.contract_id, id)
-  const former = await context.db.select().from(contractItems).where(ofContract)
-  const changes = await tie(context, contractItems, { contract_id: id }, 'item_id', ids)
-  const agreed = JSON.stringify(Object.fromEntries(former.map(({ item_id, price }) => [item_id, price])))
-  const today = sql`(select ${items.price} from ${items} where ${items.id} = ${contractItems.item_id})`
-  await context.db
-    .update(contractItems)
-    .set({ price: sql`coalesce((${agreed}::jsonb ->> ${contractItems.item_id}::text)::numeric, ${today})` })
+/** What a contract can be about, with the price that was agreed for each: the pairs, and where the other side is kept. */
+const subjects = [
+  { named: 'items_ids', isWanted: isAboutItems, pairs: contractItems, column: 'item_id', catalog: items },
+  { named: 'real_estate_item_ids', isWanted: isAboutUnits, pairs: contractUnits, column: 'unit_id', catalog: units },
+] as const
+
+const storeSubject = async (
+  { db, ...context }: Context,
+  { id, type }: ContractRow,
+  body: Record<string, unknown>,
+  { named, isWanted, pairs, column, catalog }: (typeof subjects)[number],
+) => {
+  const given = body[named]
+  if (isWanted(type) && given === undefined) return
+  const ids = isWanted(type) ? [...new Set(asIds(given))] : []
+  const known = ids.every(asId) && (await db.$count(catalog, among(catalog.id, ids))) === ids.length
+  if (!known) throw invalid({ [named]: 'missing_record' })
+  const ofContract = eq(pairs.contract_id, id)
+  const other = getTableColumns<PgTable>(pairs)[column]
+  const former = await db.select({ other, price: pairs.price }).from(pairs).where(ofContract)
+  const changes = await tie({ db, ...context }, pairs, { contract_id: id }, column, ids)
+  const agreed = JSON.stringify(Object.fromEntries(former.map(({ other, price }) => [other, price])))
+  const today = sql`(select ${catalog.price} from ${catalog} where ${catalog.id} = ${other})`
+  await db
+    .update(pairs)
+    .set({ price: sql`coalesce((${agreed}::jsonb ->> ${other}::text)::numeric, ${today})` })
     .where(ofContract)
   return changes
 }
+
+const unitName = ({ id, code }: { id: number; code: string | null }) => code ?? `#${id}`
 
 const sheet = async (context: Context): Promise<SheetColumn[]> => [
   { key: 'member' },
   { key: 'client', value: ({ customer }) => customer },
   { key: 'type', states: typeNames },
-  { key: 'items' },
+  { key: 'items', value: ({ items, real_estate_items: units }) => [...items, ...units.map(unitName)] },
   ...(await ownFieldsOf(context, contractFields)).map((field): SheetColumn => ({
     key: `custom.${keyOf(field)}`,
     label: field.name,
@@ -92,9 +109,10 @@ export const contractResource = resource(contractsPath, contractRecord, {
   complete,
   check,
   async saved(context, contract, body, before) {
-    const changes = await storeItems(context, contract, body.items_ids)
+    const changes = {}
+    for (const subject of subjects) Object.assign(changes, await storeSubject(context, contract, body, subject))
     // An approval holds for the terms that were approved.
-    if (before && (changes?.item_ids || terms.some(term => !isDeepStrictEqual(before[term], contract[term]))))
+    if (before && (Object.keys(changes).length || terms.some(term => !isDeepStrictEqual(before[term], contract[term]))))
       await withdrawApprovals(context, model, contract.id)
     await saveApproval(context, model, contract.id, body)
     return changes

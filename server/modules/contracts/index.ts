@@ -7,6 +7,7 @@ import { templateRecord } from './record'
 import { sample } from './seed'
 import { contractFields } from './tables'
 import { fieldNames } from './texts'
+import './units'
 
 const endpoints = [
   ...contractResource,

@@ -6,6 +6,7 @@ import { ownFieldColumns } from '../common/own-fields'
 import { customers } from '../customers/tables'
 import { items } from '../items/tables'
 import { templateColumns } from '../printing/tables'
+import { realEstateItems } from '../real-estates/tables'
 import { members } from '../team/tables'
 
 export const contractFields = table('contract_fields', {
@@ -37,6 +38,17 @@ export const contractItems = table(
     price: money(),
   },
   { unique: [['contract_id', 'item_id']] },
+)
+
+/** The units that it is about, as `contractItems` has the items. */
+export const contractUnits = table(
+  'contract_units',
+  {
+    contract_id: ref(() => contracts, 'cascade').notNull(),
+    unit_id: ref(() => realEstateItems).notNull(),
+    price: money(),
+  },
+  { unique: [['contract_id', 'unit_id']] },
 )
 
 export type ContractRow = typeof contracts.$inferSelect

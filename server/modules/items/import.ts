@@ -1,7 +1,5 @@
-import { eq } from 'drizzle-orm'
 import { takeTurns, type Context } from '../../core/context'
-import { raise } from '../../core/events'
-import { finderOf, insertAll, raiseCreated, repeats, spreadsheetImport, type Cells } from '../../core/import'
+import { finderOf, repeats, spreadsheetImport, storeRows, type Cells } from '../../core/import'
 import { readInput } from '../../core/input'
 import { invalid, type FieldErrors } from '../../core/refusal'
 import { namedRecords } from '../common/tables'
@@ -57,19 +55,7 @@ const store = async (context: Context, rows: { before?: Item; values: NewItem }[
   const units = new Set(rows.flatMap(({ values }) => values.unit ?? []))
   for (const name of units) await db.insert(namedRecords).values({ group: unitGroup, name }).onConflictDoNothing()
 
-  const added = rows.filter(({ before }) => !before).map(({ values }) => values)
-  await raiseCreated(context, itemRecord, await insertAll(context, items, added))
-
-  const changed: [before: Item, after: Item][] = []
-  for (const { before, values } of rows)
-    if (before && Object.entries(values).some(([field, value]) => value !== before[field as keyof Item]))
-      changed.push([before, (await db.update(items).set(values).where(eq(items.id, before.id)).returning())[0]])
-  const records = await itemRecord.complete(
-    context,
-    changed.map(([, after]) => after),
-  )
-  for (const [index, [before, after]] of changed.entries())
-    await raise(context, { name: 'updated', table: items, record: records[index], before, after })
+  await storeRows(context, itemRecord, rows)
 }
 
 export default spreadsheetImport(`${itemsPath}/import`, {

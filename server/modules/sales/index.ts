@@ -14,6 +14,7 @@ export * from './facts'
 export { visibleOrder } from './orders'
 export { ownsOrder } from './owned'
 export * from './record'
+export { hasTakenUnit } from './units'
 
 export default defineApp({
   endpoints: [...orders, ...costs, ...installments, ...subscriptions, ...offers, ...chains],

@@ -61,6 +61,7 @@ const copyOrder = async (context: Context, first: OrderRow, { day, months }: { d
   const head = {
     ...first,
     ...(await nextOrderNumber(context)),
+    is_renewal: true,
     call_id: null,
     invoice_id: null,
     saleable_type: null,

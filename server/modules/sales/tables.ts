@@ -7,6 +7,7 @@ import {
   paymentTypes,
   type InvoicePeriod,
 } from '@contract/sales-orders'
+import { sql } from 'drizzle-orm'
 import { integer, numeric, text, type PgTable } from 'drizzle-orm/pg-core'
 import {
   completeRef,
@@ -17,6 +18,7 @@ import {
   moment,
   money,
   numericRate,
+  olderRows,
   quantity,
   ref,
   refAbove,
@@ -50,6 +52,11 @@ export const salesOrders = table(
     invoice_id: refAbove('set null'),
     /** Of the order that owns the subscription, and of its copies. */
     subscription_id: ref((): PgTable => salesSubscriptions, 'set null'),
+    /** It was copied for a later period of a subscription. */
+    is_renewal: olderRows(
+      flag(),
+      sql`subscription_id is not null and not exists (select 1 from sales_subscriptions where order_id = sales_orders.id)`,
+    ),
     warehouse_id: ref(() => warehouses, 'set null'),
     source: text(),
     notes: text(),
@@ -118,7 +125,7 @@ export const salesOrderItems = table(
     share: numeric({ precision: 13, scale: 12, mode: 'number' }).notNull(),
     commission: amount(),
   },
-  { model: modelClass.salesOrderItem },
+  { model: modelClass.salesOrderItem, indexes: [['itemizable_type', 'itemizable_id']] },
 )
 
 /** The catalog of what a sale can cost beside its goods. */

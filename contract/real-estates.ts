@@ -1,0 +1,212 @@
+// The units of real estate: their fields, and the words that these can hold. Form, message, spreadsheet and server read them here.
+
+interface Choices<Value extends string = string> {
+  values: readonly [Value, ...Value[]]
+  /** The message key of a value, or the text itself. */
+  textOf: (value: string) => string
+}
+
+const choices = <const Value extends string>(prefix: string, ...values: [Value, ...Value[]]): Choices<Value> => ({
+  values,
+  textOf: value => prefix + value,
+})
+
+const floorTexts: Record<string, string> = {
+  basement: 'real_estates.basement',
+  0: 'real_estates.ground_floor',
+  roof: 'real_estates.roof',
+}
+const floors = {
+  ...choices('', 'basement', '0', '1', '2', '3', '4', '5', '6', '7', '8', '9', '10', 'roof'),
+  textOf: (floor: string) => floorTexts[floor] ?? floor,
+}
+
+const legalPositions = choices(
+  'real_estates.legal_',
+  'registered',
+  'registerable',
+  'reconciled',
+  'reconciliation',
+  'unlicensed',
+)
+
+// prettier-ignore
+export const unitChoices = {
+  parent_type: choices('real_estates.parent_', 'people', 'project'),
+  type: choices(
+    'real_estates.', 'flat', 'duplex', 'house', 'hotel_apartment', 'villa', 'land', 'roof', 'penthouse', 'basement',
+    'gas_station', 'hotel', 'farm', 'gallery', 'shop', 'other',
+  ),
+  purpose: choices('real_estates.', 'commercial', 'administrative', 'residential', 'general_purpose'),
+  availability_status: choices('real_estates.', 'available', 'not_available', 'delayed', 'booked', 'delivered'),
+  payment_type: choices('shared.', 'cash', 'installment'),
+  finishing_type: choices('real_estates.finishing_', 'bricks', 'semi_finish', 'luxe', 'high_luxe', 'super_luxe', 'company'),
+  legal_position: legalPositions,
+  roof_legal_position: legalPositions,
+  reconciliation_type: choices('real_estates.', 'legal', 'reconciled', 'unlicensed'),
+  direction_type: choices('real_estates.direction_type_', 'frontal', 'backward', 'tribal', 'maritime'),
+  view: choices(
+    'real_estates.views_', 'none', 'garden', 'narrow_garden', 'street', 'park', 'wide_garden', 'services', 'stream',
+  ),
+  villa_type: choices('real_estates.', 'normal_villa', 'private_villa'),
+  floor1: floors,
+  floor2: floors,
+  rent_type: choices('real_estates.rent_', 'furnished', 'semi_furnished', 'new_law', 'old_law', 'other'),
+  rent_target: choices('real_estates.', 'individuals', 'investors'),
+} satisfies Record<string, Choices>
+
+export type ChoiceField = keyof typeof unitChoices
+export type UnitType = (typeof unitChoices.type.values)[number]
+export type Availability = (typeof unitChoices.availability_status.values)[number]
+
+/** For lists of several fields at once: the words that a field can hold, if it holds words. */
+export const choicesOf = (field: string): Choices | undefined =>
+  Object.hasOwn(unitChoices, field) ? unitChoices[field as ChoiceField] : undefined
+
+/** Whether a unit is let is a flag; lists and spreadsheets ask for it as its "sale type". */
+export const saleTypeText = (isRent: unknown) => (isRent ? 'real_estates.for_rent' : 'real_estates.for_sale')
+
+const isOneOf =
+  (...types: UnitType[]) =>
+  ({ type }: UnitTerms) =>
+    types.includes(type as UnitType)
+const not =
+  (test: (unit: UnitTerms) => boolean): typeof test =>
+  unit =>
+    !test(unit)
+
+/** What decides which fields a unit has. */
+export interface UnitTerms {
+  type?: string | null
+  is_rent?: boolean | null
+}
+
+const isBuilt = not(isOneOf('gas_station'))
+const hasLevels = isOneOf('villa', 'duplex', 'house', 'hotel', 'gallery', 'penthouse')
+const liesOnFloor = not(isOneOf('villa', 'duplex', 'house', 'land', 'farm', 'penthouse'))
+const isDuplex = isOneOf('duplex')
+const isVilla = isOneOf('villa')
+const isLet = ({ is_rent }: UnitTerms) => Boolean(is_rent)
+
+export interface UnitField {
+  key: string
+  /** By default a text, or a choice where the field has words. */
+  kind?: 'number' | 'flag' | 'day' | 'moment' | 'text' | 'notes'
+  /** Stands beside a number. */
+  unit?: string
+  required?: boolean
+  shown?: (unit: UnitTerms) => boolean
+}
+
+const of = (kind: UnitField['kind'], keys: string[], more?: Partial<UnitField>): UnitField[] =>
+  keys.map(key => ({ key, kind, ...more }))
+const number = (...keys: string[]) => of('number', keys)
+const area = (...keys: string[]) => of('number', keys, { unit: '㎡' })
+const text = (...keys: string[]) => of(undefined, keys)
+const flag = (...keys: string[]) => of('flag', keys)
+const when = (shown: UnitField['shown'], fields: UnitField[]) => fields.map(field => ({ ...field, shown }))
+const required = (fields: UnitField[]) => fields.map(field => ({ ...field, required: true }))
+
+/** The form's sections with their fields, in the order in which everybody reads them. */
+export const unitSections = {
+  main: [
+    ...required(text('type')),
+    ...text('code', 'parent_type', 'project_id', 'purpose'),
+    ...flag('is_rent'),
+    ...required(number('price')),
+    ...number('offer_price'),
+    ...required(number('stock')),
+    ...text('availability_status'),
+    ...of('moment', ['availability_checked_at']),
+  ],
+  unit_details: [
+    ...text('finishing_type', 'legal_position', 'reconciliation_type', 'direction_type', 'view', 'electricity_meters'),
+    ...when(isBuilt, number('rooms_count', 'toilets_count', 'living_room_count', 'receptions_parts')),
+    ...when(hasLevels, number('levels_count')),
+    ...when(liesOnFloor, [...text('floor1'), ...number('floor_apartments_count')]),
+  ],
+  area_n_land: [
+    ...area('area_size', 'internal_area_size'),
+    ...number('internal_area_price'),
+    ...area('outer_area_size'),
+    ...number('outer_area_price'),
+    ...area('roof_area_size', 'garden_size'),
+    ...of('number', ['loading'], { unit: '%', required: true }),
+    ...text('roof_legal_position', 'area_name'),
+    ...number('area_number'),
+    ...text('piece_number', 'compound_name', 'location'),
+  ],
+  duplex_info: when(isDuplex, [
+    ...text('floor1'),
+    ...area('floor_size'),
+    ...text('floor2'),
+    ...area('floor2_size'),
+    ...flag('internal_stairs'),
+  ]),
+  villa_info: when(isVilla, [...text('villa_type'), ...number('villa_floor_count', 'villa_legal_floor_count')]),
+  // prettier-ignore
+  unit_services: when(isBuilt, flag(
+    'has_elevator', 'has_garage_share', 'has_land_share', 'has_private_entrance', 'has_conditioning', 'has_garden',
+    'has_kitchen', 'has_natural_gas', 'has_landline', 'has_internet', 'has_roof',
+  )),
+  payment_details: [
+    ...required(text('payment_type')),
+    ...number('first_payment'),
+    ...text('payment_info', 'commission'),
+    ...of('day', ['delivery_date']),
+    ...flag('is_immediate_delivery'),
+    ...when(isLet, [
+      ...text('rent_type', 'rent_target'),
+      ...number('yearly_rent_price', 'yearly_rent_profit', 'rent_contract_period'),
+    ]),
+  ],
+  contact_info: [
+    ...text('customer_id', 'holder_name', 'holder_phone_number', 'holder_phone_number2'),
+    ...text('guard_name', 'guard_phone_number', 'guard_phone_number2'),
+    ...flag('is_public_contact_info'),
+  ],
+  further: [...text('marketing_agent', 'attach_link'), ...of('notes', ['notes'])],
+} satisfies Record<string, UnitField[]>
+
+export type UnitSection = keyof typeof unitSections
+
+/** A duplex names its first floor in a section of its own. */
+export const unitFields = [
+  ...new Map(
+    Object.values(unitSections)
+      .flat()
+      .map((field: UnitField) => [field.key, field]),
+  ).values(),
+]
+
+/** The fields that the form shows for a unit. */
+export const fieldsOfUnit = (unit: UnitTerms) =>
+  Object.values(unitSections)
+    .flat()
+    .filter(({ shown }: UnitField) => !shown || shown(unit)) as UnitField[]
+
+/** Who owns and who looks after a unit. Not everybody learns of it. */
+export const contactFields = [
+  'customer_id',
+  'holder_name',
+  'holder_phone_number',
+  'holder_phone_number2',
+  'guard_name',
+  'guard_phone_number',
+  'guard_phone_number2',
+  'is_public_contact_info',
+] as const
+
+// prettier-ignore
+export const unitExportColumns = [
+  'code', 'project', 'type', 'price', 'sale_type', 'purpose', 'availability_status', 'availability_checked_at',
+  'area_name', 'area_size', 'rooms_count', 'toilets_count', 'legal_position', 'holder_name', 'holder_phone_number',
+  'guard_name', 'guard_phone_number', 'floor1', 'floor_size', 'floor2', 'floor2_size',
+] as const
+
+/** The sliders of the filters end here; what is chosen up to their end has no upper limit. */
+export const sliderEnds = { price_range: 10_000_000, area_size: 2_000 }
+
+export const areaNameGroup = 'real_estates-item-area_name'
+
+export const mostProjectFiles = 3

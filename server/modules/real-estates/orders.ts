@@ -1,0 +1,25 @@
+import { defineLinkable } from '../items/linkable'
+import { filled } from '../../core/texts'
+import { standingOf } from './left'
+import { shortUnit } from './record'
+import { realEstateItems } from './tables'
+import { texts } from './texts'
+
+/** The lines of orders sell and let units, as many as are left. */
+defineLinkable(realEstateItems, {
+  record: () => shortUnit,
+  describe: ({ id, code, price }) => ({ name: code || `Item #${id}`, price }),
+  async refuse(context, wanted) {
+    const standing = await standingOf(
+      context,
+      wanted.map(({ id }) => id),
+    )
+    return new Map(
+      wanted.flatMap(({ id, quantity, before }) => {
+        const left = standing.get(id)?.stock ?? 0
+        if (quantity - before <= left) return []
+        return [[id, left + before ? filled(texts.only_left, { count: left + before }) : texts.none_left]]
+      }),
+    )
+  },
+})

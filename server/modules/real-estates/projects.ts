@@ -1,0 +1,93 @@
+import { mostProjectFiles } from '@contract/real-estates'
+import type { Context } from '../../core/context'
+import { finderOf, repeats, spreadsheetImport, storeRows, type ReadRow } from '../../core/import'
+import { readInput } from '../../core/input'
+import { invalid, type FieldErrors } from '../../core/refusal'
+import { equals, matches, resource } from '../../core/resource'
+import { attachFiles, faultOfFileCount } from '../files/record'
+import { withinFilters } from '../team/access'
+import { alsoForPickers, projectsPath, viewing } from './access'
+import { projectRecord } from './record'
+import { nameAreas, projectFaults } from './rules'
+import { realEstateProjects as projects, type ProjectRow } from './tables'
+
+/** A place that cannot be read, or is no more, leaves no coordinates behind. */
+const withCoordinates = (values: Partial<ProjectRow>) => {
+  const { location, geo_latitude, geo_longitude } = values
+  if (location === undefined && geo_latitude && geo_longitude) values.location = `${geo_latitude},${geo_longitude}`
+  if (values.location === undefined) return
+  const parts = (values.location ?? '').split(',').map(part => part.trim())
+  const readable = parts.length === 2 && parts.every(part => part && Number.isFinite(Number(part)))
+  const [latitude, longitude] = readable ? parts : [null, null]
+  Object.assign(values, { geo_latitude: latitude, geo_longitude: longitude })
+}
+
+// prettier-ignore
+const fields = [
+  'name', 'holder_name', 'code', 'owner_phone_number', 'area_size', 'units_number', 'from_space_size', 'to_space_size',
+  'operation_company', 'area_name', 'area_number', 'location', 'geo_latitude', 'geo_longitude', 'facilities',
+] as const
+
+const texts = ['name', 'holder_name', 'code', 'operation_company', 'area_name'] as const
+
+const listed = Object.fromEntries(texts.map(name => [name, (text: unknown) => matches([projects[name]], text)]))
+
+const projectResource = resource(projectsPath, projectRecord, {
+  fields,
+  search: ['name', 'code'],
+  where: { ...listed, id: id => equals(projects.id, id) },
+  rights: {
+    view: viewing,
+    create: 'real_estates_projects_modify',
+    update: 'real_estates_projects_modify',
+    delete: 'real_estates_projects_modify',
+  },
+  complete: (_context, values) => withCoordinates(values),
+  check: (_context, values) => projectFaults(values),
+  async saved(context, { id, area_name }, body) {
+    const faults = faultOfFileCount(body.files_ids, mostProjectFiles)
+    if (Object.keys(faults).length) throw invalid(faults)
+    await attachFiles(context, { type: projects, id }, body.files_ids)
+    await nameAreas(context, [area_name])
+  },
+})
+
+const columns = fields.filter(name => !name.startsWith('geo_')) as Exclude<(typeof fields)[number], `geo_${string}`>[]
+type Column = (typeof columns)[number]
+
+/** A row with the code of a stored project changes that one. An empty cell changes nothing. */
+const importProjects = spreadsheetImport<Column, ReadRow<typeof projects>>(`${projectsPath}/import`, {
+  can: 'real_estates_projects_modify',
+  required: ['name'],
+  optional: columns.filter(name => name !== 'name'),
+  async reader(context, rows) {
+    const codes = rows.map(({ code }) => code).filter(Boolean)
+    const known = codes.length ? await context.db.select().from(projects).where(withinFilters(context, projects)) : []
+    const withCode = finderOf(known, ({ code }) => [code])
+    const repeated = repeats()
+    return async cells => {
+      const before = withCode(cells.code)
+      const errors: FieldErrors = cells.code && repeated(cells.code) ? { code: 'taken' } : {}
+      const given = columns.filter(name => !before || cells[name])
+      const values = await readInput(context, projects, given, cells, { partial: Boolean(before), errors })
+      const faults = projectFaults(values)
+      if (Object.keys(faults).length) throw invalid(faults)
+      withCoordinates(values)
+      return { before, values }
+    }
+  },
+  async store(context: Context, read) {
+    await storeRows(context, projectRecord, read)
+    await nameAreas(
+      context,
+      read.map(({ values }) => values.area_name),
+    )
+  },
+})
+
+const shownInPickers = ['id', 'model_name', 'code', 'name']
+
+export default [
+  ...projectResource.map(endpoint => (endpoint.method === 'GET' ? alsoForPickers(endpoint, shownInPickers) : endpoint)),
+  importProjects,
+]

@@ -1,0 +1,45 @@
+import { choicesOf, saleTypeText, unitFields } from '@contract/real-estates'
+import arabic from '../../../client/locales/ar/real_estates.json'
+import arabicShared from '../../../client/locales/ar/shared.json'
+import english from '../../../client/locales/en/real_estates.json'
+import englishShared from '../../../client/locales/en/shared.json'
+import { defineTexts, type Words } from '../../core/texts'
+
+export const texts = defineTexts({
+  only_left: ['Only {count} left', 'المتبقي {count} فقط'],
+  none_left: ['This unit is no longer available', 'هذه الوحدة لم تعد متاحة'],
+})
+
+const tables: Record<string, [Record<string, string>, Record<string, string>]> = {
+  real_estates: [english, arabic],
+  shared: [englishShared, arabicShared],
+}
+
+/** What a message key says in both languages. A text that is no key, as the number of a floor, says itself. */
+const wordsOf = (key: string): Words => {
+  const [namespace, name] = key.split('.')
+  const [en, ar] = tables[namespace] ?? []
+  return [en?.[name] ?? key, ar?.[name] ?? key]
+}
+
+/** The words that a field can hold, as people read them. */
+export const choiceWords = (field: string): Record<string, Words> | undefined => {
+  const choices = choicesOf(field)
+  return choices && Object.fromEntries(choices.values.map(value => [value, wordsOf(choices.textOf(value))]))
+}
+
+/** Flags, and "for sale" and "for rent", as spreadsheets say them. */
+export const flagWords: [off: Words, on: Words] = [wordsOf('shared.no'), wordsOf('shared.yes')]
+export const saleTypes: [sale: Words, rent: Words] = [wordsOf(saleTypeText(false)), wordsOf(saleTypeText(true))]
+
+const own = [...unitFields.map(({ key }) => key), 'sale_type', 'units_number', 'facilities'].filter(
+  name => name in english && !(name in englishShared),
+)
+
+export const fieldNames: Record<string, Words> = {
+  ...Object.fromEntries(own.map(name => [name, wordsOf(`real_estates.${name}`)])),
+  parent_type: wordsOf('real_estates.item_parent_type'),
+  is_public_contact_info: wordsOf('real_estates.contact_info_visibility'),
+  operation_company: wordsOf('shared.company'),
+  owner_phone_number: wordsOf('shared.owner_phone'),
+}

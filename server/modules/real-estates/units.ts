@@ -1,0 +1,135 @@
+import { contactFields, sliderEnds, unitExportColumns, unitFields } from '@contract/real-estates'
+import { isTruthy } from '@contract/values'
+import { and, eq, gte, lte, sql } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
+import type { Context } from '../../core/context'
+import type { Endpoint } from '../../core/endpoint'
+import type { SheetColumn } from '../../core/export'
+import { asList, asNumber, asObject } from '../../core/query'
+import { invalid } from '../../core/refusal'
+import { enteredBy, equals, matches, resource, type ListFilter, type ResourceOptions } from '../../core/resource'
+import { holdBooks } from '../books'
+import { byOwnValues, ownFieldEndpoints, ownFieldsOf, readOwnValues } from '../common/own-fields'
+import { faultOfCustomer } from '../customers/access'
+import { attachFiles } from '../files/record'
+import { alsoForPickers, keepsContacts, unitsPath, viewing, withReadContacts } from './access'
+import { availability, left, sold } from './left'
+import { shortUnitNames, unitRecord } from './record'
+import { nameAreas, unitFaults } from './rules'
+import { realEstateItemFields, realEstateItems as units, type UnitRow } from './tables'
+import { choiceWords, saleTypes } from './texts'
+
+type Options = ResourceOptions<typeof units>
+
+/** What is chosen up to the end of a slider has no upper limit. */
+const within =
+  (column: PgColumn, end: number): ListFilter =>
+  range => {
+    const [low, high = end] = asList(range).map(asNumber)
+    return and(low ? gte(column, low) : undefined, high < end ? lte(column, high) : undefined)
+  }
+
+const sheet = unitExportColumns.map((key): SheetColumn => {
+  if (key === 'project') return { key: 'project.name', label: 'project' }
+  if (key === 'sale_type')
+    return { key, states: { sale: saleTypes[0], rent: saleTypes[1] }, value: unit => (unit.is_rent ? 'rent' : 'sale') }
+  return { key, states: choiceWords(key) }
+})
+
+const complete: Options['complete'] = async (context, values, before) => {
+  enteredBy('creator_id')(context, values, before)
+  if (before && !keepsContacts(context, before)) for (const name of contactFields) delete values[name]
+  if (values.stock !== undefined) {
+    // No order may take one of them while their number changes.
+    await holdBooks(context)
+    values.stock += before ? await soldOf(context, before.id) : 0
+  }
+  if (before && context.body.custom === undefined) return
+  const definitions = await ownFieldsOf(context, realEstateItemFields)
+  const { custom, errors } = readOwnValues(context, definitions, asObject(context.body.custom), before?.custom)
+  if (Object.keys(errors).length) throw invalid(errors)
+  values.custom = custom
+}
+
+const soldOf = async (context: Context, id: number) => {
+  const [found] = await context.db
+    .select({ quantity: sold(context).mapWith(Number) })
+    .from(units)
+    .where(eq(units.id, id))
+  return found.quantity
+}
+
+/** Others change these while a form is open, so it sends them only if they were changed in it. */
+const standing = ['stock', 'availability_status']
+const written = unitFields.map(({ key }) => key) as (keyof UnitRow)[]
+
+// prettier-ignore
+const filters = [
+  'id', 'type', 'payment_type', 'purpose', 'parent_type', 'area_name', 'rent_type', 'levels_count', 'rooms_count',
+  'toilets_count', 'finishing_type', 'legal_position',
+] as const
+
+const unitResource = resource(unitsPath, unitRecord, {
+  fields: written,
+  clearedWhenMissing: written.filter(name => !standing.includes(name)),
+  search: ['code'],
+  filters,
+  where: {
+    project_id: (id, { query }) => (isTruthy(query.project_nostrict) ? undefined : equals(units.project_id, id)),
+    code: code => matches([units.code], code),
+    sale_type: type => (type === '' || type === null ? undefined : equals(units.is_rent, type)),
+    price_range: within(units.price, sliderEnds.price_range),
+    area_size: within(units.area_size, sliderEnds.area_size),
+    availability_status: (given, context) =>
+      asList(given).length ? sql`${availability(context)} in ${asList(given).map(String)}` : undefined,
+    has_stock: (wanted, context) => (isTruthy(wanted) ? sql`${left(context)} > 0` : undefined),
+    holder_name: (name, context) =>
+      and(matches([units.holder_name], name), name ? withReadContacts(context) : undefined),
+    custom: byOwnValues(realEstateItemFields, units.custom),
+  },
+  sheet,
+  rangedExport: 'GET',
+  rights: {
+    view: viewing,
+    create: 'real_estates_project_items_modify',
+    update: 'real_estates_project_items_modify',
+    delete: 'real_estates_project_items_modify',
+  },
+  complete,
+  check: async (context, values, before) => ({
+    ...unitFaults(values),
+    ...(await faultOfCustomer(context, values, before)),
+  }),
+  async saved(context, { id, area_name }, body) {
+    await attachFiles(context, { type: units, id }, body.attachments_ids)
+    await nameAreas(context, [area_name])
+  },
+})
+
+/** The form sends its files along, and so posts a change too. */
+const served = unitResource.map((endpoint): Endpoint => {
+  if (endpoint.method === 'PUT' && endpoint.path === `${unitsPath}/{id}`) return { ...endpoint, method: 'POST' }
+  const isExport = endpoint.path.endsWith('/export')
+  return endpoint.method === 'GET' && !isExport ? alsoForPickers(endpoint, [...shortUnitNames]) : endpoint
+})
+
+/** The same units under the address of their project, which for a form is the one that it has chosen. */
+const ofProject = (endpoint: Endpoint): Endpoint => ({
+  ...endpoint,
+  path: endpoint.path.replace(unitsPath, 'modules/real-estates/projects/{project_id}/items'),
+  answer(context) {
+    const { project_id } = context.params
+    if (endpoint.method === 'POST') Object.assign(context.body, { project_id })
+    return endpoint.answer(
+      endpoint.method === 'GET' ? { ...context, query: { ...context.query, project_id } } : context,
+    )
+  },
+})
+
+const itemFields = ownFieldEndpoints(`${unitsPath}/fields`, realEstateItemFields, {
+  can: 'real_estates_modify_item_fields',
+}).map((endpoint): Endpoint =>
+  endpoint.method === 'GET' ? { ...endpoint, app: ['common', 'real_estates'] } : endpoint,
+)
+
+export default [...served, ...served.filter(({ path }) => !path.endsWith('/export')).map(ofProject), ...itemFields]
