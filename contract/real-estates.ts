@@ -6,9 +6,10 @@ interface Choices<Value extends string = string> {
   textOf: (value: string) => string
 }
 
+/** Their texts are those of real estate, under the values after a prefix. */
 const choices = <const Value extends string>(prefix: string, ...values: [Value, ...Value[]]): Choices<Value> => ({
   values,
-  textOf: value => prefix + value,
+  textOf: value => `real_estates.${prefix}${value}`,
 })
 
 const floorTexts: Record<string, string> = {
@@ -21,38 +22,31 @@ const floors = {
   textOf: (floor: string) => floorTexts[floor] ?? floor,
 }
 
-const legalPositions = choices(
-  'real_estates.legal_',
-  'registered',
-  'registerable',
-  'reconciled',
-  'reconciliation',
-  'unlicensed',
-)
+const legalPositions = choices('legal_', 'registered', 'registerable', 'reconciled', 'reconciliation', 'unlicensed')
 
 // prettier-ignore
 export const unitChoices = {
-  parent_type: choices('real_estates.parent_', 'people', 'project'),
+  parent_type: choices('parent_', 'people', 'project'),
   type: choices(
-    'real_estates.', 'flat', 'duplex', 'house', 'hotel_apartment', 'villa', 'land', 'roof', 'penthouse', 'basement',
+    '', 'flat', 'duplex', 'house', 'hotel_apartment', 'villa', 'land', 'roof', 'penthouse', 'basement',
     'gas_station', 'hotel', 'farm', 'gallery', 'shop', 'other',
   ),
-  purpose: choices('real_estates.', 'commercial', 'administrative', 'residential', 'general_purpose'),
-  availability_status: choices('real_estates.', 'available', 'not_available', 'delayed', 'booked', 'delivered'),
-  payment_type: choices('shared.', 'cash', 'installment'),
-  finishing_type: choices('real_estates.finishing_', 'bricks', 'semi_finish', 'luxe', 'high_luxe', 'super_luxe', 'company'),
+  purpose: choices('', 'commercial', 'administrative', 'residential', 'general_purpose'),
+  availability_status: choices('', 'available', 'not_available', 'delayed', 'booked', 'delivered'),
+  payment_type: { ...choices('', 'cash', 'installment'), textOf: (type: string) => `shared.${type}` },
+  finishing_type: choices('finishing_', 'bricks', 'semi_finish', 'luxe', 'high_luxe', 'super_luxe', 'company'),
   legal_position: legalPositions,
   roof_legal_position: legalPositions,
-  reconciliation_type: choices('real_estates.', 'legal', 'reconciled', 'unlicensed'),
-  direction_type: choices('real_estates.direction_type_', 'frontal', 'backward', 'tribal', 'maritime'),
+  reconciliation_type: choices('', 'legal', 'reconciled', 'unlicensed'),
+  direction_type: choices('direction_type_', 'frontal', 'backward', 'tribal', 'maritime'),
   view: choices(
-    'real_estates.views_', 'none', 'garden', 'narrow_garden', 'street', 'park', 'wide_garden', 'services', 'stream',
+    'views_', 'none', 'garden', 'narrow_garden', 'street', 'park', 'wide_garden', 'services', 'stream',
   ),
-  villa_type: choices('real_estates.', 'normal_villa', 'private_villa'),
+  villa_type: choices('', 'normal_villa', 'private_villa'),
   floor1: floors,
   floor2: floors,
-  rent_type: choices('real_estates.rent_', 'furnished', 'semi_furnished', 'new_law', 'old_law', 'other'),
-  rent_target: choices('real_estates.', 'individuals', 'investors'),
+  rent_type: choices('rent_', 'furnished', 'semi_furnished', 'new_law', 'old_law', 'other'),
+  rent_target: choices('', 'individuals', 'investors'),
 } satisfies Record<string, Choices>
 
 export type ChoiceField = keyof typeof unitChoices
@@ -106,6 +100,31 @@ const text = (...keys: string[]) => of(undefined, keys)
 const flag = (...keys: string[]) => of('flag', keys)
 const when = (shown: UnitField['shown'], fields: UnitField[]) => fields.map(field => ({ ...field, shown }))
 const required = (fields: UnitField[]) => fields.map(field => ({ ...field, required: true }))
+
+/** Where the label of a field does not bear its name. */
+export const realEstateFieldLabels: Record<string, string> = {
+  parent_type: 'real_estates.item_parent_type',
+  is_rent: 'real_estates.sale_type',
+  floor1: 'real_estates.first_floor',
+  floor_size: 'real_estates.first_floor_size',
+  floor2: 'real_estates.second_floor',
+  floor2_size: 'real_estates.second_floor_size',
+  finishing_type: 'real_estates.finishing',
+  is_public_contact_info: 'real_estates.contact_info_visibility',
+  is_immediate_delivery: 'real_estates.is_immediate_delivery',
+}
+
+const otherLabels: Record<string, string> = {
+  project_id: 'real_estates.project',
+  customer_id: 'real_estates.owner_customer',
+  view: 'real_estates.views',
+}
+const sharedLabels = ['payment_type', 'delivery_date', 'stock', 'commission', 'location', 'notes']
+
+export const unitLabel = (field: string) =>
+  realEstateFieldLabels[field] ??
+  otherLabels[field] ??
+  (sharedLabels.includes(field) ? `shared.${field}` : `real_estates.${field}`)
 
 /** The form's sections with their fields, in the order in which everybody reads them. */
 export const unitSections = {

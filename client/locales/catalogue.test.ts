@@ -1,5 +1,6 @@
 import { apiFolderNamespace, appPermissionKeys, appRegistry } from '@contract/apps'
 import { models_translations } from '@contract/models'
+import { unitChoices, unitExportColumns, unitFields, unitLabel } from '@contract/real-estates'
 import { settingDefinitions } from '@contract/settings'
 import { expect, it } from 'vitest'
 import { datePresets } from '@/components/date/presets'
@@ -50,6 +51,10 @@ const composed: Record<string, string[]> = {
     ...appPermissionKeys(app).map(key => `${apiFolderNamespace(app.key)}.${key}`),
   ]),
   'contract/models.ts': Object.values(models_translations).map(String),
+  'contract/real-estates.ts': [
+    ...Object.values(unitChoices).flatMap(({ values, textOf }) => values.map(textOf).filter(key => key.includes('.'))),
+    ...[...unitFields.map(({ key }) => key), ...unitExportColumns].map(unitLabel),
+  ],
   'components/date/presets.ts': datePresets(['default', 'quarterly']).map(({ label }) => label),
   'core/helpers/contracts.ts': contractTypeOptions().map(({ value }) => `crm.contract_type_${value}`),
   'modules/tenancy/pages/Installing.vue': ['installing_your_app', 'app_installation_completed'].flatMap(name => [
