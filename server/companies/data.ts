@@ -5,6 +5,7 @@ import { claimFolder } from '../core/folder'
 import '../modules'
 import { seedCentral } from '../modules/central'
 import { serverSettings } from '../settings'
+import { awaitOtherStarts } from './alone'
 
 /** The database that the settings name, in line with this version. `answer` serves commands while it is held. */
 export const openData = async (
@@ -16,6 +17,9 @@ export const openData = async (
   const folder = join(DATA_DIR, 'database')
   if (!DATABASE_URL && !existsSync(folder)) tell?.(`Making the database in ${folder} ...`)
   const database = await openDatabase(DATABASE_URL || folder)
-  await database.system(seedCentral)
+  await database.system(async db => {
+    await awaitOtherStarts(db)
+    await seedCentral(db)
+  })
   return database
 }

@@ -1,4 +1,4 @@
-import { eq, sql } from 'drizzle-orm'
+import { eq } from 'drizzle-orm'
 import { asOwner } from '../core/callers'
 import type { Context } from '../core/context'
 import type { Database, Db } from '../core/database'
@@ -18,6 +18,7 @@ import sales from '../modules/sales'
 import { rightsOf } from '../modules/team/rights'
 import { members, permissionSets } from '../modules/team/tables'
 import type { ServerSettings } from '../settings'
+import { awaitOtherStarts } from './alone'
 import { actor } from './actor'
 import { newPassword, storeCompany } from './add'
 
@@ -116,9 +117,7 @@ export const seedFirstCompany = async (
   const [ownerHash, sampleHash] = await Promise.all(passwords.map(password => hashPassword(password)))
   let made = false
   await allOrNothing(database, async (db, database) => {
-    // Another server may have begun at the same moment; this one waits for it.
-    await db.execute(sql`select set_config('statement_timeout', '0', true), set_config('lock_timeout', '0', true)`)
-    await db.execute(sql`select pg_advisory_xact_lock(hashtext('first company'))`)
+    await awaitOtherStarts(db)
     if (!(made = await isEmpty(db))) return
     const tenant = await storeCompany(db, {
       subdomain,
