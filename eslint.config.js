@@ -22,7 +22,10 @@ export default tseslint.config(
       'no-restricted-syntax': [
         'error',
         { selector: 'SpreadElement > ObjectExpression', message: 'Write its fields into the object around it.' },
-        { selector: 'SpreadElement > ArrayExpression', message: 'Write its entries into the list around it.' },
+        {
+          selector: ':matches(SpreadElement, SpreadElement > TSAsExpression) > ArrayExpression',
+          message: 'Write its entries into the list around it.',
+        },
       ],
     },
   },

@@ -6,8 +6,15 @@ export const maritalStatuses = ['single', 'married', 'divorced', 'widowed'] as c
 export const enlistmentStatuses = ['completed', 'exempted', 'postponed', 'serving', 'not_required'] as const
 export const drivingLicenses = ['none', 'private', 'professional', 'motorcycle'] as const
 export const educationalQualifications = [
-  ...(['none', 'primary', 'preparatory', 'secondary', 'diploma'] as const),
-  ...(['bachelor', 'master', 'doctorate', 'other'] as const),
+  'none',
+  'primary',
+  'preparatory',
+  'secondary',
+  'diploma',
+  'bachelor',
+  'master',
+  'doctorate',
+  'other',
 ] as const
 
 export const hrContractTypes = ['permanent', 'fixed_term', 'part_time', 'training'] as const
@@ -15,11 +22,25 @@ export type HrContractType = (typeof hrContractTypes)[number]
 
 /** What is paid and taken off each month, and where to: only for those who may see what people earn. */
 export const payFields = [
-  ...(['basic_salary_amount', 'commission_amount', 'transportation_allowance_amount'] as const),
-  ...(['call_allowance_amount', 'bonus_amount', 'reward_amount', 'incentives_amount'] as const),
-  ...(['tax_amount', 'social_insurance_amount', 'penalty_total_amount', 'loan_amount'] as const),
-  ...(['overtime_rate', 'holidays_hours_rate', 'yearly_increase', 'salary_items_values'] as const),
-  ...(['bank_name', 'bank_branch', 'bank_account', 'bank_iban'] as const),
+  'basic_salary_amount',
+  'commission_amount',
+  'transportation_allowance_amount',
+  'call_allowance_amount',
+  'bonus_amount',
+  'reward_amount',
+  'incentives_amount',
+  'tax_amount',
+  'social_insurance_amount',
+  'penalty_total_amount',
+  'loan_amount',
+  'overtime_rate',
+  'holidays_hours_rate',
+  'yearly_increase',
+  'salary_items_values',
+  'bank_name',
+  'bank_branch',
+  'bank_account',
+  'bank_iban',
 ] as const
 
 export const executionStatuses = ['pending', 'approved', 'declined'] as const

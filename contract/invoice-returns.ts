@@ -3,9 +3,15 @@ import { minorUnits } from './money'
 import { exactSum, numberOrZero } from './values'
 
 const amountNames = [
-  ...(['subtotal', 'discount', 'total_discount_amount', 'taxes', 'extra_tax_amount'] as const),
-  ...(['shipping_cost', 'total', 'total_cost'] as const),
-]
+  'subtotal',
+  'discount',
+  'total_discount_amount',
+  'taxes',
+  'extra_tax_amount',
+  'shipping_cost',
+  'total',
+  'total_cost',
+] as const
 export type Amounts = Record<(typeof amountNames)[number], number>
 
 type Sums = Omit<Amounts, 'subtotal' | 'discount' | 'total_cost'>

@@ -4,14 +4,24 @@ import { exactSum, numberOrZero } from './values'
 // A month's pay as form, payslip, server, export and reports reckon it.
 
 export const salaryAdditionFields = [
-  ...(['commission_amount', 'transportation_allowance_amount', 'call_allowance_amount'] as const),
-  ...(['bonus_amount', 'reward_amount', 'incentives_amount'] as const),
-  ...(['work_nature_allowance_amount', 'travel_allowance_amount', 'overtime_amount'] as const),
+  'commission_amount',
+  'transportation_allowance_amount',
+  'call_allowance_amount',
+  'bonus_amount',
+  'reward_amount',
+  'incentives_amount',
+  'work_nature_allowance_amount',
+  'travel_allowance_amount',
+  'overtime_amount',
 ] as const
 
 export const salaryDeductionFields = [
-  ...(['tax_amount', 'social_insurance_amount', 'penalty_total_amount'] as const),
-  ...(['loan_amount', 'delay_penalty_amount', 'hire_month_sub'] as const),
+  'tax_amount',
+  'social_insurance_amount',
+  'penalty_total_amount',
+  'loan_amount',
+  'delay_penalty_amount',
+  'hire_month_sub',
 ] as const
 
 /** All that HR can enter. The last three tell how insurance and tax came about, and are in no sum. */
@@ -19,7 +29,9 @@ export const salaryAmountFields = [
   'basic_salary_amount',
   ...salaryAdditionFields,
   ...salaryDeductionFields,
-  ...(['insurance_wage', 'insurance_company_share', 'tax_base'] as const),
+  'insurance_wage',
+  'insurance_company_share',
+  'tax_base',
 ] as const
 
 export type SalaryAmountField = (typeof salaryAmountFields)[number]

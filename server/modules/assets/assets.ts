@@ -15,11 +15,25 @@ import { texts } from './texts'
 const path = 'modules/ams/assets'
 
 const fields = [
-  ...(['name', 'category', 'brand', 'model', 'quantity', 'price', 'purchase_date', 'service_start_date'] as const),
-  ...(['lifetime', 'maintenance_member_id', 'main_account_id', 'cash_account_id', 'salvage_amount'] as const),
-  ...(['depreciation_method', 'depreciation_value', 'depreciation_end_date'] as const),
-  ...(['depreciation_unit_name', 'depreciation_unit_total'] as const),
-]
+  'name',
+  'category',
+  'brand',
+  'model',
+  'quantity',
+  'price',
+  'purchase_date',
+  'service_start_date',
+  'lifetime',
+  'maintenance_member_id',
+  'main_account_id',
+  'cash_account_id',
+  'salvage_amount',
+  'depreciation_method',
+  'depreciation_value',
+  'depreciation_end_date',
+  'depreciation_unit_name',
+  'depreciation_unit_total',
+] as const
 
 const complete = async (context: Context, values: Partial<AssetRow>, before?: Partial<AssetRow>) => {
   await holdBooks(context)

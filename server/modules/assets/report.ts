@@ -10,9 +10,15 @@ import { latestPriceOf, stateOf } from './record'
 import { assetDeprecations, assetOperations, assets } from './tables'
 
 const amounts = [
-  ...(['purchase_price', 'additions', 'discounts', 'current_value_before_dep'] as const),
-  ...(['dep_balance_before', 'dep_periodic', 'dep_total', 'asset_current_value'] as const),
-]
+  'purchase_price',
+  'additions',
+  'discounts',
+  'current_value_before_dep',
+  'dep_balance_before',
+  'dep_periodic',
+  'dep_total',
+  'asset_current_value',
+] as const
 
 type Row = Record<(typeof amounts)[number], number> & {
   id: number

@@ -53,8 +53,18 @@ const templates = (start: string, months: string, billing: string) => ({
 })
 
 const types: ContractType[] = [
-  ...(['general', 'financing', 'general', 'marketing', 'real_estate_down_payment', 'general'] as const),
-  ...(['financing', 'general', 'real_estate_down_payment', 'marketing', 'general', 'general'] as const),
+  'general',
+  'financing',
+  'general',
+  'marketing',
+  'real_estate_down_payment',
+  'general',
+  'financing',
+  'general',
+  'real_estate_down_payment',
+  'marketing',
+  'general',
+  'general',
 ]
 
 export const sample = async ({ db, as, grant, memberId, daysAgo, pick }: Seeding) => {

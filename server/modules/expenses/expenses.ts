@@ -53,8 +53,16 @@ const ofAdmins = { own: 'admin', all: 'admin' } as const
 export default resource(expensesPath, expenseRecord, {
   app: 'expenses',
   fields: [
-    ...(['amount', 'date', 'is_draft', 'category_id', 'subcategory_id'] as const),
-    ...(['customer_id', 'supplier_id', 'expense_member_id', 'location', 'notes'] as const),
+    'amount',
+    'date',
+    'is_draft',
+    'category_id',
+    'subcategory_id',
+    'customer_id',
+    'supplier_id',
+    'expense_member_id',
+    'location',
+    'notes',
   ],
   member: 'member_id',
   rights: { view: ofAdmins, create: 'common_expenses_create', update: ofAdmins, delete: ofAdmins },

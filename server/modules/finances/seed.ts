@@ -10,10 +10,19 @@ const finances = 'modules/general-finances'
 export const sample = async ({ context, db, as, grant, daysAgo, monthly, random, branches, memberId }: Seeding) => {
   await grant('youssef', {
     'general-finances': [
-      ...(['gf_view_payments', 'gf_modify_payments', 'gf_view_revenues', 'gf_modify_revenues'] as const),
-      ...(['gf_view_expenses', 'gf_modify_expenses', 'gf_view_reports'] as const),
-      ...(['common_view_treasuries', 'common_create_treasuries', 'common_update_treasuries'] as const),
-      ...(['common_view_bank_accounts', 'common_create_bank_accounts', 'common_update_bank_accounts'] as const),
+      'gf_view_payments',
+      'gf_modify_payments',
+      'gf_view_revenues',
+      'gf_modify_revenues',
+      'gf_view_expenses',
+      'gf_modify_expenses',
+      'gf_view_reports',
+      'common_view_treasuries',
+      'common_create_treasuries',
+      'common_update_treasuries',
+      'common_view_bank_accounts',
+      'common_create_bank_accounts',
+      'common_update_bank_accounts',
     ],
   })
   const [cairo, alexandria] = branches

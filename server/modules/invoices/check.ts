@@ -105,8 +105,12 @@ const seller: Step = async (context, { member_id, sales_order_id }, before) => {
 }
 
 const entered = [
-  ...(['tax_value', 'discount_value', 'total_discount_value', 'currency_shipping_cost', 'down_payment'] as const),
-]
+  'tax_value',
+  'discount_value',
+  'total_discount_value',
+  'currency_shipping_cost',
+  'down_payment',
+] as const
 
 const drawnSignature = /^data:image\/(png|jpeg);base64,[\w+/=]{1,400000}$/
 

@@ -50,8 +50,18 @@ type Planned = { scheduled_payments: { revenue_id: number | null }[] }
 
 /** A document as other records carry it: enough to name it and to open it. */
 export const shortInvoice = only(record(invoices), [
-  ...(['id', 'model_name', 'type', 'branch_id', 'display_id', 'invoice_date', 'is_draft', 'is_canceled'] as const),
-  ...(['to_name', 'currency', 'currency_total', 'total'] as const),
+  'id',
+  'model_name',
+  'type',
+  'branch_id',
+  'display_id',
+  'invoice_date',
+  'is_draft',
+  'is_canceled',
+  'to_name',
+  'currency',
+  'currency_total',
+  'total',
 ])
 
 export const invoiceRecord = record(invoices, {

@@ -19,8 +19,20 @@ const { contacts, area, country, state } = customerRecord.fields
 
 /** What those who meet learn of each other: nothing that the company notes about them, and of own fields only the portal's. */
 const participantCard = only(record(customers, { contacts, area, country, state, custom: portalValues }), [
-  ...(['id', 'created_at', 'company_name', 'root_type', 'country', 'state', 'area', 'contacts', 'custom'] as const),
-  ...(['location', 'address', 'gender', 'website', 'birthday'] as const),
+  'id',
+  'created_at',
+  'company_name',
+  'root_type',
+  'country',
+  'state',
+  'area',
+  'contacts',
+  'custom',
+  'location',
+  'address',
+  'gender',
+  'website',
+  'birthday',
 ])
 
 const portalRecord = record(meetings, {

@@ -23,8 +23,17 @@ const contractedEmployee = only(
     basic_salary_amount: basicSalary,
   }),
   [
-    ...(['id', 'name', 'title', 'member', 'department'] as const),
-    ...(['code', 'job_title', 'hire_date', 'national_id', 'home_address', 'basic_salary_amount'] as const),
+    'id',
+    'name',
+    'title',
+    'member',
+    'department',
+    'code',
+    'job_title',
+    'hire_date',
+    'national_id',
+    'home_address',
+    'basic_salary_amount',
   ],
 )
 

@@ -7,8 +7,16 @@ import { hrPath } from './organization'
 import { departments, employees, hrBranches } from './tables'
 
 const personal = [
-  ...(['name', 'code', 'job_title', 'hire_date', 'birthday'] as const),
-  ...(['nationality', 'national_id', 'passport_number', 'phone_number', 'home_address'] as const),
+  'name',
+  'code',
+  'job_title',
+  'hire_date',
+  'birthday',
+  'nationality',
+  'national_id',
+  'passport_number',
+  'phone_number',
+  'home_address',
 ] as const
 const paid = [
   'basic_salary_amount',

@@ -10,13 +10,26 @@ const asking: PermissionKey[] = ['hr_view_attendance_orders', 'hr_view_loan_orde
 /** Everything of this app but what takes an administrator. */
 const personnel: PermissionKey[] = [
   ...asking,
-  ...(['hr_view_employees', 'hr_view_departments', 'hr_view_employee_custodies'] as const),
-  ...(['hr_view_attendance_shifts', 'hr_view_penalty_types', 'hr_view_salary_penalties'] as const),
-  ...(['hr_create_attendance_orders_all', 'hr_delete_attendance_orders', 'hr_execute_absences'] as const),
-  ...(['hr_create_loan_orders_all', 'hr_delete_loan_orders', 'hr_modify_job_titles'] as const),
-  ...(['hr_view_employee_salaries', 'hr_update_employee_salaries', 'hr_view_salary_tax_groups'] as const),
-  ...(['hr_view_contracts', 'hr_delete_contracts', 'hr_modify_contract_fields'] as const),
-  ...(['hr_view_contract_templates', 'hr_delete_templates'] as const),
+  'hr_view_employees',
+  'hr_view_departments',
+  'hr_view_employee_custodies',
+  'hr_view_attendance_shifts',
+  'hr_view_penalty_types',
+  'hr_view_salary_penalties',
+  'hr_create_attendance_orders_all',
+  'hr_delete_attendance_orders',
+  'hr_execute_absences',
+  'hr_create_loan_orders_all',
+  'hr_delete_loan_orders',
+  'hr_modify_job_titles',
+  'hr_view_employee_salaries',
+  'hr_update_employee_salaries',
+  'hr_view_salary_tax_groups',
+  'hr_view_contracts',
+  'hr_delete_contracts',
+  'hr_modify_contract_fields',
+  'hr_view_contract_templates',
+  'hr_delete_templates',
 ]
 
 const branches = [

@@ -49,9 +49,13 @@ const hasPaidAdvance = (invoice?: InvoiceRow) =>
   Boolean(invoice && stateOf(invoice) === 'open' && invoice.adv_payment_paid && invoice.adv_payment_amount > 0)
 
 const advanceFields = [
-  ...(['percentage_adv_payment', 'adv_payment_value', 'adv_payment_amount', 'currency_adv_payment'] as const),
-  ...(['adv_payment_paid', 'adv_payment_details'] as const),
-]
+  'percentage_adv_payment',
+  'adv_payment_value',
+  'adv_payment_amount',
+  'currency_adv_payment',
+  'adv_payment_paid',
+  'adv_payment_details',
+] as const
 
 const readAdvance = async (context: Context, sent: unknown) => {
   const { check_number, ...chosen } = asObject(sent)

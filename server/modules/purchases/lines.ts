@@ -31,8 +31,16 @@ const checkLine = (_: Context, line: PurchaseLine) => {
 export const documentLines = (table: LineTable) =>
   linesOf(table, 'invoice_id', {
     fields: [
-      ...(['item_id', 'name', 'description', 'expires_at', 'price', 'quantity'] as const),
-      ...(['percentage_discount', 'discount_value', 'percentage_tax', 'tax_value'] as const),
+      'item_id',
+      'name',
+      'description',
+      'expires_at',
+      'price',
+      'quantity',
+      'percentage_discount',
+      'discount_value',
+      'percentage_tax',
+      'tax_value',
     ],
     required: true,
     check: checkLine,
@@ -57,10 +65,11 @@ export const completeLines = async (context: Context, { currency_rate: rate }: D
 /** A document's sums. What was typed in money is kept as it can be paid. */
 export const completeTotals = async (context: Context, document: DocumentRow, lines: PurchaseLine[]) => {
   const inMoney = [
-    ...(['shipping_cost', 'other_cost'] as const),
+    'shipping_cost',
+    'other_cost',
     ...(document.percentage_discount ? [] : (['discount_value'] as const)),
     ...(document.percentage_adv_payment ? [] : (['adv_payment_value'] as const)),
-  ]
+  ] as const
   for (const name of inMoney) document[name] = roundMoney(document[name], document.currency)
   Object.assign(document, purchaseTotals(document, lines, await baseCurrency(context)))
 }

@@ -44,15 +44,28 @@ const purchases: [days: number, supplier: number, paid: number][] = [
 ]
 
 const buying: PermissionKey[] = [
-  ...(['pms_invoices_view', 'pms_invoices_create', 'pms_invoices_update', 'pms_supplier_payments_view'] as const),
-  ...(['pms_purchase_orders_view', 'pms_purchase_orders_create', 'pms_purchase_orders_update'] as const),
-  ...(['pms_bounce_invoices_view', 'pms_bounce_invoices_create', 'pms_bounce_invoices_update'] as const),
-  ...(['pms_view_requests', 'pms_view_reports', 'pms_view_others_reports'] as const),
+  'pms_invoices_view',
+  'pms_invoices_create',
+  'pms_invoices_update',
+  'pms_supplier_payments_view',
+  'pms_purchase_orders_view',
+  'pms_purchase_orders_create',
+  'pms_purchase_orders_update',
+  'pms_bounce_invoices_view',
+  'pms_bounce_invoices_create',
+  'pms_bounce_invoices_update',
+  'pms_view_requests',
+  'pms_view_reports',
+  'pms_view_others_reports',
 ]
 /** The storekeeper's part: what is needed, and the orders that bring it. */
 const supplying: PermissionKey[] = [
-  ...(['pms_view_requests', 'pms_create_requests', 'pms_update_requests'] as const),
-  ...(['pms_purchase_orders_view', 'pms_purchase_orders_create', 'pms_purchase_orders_update'] as const),
+  'pms_view_requests',
+  'pms_create_requests',
+  'pms_update_requests',
+  'pms_purchase_orders_view',
+  'pms_purchase_orders_create',
+  'pms_purchase_orders_update',
 ]
 
 export const sample = async ({ context, db, as, grant, memberId, daysAgo, random, branches }: Seeding) => {

@@ -41,8 +41,10 @@ const selling: PermissionKey[] = [
   'common_sales_orders_update',
 ]
 const leading: PermissionKey[] = [
-  ...(['common_sales_orders_delete', 'common_sales_offers_create'] as const),
-  ...(['common_sales_costs_view', 'common_sales_costs_create'] as const),
+  'common_sales_orders_delete',
+  'common_sales_offers_create',
+  'common_sales_costs_view',
+  'common_sales_costs_create',
 ]
 
 export const sample = async ({

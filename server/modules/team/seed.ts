@@ -29,8 +29,13 @@ const rights: Record<string, Record<string, PermissionKey[]>> = {
   Finance: { common: ['common_update_customers', 'common_modify_currency_exchange_rates'] },
   'Human Resources': {
     common: [
-      ...(['team_view_other_members', 'team_create_other_members', 'team_update_other_members'] as const),
-      ...(['team_create_members', 'team_view_teams', 'team_create_teams', 'team_update_teams'] as const),
+      'team_view_other_members',
+      'team_create_other_members',
+      'team_update_other_members',
+      'team_create_members',
+      'team_view_teams',
+      'team_create_teams',
+      'team_update_teams',
     ],
   },
   Warehouse: { common: [] },

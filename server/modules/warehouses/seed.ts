@@ -21,7 +21,9 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, branches }: See
   await grant('tarek', {
     wsm: [
       ...wsmTransactionTypes.map(transactionRight),
-      ...(['wsm_view_warehouses_items', 'wsm_view_transactions_costs', 'wsm_view_reports'] as const),
+      'wsm_view_warehouses_items',
+      'wsm_view_transactions_costs',
+      'wsm_view_reports',
     ],
   })
   await grant('youssef', { wsm: ['wsm_view_reports', 'wsm_view_transactions_costs'] })

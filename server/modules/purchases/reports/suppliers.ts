@@ -47,8 +47,10 @@ export const supplierBalance = report(
 )
 
 const itemFigures = [
-  ...(['total_invoices_amount', 'total_invoices_qty'] as const),
-  ...(['total_bounce_invoices_qty', 'total_bounce_invoices_amount'] as const),
+  'total_invoices_amount',
+  'total_invoices_qty',
+  'total_bounce_invoices_qty',
+  'total_bounce_invoices_amount',
 ] as const
 
 export const supplierItemStats = report(
@@ -75,12 +77,12 @@ const bySupplier = (scope: ReportScope, kind: Kind) => {
 }
 
 const supplierFigures = [
-  ...(['pms_invoices_count', 'pms_invoices_sum_total', 'pms_invoices_items_sum_quantity'] as const),
-  ...([
-    'pms_bounce_invoices_count',
-    'pms_bounce_invoices_sum_total',
-    'pms_bounce_invoices_items_sum_quantity',
-  ] as const),
+  'pms_invoices_count',
+  'pms_invoices_sum_total',
+  'pms_invoices_items_sum_quantity',
+  'pms_bounce_invoices_count',
+  'pms_bounce_invoices_sum_total',
+  'pms_bounce_invoices_items_sum_quantity',
 ] as const
 
 export const supplierStats = report(
