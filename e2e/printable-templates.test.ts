@@ -8,7 +8,10 @@ import { load, openedBy, openPage, owner, plantedHandler } from './browser'
 import { serveWorkbench } from './workbench/serve'
 
 let bench: Awaited<ReturnType<typeof serveWorkbench>>
-beforeAll(async () => (bench = await serveWorkbench((await suite()).app)))
+beforeAll(async () => {
+  const { app, database } = await suite()
+  bench = await serveWorkbench(app, database)
+})
 afterAll(() => bench.stop())
 
 const items = Array.from({ length: 60 }, (_, index) => ({
