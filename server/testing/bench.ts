@@ -14,6 +14,7 @@ const misses: string[] = []
 
 interface Remarks {
   atMost?: number
+  atLeast?: number
   /** What it compares with, and whether that alone makes it a miss. */
   compared?: string
   missed?: boolean
@@ -23,18 +24,20 @@ export const print = (
   name: string,
   value: number,
   unit: string,
-  { atMost, compared = '', missed = false }: Remarks = {},
+  { atMost, atLeast, compared = '', missed = false }: Remarks = {},
 ) => {
-  const over = atMost !== undefined && value > atMost
-  const limit = atMost === undefined ? '' : `   ${over ? 'OVER' : 'within'} ${atMost} ${unit}`
+  const over = value > (atMost ?? Infinity)
+  const under = value < (atLeast ?? 0)
+  const verdict = over ? 'OVER' : under ? 'UNDER' : 'within'
+  const limit = atMost === undefined && atLeast === undefined ? '' : `   ${verdict} ${atMost ?? atLeast} ${unit}`
   const line = `  ${name.padEnd(64)}${value.toFixed(unit === 'ms' ? 1 : 0).padStart(8)} ${unit}${compared}${limit}`
   console.log(line)
-  if (over || missed) misses.push(line)
+  if (over || under || missed) misses.push(line)
 }
 
 /** The last words of a bench, so that nobody has to search its figures. */
 export const printMisses = () =>
-  console.log(misses.length ? `\nOVER their limits:\n${misses.join('\n')}` : '\nAll within their limits')
+  console.log(misses.length ? `\nOutside their limits:\n${misses.join('\n')}` : '\nAll within their limits')
 
 /**
  * Medians of 15 rounds, or of at least 3 where they are slow. The works take turns, so that whatever else the machine

@@ -36,7 +36,7 @@ export const keptSample = () => {
 }
 
 /** The same on a PostgreSQL server, for as long as the tests run there. */
-const sampleOnServer = async (server: string, prepared: string) => {
+export const sampleOnServer = async (server: string, prepared: string) => {
   const folder = await madeOnce(join(folderOfRun(), 'sample'), async DATA_DIR => {
     const DATABASE_URL = await newDatabase(server, prepared)
     await firstStart({ DATA_DIR, DATABASE_URL })

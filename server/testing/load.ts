@@ -1,0 +1,89 @@
+import { request, type Place } from '../../e2e/session'
+import { print } from './bench'
+import { copyData } from './data'
+import { dropDatabases, newDatabase } from './postgres'
+import { prepare } from './prepared'
+import { keptSample, sampleOnServer, samplePassword } from './sample'
+import { startSuite } from './start'
+
+/** What the browser asks for when somebody opens the home page, the invoices, the calls and the customers. */
+const everywhere = ['common/resources/notifications', 'common/resources/branches?page=1&per_page=300']
+const pages = [
+  everywhere,
+  [...everywhere, 'invoices/invoices?page=1&type=invoices&records_access_type=team_records'],
+  [
+    ...everywhere,
+    'crm/calls/fields',
+    'common/resources/customers/statuses',
+    'crm/targets/member',
+    'crm/calls?page=1&records_access_type=team_records',
+    'crm/delayed-actions?per_page=1',
+    'crm/scheduled-actions?per_page=1',
+  ],
+  [...everywhere, 'common/resources/customers?page=1'],
+]
+
+const people = 20
+const seconds = 10
+
+/** Twenty people who open one page after the other without a pause, spread over the processes as a proxy does. */
+const askWithoutPause = async (processes: Place[]) => {
+  const { tenant } = (await request(processes[0], 'central/tenants/demo')).tenant
+  const known = { 'tenant-key': tenant.public_key }
+  const { token: recaptcha } = await request(processes[0], 'auth/captcha', known, {})
+  const owner = { email: 'owner@demo.example', password: samplePassword, recaptcha }
+  const headers = { ...known, authorization: `Bearer ${await request(processes[0], 'auth/login', known, owner)}` }
+
+  const taken: number[] = []
+  let end = 0
+  const person = async (number: number) => {
+    for (let turn = number; performance.now() < end; turn++)
+      for (const path of pages[turn % pages.length]) {
+        const begun = performance.now()
+        const answer = await fetch(`${processes[turn % processes.length].address}/tenancy/modules/${path}`, { headers })
+        await answer.arrayBuffer()
+        if (!answer.ok) throw new Error(`${path}: ${answer.status}`)
+        taken.push(performance.now() - begun)
+      }
+  }
+  const all = (length: number) => Promise.all(Array.from({ length }, (_, number) => person(number)))
+  // The first requests compile what the later ones use.
+  end = performance.now() + 2000
+  await all(people)
+  taken.length = 0
+  end = performance.now() + seconds * 1000
+  await all(people)
+  return { persecond: taken.length / seconds, slow: taken.sort((a, b) => a - b)[Math.floor(taken.length * 0.95)] }
+}
+
+const measure = async (name: string, count: number, environment: Record<string, string>, atLeast: number) => {
+  const program = ['--import', 'tsx', 'server/main.ts']
+  const processes = await Promise.all(Array.from({ length: count }, () => startSuite(environment, program)))
+  try {
+    const { persecond, slow } = await askWithoutPause(processes)
+    print(`${name}: requests a second`, persecond, '/s', { atLeast })
+    print(`${name}: the slowest twentieth takes longer than`, slow, 'ms')
+  } finally {
+    await Promise.all(processes.map(one => one.stop()))
+  }
+}
+
+/** How much the suite bears: on the embedded database, or with `DATABASE_URL` by one, two and four processes there. */
+export const benchLoad = async () => {
+  const server = process.env.DATABASE_URL
+  if (!server) return measure('embedded', 1, { DATA_DIR: copyData(await keptSample()) }, 140)
+  const empty = await newDatabase(server)
+  await prepare(empty)
+  try {
+    const { folder, address } = await sampleOnServer(server, empty)
+    const shared = { DATA_DIR: copyData(folder), DATABASE_URL: address }
+    for (const [count, atLeast] of [
+      [1, 300],
+      [2, 490],
+      [4, 700],
+    ])
+      await measure(`${count} on PostgreSQL`, count, shared, atLeast)
+  } finally {
+    await dropDatabases(server, empty)
+  }
+}
