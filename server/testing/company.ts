@@ -39,6 +39,7 @@ const caller = (app: ReturnType<typeof createApp>, identity: Record<string, stri
     get: (path: string, more?: Record<string, string>) => send('GET', path, undefined, more),
     post: (path: string, body: unknown = {}, more?: Record<string, string>) => send('POST', path, body, more),
     put: (path: string, body: unknown = {}, more?: Record<string, string>) => send('PUT', path, body, more),
+    patch: (path: string, body: unknown = {}) => send('PATCH', path, body),
     /** The bytes of a download. */
     file: async (path: string, method = 'GET') =>
       (await app.request(`/tenancy/${path}`, { method, headers })).arrayBuffer(),

@@ -1,6 +1,7 @@
 import { asc, eq } from 'drizzle-orm'
 import type { Seeding } from '../../core/seeding'
 import { items } from '../items/tables'
+import { groups } from '../tasks/tables'
 
 const plannedCodes = 6
 
@@ -17,6 +18,7 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, random }: Seedi
     opsi: ['opsi_view_items', 'opsi_create_items', 'opsi_update_items', 'opsi_delete_items'],
     common: ['common_meetings_create'],
   })
+  await grant('mona', { 'task-management': ['tm_modify_tasks'] })
   await grant('tarek', { opsi: ['opsi_view_items_all', 'opsi_update_items_all'] })
 
   const mona = as('mona')
@@ -54,9 +56,11 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, random }: Seedi
     }
   }
 
+  const [{ id: group_id }] = await db.select({ id: groups.id }).from(groups).orderBy(asc(groups.id)).limit(1)
   for (const [title, days, status, results] of meetings) {
     const starts_at = daysAgo(days, 9)
-    const { id } = await mona.post('modules/common/meetings', { title, status, starts_at, results })
+    const { id, model_name: type } = await mona.post('modules/common/meetings', { title, status, starts_at, results })
+    if (!days) await mona.post('modules/tm/tasks', { name: 'Collect topics', group_id, taskable: { type, id } })
     for (const name of ['mona', 'karim', 'tarek'] as const) {
       const at = `modules/common/meetings/${id}/participants`
       const participant = await mona.post(at, { member_id: await memberId(name) })

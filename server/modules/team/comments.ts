@@ -3,7 +3,7 @@ import sanitizeHtml from 'sanitize-html'
 import type { Context } from '../../core/context'
 import type { Endpoint } from '../../core/endpoint'
 import { asIds } from '../../core/query'
-import { counted, linked, one, record, tie, type RecordFrom } from '../../core/record'
+import { counted, linked, one, record, tie, type Fields, type RecordFrom, type RecordType } from '../../core/record'
 import { forbidden } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { onVisibleRecords, opensRecords, visibleRecord } from '../../core/visible-record'
@@ -12,17 +12,17 @@ import { attachedFiles, attachFiles } from '../files/record'
 import { shortMember } from './members'
 import { commentTags, memberComments, members } from './tables'
 
-const commentRecord = record(memberComments, {
+const commentFields = {
   member: one('member_id', () => shortMember),
   tagged: linked(commentTags, 'comment_id', 'member_id', () => shortMember),
   files: attachedFiles(memberComments),
-})
+}
 
 /** For the records of a kind that has threads. */
 export const commentsCount = (type: string) =>
   counted(memberComments.commentable_id, eq(memberComments.commentable_type, type))
 
-export type MemberComment = RecordFrom<typeof commentRecord>
+export type MemberComment = RecordFrom<RecordType<typeof memberComments, typeof commentFields>>
 
 /** A thread is named by the record it is about: base64 of its id, "~~" and the class name of its kind. */
 const threadOf = async (context: Context) => {
@@ -47,8 +47,9 @@ export const ofThread = (model: string, id: number) =>
   and(eq(memberComments.commentable_type, model), eq(memberComments.commentable_id, id))
 
 interface Thread {
-  /** The notification view that opens the thread; its `context` is the record's id. */
-  component: string
+  /** The notification view that opens the thread, in the panel of the bell or as a `modal`; its `context` is the record's id. */
+  component?: string
+  modal?: string
   /** The members whose record it is. */
   concerned(context: Context, id: number): Promise<(number | null)[]>
 }
@@ -88,13 +89,13 @@ const tell = async (
     .select({ user_id: members.user_id })
     .from(members)
     .where(and(inArray(members.id, others), isNull(members.deleted_at)))
-  const component = threads.get(commentable_type)?.component
+  const { component, modal } = threads.get(commentable_type) ?? {}
   await notify(
     context,
     told.map(({ user_id }) => user_id),
     {
       body: `${member!.name}: ${plainText(body).slice(0, 200)}`,
-      ...(component && { action: { component, context: commentable_id } }),
+      ...((component || modal) && { action: { component, modal, context: commentable_id } }),
     },
   )
 }
@@ -103,35 +104,53 @@ const onlyOwn = ({ member }: Context, comment: { member_id?: number }) => {
   if (comment.member_id !== member!.id) throw forbidden()
 }
 
-const endpoints = resource('modules/team/comments/{signature}', commentRecord, {
-  for: 'person',
-  fields: ['body'],
-  scope: async context => {
-    const { commentable_type, commentable_id } = await threadOf(context)
-    return ofThread(commentable_type, commentable_id)
-  },
-  complete: async (context, values, before) => {
-    if (!before) Object.assign(values, await threadOf(context), { member_id: context.member!.id })
-  },
-  check: (context, _values, before) => {
-    if (before) onlyOwn(context, before)
-  },
-  saved: async (context, comment, { files_ids, tagged_member_ids }, before) => {
-    const { id } = comment
-    const [files, tagged] = [asIds(files_ids), asIds(tagged_member_ids)]
-    // The form for changes begins with empty lists, whatever the comment has.
-    if (!before || files.length) await attachFiles(context, { type: memberComments, id }, files)
-    const added = tagged.length ? await tag(context, id, tagged) : []
-    await tell(context, comment, before ? added : [...added, ...(await concernedBy(context, comment))])
-  },
-  remove: async (context, comment) => {
-    onlyOwn(context, comment)
-    await context.db.delete(memberComments).where(eq(memberComments.id, comment.id))
-  },
-})
-
 /** Comments carry files, so they are sent as forms, and forms are posted. */
 const posted = (endpoint: Endpoint): Endpoint =>
   endpoint.method === 'PUT' ? { ...endpoint, method: 'POST' } : endpoint
 
-export default endpoints.filter(({ path }) => !path.endsWith('{field}')).map(posted)
+type Place = Pick<CommentRow, 'commentable_type' | 'commentable_id'>
+
+interface ThreadOptions {
+  /** Further fields of a comment at this address. */
+  fields?: Fields
+  /** Its form for changes begins with the comment's files, so what it sends are all of them. */
+  sendsAllFiles?: boolean
+}
+
+/** The thread of a record under an address that says which record is meant. */
+export const threadAt = (
+  path: string,
+  placeOf: (context: Context) => Promise<Place>,
+  { fields = {}, sendsAllFiles = false }: ThreadOptions = {},
+) =>
+  resource(path, record(memberComments, { ...commentFields, ...fields }), {
+    for: 'person',
+    fields: ['body'],
+    scope: async context => {
+      const { commentable_type, commentable_id } = await placeOf(context)
+      return ofThread(commentable_type, commentable_id)
+    },
+    complete: async (context, values, before) => {
+      if (!before) Object.assign(values, await placeOf(context), { member_id: context.member!.id })
+    },
+    check: (context, _values, before) => {
+      if (before) onlyOwn(context, before)
+    },
+    saved: async (context, comment, { files_ids, tagged_member_ids }, before) => {
+      const { id } = comment
+      const [files, tagged] = [asIds(files_ids), asIds(tagged_member_ids)]
+      // Other forms for changes begin with empty lists, whatever the comment has.
+      if (!before || files.length || (sendsAllFiles && files_ids !== undefined))
+        await attachFiles(context, { type: memberComments, id }, files)
+      const added = tagged.length ? await tag(context, id, tagged) : []
+      await tell(context, comment, before ? added : [...added, ...(await concernedBy(context, comment))])
+    },
+    remove: async (context, comment) => {
+      onlyOwn(context, comment)
+      await context.db.delete(memberComments).where(eq(memberComments.id, comment.id))
+    },
+  })
+    .filter(({ path }) => !path.endsWith('{field}'))
+    .map(posted)
+
+export default threadAt('modules/team/comments/{signature}', threadOf)

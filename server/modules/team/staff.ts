@@ -22,7 +22,7 @@ const ofAccount = ({ db }: Context, columns: PgColumn[], text: string) =>
   inArray(members.user_id, db.select({ id: users.id }).from(users).where(matches(columns, text)))
 
 /** Each word may stand in another column: "Mona Sales" finds the saleswoman. */
-const search = (text: unknown, context: Context) =>
+export const searchMembers = (text: unknown, context: Context) =>
   and(
     ...asWords(text).map(word =>
       or(matches([members.title], word), ofAccount(context, [users.first_name, users.last_name, users.email], word)),
@@ -51,20 +51,22 @@ const withOneRight = (value: unknown) => {
   )
 }
 
-/** What a member can be tied to, for pickers of those who are, or are not yet. An app adds its own. */
+/** What a member can be tied to, for pickers of those who are, or are not yet. An app adds its own by `defineMemberRelation`. */
 const memberRelations: Record<string, SQL | undefined> = {
   branch: isNotNull(members.branch_id),
   permission_set: isNotNull(members.permission_set_id),
   teams: sql`${members.id} in (select member_id from ${teamMembers})`,
   filters: sql`${members.id} in (select member_id from ${memberFilters})`,
 }
+export const defineMemberRelation = (name: string, tied: SQL) => void (memberRelations[name] = tied)
+
 const related = (names: unknown) =>
   [...new Set(asList(names).map(String))].map(name =>
     Object.hasOwn(memberRelations, name) ? memberRelations[name] : sql`false`,
   )
 
 const where: ResourceOptions<typeof members>['where'] = {
-  search,
+  search: searchMembers,
   email: (text, context) => (text ? ofAccount(context, [users.email], text) : undefined),
   phone_number: (text, context) =>
     text ? ofAccount(context, [users.phone_number], String(text).replace(/[\s()-]/g, '')) : undefined,

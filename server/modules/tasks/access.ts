@@ -1,0 +1,91 @@
+import type { PermissionKey } from '@contract/apps'
+import { and, eq, or, sql, type SQL } from 'drizzle-orm'
+import type { Purpose } from '../../core/access'
+import { kindOf } from '../../core/columns'
+import type { Context } from '../../core/context'
+import type { Endpoint } from '../../core/endpoint'
+import type { Field } from '../../core/record'
+import { recordsToApprove } from '../approvals/record'
+import { withinFilters } from '../team/access'
+import { withOneApp } from '../team/staff'
+import { assignees, groupMembers, groups, projectMembers, projects, tasks } from './tables'
+
+export const app = 'task-management'
+
+export const worksHere = () => withOneApp([app])
+
+/** Whoever lacks the right to change these records is shown them only. */
+export const shownOnlyWithout =
+  (key: PermissionKey): Field<boolean> =>
+  ({ can }, rows) =>
+    rows.map(() => !can(key))
+
+const ifAllowed = ({ can }: Context, purpose: Purpose, key: PermissionKey) =>
+  purpose === 'update' && !can(key) ? sql`false` : undefined
+
+/** A project that names no members is everybody's. */
+const openProjects = ({ member, can }: Context) => {
+  if (!member) return sql`false`
+  if (member.is_owner || can('tm_view_projects')) return undefined
+  return or(
+    eq(projects.member_id, member.id),
+    sql`${projects.id} in (select project_id from ${projectMembers} where member_id = ${member.id})`,
+    sql`${projects.id} not in (select project_id from ${projectMembers})`,
+  )
+}
+
+export const seenProjects = (context: Context, purpose: Purpose = 'view') =>
+  and(openProjects(context), ifAllowed(context, purpose, 'tm_modify_projects'))
+
+const openGroups = (context: Context): SQL | undefined => {
+  const { member } = context
+  if (!member) return sql`false`
+  if (member.is_owner) return undefined
+  const seen = and(openProjects(context), withinFilters(context, projects))
+  return and(
+    seen && sql`${groups.project_id} in (select ${projects.id} from ${projects} where ${seen})`,
+    or(
+      groups.is_public,
+      eq(groups.member_id, member.id),
+      sql`${groups.id} in (select group_id from ${groupMembers} where member_id = ${member.id})`,
+    ),
+  )
+}
+
+export const seenGroups = (context: Context, purpose: Purpose = 'view') =>
+  and(openGroups(context), ifAllowed(context, purpose, 'tm_modify_task_groups'))
+
+export const assignedTo = (member: number) =>
+  sql`${tasks.id} in (select task_id from ${assignees} where member_id = ${member})`
+
+/** The one condition of board, lists, counts, reports and all that hangs on a task. An assignee works on his tasks without any right. */
+export const seenTasks = (context: Context, purpose: Purpose = 'view') => {
+  const { member, can } = context
+  if (!member) return sql`false`
+  const open = openGroups(context)
+  return and(
+    open &&
+      or(
+        sql`${tasks.group_id} in (select ${groups.id} from ${groups} where ${open})`,
+        eq(tasks.member_id, member.id),
+        assignedTo(member.id),
+        sql`${tasks.id} in ${recordsToApprove(context, kindOf(tasks))}`,
+      ),
+    purpose === 'update' && !can('tm_modify_tasks') ? assignedTo(member.id) : undefined,
+    withinFilters(context, tasks),
+  )
+}
+
+/** Pages list everything; pickers, which ask for no page, offer only what is still in use. */
+export const offeringActive = (endpoints: Endpoint[]) =>
+  endpoints.map(endpoint =>
+    endpoint.method === 'GET' && !endpoint.path.endsWith('}')
+      ? {
+          ...endpoint,
+          answer: (context: Context) => {
+            const { query } = context
+            return endpoint.answer('page' in query ? context : { ...context, query: { archived: 0, ...query } })
+          },
+        }
+      : endpoint,
+  )

@@ -1,0 +1,75 @@
+import { tasksOfAPage } from '@contract/tasks'
+import { and, asc, eq, sql, type SQL } from 'drizzle-orm'
+import { paging } from '../../core/answers'
+import { among } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { get } from '../../core/endpoint'
+import { dealt, idsOf } from '../../core/record'
+import { groupRecord, groupResource, inProject } from './groups'
+import { projectResource } from './projects'
+import { groups, tasks } from './tables'
+import { boardTaskRecord, taskResource } from './tasks'
+
+const path = 'modules/tm/tasks/grouped'
+
+const inOrder = [asc(tasks.order), asc(tasks.id)]
+
+/** Of the tasks only those that the filters leave; what is archived shows only where it is asked for. */
+const shownTasks = (context: Context) => {
+  const { project_id: _, ...filters } = context.query
+  return taskResource.listed({ ...context, query: { archived: 0, ...filters } })
+}
+
+const shownGroups = async (context: Context, project_id: number) => {
+  const { archived } = context.query
+  const active = !archived || archived === '0' ? eq(groups.archived, false) : undefined
+  return and(await groupResource.listed({ ...context, query: {} }), inProject(project_id), active)
+}
+
+/** The first tasks of each group, in one query for all of them. */
+const firstTasks = async (context: Context, ids: number[], where: SQL | undefined) => {
+  const { db } = context
+  const first = db
+    .select({ id: tasks.id })
+    .from(tasks)
+    .where(and(eq(tasks.group_id, groups.id), where))
+    .orderBy(...inOrder)
+    .limit(tasksOfAPage)
+    .as('first')
+  const found = await db
+    .select({ id: first.id })
+    .from(groups)
+    .innerJoinLateral(first, sql`true`)
+    .where(among(groups.id, ids))
+  return boardTaskRecord.select(context, among(tasks.id, idsOf(found)), inOrder)
+}
+
+/** The columns of a project's board with the first page of each. */
+const board = async (context: Context) => {
+  const { id } = await projectResource.row(context, context.query.project_id)
+  const columns = await groupRecord.select(context, await shownGroups(context, id), [asc(groups.order), asc(groups.id)])
+  const first = await firstTasks(context, idsOf(columns) as number[], await shownTasks(context))
+  const byGroup = dealt(
+    columns,
+    first.map(task => [task.group_id, task]),
+  )
+  return { data: columns.map((column, index) => ({ ...column, tasks: byGroup[index] })) }
+}
+
+export type BoardGroup = Awaited<ReturnType<typeof board>>['data'][number]
+
+/** A further page of one column. */
+const page = async (context: Context) => {
+  const group = await groupResource.row(context, context.params.group_id)
+  const { offset } = paging({ ...context, query: { page: context.query.page } }, tasksOfAPage)
+  const rows = await context.db
+    .select()
+    .from(tasks)
+    .where(and(eq(tasks.group_id, group.id), await shownTasks(context)))
+    .orderBy(...inOrder)
+    .limit(tasksOfAPage)
+    .offset(offset)
+  return boardTaskRecord.complete(context, rows)
+}
+
+export default [get(path, board), get(`${path}/{group_id}`, page)]

@@ -1,0 +1,51 @@
+import { eq } from 'drizzle-orm'
+import { kindOf } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { defineThread, threadAt } from '../team/comments'
+import type { memberComments } from '../team/tables'
+import { approvalOf } from '../approvals/record'
+import { peopleNamed } from './people'
+import { assignees, tasks } from './tables'
+import { taskResource } from './tasks'
+
+const type = kindOf(tasks)
+
+defineThread(type, {
+  modal: 'TmTaskCommentNotification',
+  async concerned(context, id) {
+    const [{ member_id }] = await context.db.select().from(tasks).where(eq(tasks.id, id))
+    const [approval] = await approvalOf(type)(context, [{ id }], [])
+    const assigned = await peopleNamed(context, assignees, eq(assignees.task_id, id))
+    return [member_id, ...assigned, ...(approval?.approvers ?? []).map(approver => approver.id)]
+  },
+})
+
+type Row = typeof memberComments.$inferSelect
+
+const thread = threadAt(
+  'modules/tm/tasks/{task_id}/comments',
+  async context => {
+    const { id } = await taskResource.row(context, context.params.task_id)
+    return { commentable_type: type, commentable_id: id }
+  },
+  {
+    fields: {
+      task_id: (_: Context, rows: Row[]) => rows.map(({ commentable_id }) => commentable_id),
+      comment: (_: Context, rows: Row[]) => rows.map(({ body }) => body),
+    },
+    sendsAllFiles: true,
+  },
+)
+
+/** Its text is sent as `comment`. */
+export default thread.map(endpoint =>
+  endpoint.method === 'POST'
+    ? {
+        ...endpoint,
+        answer: (context: Context) => {
+          context.body.body = context.body.comment
+          return endpoint.answer(context)
+        },
+      }
+    : endpoint,
+)

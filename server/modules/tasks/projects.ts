@@ -1,0 +1,127 @@
+import { and, count, desc, eq, isNotNull, max, sql, type SQL } from 'drizzle-orm'
+import { among } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { get } from '../../core/endpoint'
+import { asIds } from '../../core/query'
+import { idsOf, linked, one, only, record, tie, type Field, type RecordFrom } from '../../core/record'
+import { faultsOfNegatives } from '../../core/refusal'
+import { enteredBy, resource } from '../../core/resource'
+import { faultOfCustomer } from '../customers/access'
+import { shortCustomer } from '../customers/record'
+import { shortMember } from '../team/members'
+import { searchMembers } from '../team/staff'
+import { offeringActive, seenGroups, seenProjects, seenTasks, shownOnlyWithout } from './access'
+import { assignable, faultOfMembers, peopleNamed } from './people'
+import { removeTasks } from './removal'
+import { groups, projectMembers, projects, tasks } from './tables'
+
+const path = 'modules/tm/projects'
+
+/** Counts what the caller sees of each project. */
+const countOf =
+  (what: (context: Context) => SQL | undefined, ofTasks = true): Field<number> =>
+  async (context, rows) => {
+    const select = context.db.select({ id: groups.project_id, total: count() }).from(groups).$dynamic()
+    const counts = await (ofTasks ? select.innerJoin(tasks, eq(tasks.group_id, groups.id)) : select)
+      .where(and(among(groups.project_id, idsOf(rows)), what(context)))
+      .groupBy(groups.project_id)
+    return rows.map(row => counts.find(({ id }) => id === row.id)?.total ?? 0)
+  }
+
+const counts = {
+  tasks_count: countOf(seenTasks),
+  groups_count: countOf(seenGroups, false),
+}
+
+export const projectRecord = record(projects, {
+  customer: one('customer_id', () => only(shortCustomer, ['id', 'company_name'])),
+  members: linked(projectMembers, 'project_id', 'member_id', () => shortMember),
+  ...counts,
+  completed_tasks_count: countOf(context => and(seenTasks(context), isNotNull(tasks.completed_at))),
+  is_of_others: shownOnlyWithout('tm_modify_projects'),
+})
+
+export type TaskProject = RecordFrom<typeof projectRecord>
+
+/** As groups and tasks name it. */
+export const shortProject = only(record(projects), ['id', 'name', 'billable_method', 'archived'])
+
+const reminding = ['budget', 'total_budget', 'reminder_at'] as const
+
+export const projectResource = resource(path, projectRecord, {
+  fields: [
+    ...(['name', 'customer_id', 'billable_method', 'project_rate', 'budget', 'total_budget'] as const),
+    ...(['reminder_at', 'archived', 'notes'] as const),
+  ],
+  search: ['name'],
+  filters: ['archived'],
+  scope: seenProjects,
+  rights: { create: 'tm_modify_projects', update: 'tm_modify_projects', delete: 'tm_modify_projects' },
+  complete(context, values, before) {
+    enteredBy('member_id')(context, values, before)
+    // Another budget is a new one, of which nobody has been told yet.
+    const isOther = (name: (typeof reminding)[number]) => values[name] !== undefined && values[name] !== before?.[name]
+    if (before && reminding.some(isOther)) values.reminded_at = null
+  },
+  async check(context, values, before) {
+    const known = before ? await peopleNamed(context, projectMembers, eq(projectMembers.project_id, before.id)) : []
+    return {
+      ...faultsOfNegatives(values, ['project_rate', 'total_budget', 'reminder_at']),
+      ...((values.reminder_at ?? 0) > 100 && { reminder_at: 'wrong' }),
+      ...(await faultOfCustomer(context, values, before)),
+      ...(await faultOfMembers(context, 'members_ids', known)),
+    }
+  },
+  async saved(context, { id }, { members_ids }) {
+    if (members_ids !== undefined)
+      return tie(context, projectMembers, { project_id: id }, 'member_id', asIds(members_ids))
+  },
+  async remove(context, { id }) {
+    const ofProject = context.db.select({ id: groups.id }).from(groups).where(eq(groups.project_id, id))
+    await removeTasks(context, sql`${tasks.group_id} in ${ofProject}`)
+    await context.db.delete(projects).where(eq(projects.id, id))
+  },
+})
+
+const mostRecent = 12
+
+/** Those in which something was done last. */
+const recent = async (context: Context) => {
+  const { db } = context
+  const worked = db
+    .select({ project_id: groups.project_id, latest: max(tasks.updated_at).as('latest') })
+    .from(tasks)
+    .innerJoin(groups, eq(groups.id, tasks.group_id))
+    .where(seenTasks(context))
+    .groupBy(groups.project_id)
+    .as('worked')
+  const found = await db
+    .select({ id: projects.id, name: projects.name })
+    .from(projects)
+    .leftJoin(worked, eq(worked.project_id, projects.id))
+    .where(and(await projectResource.listed({ ...context, query: {} }), eq(projects.archived, false)))
+    .orderBy(sql`${worked.latest} desc nulls last`, desc(projects.id))
+    .limit(mostRecent)
+  const [tasks_count, groups_count] = [
+    await counts.tasks_count(context, found, found),
+    await counts.groups_count(context, found, found),
+  ]
+  return found.map((project, index) => ({
+    ...project,
+    tasks_count: tasks_count[index],
+    groups_count: groups_count[index],
+  }))
+}
+
+/** Whom its tasks can be given to. */
+const people = async (context: Context) => {
+  const { id } = await projectResource.row(context, context.params.project_id)
+  const found = and(await assignable(context, id), searchMembers(context.query.search, context))
+  return { data: await shortMember.select(context, found) }
+}
+
+export default [
+  get(`${path}/recent`, recent),
+  get(`${path}/{project_id}/members`, people),
+  ...offeringActive(projectResource),
+]

@@ -1,0 +1,196 @@
+import { desc, eq, inArray, isNotNull, isNull, sql } from 'drizzle-orm'
+import { isTruthy } from '@contract/values'
+import { done } from '../../core/answers'
+import { among, kindOf } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { now } from '../../core/dates'
+import { patch, put, type Endpoint } from '../../core/endpoint'
+import { raise } from '../../core/events'
+import { asId, asIds, asList, asObject } from '../../core/query'
+import { linked, one, record, tie, type RecordFrom } from '../../core/record'
+import { faultsOfNegatives, type FieldErrors } from '../../core/refusal'
+import { during, resource } from '../../core/resource'
+import { visibleRecord } from '../../core/visible-record'
+import { approveRecord } from '../approvals'
+import { approvalOf, approverList, ofApproval, saveApproval } from '../approvals/record'
+import { attachedFiles, attachFiles } from '../files/record'
+import { commentsCount } from '../team/comments'
+import { shortMember } from '../team/members'
+import { timed } from '../timers/record'
+import { seenTasks, shownOnlyWithout } from './access'
+import { priorityRecord, statusRecord, tagRecord } from './classes'
+import { groupResource, shortGroup, takeTurnsIn } from './groups'
+import { droppedPlace, lastPlace } from './order'
+import { assignable, faultOfMembers, peopleNamed } from './people'
+import { removeTasks } from './removal'
+import { assignees, groups, tags, tasks, taskTags } from './tables'
+import { texts } from './texts'
+
+const path = 'modules/tm/tasks'
+const type = kindOf(tasks)
+
+type Row = typeof tasks.$inferSelect
+
+/** What board and table show of a task. */
+const shown = {
+  completed: (_: Context, rows: Row[]) => rows.map(({ completed_at }) => Boolean(completed_at)),
+  priority: one('priority_id', () => priorityRecord),
+  status: one('status_id', () => statusRecord),
+  tags: linked(taskTags, 'task_id', 'tag_id', () => tagRecord),
+  members: linked(assignees, 'task_id', 'member_id', () => shortMember),
+  approval: approvalOf(type),
+  approvers: approverList,
+  is_multi_approval: ofApproval(approval => Boolean(approval?.is_multi_approval)),
+  comments_count: commentsCount(type),
+  ...timed(type),
+  timer_duration: (_: Context, _rows: Row[], records: { timers_sum_duration: number }[]) =>
+    records.map(({ timers_sum_duration }) => timers_sum_duration),
+  is_of_others: shownOnlyWithout('tm_modify_tasks'),
+}
+
+export const boardTaskRecord = record(tasks, shown)
+
+export const taskRecord = record(tasks, {
+  ...shown,
+  group: one('group_id', () => shortGroup),
+  creator: one('member_id', () => shortMember),
+  files: attachedFiles(tasks),
+})
+
+export type Task = RecordFrom<typeof taskRecord>
+
+const inGroup = (id: number) => eq(tasks.group_id, id)
+
+const withTags = (names: unknown) => {
+  const wanted = asList(names).map(String)
+  return wanted.length
+    ? sql`${tasks.id} in (select task_id from ${taskTags} join ${tags} on ${tags.id} = tag_id where ${inArray(tags.name, wanted)})`
+    : undefined
+}
+
+/** What lies in an archived group is archived with it. */
+const archived = (value: unknown) => {
+  if (value === 'all') return undefined
+  const within = sql`${tasks.group_id} in (select ${groups.id} from ${groups} where ${groups.archived})`
+  return isTruthy(value) ? sql`(${tasks.archived} or ${within})` : sql`not (${tasks.archived} or ${within})`
+}
+
+/** The record that a form hangs the task on. */
+const readTaskable = async (context: Context, before?: Row) => {
+  const { type, id } = asObject(context.body.taskable)
+  if (!type || (before && before.taskable_type === type && before.taskable_id === asId(id))) return {}
+  const found = await visibleRecord(context, type, id)
+  return { taskable_type: String(type), taskable_id: found.id as number }
+}
+
+const faultOfTags = async ({ db, body }: Context): Promise<FieldErrors> => {
+  const ids = [...new Set(asIds(body.tag_ids))]
+  return ids.length && (await db.$count(tags, among(tags.id, ids))) < ids.length ? { tag_ids: 'missing_record' } : {}
+}
+
+const approversOf = async (context: Context, id: number) =>
+  (await approvalOf(type)(context, [{ id }], []))[0]?.approvers.map(approver => approver.id) ?? []
+
+export const taskResource = resource(path, taskRecord, {
+  fields: [
+    ...(['name', 'description', 'group_id', 'status_id', 'priority_id', 'deadline'] as const),
+    ...(['estimated_time', 'hourly_rate', 'archived'] as const),
+  ],
+  clearedWhenMissing: ['description', 'status_id', 'priority_id', 'deadline', 'estimated_time', 'hourly_rate'],
+  search: ['name'],
+  filters: ['status_id', 'priority_id', 'group_id', 'taskable_id', 'taskable_type'],
+  where: {
+    project_id: id =>
+      sql`${tasks.group_id} in (select ${groups.id} from ${groups} where project_id = ${asId(id) ?? 0})`,
+    tags: withTags,
+    is_completed: wanted => (wanted === '' ? undefined : (isTruthy(wanted) ? isNotNull : isNull)(tasks.completed_at)),
+    archived,
+    create_range: (range, context) => during(tasks.created_at, range, context),
+    update_range: (range, context) => during(tasks.updated_at, range, context),
+  },
+  scope: seenTasks,
+  rights: { create: 'tm_modify_tasks', update: 'tm_modify_tasks', delete: 'tm_modify_tasks' },
+  order: [desc(tasks.id)],
+  paged: ({ query }) => !query.taskable_id,
+  async complete(context, values, before) {
+    if (!before) values.member_id = context.member!.id
+    Object.assign(values, await readTaskable(context, before))
+    if (!values.group_id || values.group_id === before?.group_id) return
+    const group = await groupResource.row(context, values.group_id)
+    await takeTurnsIn(context, group.project_id)
+    values.order = await lastPlace(context, tasks, inGroup(group.id))
+  },
+  async check(context, values, before) {
+    const { group_id } = { ...before, ...values }
+    const [group] = await context.db.select().from(groups).where(eq(groups.id, group_id!))
+    const known = before ? await peopleNamed(context, assignees, eq(assignees.task_id, before.id)) : []
+    const allowed = await assignable(context, group.project_id)
+    return {
+      ...faultsOfNegatives(values, ['estimated_time', 'hourly_rate']),
+      ...(await faultOfMembers(context, 'members_ids', known, allowed, texts.not_in_project)),
+      ...(await faultOfMembers(context, 'approvers_ids', before ? await approversOf(context, before.id) : [])),
+      ...(await faultOfTags(context)),
+    }
+  },
+  async saved(context, { id }, body, before) {
+    const { members_ids, tag_ids, files_ids, approvers_ids } = body
+    await attachFiles(context, { type: tasks, id }, files_ids)
+    if (before || asIds(approvers_ids).length) await saveApproval(context, type, id, body)
+    return {
+      ...(members_ids !== undefined &&
+        (await tie(context, assignees, { task_id: id }, 'member_id', asIds(members_ids)))),
+      ...(tag_ids !== undefined && (await tie(context, taskTags, { task_id: id }, 'tag_id', asIds(tag_ids)))),
+    }
+  },
+  remove: (context, { id }) => removeTasks(context, eq(tasks.id, id)),
+})
+
+/** How far a task is, is also for those to say who work on it. */
+const progress = resource(path, taskRecord, { methods: [], fields: ['status_id', 'completed_at'], scope: seenTasks })
+
+const setStatus = async (context: Context) =>
+  done(context, 'updated', await progress.update(context, context.params.id, { status_id: context.body.value }))
+
+const toggleComplete = async (context: Context) => {
+  const { id, completed_at } = await taskResource.row(context, context.params.id)
+  const since = isTruthy(context.body.completed) ? (completed_at ?? now(context)) : null
+  return done(context, 'updated', await progress.update(context, id, { completed_at: since }))
+}
+
+const saveTags = async (context: Context) => {
+  const tag_ids = asIds(context.body.tag_ids)
+  return done(context, 'updated', await taskResource.update(context, context.params.id, { tag_ids }))
+}
+
+const approve = async (context: Context) => {
+  const { id } = await taskResource.row(context, context.params.id)
+  await approveRecord(context, type, id)
+  return done(context, 'updated', await taskRecord.find(context, id))
+}
+
+const reorder = async (context: Context) => {
+  const { db, params, body } = context
+  const { group_id } = await taskResource.row(context, params.id)
+  const group = await groupResource.row(context, body.group_id || group_id)
+  await takeTurnsIn(context, group.project_id)
+  const before = await taskResource.row(context, params.id, 'update')
+  const within = inGroup(group.id)
+  const order = await droppedPlace(context, tasks, before.id, within, seenTasks(context))
+  const [after] = await db.update(tasks).set({ order, group_id: group.id }).where(eq(tasks.id, before.id)).returning()
+  const [moved] = await taskRecord.complete(context, [after])
+  await raise(context, { name: 'updated', table: tasks, record: moved, before, after })
+  return { ...done(context, 'updated'), title: null }
+}
+
+/** Tasks carry files, so they are sent as forms, and forms are posted. */
+const posted = (endpoint: Endpoint): Endpoint =>
+  endpoint.method === 'PUT' && endpoint.path === `${path}/{id}` ? { ...endpoint, method: 'POST' } : endpoint
+
+export default [
+  put(`${path}/{id}/status_id`, setStatus),
+  put(`${path}/{id}/toggle-complete`, toggleComplete),
+  put(`${path}/{id}/tags`, saveTags, { can: 'tm_modify_tasks' }),
+  put(`${path}/{id}/approve`, approve, { for: 'person' }),
+  patch(`${path}/{id}/reorder`, reorder, { can: 'tm_modify_tasks' }),
+  ...taskResource.map(posted),
+]

@@ -1,0 +1,83 @@
+import { roundMoney } from '@contract/money'
+import type { BillableMethod } from '@contract/tasks'
+import { and, eq, gt, inArray, isNotNull, isNull, sql, type SQL } from 'drizzle-orm'
+import { kindOf } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { now } from '../../core/dates'
+import { filled, say } from '../../core/texts'
+import { baseCurrency } from '../common/exchange-rates'
+import { notify } from '../common/notify'
+import { members } from '../team/tables'
+import { timers } from '../timers/tables'
+import { groups, projects, rates, tasks } from './tables'
+import { texts } from './texts'
+
+/** No method means that nobody pays for the time. */
+const method = sql<BillableMethod>`coalesce(${projects.billable_method}, 'not_billable')`
+
+/** What an hour costs, by today's rates. */
+const rate = sql`coalesce(case ${projects.billable_method}
+  when 'project_based_rate' then ${projects.project_rate}
+  when 'task_based_rate' then ${tasks.hourly_rate}
+  when 'team_member_based_rate' then ${rates.hourly_rate}
+end, 0)`
+
+/** What timers have recorded on tasks, with its cost not yet rounded. A running one does not count. */
+const recorded = ({ db }: Pick<Context, 'db'>, by: SQL | typeof projects.id, where?: SQL) =>
+  db
+    .select({
+      by: sql<string | number>`${by}`.as('by'),
+      seconds: sql<number>`sum(${timers.duration})`.mapWith(Number).as('seconds'),
+      cost: sql<number>`sum(${timers.duration} * ${rate}) / 3600`.mapWith(Number).as('cost'),
+    })
+    .from(timers)
+    .innerJoin(tasks, eq(tasks.id, timers.target_id))
+    .innerJoin(groups, eq(groups.id, tasks.group_id))
+    .innerJoin(projects, eq(projects.id, groups.project_id))
+    .leftJoin(rates, eq(rates.member_id, timers.member_id))
+    .where(and(eq(timers.target_type, kindOf(tasks)), isNotNull(timers.duration), where))
+    .groupBy(sql`1`)
+
+/** By the way in which the time is billed. */
+export const timeByMethod = async (context: Context, where?: SQL) => {
+  const currency = await baseCurrency(context)
+  return (await recorded(context, method, where)).map(({ by, seconds, cost }) => ({
+    billing_method: by as BillableMethod,
+    total_duration: seconds,
+    total_cost: roundMoney(cost, currency),
+  }))
+}
+
+/** Tells whoever made a project, once, that enough of its budget is used. */
+export const remindOfBudgets = async (context: Context) => {
+  const { db } = context
+  const watched = await db
+    .select({ project: projects, user_id: members.user_id })
+    .from(projects)
+    .innerJoin(members, eq(members.id, projects.member_id))
+    .where(
+      and(
+        isNotNull(projects.budget),
+        gt(projects.total_budget, 0),
+        gt(projects.reminder_at, 0),
+        isNull(projects.reminded_at),
+      ),
+    )
+  if (!watched.length) return
+  const ids = watched.map(({ project }) => project.id)
+  const used = new Map((await recorded(context, projects.id, inArray(projects.id, ids))).map(row => [row.by, row]))
+  for (const { project, user_id } of watched) {
+    const { seconds = 0, cost = 0 } = used.get(project.id) ?? {}
+    const amount = project.budget === 'total_billable_hours' ? seconds / 3600 : cost
+    const percent = Math.floor((amount * 100) / project.total_budget!)
+    if (percent < project.reminder_at!) continue
+    await db
+      .update(projects)
+      .set({ reminded_at: now(context) })
+      .where(eq(projects.id, project.id))
+    await notify(context, [user_id], {
+      body: say(context.locale, filled(texts.budget_reached, { project: project.name, percent })),
+      action: { route: 'tm_project_tasks', params: { project_id: project.id, view: 'table' } },
+    })
+  }
+}
