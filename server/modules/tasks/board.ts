@@ -28,20 +28,23 @@ const shownGroups = async (context: Context, project_id: number) => {
 
 /** The first tasks of each group, in one query for all of them. */
 const firstTasks = async (context: Context, ids: number[], where: SQL | undefined) => {
-  const { db } = context
-  const first = db
-    .select({ id: tasks.id })
+  const first = context.db
+    .select()
     .from(tasks)
     .where(and(eq(tasks.group_id, groups.id), where))
     .orderBy(...inOrder)
     .limit(tasksOfAPage)
     .as('first')
-  const found = await db
-    .select({ id: first.id })
+  const rows = await context.db
+    .select({ task: first._.selectedFields })
     .from(groups)
     .innerJoinLateral(first, sql`true`)
     .where(among(groups.id, ids))
-  return boardTaskRecord.select(context, among(tasks.id, idsOf(found)), inOrder)
+    .orderBy(first.order, first.id)
+  return boardTaskRecord.complete(
+    context,
+    rows.map(({ task }) => task as typeof tasks.$inferSelect),
+  )
 }
 
 /** The columns of a project's board with the first page of each. */

@@ -2,12 +2,13 @@ import { and, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { keysToSeeAll } from '../../core/access'
 import { among, kindOf } from '../../core/columns'
-import { idsOf, linked } from '../../core/record'
+import { linked, one, only, record } from '../../core/record'
 import type { Context } from '../../core/context'
 import { figures, report, type ReportScope } from '../../core/report'
 import { recordAccess } from '../team/access'
 import { memberName } from '../team/member-name'
 import { shortMember } from '../team/members'
+import { members as people } from '../team/tables'
 import { loggedSeconds } from '../timers/record'
 import { timers } from '../timers/tables'
 import { app, seenProjects, seenTasks } from './access'
@@ -97,22 +98,23 @@ export const memberTaskPerformance = figures(
   `${path}/member-task-performance`,
   async scope => {
     const asked = told(scope, assignees.member_id) ?? everything
-    const assigned = sql`${assignees} join measured on measured.task_id = ${assignees.task_id} where ${asked}`
-    const members = await scope.page(
-      sql<{ id: number; member_name: string | null }>`with ${measured(scope)}
-        select member_id as id, ${memberName(sql`member_id`)} as member_name from (
-          select distinct ${assignees.member_id} from ${assigned}) people`,
-      { sort: ['id'], ascending: true },
-    )
-    const membersReports = await scope.grouped(
-      sql<TimeRow & { member_id: number }>`with ${measured(scope)}
-        select ${assignees.member_id}, ${timeFigures} from ${assigned} and ${among(assignees.member_id, idsOf(members.data))}
-        group by 1, 2, 3`,
+    const figuresOf = await scope.grouped(
+      sql<TimeRow & { member_id: number | null }>`with ${measured(scope)}
+        select ${assignees.member_id}, ${timeFigures} from ${assignees} join measured on measured.task_id = ${assignees.task_id}
+        where ${asked} group by 1, 2, 3
+        union all
+        select null, ${timeFigures} from measured where task_id in (select task_id from ${assignees} where ${asked})
+        group by 2, 3`,
       'member_id',
     )
-    const totals = await scope.rows(sql<TimeRow>`with ${measured(scope)}
-      select ${timeFigures} from measured where task_id in (select task_id from ${assignees} where ${asked}) group by 1, 2`)
-    return { members, totals, membersReports }
+    const { '': totals = [], ...byMember } = figuresOf
+    const ids = Object.keys(byMember).map(Number)
+    const members = await scope.page(
+      sql<{ id: number; member_name: string | null }>`
+        select ${people.id}, ${memberName(people.id)} as member_name from ${people} where ${among(people.id, ids)}`,
+      { sort: ['id'], ascending: true },
+    )
+    return { members, totals, membersReports: Object.fromEntries(members.data.map(({ id }) => [id, byMember[id]])) }
   },
   { can },
 )
@@ -152,7 +154,7 @@ interface ListedTask {
   id: number
   name: string
   project_id: number
-  group: { name: string }
+  group_id: number
   completed_at: string | null
   created_at: string
   deadline: string | null
@@ -165,7 +167,7 @@ export const tasksStats = report(
     const open = sql`${tasks.completed_at} is null`
     const wanted = status === 'incomplete' ? open : status === 'completed' ? sql`not (${open})` : everything
     return sql<ListedTask>`
-      select ${tasks.id}, ${tasks.name}, ${groups.project_id}, json_build_object('name', ${groups.name}) as "group",
+      select ${tasks.id}, ${tasks.name}, ${groups.project_id}, ${tasks.group_id},
         ${tasks.completed_at}, ${tasks.created_at}, ${tasks.deadline}
       from ${tasks} join ${groups} on ${groups.id} = ${tasks.group_id}
       where ${seen(scope)} and ${ofMembers(scope)} and ${scope.during(tasks.created_at)}
@@ -178,7 +180,7 @@ export const tasksStats = report(
     ungrouped: true,
     filled: true,
     rows: 'records',
-    fields: { members: taskMembers },
+    fields: { members: taskMembers, group: one('group_id', () => only(record(groups), ['name'])) },
     extra: async (scope, rows) => {
       const ids = [...new Set(rows.map(({ project_id }) => project_id))]
       const named = sql<{ id: number; name: string }>`select id, name from ${projects} where ${among(projects.id, ids)}`

@@ -7,7 +7,7 @@ import { now } from '../../core/dates'
 import { patch, put, type Endpoint } from '../../core/endpoint'
 import { raise } from '../../core/events'
 import { asId, asIds, asList, asObject } from '../../core/query'
-import { linked, one, record, tie, type RecordFrom } from '../../core/record'
+import { linked, one, only, record, tie, withheld, type RecordFrom } from '../../core/record'
 import { faultsOfNegatives, type FieldErrors } from '../../core/refusal'
 import { during, resource } from '../../core/resource'
 import { visibleRecord } from '../../core/visible-record'
@@ -37,7 +37,7 @@ const shown = {
   priority: one('priority_id', () => priorityRecord),
   status: one('status_id', () => statusRecord),
   tags: linked(taskTags, 'task_id', 'tag_id', () => tagRecord),
-  members: linked(assignees, 'task_id', 'member_id', () => shortMember),
+  members: linked(assignees, 'task_id', 'member_id', () => only(shortMember, ['id', 'name', 'user'])),
   approval: approvalOf(type),
   approvers: approverList,
   is_multi_approval: ofApproval(approval => Boolean(approval?.is_multi_approval)),
@@ -48,7 +48,7 @@ const shown = {
   is_of_others: shownOnlyWithout('tm_modify_tasks'),
 }
 
-export const boardTaskRecord = record(tasks, shown)
+export const boardTaskRecord = record(tasks, { ...shown, description: withheld })
 
 export const taskRecord = record(tasks, {
   ...shown,

@@ -1,4 +1,5 @@
-import { and, eq, inArray, isNull, sql } from 'drizzle-orm'
+import { and, eq, isNull, sql } from 'drizzle-orm'
+import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { one, record, type Field, type RecordFrom } from '../../core/record'
 import { shortMember } from '../team/members'
@@ -15,7 +16,7 @@ export const timerRecord = record(timers, {
 
 export type TimerLog = RecordFrom<typeof timerRecord>
 
-const ofTargets = (type: string, ids: number[]) => and(eq(timers.target_type, type), inArray(timers.target_id, ids))
+const ofTargets = (type: string, ids: number[]) => and(eq(timers.target_type, type), among(timers.target_id, ids))
 
 /** The running timer of each record, or null. */
 export const activeTimers = async ({ db }: Context, type: string, ids: number[]) => {
