@@ -1,6 +1,5 @@
 import { takesTurns } from '@contract/approvals'
 import { and, asc, eq, inArray, isNotNull, isNull, type SQL } from 'drizzle-orm'
-import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { raise, type Changes } from '../../core/events'

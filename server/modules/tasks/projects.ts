@@ -50,8 +50,15 @@ const reminding = ['budget', 'total_budget', 'reminder_at'] as const
 
 export const projectResource = resource(path, projectRecord, {
   fields: [
-    ...(['name', 'customer_id', 'billable_method', 'project_rate', 'budget', 'total_budget'] as const),
-    ...(['reminder_at', 'archived', 'notes'] as const),
+    'name',
+    'customer_id',
+    'billable_method',
+    'project_rate',
+    'budget',
+    'total_budget',
+    'reminder_at',
+    'archived',
+    'notes',
   ],
   search: ['name'],
   filters: ['archived'],

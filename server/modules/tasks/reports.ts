@@ -98,7 +98,8 @@ export const memberTaskPerformance = figures(
   `${path}/member-task-performance`,
   async scope => {
     const asked = told(scope, assignees.member_id) ?? everything
-    const figuresOf = await scope.grouped(
+    // Those of nobody in particular are the totals.
+    const { '': totals = [], ...byMember } = await scope.grouped(
       sql<TimeRow & { member_id: number | null }>`with ${measured(scope)}
         select ${assignees.member_id}, ${timeFigures} from ${assignees} join measured on measured.task_id = ${assignees.task_id}
         where ${asked} group by 1, 2, 3
@@ -107,7 +108,6 @@ export const memberTaskPerformance = figures(
         group by 2, 3`,
       'member_id',
     )
-    const { '': totals = [], ...byMember } = figuresOf
     const ids = Object.keys(byMember).map(Number)
     const members = await scope.page(
       sql<{ id: number; member_name: string | null }>`

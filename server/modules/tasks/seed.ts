@@ -113,8 +113,14 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, random }: Seedi
     'task-management': [
       ...view,
       ...modify,
-      ...(['tm_view_projects', 'tm_modify_projects', 'tm_modify_task_groups', 'tm_modify_resources'] as const),
-      ...(['tm_view_members_info', 'tm_modify_members_info', 'tm_view_reports', 'tm_view_others_reports'] as const),
+      'tm_view_projects',
+      'tm_modify_projects',
+      'tm_modify_task_groups',
+      'tm_modify_resources',
+      'tm_view_members_info',
+      'tm_modify_members_info',
+      'tm_view_reports',
+      'tm_view_others_reports',
     ],
   })
 

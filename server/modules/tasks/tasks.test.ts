@@ -280,7 +280,7 @@ test('reports by member count a shared task whole for each, and once in the tota
   const late = { is_overdue: 1, is_overtime: 1, total_tasks: 1, total_duration: 4500, total_overtime: 45 }
   const onTime = { is_overdue: 0, is_overtime: 0, total_tasks: 1, total_duration: 0, total_overtime: 0 }
   const all = await report(owner)
-  expect(all.totals).toEqual(expect.arrayContaining([late, onTime]))
+  expect(all.totals).toMatchObject([onTime, late])
   expect(all.membersReports[karim.id]).toMatchObject([onTime, late])
   expect(all.membersReports[sara.id]).toMatchObject([late])
   const own = await report(sara)

@@ -93,8 +93,15 @@ const approversOf = async (context: Context, id: number) =>
 
 export const taskResource = resource(path, taskRecord, {
   fields: [
-    ...(['name', 'description', 'group_id', 'status_id', 'priority_id', 'deadline'] as const),
-    ...(['estimated_time', 'hourly_rate', 'archived'] as const),
+    'name',
+    'description',
+    'group_id',
+    'status_id',
+    'priority_id',
+    'deadline',
+    'estimated_time',
+    'hourly_rate',
+    'archived',
   ],
   clearedWhenMissing: ['description', 'status_id', 'priority_id', 'deadline', 'estimated_time', 'hourly_rate'],
   search: ['name'],
