@@ -1,5 +1,5 @@
 import { inArray, isNotNull } from 'drizzle-orm'
-import type { Context } from '../../core/context'
+import { readOnce, type Context } from '../../core/context'
 import { freeCodes } from './codes'
 import { accounts } from './tables'
 
@@ -84,7 +84,10 @@ const accountOfRole = (role: Role) => {
  * The ids of the standard accounts. Those that a company lacks are made, level by level, with the next free code where the
  * company uses theirs for an account of its own.
  */
-export const standardAccounts = async (context: Pick<Context, 'db'>) => {
+export const standardAccounts = (context: Pick<Context, 'db'>) =>
+  readOnce(context.db, 'standard accounts', () => completeChart(context))
+
+const completeChart = async (context: Pick<Context, 'db'>) => {
   const { db } = context
   const columns = { role: accounts.role, id: accounts.id, code: accounts.code }
   const known = await db.select(columns).from(accounts).where(isNotNull(accounts.role))
