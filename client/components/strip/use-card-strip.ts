@@ -16,6 +16,8 @@ export interface StripSource<Card extends StripCard, Tab extends string> {
   changes(since: string, tab: Tab): Promise<Card[]>
   /** Cards have come or changed by somebody else's doing. */
   arrived?(cards: Card[]): void
+  /** Whether a card that was done here has to be done again. Any other does not come back to the tab that it has left. */
+  waits?(card: Card): boolean
 }
 
 const seconds = 1000
@@ -29,7 +31,7 @@ export const useCardStrip = <Card extends StripCard, Tab extends string>(source:
   const checkedAt = shallowRef(new Date())
   /** Counts the tabs that were opened: a late page of one must not reach the strip of the next. */
   const turn = ref(0)
-  const leaving = shallowReactive(new Set<number>())
+  const leaving = shallowReactive(new Map<number, Card>())
   let loaded: Fetched<Card[]>['pagination'] = {}
 
   const placeOf = (id: number) => cards.findIndex(card => Number(card.id) === Number(id))
@@ -42,12 +44,11 @@ export const useCardStrip = <Card extends StripCard, Tab extends string>(source:
     }
   }
 
-  /** It does not come back to this tab either when the next changes name it. */
   const remove = async (id: number) => {
     const current = turn.value
-    leaving.add(id)
+    leaving.set(id, cards[placeOf(id)])
     await promiseTimeout(farewell)
-    if (current === turn.value && placeOf(id) >= 0) cards.splice(placeOf(id), 1)
+    if (current === turn.value && leaving.has(id)) cards.splice(placeOf(id), 1)
   }
 
   const load = async (state: LoadHandler) => {
@@ -72,9 +73,13 @@ export const useCardStrip = <Card extends StripCard, Tab extends string>(source:
     turn.value++
   }
 
-  /** The server may tell the latest changes twice. */
-  const isNews = ({ id, updated_at }: Card) =>
-    !leaving.has(id) && !(updated_at && cards[placeOf(id)]?.updated_at === updated_at)
+  /** The server may tell the latest changes twice, or from before what has just been done here. */
+  const isNews = (card: Card) => {
+    const left = leaving.get(card.id)
+    const known = (left ?? cards[placeOf(card.id)])?.updated_at
+    if (known && card.updated_at && card.updated_at <= known) return false
+    return !left || Boolean(source.waits?.(card))
+  }
 
   let timer: ReturnType<typeof setTimeout> | undefined
   let left = false
@@ -84,6 +89,7 @@ export const useCardStrip = <Card extends StripCard, Tab extends string>(source:
     if (changed) {
       checkedAt.value = new Date()
       const news = changed.filter(isNews)
+      for (const { id } of news) leaving.delete(id)
       put(news)
       if (news.length) source.arrived?.(news)
     }

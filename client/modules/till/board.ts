@@ -1,3 +1,4 @@
+import { boardMoves } from '@contract/till'
 import { useCardStrip } from '@/components/strip/use-card-strip'
 import { t } from '@/core/i18n'
 import { useAlertStore } from '@/core/stores/alert'
@@ -15,6 +16,7 @@ export const useOrderBoard = <Tab extends string>(
     page: (tab, page) => store.fetchOrders({ page, ...asked(tab as Tab) }, { dontStore: true }),
     changes: (last_check, tab) =>
       store.fetchOrdersChanges({ loading_mode: board, ...(tabbedChanges && asked(tab as Tab)), last_check }),
+    waits: ({ status }) => status in boardMoves[board],
     arrived: ({ length: count }) =>
       useAlertStore().add({ type: 'info', title: t('pos.new_orders'), message: t('pos.new_orders_msg', { count }) }),
   })
