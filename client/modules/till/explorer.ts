@@ -25,7 +25,7 @@ type FetchPage<Row> = (params: AnyRecord) => Promise<Fetched<Row[]> | undefined>
 
 /** Loads the next page of a list, as its end comes into view. */
 export const pageLoader =
-  <Row>(list: () => PosExplorerList<Row>, fetch: FetchPage<Row>) =>
+  <Row extends AnyRecord>(list: () => PosExplorerList<Row>, fetch: FetchPage<Row>) =>
   async (state: LoadHandler) => {
     const shown = list()
     const { infiniteLoadingId: turn, pagination: { current_page = 0, last_page } = {} } = shown
@@ -36,7 +36,9 @@ export const pageLoader =
     if (shown.infiniteLoadingId !== turn) return
     shown.loading = false
     if (!answer) return state.error()
-    shown.data.push(...(answer.data as typeof shown.data))
+    // A record that was made meanwhile has moved the others on to the next page.
+    const known = new Set(shown.data.map(({ id }) => id))
+    shown.data.push(...(answer.data as typeof shown.data).filter(({ id }) => !known.has(id)))
     shown.pagination = answer.pagination
     if (answer.pagination.current_page! >= answer.pagination.last_page!) state.complete()
     else state.loaded()

@@ -1,7 +1,11 @@
 import { posOrderTotals, type PosEntry } from '@contract/till'
 import type { Item } from '@server/modules/items/record'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { defineComponent, h } from 'vue'
 import { keypadOf, keypadValue, pressKey, type KeypadKey } from './keypad'
+import { mount } from '@/core/testing/mount'
+import { useCardStrip, type StripCard } from '@/components/strip/use-card-strip'
+import { dailyPoints, salesBetween } from './report'
 import { keptFromScans, listenForScans } from './scans'
 import { addItem, addSheet, changeLine, closeSheet, emptySheet, mostSheets, openSheets } from './sheets'
 
@@ -118,4 +122,46 @@ test('a scan is told from typing, gives back what it has typed, and its Enter pr
   stops.forEach(stop => stop())
   type('622100', 5)
   expect(codes).toHaveLength(1)
+})
+
+test.each([
+  ['2026-11-01', '2026-11-30', '2026-11-15T23:30', '2026/11/15'],
+  ['2026-12-01', '2026-12-31', '2026-12-27T00:10', '2026/12/27'],
+  ['2026-12-27', '2026-12-27', '2026-12-27T16:40', '4 PM'],
+  ['2023-01-01', '2026-12-31', '2026-12-31T23:00', '2026'],
+])('from %s to %s, what was sold at %s stands under %s', (from, to, sold, label) => {
+  const range = [new Date(`${from}T00:00`), new Date(`${to}T23:59:59.999`)].map(border => border.toISOString())
+  const { points, labels } = dailyPoints(range)
+  expect(points.length).toBeLessThanOrEqual(31)
+  const sales = salesBetween(points, [{ created_at: new Date(sold).toISOString(), total_sales: 5 }])
+  expect(labels.filter((_, place) => sales[place])).toEqual([label])
+})
+
+test('a card that was done here comes back only when it waits again, and old news changes nothing', async () => {
+  vi.useFakeTimers()
+  interface Card extends StripCard {
+    status: string
+  }
+  const card = (id: number, second: number, status: string): Card => ({ id, updated_at: `10:00:0${second}`, status })
+  let changed: Card[] = []
+  const arrived = vi.fn<(cards: Card[]) => void>()
+  const source = { tab: 'all', page: async () => undefined, changes: async () => changed, arrived } as const
+  let strip!: ReturnType<typeof useCardStrip<Card, 'all'>>
+  const board = defineComponent(() => {
+    strip = useCardStrip<Card, 'all'>({ ...source, waits: ({ status }) => status === 'pending' })
+    return () => h('div')
+  })
+  onTestFinished(mount(board).unmount)
+  const afterNews = async (...news: Card[]) => {
+    changed = news
+    await vi.advanceTimersByTimeAsync(30_000)
+    return strip.cards.map(({ id, status }) => `${id} ${status}`)
+  }
+  expect(await afterNews(card(1, 1, 'pending'), card(2, 1, 'pending'))).toHaveLength(2)
+  strip.put([card(1, 3, 'finished'), card(2, 3, 'preparing')])
+  void strip.remove(1)
+  expect(await afterNews(card(1, 3, 'finished'), card(2, 2, 'pending'))).toEqual(['2 preparing'])
+  expect(await afterNews(card(1, 4, 'handed'))).toEqual(['2 preparing'])
+  expect(arrived).toHaveBeenCalledTimes(1)
+  expect(await afterNews(card(1, 5, 'pending'))).toEqual(['2 preparing', '1 pending'])
 })
