@@ -57,7 +57,7 @@ test('rows of an older version keep their values, and new rows follow the new ru
         owner_id: ref(() => owners, 'set null'),
         note: text().notNull(),
         active: flag(true),
-        twice: olderRows(money().notNull(), sql`price * 2`),
+        twice: olderRows(money().notNull(), sql`price * (select 2 * count(*) from owners)`),
       },
       { unique: [['code', 'note']] },
     ]

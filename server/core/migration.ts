@@ -69,6 +69,13 @@ const createTable = async (db: Db, { name, central, columns }: TableShape) => {
 const rewrite = (table: string, { name, type }: ColumnShape, value: string) =>
   `alter table "${table}" alter "${name}" drop default, alter "${name}" type ${type} using ${value}`
 
+/** The same for a value that may lie in other tables, into which a change of type cannot look. */
+const fill = async (db: Db, table: string, { name }: ColumnShape, value: string) => {
+  await rowsOf(db, `alter table "${table}" disable trigger user`)
+  await rowsOf(db, `update "${table}" set "${name}" = ${value} where "${name}" is null`)
+  await rowsOf(db, `alter table "${table}" enable trigger user`)
+}
+
 /** A value may take another type if it is the same again on the way back. */
 const convert = async (db: Db, table: string, column: ColumnShape, former: string) => {
   const value = `"${column.name}"`
@@ -94,9 +101,10 @@ const alterTable = async (db: Db, { name: table, columns }: TableShape, stored: 
   for (const column of described) {
     const nowRequired = column.required && !before(column)?.required
     const reason = `${table}.${column.name} is required now, and there are rows without a value for it`
-    const value = column.older ?? column.default ?? (nowRequired ? column.blank : undefined)
-    if (value && (nowRequired || !before(column)))
-      await attempt(db, rewrite(table, column, `coalesce("${column.name}", ${value})`), reason)
+    const value = column.default ?? (nowRequired ? column.blank : undefined)
+    const isNew = nowRequired || !before(column)
+    if (isNew && column.older) await fill(db, table, column, column.older)
+    else if (isNew && value) await attempt(db, rewrite(table, column, `coalesce("${column.name}", ${value})`), reason)
     if (nowRequired) await attempt(db, `alter table "${table}" alter "${column.name}" set not null`, reason)
   }
   // A column that is no longer described keeps its values, and new rows leave it empty.
