@@ -28,7 +28,8 @@ export type WarehousePermission = (typeof warehousePermissions)[number]
 
 export interface StockTransaction {
   id?: number
-  display_id?: number | string
+  branch_id: number
+  display_id: number
   type: string
   target_type?: string | null
   target?: { company_name?: string | null; name?: string | null; address?: string | null } | null

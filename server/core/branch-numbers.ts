@@ -1,7 +1,9 @@
-import { eq, getTableName, sql } from 'drizzle-orm'
+import { branchNumber } from '@contract/branch-number'
+import { and, eq, getTableName, or, sql, type SQL } from 'drizzle-orm'
 import { integer, text, type PgColumn, type PgTable } from 'drizzle-orm/pg-core'
 import { among, flag, ref, table } from './columns'
 import type { Context } from './context'
+import { asList } from './query'
 
 export const branches = table('branches', { name: text().notNull(), is_default: flag(), active: flag(true) })
 
@@ -44,17 +46,29 @@ export const nextNumber = async ({ db }: Context, documents: PgTable, branch_id:
   return number.last
 }
 
-type NumberedTable = PgTable & Record<'id' | 'branch_id' | 'display_id', PgColumn>
+type NumberColumns = Record<'branch_id' | 'display_id', PgColumn>
+type NumberedTable = PgTable & NumberColumns & { id: PgColumn }
 type Numbered = Record<'branch_id' | 'display_id', number>
 
 const numbered = new Map<string, { documents: NumberedTable; told: (document: Numbered) => string }>()
 
 /** People know documents of these kinds by the number in their branch, all others by their id. */
-export const knownByNumber = (
-  kinds: string[],
-  documents: NumberedTable,
-  told = ({ display_id }: Numbered) => String(display_id),
-) => kinds.forEach(kind => numbered.set(kind, { documents, told }))
+export const knownByNumber = (kinds: string[], documents: NumberedTable, told = branchNumber) =>
+  kinds.forEach(kind => numbered.set(kind, { documents, told }))
+
+/** `branchNumber` in SQL. */
+export const numberOf = ({ branch_id, display_id }: NumberColumns) =>
+  sql<string>`(${branch_id} || '/' || ${display_id})`
+
+/** "47", or "1/47" or "1-47" with its branch, as people type or copy it. */
+export const isNumbered = ({ branch_id, display_id }: NumberColumns, numbers: unknown): SQL | undefined => {
+  const conditions = asList(numbers).map(number => {
+    const [, branch, own] = /^\s*#?\s*(?:(\d{1,9})\s*[-/]\s*)?(\d{1,9})\s*$/.exec(String(number)) ?? []
+    if (!own) return sql`false`
+    return and(eq(display_id, Number(own)), branch ? eq(branch_id, Number(branch)) : undefined)
+  })
+  return or(...conditions)
+}
 
 interface Named {
   type: string | null

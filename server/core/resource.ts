@@ -6,7 +6,7 @@ import { keysToSeeAll, visibility, type Purpose } from './access'
 import { done, paged, paging } from './answers'
 import { bodySizes } from './body'
 import { among, markOf, tables } from './columns'
-import { nextNumber, workingBranch } from './branch-numbers'
+import { isNumbered, nextNumber, workingBranch } from './branch-numbers'
 import type { Context } from './context'
 import { asBorder, asDay } from './dates'
 import { del, get, post, put, type Access, type Endpoint } from './endpoint'
@@ -273,12 +273,14 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
   const listed = async (context: Context, action?: Action) => {
     const { query } = context
     const conditions = [await visible(context, action), inWorkingBranch(context, columns.branch_id)]
-    conditions.push(
-      matches(
-        search.map(name => columns[name]),
-        query.search,
-      ),
+    const found = matches(
+      search.map(name => columns[name]),
+      query.search,
     )
+    // Typed with its branch, a number finds that document too.
+    const { branch_id, display_id } = columns
+    const numbered = search.includes('display_id' as never) && isNumbered({ branch_id, display_id }, query.search)
+    conditions.push(found && numbered ? or(found, numbered) : found)
     for (const name of filters) if (name in query) conditions.push(equals(columns[name], query[name]))
     for (const [name, where] of Object.entries(options.where ?? {}))
       if (name in query) conditions.push(await where(query[name], context))

@@ -155,6 +155,7 @@ export const sampleOrder = (language: Locale, count?: number) =>
   })
 
 export const sampleTransaction = (language: Locale, count = 4): StockTransaction => ({
+  branch_id: 1,
   display_id: 319,
   type: 'refund_note',
   target: { company_name: texts[language].client, address: texts[language].clientAddress },

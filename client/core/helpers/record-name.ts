@@ -1,3 +1,5 @@
+import { branchNumber } from '@contract/branch-number'
+import { invoiceNumber, invoiceTypes } from '@contract/invoices'
 import type { AnyRecord } from '../crud'
 import { localName } from '../i18n'
 
@@ -6,12 +8,19 @@ const others = ['customer', 'supplier', 'member', 'item', 'user']
 
 const textOf = (name: unknown) => (name && typeof name === 'object' ? localName(name) : String(name ?? ''))
 
+const numberOf = (record: AnyRecord) => {
+  if (!record.display_id) return record.id
+  return (invoiceTypes.includes(record.type) ? invoiceNumber : branchNumber)(
+    record as Parameters<typeof branchNumber>[0],
+  )
+}
+
 /** What people call a record of any kind: by its own name, else by its number and whom it is about. */
 export const recordName = (record: AnyRecord): string => {
   const own = ownNames.map(field => textOf(record[field])).find(Boolean)
   if (own) return own
   const about = others.map(field => record[field] && recordName(record[field])).find(Boolean)
-  return about ? `#${record.display_id ?? record.id} ${about}` : ''
+  return about ? `#${numberOf(record)} ${about}` : ''
 }
 
 const mostNamed = 3

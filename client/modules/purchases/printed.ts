@@ -1,3 +1,4 @@
+import { branchNumber } from '@contract/branch-number'
 import type { PrintDocumentData } from '@/components/print/print-document'
 import { formatDate, formatMoney } from '@/core/format'
 import { t } from '@/core/i18n'
@@ -19,7 +20,7 @@ export const printedPurchase = (document: PmsDocument): PrintDocumentData => {
     'pms.other_cost': document.other_cost,
   }
   return {
-    id: String(document.display_id),
+    id: branchNumber(document),
     date: formatDate(document.created_at),
     companyName: issuer('issuer_name'),
     issuerName: issuer('issuer_name'),

@@ -34,7 +34,7 @@ export interface PurchaseInvoicePrefill {
   /** The receiving note that an invoice bills, and its number. */
   reference_id?: Id
   reference_type?: string
-  reference_display_id?: number
+  reference_display_id?: string
   /** The request that an order fulfills. */
   request_id?: number
 }

@@ -1,3 +1,4 @@
+import { branchNumber } from '@contract/branch-number'
 import { modelClass } from '@contract/models'
 import { invoiceForPart } from '@contract/purchases'
 import { transactionItemsToInvoiceLines } from '@contract/stock-transactions'
@@ -42,7 +43,7 @@ export const billNote = async (router: Router, note: WsmTransaction) => {
     supplier: note.target,
     reference_id: note.id,
     reference_type: modelClass.wsmTransaction,
-    reference_display_id: note.display_id,
+    reference_display_id: branchNumber(note),
   }
   await usePmsStore().openPrefilled(router, prefill, { name: 'pms_invoices_create' })
 }

@@ -1,10 +1,9 @@
 import { returnTypes } from '@contract/invoices'
 import { modelClass } from '@contract/models'
-import { and, or, sql, type SQLWrapper } from 'drizzle-orm'
+import { sql, type SQLWrapper } from 'drizzle-orm'
+import { isNumbered } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
 import { endOfDay, localTime, now } from '../../core/dates'
-import { asList } from '../../core/query'
-import { equals } from '../../core/resource'
 import { isPast, overdueBand, overdueOn, paidOn, paidStatus } from '../payments'
 import { scheduledPayments } from '../payments/tables'
 import { invoices } from './tables'
@@ -48,11 +47,4 @@ export const isOverdueIn = (context: Context, band: number) => sql`(${isSale} an
     from ${scheduledPayments} part where part.invoice_id = ${id} and part.status = 'pending' and ${isPast(sql`part.pay_at`, context)}),
   ${overdueBand(dueAt(context), now(context))} = ${band}))`
 
-/** "47", or "1-47" with its branch. */
-export const byNumber = (numbers: unknown) =>
-  or(
-    ...asList(numbers).map(number => {
-      const [own, branch] = String(number).split('-').reverse()
-      return and(equals(invoices.display_id, own), branch ? equals(invoices.branch_id, branch) : undefined)
-    }),
-  )
+export const byNumber = (numbers: unknown) => isNumbered(invoices, numbers)

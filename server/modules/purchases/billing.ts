@@ -1,3 +1,4 @@
+import { branchNumber } from '@contract/branch-number'
 import { modelClass } from '@contract/models'
 import { landedLines } from '@contract/purchases'
 import { sumOf } from '@contract/values'
@@ -88,5 +89,5 @@ onRecordEvent(async ({ db }, { table, name, record, changes }) => {
   const otherGoods = changes.items && !isDeepStrictEqual(goodsIn(changes.items[0]), goodsIn(changes.items[1]))
   if (!otherGoods && !['state', 'supplier_id', 'reference_type', 'reference_id'].some(field => field in changes)) return
   const [invoice] = await db.select().from(invoices).where(bills(record.id))
-  if (invoice) throw new Refusal(409, filled(texts.note_is_billed, { number: invoice.display_id }))
+  if (invoice) throw new Refusal(409, filled(texts.note_is_billed, { number: branchNumber(invoice) }))
 })

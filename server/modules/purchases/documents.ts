@@ -1,3 +1,4 @@
+import { branchNumber } from '@contract/branch-number'
 import { appRegistry, type PermissionKey } from '@contract/apps'
 import { modelClass } from '@contract/models'
 import { sumMoney } from '@contract/money'
@@ -87,7 +88,7 @@ export const postingOf = (document: DocumentRow) => {
   return {
     date: document.start_date,
     branch_id: document.branch_id,
-    number: document.display_id,
+    number: branchNumber(document),
     currency,
     rate: document.currency_rate,
     lines: stateOf(document) === 'open' ? lines : [],

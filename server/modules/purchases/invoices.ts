@@ -1,5 +1,6 @@
 import { roundMoney } from '@contract/money'
 import { eq, inArray } from 'drizzle-orm'
+import { isNumbered } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { post as endpoint } from '../../core/endpoint'
@@ -140,11 +141,7 @@ export default [
     filters: ['method'],
     where: {
       supplier_id: (id, context) => ofInvoices(context, equals(invoices.supplier_id, id)),
-      invoice_id: (number, context) =>
-        ofInvoices(
-          context,
-          equals(invoices.display_id, typeof number === 'string' ? number.replace('#', '').trim() : number),
-        ),
+      invoice_id: (number, context) => ofInvoices(context, isNumbered(invoices, number)),
     },
   }),
 ]

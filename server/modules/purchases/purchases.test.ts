@@ -31,6 +31,9 @@ test('the server works out an invoice itself, and books it only while it is publ
     canceled: true,
   })
   expect(invoice).toMatchObject({ display_id: 1, total: 105.15, currency_total: 5257.5, canceled: false })
+  // With its branch, as the list and every print show it, the number finds the one document.
+  const found = async (search: string) => (await owner.get(`${invoices}?search=${encodeURIComponent(search)}`)).body.data.length
+  expect(await Promise.all([`#${invoice.branch_id}/1`, `${invoice.branch_id + 1}/1`].map(found))).toEqual([1, 0])
   expect(invoice).toMatchObject({ paid_amount: 0, paid_status: 'unpaid', wsm_transaction_count: 0 })
   expect(invoice.items).toMatchObject([{ name: 'Lamp', taxed_price: 10.26, processed_quantity: 0 }])
   expect(await trialBalance(here)).toEqual({})
@@ -115,7 +118,10 @@ test('goods are received and billed once, also by two people at once', async () 
   const bills = await Promise.all([bill(6), bill(6)])
   expect(bills.map(({ status }) => status).sort()).toEqual([200, 422])
   const invoice = bills.find(({ status }) => status === 200)!.body.data
-  expect(invoice).toMatchObject({ reference_display_id: note.display_id, items: [{ processed_quantity: 6 }] })
+  expect(invoice).toMatchObject({
+    reference_display_id: `${note.branch_id}/${note.display_id}`,
+    items: [{ processed_quantity: 6 }],
+  })
   await expect(receive(1, invoice)).rejects.toMatchObject({ status: 422 })
   await expect(change(note, 5)).rejects.toMatchObject({ status: 409 })
 

@@ -2,6 +2,7 @@ import { groupsOf } from '@contract/groups'
 import type { BilledPart } from '@contract/purchases'
 import { exactSum } from '@contract/values'
 import { and, eq, isNull, ne, sql, type SQL } from 'drizzle-orm'
+import { numberOf } from '../../core/branch-numbers'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { dealt, idsOf, one, only, record, type Field, type RecordFrom } from '../../core/record'
@@ -140,7 +141,7 @@ export const invoiceRecord = record(tables.purchaseInvoices, {
   adv_payment_wallet: advanceWallet,
   reference_display_id: reckoned(
     invoiceKind,
-    sql<number | null>`(select note.display_id from ${notes} note where note.id = pms_invoices.reference_id)`,
+    sql<string | null>`(select ${numberOf(notes)} from ${notes} where ${notes.id} = pms_invoices.reference_id)`,
   ),
 })
 

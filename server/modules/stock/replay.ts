@@ -1,3 +1,4 @@
+import { branchNumber } from '@contract/branch-number'
 import { minorUnits, roundMoney, decimalsOf } from '@contract/money'
 import { and, eq, inArray, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
@@ -154,7 +155,7 @@ const book = (context: Context, note: Note, value: number) => {
   return post(context, noteReference(note.id), `wsm_${note.type}`, {
     date: note.date,
     branch_id: note.branch_id,
-    number: note.display_id,
+    number: branchNumber(note),
     lines: isOutgoing(note.type) ? reversed(lines) : lines,
   })
 }

@@ -1,3 +1,4 @@
+import { branchNumber } from '@contract/branch-number'
 import { modelClass } from '@contract/models'
 import { isLiveOrder } from '@contract/till'
 import { exactSum } from '@contract/values'
@@ -22,7 +23,7 @@ const partyOf = ({ customer_id }: PosOrderRow): AccountRef =>
   customer_id ? { type: modelClass.customer, id: customer_id } : 'walkIn'
 
 export const postOrder = async (context: Context, order: PosOrderRow) => {
-  const { id, display_id: number, created_at: date, branch_id, currency, total, tax_amount, delivery_cost } = order
+  const { id, created_at: date, branch_id, currency, total, tax_amount, delivery_cost } = order
   const source = orderReference(id)
   if (!isLiveOrder(order.status)) return unpost(context, source, 'pos_order')
   const lines = [
@@ -31,7 +32,7 @@ export const postOrder = async (context: Context, order: PosOrderRow) => {
     credit('shipping', delivery_cost),
     credit('sales', exactSum([total, -tax_amount, -delivery_cost])),
   ]
-  await post(context, source, 'pos_order', { date, branch_id, currency, rate: 1, number, lines })
+  await post(context, source, 'pos_order', { date, branch_id, currency, rate: 1, number: branchNumber(order), lines })
 }
 
 knownByNumber([modelClass.posOrder], posOrders)

@@ -10,6 +10,7 @@ import {
 import { exactSum } from '@contract/values'
 import { and, eq, inArray, isNull, or, sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
+import { isNumbered } from '../../core/branch-numbers'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
@@ -17,7 +18,7 @@ import { get, post, put } from '../../core/endpoint'
 import { takingLines } from '../../core/lines'
 import { onceByKey } from '../../core/once'
 import { invalid, Refusal } from '../../core/refusal'
-import { during, equals, inWorkingBranch, matches, resource } from '../../core/resource'
+import { during, inWorkingBranch, matches, resource } from '../../core/resource'
 import { filled } from '../../core/texts'
 import { holdBooks } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
@@ -45,11 +46,8 @@ const ofCustomer = ({ db }: Context, name: unknown) => {
 
 /** By either number on its card, or by its customer. */
 const sought = (text: unknown, context: Context) => {
-  const number = /^\s*#?(\d{1,9})\s*$/.exec(String(text))?.[1]
-  return or(
-    ofCustomer(context, text),
-    number ? or(equals(posOrders.id, number), equals(posOrders.display_id, number)) : undefined,
-  )
+  const id = /^\s*#?(\d{1,9})\s*$/.exec(String(text))?.[1]
+  return or(ofCustomer(context, text), isNumbered(posOrders, text), id ? eq(posOrders.id, Number(id)) : undefined)
 }
 
 type Lines = Awaited<ReturnType<typeof orderLines.read>>

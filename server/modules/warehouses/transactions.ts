@@ -3,6 +3,7 @@ import { transactionRight } from '@contract/stock-transactions'
 import { isTruthy } from '@contract/values'
 import { and, desc, eq, inArray, not, or, sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
+import { isNumbered } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
 import { asDay } from '../../core/dates'
 import { del, get, post, put } from '../../core/endpoint'
@@ -58,7 +59,7 @@ const list = resource(transactionsPath, transactionRecord, {
   scope: visibleNotes,
   filters: ['type', 'state', 'sales_order_id', 'reference_type', 'reference_id'],
   where: {
-    search: text => equals(notes.display_id, String(text).replace('#', '').trim()),
+    search: text => isNumbered(notes, text),
     warehouse_id: ofWarehouse,
     target_id: ofTarget,
     item_id: withItem,

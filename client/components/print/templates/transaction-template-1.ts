@@ -1,3 +1,4 @@
+import { branchNumber } from '@contract/branch-number'
 import { safeJsonParse } from '@contract/values'
 import {
   hasBouncedQuantities,
@@ -15,13 +16,13 @@ const serialNumbers = (given?: string[] | string | null) => {
 
 export const templateSetup = drawnTemplate<StockTransaction>(async ({ draw, writer, t, data }) => {
   const { pageStartY: top } = writer
-  const { type, target_type, display_id, warehouse, out, operator, state, created_at, target, items = [] } = data
+  const { type, target_type, warehouse, out, operator, state, created_at, target, items = [] } = data
   draw.put(t('wsm.transaction_details'), 300, top + 40, { size: 20, align: 'center' })
-  draw.put(`${t(`wsm.transactions_${type}`)} #${display_id}`, 300, top + 65, { size: 16, align: 'center' })
+  draw.put(`${t(`wsm.transactions_${type}`)} #${branchNumber(data)}`, 300, top + 65, { size: 16, align: 'center' })
 
   const effect = out ? 'shared.transaction_items_decreased' : 'shared.transaction_items_increased'
   const details: [label: string, text: unknown][] = [
-    ['shared.id', display_id],
+    ['shared.id', branchNumber(data)],
     ['shared.type', t(transactionTypeLabelKey(type, target_type))],
     ['wsm.root_warehouse', warehouse?.name ?? 'UNKNOWN'],
     ['wsm.stock_effect', t(effect)],

@@ -1,5 +1,6 @@
 import { decimalsOf } from '@contract/money'
 import { sql, type SQL } from 'drizzle-orm'
+import { numberOf } from '../../../core/branch-numbers'
 import { among } from '../../../core/columns'
 import { idsOf } from '../../../core/record'
 import { figures, report, type ReportScope } from '../../../core/report'
@@ -25,7 +26,7 @@ const taxesOfInvoices = async (scope: ReportScope, part?: Part) => {
   const decimals = decimalsOf(await baseCurrency(scope.context))
   const inCents = (amount: SQL) => roundedAsItRuns(amount, sql`partition by document_id order by tax_value`, decimals)
   const records = await scope.rows(sql<InvoiceTax & { supplier_name: string }>`
-    select document_id as invoice_id, display_id as invoice_display_id, start_date as invoice_date, suppliers.name as supplier_name,
+    select document_id as invoice_id, ${numberOf(invoices)} as invoice_display_id, start_date as invoice_date, suppliers.name as supplier_name,
       tax_card as tax_card_number, tax_value, total_price, rates.total_tax
     from (
       select document_id, supplier_id, tax_value, ${inCents(sql`sum(amount)`)} as total_price, ${inCents(sql`sum(tax)`)} as total_tax

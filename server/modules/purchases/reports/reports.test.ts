@@ -45,10 +45,11 @@ test("the reports count published documents in the company's currency, and agree
     invoices: { total_amount: 691.2, total_paid_amount: 21.2 },
     bounceInvoices: { total_amount: 34.2 },
   })
+  const number = (own: number) => `${bought.branch_id}/${own}`
   expect((await report('item-tax-details')).records).toMatchObject([
-    { invoice_display_id: 1, tax_value: 0, total_price: 30, total_tax: 0 },
-    { invoice_display_id: 1, tax_value: 14, total_price: 80, total_tax: 11.2 },
-    { invoice_display_id: 2, tax_value: 14, total_price: 500, total_tax: 70 },
+    { invoice_display_id: number(1), tax_value: 0, total_price: 30, total_tax: 0 },
+    { invoice_display_id: number(1), tax_value: 14, total_price: 80, total_tax: 11.2 },
+    { invoice_display_id: number(2), tax_value: 14, total_price: 500, total_tax: 70 },
   ])
   const sheet = await download(owner, 'modules/pms/reports/item-tax-details?exportable=excel-ssr')
   expect(sheet.at(-2)!.slice(4)).toEqual([30, 80, 110, 0, 11.2, 11.2, 121.2])

@@ -3,6 +3,7 @@ import { wsmTransactionTypes, type WsmTransactionType } from '@contract/stock-tr
 import { exactSum } from '@contract/values'
 import { sql } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
+import { numberOf } from '../../../core/branch-numbers'
 import { among } from '../../../core/columns'
 import type { Context } from '../../../core/context'
 import type { SheetColumn } from '../../../core/export'
@@ -34,13 +35,13 @@ interface Moved {
   id: number
   transaction_id: number
   transaction_type: WsmTransactionType
-  transaction_display_id: number
+  transaction_display_id: string
   created_at: string
   quantity: number
 }
 
 const ofNote = sql`moved.id, transaction_id, note.type as transaction_type,
-  note.display_id as transaction_display_id, note.date as created_at`
+  (note.branch_id || '/' || note.display_id) as transaction_display_id, note.date as created_at`
 const withNote = sql`left join ${stockTransactions} note on note.id = transaction_id`
 const unitCost = sql`round(moved.value / moved.quantity, 4)`
 
@@ -216,8 +217,8 @@ const details = <Slug extends string, Party extends 'customer' | 'supplier'>(
   type Row = Sums & Record<`${Party}_name`, string | null>
   return report(
     `modules/wsm/reports/${slug}-transaction-details`,
-    scope => sql<Row & { id: number; transaction_display_id: number; warehouse_name: string; created_at: string }>`
-      select transaction_id as id, ${stockTransactions.display_id} as transaction_display_id, date as created_at,
+    scope => sql<Row & { id: number; transaction_display_id: string; warehouse_name: string; created_at: string }>`
+      select transaction_id as id, ${numberOf(stockTransactions)} as transaction_display_id, date as created_at,
         warehouses.name as warehouse_name, ${name} as ${sql.identifier(`${party}_name`)}, quantity, total_cost
       from (select transaction_id, ${sums} from ${moved(scope)} group by 1) summed
       join ${stockTransactions} on ${stockTransactions.id} = transaction_id
