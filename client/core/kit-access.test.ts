@@ -1,4 +1,14 @@
-import { NCollapse, NCollapseItem, NProgress, NSelect, NTabPane, NTabs, NTreeSelect } from 'naive-ui'
+import {
+  NCollapse,
+  NCollapseItem,
+  NColorPicker,
+  NInput,
+  NProgress,
+  NSelect,
+  NTabPane,
+  NTabs,
+  NTreeSelect,
+} from 'naive-ui'
 import { expect, it } from 'vitest'
 import { defineComponent, h, nextTick } from 'vue'
 import { kitAccess } from './kit-access'
@@ -25,6 +35,8 @@ const Page = defineComponent(() => () => [
   h(NTreeSelect, { options, value: 'wood', show: true, to: false, virtualScroll: false, 'aria-label': 'Kind' }),
   h(NCollapse, { defaultExpandedNames: ['open'] }, () => h(NCollapseItem, { name: 'open', title: 'More' })),
   h(NProgress, { type: 'circle', percentage: 40 }),
+  h(NInput, { type: 'password', showPasswordOn: 'click' }),
+  h(NColorPicker, { 'aria-label': 'Color' }),
 ])
 
 /** What a screen reader is told. A new release of the control kit may call its parts something else. */
@@ -53,5 +65,7 @@ it('the parts of the control kit say what they are, what they are called and how
     'treeitem Steel false',
     'button More true',
     'progressbar 40%',
+    'button shared.show_password',
+    'button Color',
   ])
 })

@@ -1,4 +1,5 @@
-import { watchPostEffect, type ComponentPublicInstance } from 'vue'
+import { nextTick, watchPostEffect, type ComponentPublicInstance } from 'vue'
+import { t } from './i18n'
 
 type Part = ComponentPublicInstance & Record<string, any>
 
@@ -119,6 +120,32 @@ const enterMenu = (menu: Part) => {
   })
 }
 
+/** What the kit lets only the mouse press. */
+const asButton = (element: HTMLElement, attributes: Record<string, unknown> = {}, press = () => element.click()) => {
+  mark(element, { role: 'button', tabindex: 0, ...attributes })
+  element.onkeydown = event => {
+    if (event.target !== element || ![' ', 'Enter'].includes(event.key)) return
+    event.preventDefault()
+    press()
+  }
+}
+
+/** The keys lead into the colors and, by Escape, back out of them alone. */
+const enterColors = async (opener: Part) => {
+  opener.$el.click()
+  await nextTick()
+  const panel = [...document.querySelectorAll<HTMLElement>('.n-color-picker-panel')].at(-1)
+  panel?.querySelector('input')?.focus()
+  panel?.addEventListener('keydown', event => {
+    if (event.key !== 'Escape') return
+    event.stopPropagation()
+    let picker = opener.$parent as Part | null
+    while (picker && !picker.handleClickOutside) picker = picker.$parent as Part | null
+    picker?.handleClickOutside(event)
+    opener.$el.focus()
+  })
+}
+
 /** A list that opens under a resting pointer leaves the choice to the keys: only a move of the hand marks an entry. */
 const ignoreRest = (menu: Part) => {
   const stop = (event: MouseEvent) => event.movementX || event.movementY || event.stopPropagation()
@@ -178,16 +205,24 @@ const parts: Record<string, Help> = {
   })),
   TreeNode: { changes: describeNode },
   Progress: { changes: ({ $el }) => mark($el, { 'aria-label': $el.textContent.trim() || undefined }) },
-  CollapseItem: {
+  // A picker holds one even while nothing loads.
+  BaseLoading: { changes: ({ $el, show }) => mark($el, { 'aria-hidden': show ? undefined : true }) },
+  BaseClose: { stands: ({ $el }) => watchPostEffect(() => mark($el, { 'aria-label': t('shared.close') })) },
+  Input: {
     stands({ $el }) {
-      const head = $el.querySelector('.n-collapse-item__header-main') as HTMLElement
-      mark(head, { role: 'button', tabindex: 0 })
-      head.addEventListener('keydown', event => {
-        if (event.target !== head || ![' ', 'Enter'].includes(event.key)) return
-        event.preventDefault()
-        head.click()
-      })
+      const eye = $el.querySelector('.n-input__eye')
+      if (eye) asButton(eye, { 'aria-label': t('shared.show_password') })
     },
+    changes({ $el }) {
+      const shown = $el.querySelector('input')?.type === 'text'
+      mark($el.querySelector('.n-input__eye'), { 'aria-pressed': shown })
+    },
+  },
+  ColorPickerTrigger: {
+    stands: opener => asButton(opener.$el, { 'aria-haspopup': 'dialog' }, () => enterColors(opener)),
+  },
+  CollapseItem: {
+    stands: ({ $el }) => asButton($el.querySelector('.n-collapse-item__header-main')),
     changes({ $el, collapsed }) {
       mark($el.querySelector('.n-collapse-item__header-main'), { 'aria-expanded': !collapsed })
     },
