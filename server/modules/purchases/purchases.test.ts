@@ -32,7 +32,8 @@ test('the server works out an invoice itself, and books it only while it is publ
   })
   expect(invoice).toMatchObject({ display_id: 1, total: 105.15, currency_total: 5257.5, canceled: false })
   // With its branch, as the list and every print show it, the number finds the one document.
-  const found = async (search: string) => (await owner.get(`${invoices}?search=${encodeURIComponent(search)}`)).body.data.length
+  const found = async (search: string) =>
+    (await owner.get(`${invoices}?search=${encodeURIComponent(search)}`)).body.data.length
   expect(await Promise.all([`#${invoice.branch_id}/1`, `${invoice.branch_id + 1}/1`].map(found))).toEqual([1, 0])
   expect(invoice).toMatchObject({ paid_amount: 0, paid_status: 'unpaid', wsm_transaction_count: 0 })
   expect(invoice.items).toMatchObject([{ name: 'Lamp', taxed_price: 10.26, processed_quantity: 0 }])
