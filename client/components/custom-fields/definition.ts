@@ -31,4 +31,21 @@ export interface FieldHandlers {
   delete(id: number): Promise<unknown>
 }
 
+interface ContractFieldsStore {
+  fetchContractFields(): Promise<unknown>
+  getContractField(id: number): Promise<unknown>
+  storeOrUpdateContractField(definition: Record<string, any>): Promise<unknown>
+  reorderContractFields(order: { fields: { id: number; order: number }[] }): Promise<unknown>
+  deleteContractField(id: number): Promise<unknown>
+}
+
+/** The stores of contracts name what they do with their fields alike. */
+export const handlersOfContractFields = (store: ContractFieldsStore): FieldHandlers => ({
+  fetch: () => store.fetchContractFields(),
+  get: id => store.getContractField(id),
+  storeOrUpdate: store.storeOrUpdateContractField,
+  reorder: store.reorderContractFields,
+  delete: id => store.deleteContractField(id),
+})
+
 export const valueKey = ({ id }: Pick<DynamicFieldDefinition, 'id'>) => `field_${id}`

@@ -1,6 +1,7 @@
 import type { PermissionKey } from '@contract/apps'
 import { overtimePay } from '@contract/salaries'
 import { expect, onTestFinished, test } from 'vitest'
+import { download, upload } from '../../testing/spreadsheets'
 import { company } from '../../testing/suite'
 import { tellAttendance } from './months'
 
@@ -145,6 +146,40 @@ test('whoever may not see pay saves an employee without touching it', async () =
   expect(JSON.stringify(picked)).not.toMatch(/2900|EG12|9000/)
   const audits = JSON.stringify((await owner.get('modules/common/core/audits')).body.data)
   expect(audits).not.toMatch(/EG12|9000/)
+})
+
+test('employees come out of a spreadsheet with their pay, and salaries go into one under the words of the screen', async () => {
+  const { owner, colleague } = await office()
+  await owner.post(`${at}/departments`, { name: 'Sales' })
+  const file = (code: string, department = 'sales') =>
+    upload([
+      ['الاسم', 'Code', 'Department', 'Hire Date', 'Basic Salary'],
+      ['Karim', code, department, '2024-05-11', 7500.5],
+    ])
+  const path = `${at}/employees/import`
+  const clerk = await colleague('hr_view_employees', 'team_create_members')
+  expect((await clerk.post(path, await file('E1', 'Nowhere'))).status).toBe(422)
+  expect((await clerk.post(path, await file('E1'))).status).toBe(200)
+  expect((await owner.post(path, await file('E1'))).status).toBe(422)
+  expect((await owner.post(path, await file('E2'))).status).toBe(200)
+  const { data } = (await owner.get(`${at}/employees`)).body
+  const pay = async ({ id }: { id: number }) =>
+    (await owner.get(`${at}/employees/${id}/settings`)).body.data.basic_salary_amount
+  expect(data).toMatchObject([
+    { employee_settings: { code: 'E2', hire_date: '2024-05-11', department: { name: 'Sales' } } },
+    { employee_settings: { code: 'E1' } },
+  ])
+  // Whoever may not change pay imports none.
+  expect([await pay(data[0]), await pay(data[1])]).toEqual([7500.5, 0])
+
+  const salary = { employee_id: data[0].id, month: '2026-03-15', basic_salary_amount: 7500.5, tax_base: 90_006 }
+  await owner.post(`${at}/employee-salaries`, salary)
+  const columns = ['employee', 'pay_period', 'salary_tax_base', 'salary_sums_total', 'final_salary']
+  const asked = columns.map(name => `&columns[]=${name}`).join('')
+  expect(await download(owner, `${at}/employee-salaries/export?from=0&to=1${asked}`)).toEqual([
+    ['Employee', 'Pay Period', 'Tax Base', 'Total Earnings', 'Net Salary'],
+    ['Karim', '2026-03', 90_006, 7500.5, 7500.5],
+  ])
 })
 
 test('superiors in HR’s own structure approve, and only HR executes', async () => {

@@ -76,7 +76,6 @@ const salaryRecord = record(employeeSalaries, {
 
 export type HrEmployeeSalary = RecordFrom<typeof salaryRecord>
 
-/** Whatever changes an employee's salaries or loans waits for whoever else does. */
 /** Nobody changes the loans of an employee while a salary collects them, nor makes another salary of his. */
 const holdPay = async (context: Context, employee_id: number) => {
   await takeTurns(context, `salary of employee ${employee_id}`)

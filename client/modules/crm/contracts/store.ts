@@ -1,5 +1,5 @@
 import type { CrmContract, CrmContractField, CrmContractTemplate } from '@server/modules/contracts/record'
-import type { FieldHandlers } from '@/components/custom-fields/definition'
+import { handlersOfContractFields } from '@/components/custom-fields/definition'
 import type { AnyRecord, Id } from '@/core/crud'
 import { appStore, collection, type FetchOptions } from '@/core/store'
 
@@ -40,13 +40,4 @@ export const useCrmContractsStore = appStore(
   },
 )
 
-export const contractFieldHandlers = (): FieldHandlers => {
-  const store = useCrmContractsStore()
-  return {
-    fetch: () => store.fetchContractFields(),
-    get: id => store.getContractField(id),
-    storeOrUpdate: store.storeOrUpdateContractField,
-    reorder: store.reorderContractFields,
-    delete: id => store.deleteContractField(id),
-  }
-}
+export const contractFieldHandlers = () => handlersOfContractFields(useCrmContractsStore())

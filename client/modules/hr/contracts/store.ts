@@ -1,5 +1,5 @@
 import type { HrContract, HrContractField, HrContractTemplate } from '@server/modules/people/contracts'
-import type { FieldHandlers } from '@/components/custom-fields/definition'
+import { handlersOfContractFields } from '@/components/custom-fields/definition'
 import type { AnyRecord, Id } from '@/core/crud'
 import { appStore, collection, type FetchOptions } from '@/core/store'
 
@@ -35,13 +35,4 @@ export const useHrContractsStore = appStore(
   },
 )
 
-export const contractFieldHandlers = (): FieldHandlers => {
-  const store = useHrContractsStore()
-  return {
-    fetch: () => store.fetchContractFields(),
-    get: id => store.getContractField(id),
-    storeOrUpdate: store.storeOrUpdateContractField,
-    reorder: store.reorderContractFields,
-    delete: id => store.deleteContractField(id),
-  }
-}
+export const contractFieldHandlers = () => handlersOfContractFields(useHrContractsStore())
