@@ -9,7 +9,15 @@ import { asId, asList } from '../../core/query'
 import { forbidden, invalid, notFound } from '../../core/refusal'
 import { during, resource } from '../../core/resource'
 import { visibleRecord } from '../../core/visible-record'
-import { cancelPayment, paidOutAs, paidOutKind, pay, paymentRecord, type MovementValues } from '../payments'
+import {
+  cancelPayment,
+  mostPaidAtOnce,
+  paidOutAs,
+  paidOutKind,
+  pay,
+  paymentRecord,
+  type MovementValues,
+} from '../payments'
 import { payments } from '../payments/tables'
 import { movementFields } from './flows'
 
@@ -54,6 +62,7 @@ const create = async (context: Context) => {
   const ids = [...new Set(asList(payable_id).map(id => asId(id) ?? 0))]
   const inFull = isTruthy(multi_payment)
   if (kind && (!ids.length || (ids.length > 1 && !inFull))) throw invalid({ payable_id: 'wrong' })
+  if (ids.length > mostPaidAtOnce) throw invalid({ payable_id: 'too_many_entries' })
 
   const values = await read(context, context.body)
   let payment

@@ -17,6 +17,7 @@ export { cancelPayment, pay } from './pay'
 export {
   definePayable,
   isPast,
+  mostPaidAtOnce,
   overdueBand,
   overdueOn,
   paidOn,

@@ -11,6 +11,9 @@ import { refused } from './rows'
 import { payments, scheduledPayments } from './tables'
 import { texts } from './texts'
 
+/** Each document is settled and posted by itself, while nobody else posts anything. */
+export const mostPaidAtOnce = 200
+
 /** What the payments need to know of a document. */
 export interface Payable {
   /** Only an open one takes money. A draft, a quotation or a return can merely be planned for; a canceled one not even that. */

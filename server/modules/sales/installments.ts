@@ -19,6 +19,7 @@ import {
   collectingDocument,
   installmentRecord,
   installmentsOf,
+  mostPaidAtOnce,
   saveInstallment,
   type InstallmentValues,
 } from '../payments'
@@ -149,9 +150,6 @@ const createMany = async (context: Context) => {
   if (!entries.length || entries.length > longestPlan) throw invalid({ payments: 'wrong' })
   return done(context, 'created', await planFor(context, entries))
 }
-
-/** Each is settled and posted by itself, while nobody else posts anything. */
-const mostPaidAtOnce = 200
 
 /** One sum of money for several documents. */
 const spread = async (context: Context) => {
