@@ -4,7 +4,7 @@ import { paging } from '../../core/answers'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { get } from '../../core/endpoint'
-import { dealt, idsOf } from '../../core/record'
+import { dealt, idsOf, type Sent } from '../../core/record'
 import { groupRecord, groupResource, inProject } from './groups'
 import { projectResource } from './projects'
 import { groups, tasks } from './tables'
@@ -59,7 +59,8 @@ const board = async (context: Context) => {
   return { data: columns.map((column, index) => ({ ...column, tasks: byGroup[index] })) }
 }
 
-export type BoardGroup = Awaited<ReturnType<typeof board>>['data'][number]
+export type BoardGroup = Sent<Awaited<ReturnType<typeof board>>['data'][number]>
+export type BoardTask = BoardGroup['tasks'][number]
 
 /** A further page of one column. */
 const page = async (context: Context) => {

@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm'
 import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
-import { defineThread, threadAt } from '../team/comments'
+import { defineThread, threadAt, type MemberComment } from '../team/comments'
 import type { memberComments } from '../team/tables'
 import { approvalOf } from '../approvals/record'
 import { peopleNamed } from './people'
@@ -21,6 +21,8 @@ defineThread(type, {
 })
 
 type Row = typeof memberComments.$inferSelect
+
+export type TaskComment = MemberComment & { task_id: number; comment: string }
 
 const thread = threadAt(
   'modules/tm/tasks/{task_id}/comments',

@@ -1,0 +1,54 @@
+import { tasksOfAPage } from '@contract/tasks'
+import { computed } from 'vue'
+import type { LoadHandler } from '@/components/feedback/InfiniteLoading.vue'
+import type { Payout } from '@/components/filter/definition'
+import type { BoardTask, GroupedTasks } from '../store'
+import { useTmStore } from '../store'
+
+export interface BoardProps {
+  /** Grows with every loading of the board, after which each column begins anew. */
+  filtersRefreshKey: number
+  filtersPayout: Payout
+}
+
+export interface GroupProps extends BoardProps {
+  group: GroupedTasks
+}
+
+export interface GroupEvents {
+  'req:task_form': [group: GroupedTasks]
+  'req:task_drawer': [task: BoardTask]
+  'moved:task': [task: BoardTask, place: number, group: GroupedTasks]
+}
+
+export interface BoardEvents {
+  'req:task_form': [group: GroupedTasks]
+  'req:task_drawer': [task: BoardTask]
+  'moved:task': [task: BoardTask, place: number, group: GroupedTasks]
+  'moved:group': [group: GroupedTasks, place: number]
+}
+
+/** One column with its loaded tasks, however it is drawn. */
+export const useTaskGroup = (props: GroupProps) => {
+  const store = useTmStore()
+  const groupOf = () => props.group
+  const tasks = computed({
+    get: () => groupOf().tasks ?? [],
+    set: changed => void (groupOf().tasks = changed),
+  })
+
+  const loadMore = async (loader: LoadHandler) => {
+    const { filtersRefreshKey: asked, filtersPayout, group } = props
+    const found = await store
+      .fetchGroupTasks(group.id, { page: group.loader_page, ...filtersPayout })
+      .catch(() => undefined)
+    // The board has been loaded anew, and its loader with it.
+    if (asked !== props.filtersRefreshKey) return
+    if (!found) loader.error()
+    else loader[found.length < tasksOfAPage ? 'complete' : 'loaded']()
+  }
+
+  const loaderIdentity = computed(() => `group-loader-${props.group.id}-${props.filtersRefreshKey}`)
+
+  return { tasks, loadMore, loaderIdentity }
+}

@@ -1,0 +1,217 @@
+import type { BoardGroup, BoardTask } from '@server/modules/tasks/board'
+import type { TaskClass } from '@server/modules/tasks/classes'
+import type { TaskComment } from '@server/modules/tasks/comments'
+import type { TaskGroup } from '@server/modules/tasks/groups'
+import type { TaskProject } from '@server/modules/tasks/projects'
+import type { MemberRate } from '@server/modules/tasks/rates'
+import type { Task } from '@server/modules/tasks/tasks'
+import { computed, ref } from 'vue'
+import { dropped } from '@/components/board/drag-lists'
+import { build } from '@/core/build'
+import type { AnyRecord, Id } from '@/core/crud'
+import type { RequestConfig } from '@/core/http'
+import { appStore, collection, type FetchOptions } from '@/core/store'
+
+export type { BoardTask, MemberRate, Task, TaskClass, TaskComment, TaskGroup, TaskProject }
+
+/** A column of the board with the tasks that have been loaded. */
+export type GroupedTasks = Omit<BoardGroup, 'tasks'> & {
+  tasks?: BoardTask[]
+  /** The next page to ask for; the first came with the board. */
+  loader_page?: number
+}
+
+export type TaskView = 'table' | 'board'
+export const isTaskView = (name: unknown): name is TaskView => name === 'table' || name === 'board'
+
+const viewKey = 'qv_tasks_view'
+const storedView = () => localStorage.getItem(viewKey)
+const firstView = (): TaskView => {
+  const stored = storedView()
+  return isTaskView(stored) ? stored : build.isMobile ? 'board' : 'table'
+}
+
+const sameId = (one: unknown, other: unknown) => String(one) === String(other)
+const withId =
+  (id: unknown) =>
+  (row: { id: unknown }): boolean =>
+    sameId(row.id, id)
+
+export const useTmStore = appStore(
+  'tm',
+  'modules/tm',
+  {
+    projects: collection<TaskProject>(),
+    priorities: collection<TaskClass>(),
+    statuses: collection<TaskClass>(),
+    tags: collection<TaskClass>(),
+    tasks: collection<Task>(),
+    task_comments: collection<TaskComment>({ path: '/tasks/{task_id}/comments', formData: true, forcePost: true }),
+    task_groups: collection<TaskGroup>({ path: '/task_groups' }),
+    grouped_tasks: collection<GroupedTasks>({ path: '/tasks/grouped' }),
+    tm_members: collection<MemberRate>({ path: '/members' }),
+  },
+  ({ projects, tasks, task_comments, task_groups, grouped_tasks }) => {
+    const columns = () => grouped_tasks.list.data
+
+    const allTasks = computed(() => [...new Set(columns().flatMap(group => group.tasks ?? []))])
+    const findGroupTask = (id?: Id) => allTasks.value.find(withId(id))
+
+    /** What follows in a column that a task has left has moved up: its next page begins one page earlier. */
+    const leaveGroup = (group: GroupedTasks, id: unknown) => {
+      if (!group.tasks?.some(withId(id))) return
+      group.tasks = group.tasks.filter(task => !sameId(task.id, id))
+      goBack(group)
+    }
+    const goBack = (group?: GroupedTasks) => {
+      if (group) group.loader_page = Math.max(1, (group.loader_page ?? 2) - 1)
+    }
+
+    const addOrUpdateGroupTask = (task: BoardTask) => {
+      for (const group of columns()) if (!sameId(group.id, task.group_id)) leaveGroup(group, task.id)
+      const group = columns().find(withId(task.group_id))
+      if (!group) return
+      const place = (group.tasks ??= []).findIndex(withId(task.id))
+      if (place < 0) group.tasks.push(task)
+      else group.tasks.splice(place, 1, task)
+    }
+    const removeGroupTask = ({ id, group_id }: Pick<BoardTask, 'id' | 'group_id'>) => {
+      const group = columns().find(withId(group_id))
+      if (group) leaveGroup(group, id)
+    }
+
+    /** An answer that changed the columns under a dragged card would take it away. */
+    const merged = async <T extends AnyRecord>(change: Promise<T>) => {
+      const task = await change
+      await dropped()
+      const loaded = tasks.list.data.find(withId(task.id))
+      if (loaded) Object.assign(loaded, task)
+      addOrUpdateGroupTask(task as unknown as BoardTask)
+      return task
+    }
+
+    const addOrUpdateGroupedGroup = (group: GroupedTasks | TaskGroup) => {
+      const groups = columns()
+      if (!groups.length) return
+      const place = groups.findIndex(withId(group.id))
+      if (place < 0) groups.push({ ...group, tasks: [] } as GroupedTasks)
+      else groups.splice(place, 1, { ...group, tasks: groups[place].tasks } as GroupedTasks)
+    }
+    const removeGroupedGroup = (id: Id) => {
+      grouped_tasks.list.data = columns().filter(group => !sameId(group.id, id))
+    }
+    const placed = async (change: Promise<TaskGroup>) => {
+      const group = await change
+      addOrUpdateGroupedGroup(group)
+      return group
+    }
+
+    const view_type = ref<TaskView>(firstView())
+
+    return {
+      view_type,
+      changeViewType: (type: unknown) => {
+        if (!isTaskView(type)) return
+        view_type.value = type
+        if (type !== storedView()) localStorage.setItem(viewKey, type)
+      },
+
+      fetchProjectMembers: (params: AnyRecord) => projects.at(`/${params.project_id}/members`).fetch(params, true),
+
+      allTasks,
+      findGroupTask,
+      addOrUpdateGroupTask,
+      removeGroupTask,
+      /** A card that is dragged away has left its column already. */
+      taskLeftGroup: (group_id: Id) => goBack(columns().find(withId(group_id))),
+
+      addOrUpdateGroupedGroup,
+      removeGroupedGroup,
+      storeTaskGroup: (body: AnyRecord, config?: RequestConfig) => placed(task_groups.store(body, {}, config)),
+      updateTaskGroup: (body: AnyRecord) => placed(task_groups.update(body)),
+      deleteTaskGroup: async (id: Id) => {
+        await task_groups.destroy(id, true)
+        removeGroupedGroup(id)
+      },
+      reorderTaskGroup: (id: Id, new_order: number, after_id?: Id | null) =>
+        task_groups.client.patch(`${task_groups.address}/${id}/reorder`, { new_order, after_id }),
+
+      fetchGroupedTasks: async (params: AnyRecord = {}, { dontStore }: FetchOptions = {}) => {
+        const { list } = grouped_tasks
+        const asked = grouped_tasks.fetch(params, true)
+        if (dontStore || list.loading) return asked
+        list.loading = true
+        try {
+          const answer = await asked
+          await dropped()
+          if (answer) Object.assign(list, answer)
+          return answer
+        } finally {
+          list.loading = false
+        }
+      },
+      fetchGroupTasks: async (group_id: Id, params: AnyRecord = {}): Promise<BoardTask[]> => {
+        params.page ||= 2
+        const { page } = params
+        const found = await grouped_tasks.read<BoardTask[]>(`/${group_id}`, params)
+        await dropped()
+        const group = columns().find(withId(group_id))
+        if (group && found.length) group.loader_page = Number(page) + 1
+        found.forEach(addOrUpdateGroupTask)
+        return found
+      },
+
+      getTask: async (id: Id, { useCache = true } = {}): Promise<Task | BoardTask> =>
+        (useCache && findGroupTask(id)) || tasks.get(id, {}, { forceFetch: !useCache }),
+      storeTask: (body: AnyRecord, config?: RequestConfig) =>
+        merged(tasks.store(body, { useFormData: true, crudUpdate: false }, config)),
+      updateTask: (body: AnyRecord) =>
+        merged(tasks.update(body, { useFormData: true, forcePost: true, crudUpdate: false })),
+      archiveTask: (task: BoardTask) => merged(tasks.updateParam(task, 'archived', true)),
+      unarchiveTask: (task: BoardTask) => merged(tasks.updateParam(task, 'archived', false)),
+      updateTaskStatus: (task: BoardTask, id: Id | null) => merged(tasks.updateParam(task, 'status_id', id)),
+      updateTaskPriority: (task: BoardTask, id: Id | null) => merged(tasks.updateParam(task, 'priority_id', id)),
+      updateTaskTags: (task: BoardTask, tag_ids: Id[]) => merged(tasks.at(`/${task.id}/tags`).update({ tag_ids })),
+      markTaskAsCompleted: (id: Id) => merged(tasks.at(`/${id}/toggle-complete`).update({ completed: true })),
+      markTaskAsIncomplete: (id: Id) => merged(tasks.at(`/${id}/toggle-complete`).update({ completed: false })),
+      approveTask: (id: Id) => merged(tasks.at(`/${id}/approve`).update()),
+      deleteTask: async (id: Id) => {
+        const task = findGroupTask(id)
+        await tasks.destroy(id, true, { record: task?.name })
+        for (const group of columns()) leaveGroup(group, id)
+      },
+      /** `after_id` is the task that now stands above it, since filters may hide others. */
+      reorderTask: (id: Id, new_order: number, group_id: Id | null, after_id?: Id | null) =>
+        tasks.client.patch(`${tasks.address}/${id}/reorder`, { new_order, group_id, after_id }),
+
+      fetchTaskComments: async (params: AnyRecord, { dontStore }: FetchOptions = {}) => {
+        const { list } = task_comments
+        const asked = task_comments.under(params).fetch(params, true)
+        if (dontStore || list.loading) return asked
+        list.loading = true
+        try {
+          const answer = await asked
+          if (!answer) return
+          const shown = Number(params.page ?? 1) > 1 ? list.data : []
+          const added = answer.data.filter(({ id }) => !shown.some(withId(id)))
+          Object.assign(list, { data: [...shown, ...added], pagination: answer.pagination })
+          return answer
+        } finally {
+          list.loading = false
+        }
+      },
+      getTaskComment: (id: Id, task_id: Id) => task_comments.under({ task_id }).get(id),
+      storeTaskComment: async (body: AnyRecord, config?: RequestConfig) => {
+        const comment = await task_comments.under(body).store(body, { useFormData: true }, config)
+        const task = findGroupTask(comment.task_id)
+        if (task && 'comments_count' in task) task.comments_count++
+        return comment
+      },
+      deleteTaskComment: async (comment: TaskComment) => {
+        await task_comments.under(comment).destroy(comment.id, true)
+        const task = findGroupTask(comment.task_id)
+        if (task?.comments_count) task.comments_count--
+      },
+    }
+  },
+)
