@@ -84,7 +84,7 @@ export const tasks = defineApp({
   menu: [
     { key: 'tm_dashboard', label: 'shared.dashboard', icon: 'chart-pie', permissions: ['tm_view_reports'] },
     { key: 'tm_tasks', label: 'tm.tasks', icon: 'tasks' },
-    { key: 'tm_projects', label: 'tm.projects', icon: 'folder-open' },
+    { key: 'tm_projects', label: 'tm.projects', icon: 'briefcase' },
     { key: 'tm_members', label: 'tm.members_info', icon: 'user-clock', permissions: ['tm_view_members_info'] },
     {
       key: 'tm_resources',

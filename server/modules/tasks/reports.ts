@@ -180,7 +180,7 @@ export const tasksStats = report(
     ungrouped: true,
     filled: true,
     rows: 'records',
-    fields: { members: taskMembers, group: one('group_id', () => only(record(groups), ['name'])) },
+    fields: { members: taskMembers, group: one('group_id', () => only(record(groups), ['id', 'name'])) },
     extra: async (scope, rows) => {
       const ids = [...new Set(rows.map(({ project_id }) => project_id))]
       const named = sql<{ id: number; name: string }>`select id, name from ${projects} where ${among(projects.id, ids)}`
