@@ -1,3 +1,5 @@
+import type { PermissionKey } from './apps'
+
 // The units of real estate: their fields, and the words that these can hold. Form, message, spreadsheet and server read them here.
 
 interface Choices<Value extends string = string> {
@@ -85,7 +87,7 @@ const isLet = ({ is_rent }: UnitTerms) => Boolean(is_rent)
 export interface UnitField {
   key: string
   /** By default a text, or a choice where the field has words. */
-  kind?: 'number' | 'flag' | 'day' | 'moment' | 'text' | 'notes'
+  kind?: 'number' | 'money' | 'flag' | 'day' | 'moment' | 'text' | 'notes'
   /** Stands beside a number. */
   unit?: string
   required?: boolean
@@ -95,7 +97,8 @@ export interface UnitField {
 const of = (kind: UnitField['kind'], keys: string[], more?: Partial<UnitField>): UnitField[] =>
   keys.map(key => ({ key, kind, ...more }))
 const number = (...keys: string[]) => of('number', keys)
-const area = (...keys: string[]) => of('number', keys, { unit: '㎡' })
+const money = (...keys: string[]) => of('money', keys)
+const area = (...keys: string[]) => of('number', keys, { unit: 'm²' })
 const text = (...keys: string[]) => of(undefined, keys)
 const flag = (...keys: string[]) => of('flag', keys)
 const when = (shown: UnitField['shown'], fields: UnitField[]) => fields.map(field => ({ ...field, shown }))
@@ -132,8 +135,8 @@ export const unitSections = {
     ...required(text('type')),
     ...text('code', 'parent_type', 'project_id', 'purpose'),
     ...flag('is_rent'),
-    ...required(number('price')),
-    ...number('offer_price'),
+    ...required(money('price')),
+    ...money('offer_price'),
     ...required(number('stock')),
     ...text('availability_status'),
     ...of('moment', ['availability_checked_at']),
@@ -146,9 +149,9 @@ export const unitSections = {
   ],
   area_n_land: [
     ...area('area_size', 'internal_area_size'),
-    ...number('internal_area_price'),
+    ...money('internal_area_price'),
     ...area('outer_area_size'),
-    ...number('outer_area_price'),
+    ...money('outer_area_price'),
     ...area('roof_area_size', 'garden_size'),
     ...of('number', ['loading'], { unit: '%', required: true }),
     ...text('roof_legal_position', 'area_name'),
@@ -170,13 +173,14 @@ export const unitSections = {
   )),
   payment_details: [
     ...required(text('payment_type')),
-    ...number('first_payment'),
+    ...money('first_payment'),
     ...text('payment_info', 'commission'),
     ...of('day', ['delivery_date']),
     ...flag('is_immediate_delivery'),
     ...when(isLet, [
       ...text('rent_type', 'rent_target'),
-      ...number('yearly_rent_price', 'yearly_rent_profit', 'rent_contract_period'),
+      ...money('yearly_rent_price', 'yearly_rent_profit'),
+      ...number('rent_contract_period'),
     ]),
   ],
   contact_info: [
@@ -225,6 +229,9 @@ export const unitExportColumns = [
 
 /** The sliders of the filters end here; what is chosen up to their end has no upper limit. */
 export const sliderEnds = { price_range: 10_000_000, area_size: 2_000 }
+
+/** Either of them opens projects and units alike. */
+export const viewingKeys: PermissionKey[] = ['real_estates_project_items_view', 'real_estates_projects_view']
 
 export const areaNameGroup = 'real_estates-item-area_name'
 

@@ -105,6 +105,9 @@ const mayDelete = ({ softDelete, alertMessage, alertAction }: DeleteOptions, rec
 /** The running stored fetch of each list. */
 const running = new WeakMap<object, Promise<unknown>>()
 
+/** What each list was last asked for. */
+const asked = new WeakMap<object, AnyRecord>()
+
 /**
  * The operations on one collection: requests to `address`, and the list state under `key` of `target` kept in step.
  * An operation holds on to the list state it began with, so an answer that comes after `clearStores` reaches nobody.
@@ -137,6 +140,7 @@ export const crudActions = <Row extends AnyRecord = AnyRecord, Data = Row[]>(
 
   const load = async (list: ListState<Row, Data>, params: AnyRecord, config: RequestConfig) => {
     list.loading = true
+    asked.set(toRaw(list), params)
     try {
       const fetched = await request(params, config)
       if (fetched.data !== undefined && fetched.data !== null) Object.assign(list, fetched)
@@ -169,6 +173,12 @@ export const crudActions = <Row extends AnyRecord = AnyRecord, Data = Row[]>(
     const mustWait = () => list?.loading && !(useCache && isLoaded(list)) && running.get(toRaw(list))
     for (let current = mustWait(); current; current = mustWait()) await current.catch(() => {})
     return fetch(params, false, useCache)
+  }
+
+  /** The page that the list shows, with the filters under which it was fetched. */
+  const reload = () => {
+    const list = state()!
+    return refetch({ ...asked.get(toRaw(list)), page: list.pagination.current_page ?? 1 })
   }
 
   const find = async (id?: Id | null, { canCache = false, idKey = 'id' }: FindOptions = {}) => {
@@ -258,7 +268,7 @@ export const crudActions = <Row extends AnyRecord = AnyRecord, Data = Row[]>(
     if (list && options.crudUpdate !== false) removeRows(list, [ids].flat(), options)
   }
 
-  return { reset, fetch, refetch, find, findAsync, get, store, update, updateParam, destroy }
+  return { reset, fetch, refetch, reload, find, findAsync, get, store, update, updateParam, destroy }
 }
 
 export type CrudActions<Row extends AnyRecord = AnyRecord, Data = Row[]> = ReturnType<typeof crudActions<Row, Data>>

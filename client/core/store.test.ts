@@ -95,14 +95,15 @@ test('refetches where the list is not patched; a failed refetch does not undo th
   expect(hr.shifts.data).toEqual([{ id: 2 }])
 })
 
-test('an import fetches the current page again, also after a failure', async () => {
+test('an import fetches the current page again under its filters, also after a failure', async () => {
   const { requests } = fakeServer({
     'POST modules/human-resources/job-titles/import': () => Promise.reject(failure(422)),
   })
   const hr = useHrStore()
+  await hr.fetchJobTitles({ page: 1, name: 'Guard' })
   hr.job_titles.pagination = { current_page: 4 }
   await expect(hr.importJobTitles(new File([''], 'jobs.xlsx'))).rejects.toMatchObject({ status: 422 })
-  expect(requests.at(-1)).toBe('GET modules/human-resources/job-titles?page=4')
+  expect(requests.at(-1)).toBe('GET modules/human-resources/job-titles?page=4&name=Guard')
 })
 
 test('clearing leaves nothing behind, not even an answer still on its way', async () => {

@@ -145,7 +145,7 @@ export interface CollectionTools<Row extends AnyRecord = AnyRecord, Data = Row[]
   read<T = any>(suffix: string, params?: AnyRecord): Promise<T>
   /** POST below the collection; resolves the answer's body. */
   send<T = any>(suffix: string, payload?: unknown): Promise<T>
-  /** Uploads a spreadsheet and, whatever became of it, fetches the current page again. */
+  /** Uploads a spreadsheet and, whatever became of it, fetches the current page again, under its filters. */
   importFile<T = any>(file: Blob, extra?: AnyRecord, suffix?: string): Promise<T>
   exportFile(params?: AnyRecord, suffix?: string, method?: string): Promise<void>
 }
@@ -181,7 +181,7 @@ const collectionTools = (
       try {
         return (await client.post(address + suffix, buildFormData({ file, ...extra }))).data
       } finally {
-        await crud.refetch({ page: lists[key!].pagination.current_page ?? 1 }).catch(() => {})
+        await crud.reload().catch(() => {})
       }
     },
     exportFile: (params, suffix = '/export', method) =>

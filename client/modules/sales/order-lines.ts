@@ -53,6 +53,8 @@ export const applyItemToSalesOrderLine = (line: OrderLine, item: Item, category_
 /** The line sells this record, which is no item. */
 export const applyRecordToSalesOrderLine = (line: OrderLine, record: AnyRecord, name: string) =>
   Object.assign(line, noPacks, {
+    // What the line had of another record says nothing about this one.
+    original_quantity: line.itemizable_id === record.id ? line.original_quantity : 0,
     itemizable: record,
     itemizable_id: record.id,
     name,

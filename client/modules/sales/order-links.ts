@@ -1,7 +1,9 @@
 import type { AppKey } from '@contract/apps'
-import type { ModelClass } from '@contract/models'
+import { modelClass, type ModelClass } from '@contract/models'
+import { numberOrZero } from '@contract/values'
 import type { Component } from 'vue'
 import type { AnyRecord } from '@/core/crud'
+import { lazyComponent } from '@/core/helpers/lazy'
 import { useTenantStore } from '@/core/stores/tenant'
 import type { LineDefaults, OrderLine } from './order-lines'
 
@@ -26,7 +28,19 @@ interface OrderLink {
 }
 
 /** Each app that sells something else adds its kind here, with a picker that loads when it is needed. */
-export const orderLinks: OrderLink[] = []
+export const orderLinks: OrderLink[] = [
+  {
+    type: modelClass.realEstateItem,
+    label: 'shared.soi_link_real_estate_item',
+    app: 'real_estates',
+    picker: lazyComponent(() => import('@/modules/real-estates/components/SalesOrderRealEstateItemSelect.vue')),
+    attributes: () => ({ hasStock: true }),
+    nameOf: ({ id, code }) => code || `Item #${id}`,
+    /** What is left, and what the stored line has already. */
+    most: ({ itemizable, original_quantity }) =>
+      itemizable ? numberOrZero(itemizable.stock) + numberOrZero(original_quantity) : undefined,
+  },
+]
 
 export const offeredLinks = () => orderLinks.filter(({ app }) => useTenantStore().$hasApps(app))
 

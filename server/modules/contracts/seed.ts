@@ -1,10 +1,11 @@
-import type { ContractType } from '@contract/contracts'
+import { isAboutUnits, type ContractType } from '@contract/contracts'
 import { and, eq, lt } from 'drizzle-orm'
 import type { Seeding } from '../../core/seeding'
 import { keyOf } from '../common/own-fields'
 import { customers } from '../customers/tables'
 import { items } from '../items/tables'
 import { tag } from '../printing/tags'
+import { realEstateItems } from '../real-estates/tables'
 import { contractsPath } from './contracts'
 
 const choices = (...names: string[]) => ({ selectable: names.map(key => ({ key, value: key.toLowerCase() })) })
@@ -67,6 +68,9 @@ const types: ContractType[] = [
   'general',
 ]
 
+/** The units of each contract that is about some, in turn. */
+const about = [['PC-304'], ['PC-101'], ['PC-T'], ['PC-D1', 'PC-D2']]
+
 export const sample = async ({ db, as, grant, memberId, daysAgo, pick }: Seeding) => {
   await grant('mona', { crm: ['crm_delete_contracts', 'crm_delete_templates'] })
   const mona = as('mona', { on: daysAgo(300) })
@@ -80,6 +84,8 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, pick }: Seeding
     templateIds.push((await mona.post(`${contractsPath}/templates`, { name, content })).id)
 
   const catalog = await db.select({ id: items.id }).from(items).orderBy(items.id)
+  const unitIds = new Map((await db.select().from(realEstateItems)).map(({ code, id }) => [code, id]))
+  const subjects = [...about]
   const approvers_ids = [await memberId('mona')]
   for (const [index, type] of types.entries()) {
     const seller = index % 2 ? 'sara' : 'karim'
@@ -94,6 +100,7 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, pick }: Seeding
       customer_id: pick(own).id,
       template_id: templateIds[type === 'general' ? 0 : 1],
       approvers_ids,
+      real_estate_item_ids: isAboutUnits(type) ? subjects.shift()!.map(code => unitIds.get(code)) : [],
       items_ids: [pick(catalog).id, pick(catalog).id, pick(catalog).id],
       custom: {
         [start]: daysAgo(age - 7, 12).toISOString(),

@@ -1,3 +1,5 @@
 import { defineApp } from '../../core/app-module'
+import { itemProjectStats, itemStatistics, memberCallItemStats } from './reports'
+import { sample } from './seed'
 
-export default defineApp({ endpoints: [] })
+export default defineApp({ endpoints: [itemStatistics, itemProjectStats, memberCallItemStats], sample })

@@ -1,4 +1,4 @@
-import type { PermissionKey } from '@contract/apps'
+import { viewingKeys } from '@contract/real-estates'
 import { eq, or } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { refusalOf, type Endpoint } from '../../core/endpoint'
@@ -8,10 +8,7 @@ import { realEstateItems, type UnitRow } from './tables'
 export const projectsPath = 'modules/real-estates/projects'
 export const unitsPath = 'modules/real-estates/items'
 
-/** Either of them opens projects and units alike. */
-export const viewing: PermissionKey[] = ['real_estates_project_items_view', 'real_estates_projects_view']
-
-const mayView = (context: Context) => !refusalOf(context, { path: unitsPath, can: viewing })
+const mayView = (context: Context) => !refusalOf(context, { path: unitsPath, can: viewingKeys })
 
 const seesAllContacts = ({ member, can }: Context) =>
   Boolean(member?.is_owner) || can('real_estates_project_items_modify_contact_info')

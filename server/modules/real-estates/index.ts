@@ -2,12 +2,13 @@ import { defineApp } from '../../core/app-module'
 import importUnits from './import'
 import './orders'
 import projects from './projects'
+import { sample } from './seed'
 import { fieldNames } from './texts'
 import units from './units'
 
 // What the apps above use of projects and units.
 export { unitsPath, projectsPath } from './access'
-export { bookingsOfUnits, ordersOfUnits } from './left'
+export { bookingsOfUnits, ordersOfUnits, standingUnits } from './left'
 export { shortProject, shortUnit, type ShortUnit } from './record'
 
-export default defineApp({ endpoints: [...units, importUnits, ...projects], fieldNames })
+export default defineApp({ endpoints: [...units, importUnits, ...projects], sample, fieldNames })

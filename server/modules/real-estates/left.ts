@@ -33,6 +33,10 @@ export const availability = (context: Context) => sql<UnitRow['availability_stat
   when ${chosen} = 'available' and ${bookingsOfUnits().quantity(context, unitId)} >= left_over then 'booked'
   else ${chosen} end from ${counted(context)})`
 
+/** The units that meet a condition, each with how it stands; after `from`. */
+export const standingUnits = (context: Context, where: SQL) =>
+  sql`(select ${realEstateItems}.*, ${availability(context)} as standing from ${realEstateItems} where ${where}) standing_units`
+
 interface Standing {
   id: number
   stock: number

@@ -1,4 +1,4 @@
-import { mostProjectFiles } from '@contract/real-estates'
+import { mostProjectFiles, viewingKeys } from '@contract/real-estates'
 import type { Context } from '../../core/context'
 import { finderOf, repeats, spreadsheetImport, storeRows, type ReadRow } from '../../core/import'
 import { readInput } from '../../core/input'
@@ -6,7 +6,7 @@ import { invalid, type FieldErrors } from '../../core/refusal'
 import { equals, matches, resource } from '../../core/resource'
 import { attachFiles, faultOfFileCount } from '../files/record'
 import { withinFilters } from '../team/access'
-import { alsoForPickers, projectsPath, viewing } from './access'
+import { alsoForPickers, projectsPath } from './access'
 import { projectRecord } from './record'
 import { nameAreas, projectFaults } from './rules'
 import { realEstateProjects as projects, type ProjectRow } from './tables'
@@ -37,7 +37,7 @@ const projectResource = resource(projectsPath, projectRecord, {
   search: ['name', 'code'],
   where: { ...listed, id: id => equals(projects.id, id) },
   rights: {
-    view: viewing,
+    view: viewingKeys,
     create: 'real_estates_projects_modify',
     update: 'real_estates_projects_modify',
     delete: 'real_estates_projects_modify',

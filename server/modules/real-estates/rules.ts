@@ -3,7 +3,7 @@ import type { Context } from '../../core/context'
 import type { FieldErrors } from '../../core/refusal'
 import { namedRecords } from '../common/tables'
 
-const unitNumbers = unitFields.filter(({ kind }) => kind === 'number').map(({ key }) => key)
+const unitNumbers = unitFields.filter(({ kind }) => kind === 'number' || kind === 'money').map(({ key }) => key)
 const projectNumbers = ['area_size', 'units_number', 'from_space_size', 'to_space_size']
 
 /** No size, count or price of a unit or project lies below zero. */

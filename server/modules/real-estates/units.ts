@@ -1,4 +1,4 @@
-import { contactFields, sliderEnds, unitExportColumns, unitFields } from '@contract/real-estates'
+import { contactFields, sliderEnds, unitExportColumns, unitFields, viewingKeys } from '@contract/real-estates'
 import { isTruthy } from '@contract/values'
 import { and, eq, gte, lte, sql } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
@@ -12,7 +12,7 @@ import { holdBooks } from '../books'
 import { byOwnValues, ownFieldEndpoints, ownFieldsOf, readOwnValues } from '../common/own-fields'
 import { faultOfCustomer } from '../customers/access'
 import { attachFiles } from '../files/record'
-import { alsoForPickers, keepsContacts, unitsPath, viewing, withReadContacts } from './access'
+import { alsoForPickers, keepsContacts, unitsPath, withReadContacts } from './access'
 import { availability, left, sold } from './left'
 import { shortUnitNames, unitRecord } from './record'
 import { nameAreas, unitFaults } from './rules'
@@ -90,7 +90,7 @@ const unitResource = resource(unitsPath, unitRecord, {
   sheet,
   rangedExport: 'GET',
   rights: {
-    view: viewing,
+    view: viewingKeys,
     create: 'real_estates_project_items_modify',
     update: 'real_estates_project_items_modify',
     delete: 'real_estates_project_items_modify',

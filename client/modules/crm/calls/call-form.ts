@@ -11,7 +11,10 @@ import { copyOf } from '@/core/helpers/copy'
 import { t } from '@/core/i18n'
 import { useFileManagerStore, type FileEntry } from '@/core/stores/file-manager'
 import { useSettingsStore } from '@/core/stores/settings'
+import { useTenantStore } from '@/core/stores/tenant'
 import ItemsSelect from '@/modules/items/components/ItemsSelect.vue'
+import RealEstateItemSelect from '@/modules/real-estates/components/RealEstateItemSelect.vue'
+import RealEstateProjectSelect from '@/modules/real-estates/components/RealEstateProjectSelect.vue'
 import CallResultSelect from './CallResultSelect.vue'
 import MeetingRoomSelect from './MeetingRoomSelect.vue'
 import PossibilityInput from './PossibilityInput.vue'
@@ -42,6 +45,8 @@ export const blankCall = () => ({
   visit_type: null as { name: string } | null,
   meeting_room: null as Picked | null,
   items: [] as Picked[],
+  real_estate_project: null as Picked | null,
+  real_estate_items: [] as Picked[],
   sale_items: [] as SaleItem[],
   tags: [] as { id: number | string; name: string }[],
   custom: {} as AnyRecord,
@@ -66,7 +71,7 @@ const idsOf = (records: { id: number }[]) => records.map(({ id }) => id)
 
 export const sentCall = (values: CallValues) => {
   const { customer, assigned_member, participants, meeting_room, files, ...others } = values
-  const { result_text, result_date, result_reason, ...plain } = others
+  const { result_text, result_date, result_reason, real_estate_project, real_estate_items, ...plain } = others
   const details = (values.result && resultDetails[values.result]) || {}
   return {
     ...plain,
@@ -82,6 +87,8 @@ export const sentCall = (values: CallValues) => {
     assigned_member_id: assigned_member?.id ?? null,
     participants_ids: idsOf(participants),
     items: idsOf(values.items),
+    real_estate_project_id: real_estate_project?.id ?? null,
+    real_estate_item_ids: idsOf(real_estate_items ?? []),
     sale_items: JSON.stringify(
       values.sale_items.map(({ item, price, quantity }) => ({ item_id: item?.id, price, quantity })),
     ),
@@ -146,8 +153,9 @@ export const outcomeFields = ({ result, delivery_at }: CallValues) => {
   ])
 }
 
-export const detailFields = ({ action_type }: CallValues) =>
-  withFlags([
+export const detailFields = ({ action_type, real_estate_project }: CallValues) => {
+  const sellsUnits = useTenantStore().$hasApps('real_estates')
+  return withFlags([
     {
       key: 'possibility',
       label: 'shared.possibility',
@@ -170,6 +178,18 @@ export const detailFields = ({ action_type }: CallValues) =>
       grid: third,
     },
     { key: 'items', label: 'shared.items', ...picker(ItemsSelect), grid: third },
+    sellsUnits && {
+      key: 'real_estate_project',
+      label: 'real_estates.real_estate_project',
+      ...picker(RealEstateProjectSelect, { clearable: true }),
+      grid: third,
+    },
+    sellsUnits && {
+      key: 'real_estate_items',
+      label: 'real_estates.real_estate_items',
+      ...picker(RealEstateItemSelect, { projectId: real_estate_project?.id }),
+      grid: third,
+    },
     { key: 'tags', label: 'shared.tags', ...picker(TagSelect), grid: third },
     {
       key: 'participants',
@@ -191,3 +211,4 @@ export const detailFields = ({ action_type }: CallValues) =>
     },
     { key: 'wait_listed', label: 'crm.wait_listed', type: 'switch', grid: third },
   ])
+}

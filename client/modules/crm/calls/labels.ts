@@ -3,7 +3,6 @@ import { valueCasts } from '@contract/values'
 import type { Badge } from '@/components/list/columns'
 import { t } from '@/core/i18n'
 import { useAuthStore } from '@/core/stores/auth'
-import { useTenantStore } from '@/core/stores/tenant'
 import type { CrmCall } from './store'
 
 export const actionLooks: Record<ActionType, { label: string; icon: string; tone: string }> = {
@@ -38,8 +37,8 @@ export const callBadges = (call: CrmCall, access?: string): Badge[] => {
   return access === 'my_records' && !isOwnCall(call) ? [['crm.call_transfer', 'warning']] : []
 }
 
-/** A company that sells real estate talks about units, in place of items. */
-export const itemNames = (call: CrmCall & { real_estate_items?: { code?: string | null }[] }) =>
-  call.real_estate_items && useTenantStore().$hasApps('real_estates')
-    ? call.real_estate_items.map(({ code }) => code || 'UNKNOWN')
-    : call.items.map(({ name }) => name)
+/** What was talked about: items, and units of real estate by their codes. */
+export const itemNames = ({ items, real_estate_items: units }: CrmCall) => [
+  ...items.map(({ name }) => name),
+  ...units.map(({ code }) => code || 'UNKNOWN'),
+]

@@ -17,6 +17,7 @@ export const printedContract = (contract: CrmContract, fields: CrmContractField[
   ...contract,
   type: t(`crm.contract_type_${contract.type}`),
   items: contract.items.map(item => ({ ...item, price: formatMoney(item.price), cost: formatMoney(item.cost) })),
+  real_estate_items: contract.real_estate_items.map(unit => ({ ...unit, price: formatMoney(unit.price) })),
   custom: {
     ...contract.custom,
     ...Object.fromEntries(fields.map(field => [valueKey(field), ownValueText(contract, field)])),

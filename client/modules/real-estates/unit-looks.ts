@@ -1,0 +1,16 @@
+import type { Availability } from '@contract/real-estates'
+import type { Badge } from '@/components/list/columns'
+import { t } from '@/core/i18n'
+import type { RealEstateItem } from './store'
+
+/** The colour in which a unit shows how it stands. */
+export const statusTones: Record<Availability, NonNullable<Badge[1]>> = {
+  available: 'success',
+  not_available: 'danger',
+  delayed: 'light',
+  booked: 'warning',
+  delivered: 'primary',
+}
+
+/** The project of a unit; one without is held by people. */
+export const parentName = ({ project }: RealEstateItem) => project?.name ?? t('real_estates.parent_people')
