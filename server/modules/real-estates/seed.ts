@@ -92,9 +92,12 @@ const around = (place: string, index: number) => {
 export const sample = async ({ as, grant, daysAgo }: Seeding) => {
   await grant('mona', {
     real_estates: [
-      ...(['real_estates_projects_view', 'real_estates_projects_modify'] as const),
-      ...(['real_estates_project_items_view', 'real_estates_project_items_modify'] as const),
-      ...(['real_estates_modify_item_fields', 'real_estates_view_reports'] as const),
+      'real_estates_projects_view',
+      'real_estates_projects_modify',
+      'real_estates_project_items_view',
+      'real_estates_project_items_modify',
+      'real_estates_modify_item_fields',
+      'real_estates_view_reports',
     ],
   })
   const mona = (days: number) => as('mona', { on: daysAgo(days) })
