@@ -107,8 +107,11 @@ const writable = (Object.keys(getTableColumns(employees)) as Column[]).filter(
   name => !['id', 'tenant_id', 'created_at', 'updated_at'].includes(name),
 )
 
-const checkAmounts = ({ children_number }: Partial<EmployeeRow>): FieldErrors | undefined =>
-  (children_number ?? 0) < 0 ? { children_number: 'wrong' } : undefined
+export const checkAmounts = (values: Partial<EmployeeRow>): FieldErrors => {
+  const isBelowZero = (amount: unknown) => typeof amount === 'number' && amount < 0
+  const wrong = (['children_number', ...payFields] as const).filter(name => isBelowZero(values[name]))
+  return Object.fromEntries(wrong.map(name => [name, 'wrong' as const]))
+}
 
 export const employeeResource = resource(path, settingsRecord, {
   methods: ['get', 'update'],

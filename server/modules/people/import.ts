@@ -2,7 +2,7 @@ import { payFields } from '@contract/employees'
 import { finderOf, insertAll, raiseCreated, repeats, spreadsheetImport } from '../../core/import'
 import { readInput } from '../../core/input'
 import { invalid } from '../../core/refusal'
-import { employeeRecord, mayChangePay, maySeePay } from './employees'
+import { checkAmounts, employeeRecord, mayChangePay, maySeePay } from './employees'
 import { hrPath } from './organization'
 import { departments, employees, hrBranches } from './tables'
 
@@ -42,6 +42,8 @@ export default spreadsheetImport(`${hrPath}/employees/import`, {
       const [department, branch] = [departmentNamed(cells.department), branchNamed(cells.branch)]
       if (cells.department && !department) throw invalid({ department: 'missing_record' })
       if (cells.branch && !branch) throw invalid({ branch: 'missing_record' })
+      const wrong = checkAmounts(values)
+      if (Object.keys(wrong).length) throw invalid(wrong)
       if (values.code && isTaken(values.code)) throw invalid({ code: 'taken' })
       return { ...values, department_id: department?.id, branch_id: branch?.id }
     }

@@ -1,6 +1,7 @@
 import { asc } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { get } from '../../core/endpoint'
+import { readPoint } from '../../core/places'
 import { only, record, type RecordFrom } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
@@ -72,6 +73,7 @@ export default [
     fields: ['name', 'code', 'location'],
     search: ['name', 'code'],
     rights: changedWith('hr_view_employees'),
+    check: (_, { location }) => (location && !readPoint(location) ? { location: 'wrong' } : undefined),
   }),
   ...resource(`${hrPath}/job-titles`, titleRecord, {
     fields: ['name'],

@@ -153,8 +153,8 @@ test('employees come out of a spreadsheet with their pay, and salaries go into o
   await owner.post(`${at}/departments`, { name: 'Sales' })
   const file = (code: string, department = 'sales') =>
     upload([
-      ['الاسم', 'Code', 'Department', 'Hire Date', 'Basic Salary'],
-      ['Karim', code, department, '2024-05-11', 7500.5],
+      ['الاسم', 'Code', 'Department', 'Hire Date', 'Basic Salary', 'رقم جواز السفر', 'IBAN', 'Bank Account'],
+      ['Karim', code, department, '2024-05-11', 7500.5, 'A12', 'EG38', '1002'],
     ])
   const path = `${at}/employees/import`
   const clerk = await colleague('hr_view_employees', 'team_create_members')
@@ -163,14 +163,15 @@ test('employees come out of a spreadsheet with their pay, and salaries go into o
   expect((await owner.post(path, await file('E1'))).status).toBe(422)
   expect((await owner.post(path, await file('E2'))).status).toBe(200)
   const { data } = (await owner.get(`${at}/employees`)).body
-  const pay = async ({ id }: { id: number }) =>
-    (await owner.get(`${at}/employees/${id}/settings`)).body.data.basic_salary_amount
+  const read = async ({ id }: { id: number }) => (await owner.get(`${at}/employees/${id}/settings`)).body.data
   expect(data).toMatchObject([
     { employee_settings: { code: 'E2', hire_date: '2024-05-11', department: { name: 'Sales' } } },
     { employee_settings: { code: 'E1' } },
   ])
   // Whoever may not change pay imports none.
-  expect([await pay(data[0]), await pay(data[1])]).toEqual([7500.5, 0])
+  const paid = { basic_salary_amount: 7500.5, bank_iban: 'EG38', bank_account: '1002' }
+  expect(await read(data[0])).toMatchObject({ ...paid, passport_number: 'A12' })
+  expect(await read(data[1])).toMatchObject({ basic_salary_amount: 0, bank_iban: null, passport_number: 'A12' })
 
   const salary = { employee_id: data[0].id, month: '2026-03-15', basic_salary_amount: 7500.5, tax_base: 90_006 }
   await owner.post(`${at}/employee-salaries`, salary)

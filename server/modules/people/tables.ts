@@ -169,7 +169,8 @@ export const employeePenalties = table(
   'employee_penalties',
   {
     date: day().notNull(),
-    employee_id: ref(() => employees).notNull(),
+    /** A penalty of nobody takes nothing off anybody's pay. */
+    employee_id: ref(() => employees),
     penalty_type_id: ref(() => penaltyTypes).notNull(),
     amount: money().notNull().default(0),
     /** Who has issued it. */

@@ -30,6 +30,33 @@ type Named = keyof typeof english
 /** The app's own words for a field, in both languages. */
 const words = (name: Named): Words => [english[name], arabic[name]]
 
+/** What the form of an employee asks for; a spreadsheet's columns are found by these words. */
+const personal = [
+  'job_level',
+  'job_tasks',
+  'hire_date',
+  'leave_date',
+  'rehire_date',
+  'leave_reason',
+  'job_title',
+  'nationality',
+  'national_id_type',
+  'passport_number',
+  'marital_status',
+  'children_number',
+  'enlistment_status',
+  'driving_license',
+  'educational_qualification',
+  'home_address',
+  'yearly_remaining_vacations',
+  'yearly_increase',
+  'overtime_rate',
+  'holidays_hours_rate',
+  'bank_name',
+  'bank_branch',
+  'bank_iban',
+] as const
+
 export const fieldNames: Record<string, Words> = {
   ...Object.fromEntries(
     [...salaryAmountFields, 'final_salary' as const].flatMap(name =>
@@ -42,8 +69,9 @@ export const fieldNames: Record<string, Words> = {
   salary_subs_total: words('salary_subs_total'),
   pay_period: words('pay_period'),
   loan_amount: words('loan_amount'),
-  hire_date: words('hire_date'),
-  job_title: words('job_title'),
+  ...Object.fromEntries(personal.map(name => [name, words(name)])),
+  slices: words('tax_slices'),
+  weekend_days: words('week_vacation_days'),
   department: words('department'),
   department_id: words('department'),
   penalty_type_id: words('penalty_type'),
