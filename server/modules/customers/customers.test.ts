@@ -260,7 +260,7 @@ test('a member sees the customers of those he leads and those of nobody; a clerk
     id: his.id,
     company_name: 'His',
     member_id: karim.id,
-    primary_contact: expect.objectContaining({ name: 'Hany' }),
+    primary_contact: { id: expect.any(Number), name: 'Hany', contact_phone: expect.anything() },
   })
   const repeated = async (by: typeof sara) => (await by.post(at, numbered('Again', 2))).body
   expect(await repeated(sara)).toMatchObject({ errors: { contact_phone: [expect.stringContaining('another member')] } })

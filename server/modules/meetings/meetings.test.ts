@@ -60,6 +60,7 @@ test('in the portal customers see their own meetings, and only the host answers 
     rating: 2.5,
     campaign_name: 'Spring',
     marketing_provider: 'Bright Ads',
+    company_state: 'black_listed',
   }
   const guest = await portalCustomer(here, 'Palm', {
     ...noted,
