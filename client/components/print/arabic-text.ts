@@ -55,7 +55,7 @@ export const drawable = (text: string) =>
 /** What keeps the order of its parts between Arabic words. */
 const figure = new RegExp(
   [
-    /#\d+/,
+    /#\d+(?:[/-]\d+)?/,
     // Days, times and tax numbers; "7-10" is a range, and is read from the right.
     /\d+(?:[/:]\d+)+|\d+(?:-\d+){2,}/,
     // Phone numbers.

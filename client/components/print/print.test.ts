@@ -90,6 +90,7 @@ test('an Arabic page is mirrored, and keeps phone numbers and amounts as they ar
   writer.addText('+20 2 3760 0142', 20, 70, { align: 'left' })
   writer.addText('مجموع 1,250.75 EGP', 20, 90)
   writer.addText('فاتورة #1042', 20, 95)
+  writer.addText('فاتورة #1/110', 20, 95)
   writer.addText('2026/05/14 09:30 ص', 20, 98)
   writer.addText(`فاتورة ${isolated('1-52')}`, 20, 98)
   writer.addText('رقم 318-442-907 رصيد -250 EGP', 20, 99)
@@ -105,6 +106,7 @@ test('an Arabic page is mirrored, and keeps phone numbers and amounts as they ar
     '+20 2 3760 0142',
     `1,250.75 EGP ${reversed('مجموع')}`,
     `#1042 ${reversed('فاتورة')}`,
+    `#1/110 ${reversed('فاتورة')}`,
     'ص 09:30 2026/05/14',
     `1-52 ${reversed('فاتورة')}`,
     `-250 EGP ${reversed('رصيد')} 318-442-907 ${reversed('رقم')}`,
@@ -112,7 +114,7 @@ test('an Arabic page is mirrored, and keeps phone numbers and amounts as they ar
     'Item',
     '#',
   ])
-  const cells = drawn.slice(7)
+  const cells = drawn.slice(8)
   expect(cells.map(({ x }) => x)).toEqual(cells.map(({ x }) => x).sort((a, b) => a - b))
 })
 
