@@ -1,4 +1,5 @@
-import { boardMoves } from '@contract/till'
+import { boardMoves, type PosOrderStatus } from '@contract/till'
+import { ref, type Ref } from 'vue'
 import { useCardStrip } from '@/components/strip/use-card-strip'
 import { t } from '@/core/i18n'
 import { useAlertStore } from '@/core/stores/alert'
@@ -20,4 +21,22 @@ export const useOrderBoard = <Tab extends string>(
     arrived: ({ length: count }) =>
       useAlertStore().add({ type: 'info', title: t('pos.new_orders'), message: t('pos.new_orders_msg', { count }) }),
   })
+}
+
+/** Takes the order of a card on to another status, one press at a time. */
+export const useOrderMove = (order: Ref<PosOrder>, moved: (status: PosOrderStatus) => void) => {
+  const sending = ref<PosOrderStatus>()
+  const move = async (status: PosOrderStatus) => {
+    if (sending.value) return
+    sending.value = status
+    try {
+      order.value = await usePosStore().updateOrderStatus(order.value.id, status)
+      moved(status)
+    } catch {
+      // The refusal has been shown, and the card is as it was.
+    } finally {
+      sending.value = undefined
+    }
+  }
+  return { sending, move }
 }
