@@ -30,7 +30,7 @@ test('a member makes booking links; of two visitors who want one time, the secon
     await expect.poll(() => link.inputValue()).toContain('/schedule-meeting/view/')
     const page = await openPage({ known: false, width: 390, expected: /409/ })
     await load(page, await link.inputValue())
-    await member.getByRole('dialog').getByRole('button', { name: 'Close', exact: true }).last().click()
+    await member.getByRole('dialog').getByRole('button', { name: 'Close', exact: true }).click()
 
     await page.getByRole('heading', { name: /I am Omar/ }).waitFor()
     await pickDay(page)
@@ -91,7 +91,7 @@ test('a hosting customer accepts and moves his meeting in the portal; a guest on
   await page.getByRole('button', { name: 'Submit' }).click()
 
   await page.getByRole('button', { name: 'Reschedule' }).waitFor()
-  await page.getByRole('dialog').getByRole('button', { name: 'Close', exact: true }).last().click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Close', exact: true }).click()
   await hosted.getByText('Rescheduled').waitFor()
   expect(await hosted.innerText()).toContain(moved.format('YYYY/MM/DD'))
 })

@@ -207,7 +207,10 @@ const parts: Record<string, Help> = {
   Progress: { changes: ({ $el }) => mark($el, { 'aria-label': $el.textContent.trim() || undefined }) },
   // A picker holds one even while nothing loads.
   BaseLoading: { changes: ({ $el, show }) => mark($el, { 'aria-hidden': show ? undefined : true }) },
-  BaseClose: { stands: ({ $el }) => watchPostEffect(() => mark($el, { 'aria-label': t('shared.close') })) },
+  // The kit's own word in the page's language; written small, it differs from the button of a form.
+  BaseClose: {
+    stands: ({ $el }) => watchPostEffect(() => mark($el, { 'aria-label': t('shared.close').toLowerCase() })),
+  },
   Input: {
     stands({ $el }) {
       const eye = $el.querySelector('.n-input__eye')

@@ -1,3 +1,4 @@
+import { branchNumber } from '@contract/branch-number'
 import { modelClass } from '@contract/models'
 import { and, eq, sql } from 'drizzle-orm'
 import { nextNumber } from '../../core/branch-numbers'
@@ -79,7 +80,7 @@ export const openWallet = async (context: Context, wallet: WalletRow) => {
     date: treasury?.opening_balance_date ?? wallet.created_at,
     branch_id: treasury?.branch_id,
     currency: wallet.currency,
-    number: treasury?.display_id,
+    number: treasury && branchNumber(treasury),
     name: wallet.name,
     lines: [debit(owner, wallet.opening_balance), credit('opening', wallet.opening_balance)],
   })
