@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { choose, fromMenu, load, openPage, owner } from './browser'
+
+const picture = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+)
+
+test('a customer writes a ticket with a picture, a member answers and resolves it, and then nobody writes any more', async () => {
+  const portal = await openPage({ as: { ...owner(), email: 'portal@demo.example' }, width: 390 })
+  await load(portal, '/hd/users/tickets')
+  await portal.getByRole('button', { name: 'Add New' }).click()
+  const form = portal.getByRole('dialog')
+  await form.getByLabel('Title').fill('Cracked glass shelf')
+  await choose(portal, form.getByRole('combobox', { name: 'Category' }), 'Repairs')
+  await form.getByLabel('Message').fill('It broke on the first day.')
+  await form.locator('input[type=file]').setInputFiles({ name: 'shelf.png', mimeType: 'image/png', buffer: picture })
+  await form.getByText('(1 of 3)').waitFor()
+  await form.getByRole('button', { name: 'Save & Close' }).click()
+  await form.waitFor({ state: 'hidden' })
+
+  const page = await openPage({ as: { ...owner(), email: 'layla@demo.example' } })
+  await load(page, '/hd/members/tickets')
+  await fromMenu(page, /Cracked glass shelf/, 'View')
+  const ticket = page.getByRole('dialog')
+  await ticket.getByRole('button', { name: 'Edit', exact: true }).click()
+  await choose(page, ticket.getByRole('combobox', { name: 'Assigned Member' }), 'Layla')
+  await choose(page, ticket.getByRole('combobox', { name: 'Labels' }), 'Warranty')
+  await page.keyboard.press('Escape')
+  await ticket.getByRole('button', { name: 'Update', exact: true }).click()
+  await ticket.getByRole('button', { name: 'Edit', exact: true }).waitFor()
+  await ticket.getByPlaceholder(/Write/).fill('A new one leaves today.')
+  await ticket.getByRole('button', { name: 'Send' }).click()
+  await ticket.getByRole('log').getByText('A new one leaves today.').waitFor()
+  await ticket.getByRole('button', { name: 'Resolve' }).click()
+  await ticket.getByText(/closed tickets/).waitFor()
+
+  await load(portal, '/hd/users/tickets')
+  await portal.locator('.opener').first().click()
+  await portal.locator('.n-dropdown-option-body:visible', { hasText: 'View' }).dispatchEvent('click')
+  await portal.getByRole('log').getByText('A new one leaves today.').waitFor()
+  expect(await portal.getByPlaceholder(/Write/).count()).toBe(0)
+
+  await load(page, '/hd/members/reports/member-statistics')
+  await page.getByRole('row', { name: /Layla/ }).waitFor()
+})
