@@ -33,12 +33,20 @@ export const contactsPayload = (contacts: EditedContact[]) =>
 
 /** Whether a number stands twice in the list. */
 export const hasDuplicates = (contacts: Pick<EditedContact, 'contact_phone'>[]) => {
-  const numbers = contacts.map(({ contact_phone: phone }) => `${phone?.country} ${withoutBlanks(phone?.value)}`)
+  const numbers = contacts.flatMap(({ contact_phone: phone }) => {
+    const number = withoutBlanks(phone?.value)
+    return number ? `${phone?.country} ${number}` : []
+  })
   return new Set(numbers).size < numbers.length
 }
+
+/** Whoever came through a form of the company may never have been asked for a number. */
+const isStored = ({ id }: EditedContact) => typeof id === 'number'
 
 /** Whether a form may save the list: at least one contact, each with a name and a number of his own. */
 export const areComplete = (contacts?: EditedContact[] | null) =>
   Boolean(contacts?.length) &&
-  contacts!.every(({ name, contact_phone }) => name?.trim() && withoutBlanks(contact_phone?.value)) &&
+  contacts!.every(
+    contact => contact.name?.trim() && (withoutBlanks(contact.contact_phone?.value) || isStored(contact)),
+  ) &&
   !hasDuplicates(contacts!)
