@@ -117,7 +117,7 @@ export const sample = async ({ db, as, grant, daysAgo, random, pick }: Seeding) 
       'sfs_view_reports',
     ],
   })
-  await grant('layla', { sfs: ['sfs_view_forms_all', 'sfs_view_submissions'] })
+  await grant('layla', { sfs: ['sfs_view_forms_all', 'sfs_view_submissions_all'] })
 
   const make = (form: object, days: number) => as('mona', { on: daysAgo(days) }).post(formsPath, form)
   const contact = await make(contactForm, 60)
