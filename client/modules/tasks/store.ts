@@ -90,9 +90,11 @@ export const useTmStore = appStore(
       return task
     }
 
+    /** Whose board it is; a group of another project has no place there. */
+    let shownProject: unknown
     const addOrUpdateGroupedGroup = (group: GroupedTasks | TaskGroup) => {
+      if (!sameId(group.project_id, shownProject)) return removeGroupedGroup(group.id)
       const groups = columns()
-      if (!groups.length) return
       const place = groups.findIndex(withId(group.id))
       if (place < 0) groups.push({ ...group, tasks: [] } as GroupedTasks)
       else groups.splice(place, 1, { ...group, tasks: groups[place].tasks } as GroupedTasks)
@@ -145,6 +147,7 @@ export const useTmStore = appStore(
           const answer = await asked
           await dropped()
           if (answer) Object.assign(list, answer)
+          shownProject = params.project_id
           return answer
         } finally {
           list.loading = false
