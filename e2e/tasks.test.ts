@@ -3,8 +3,7 @@ import { expect, test } from 'vitest'
 import { choose, load, openPage, owner, prepare } from './browser'
 
 const member = (name: string) => ({ ...owner(), email: `${name}@demo.example` })
-const button = (within: Pick<Page, 'getByRole'>, name: string | RegExp) =>
-  within.getByRole('button', { name })
+const button = (within: Pick<Page, 'getByRole'>, name: string | RegExp) => within.getByRole('button', { name })
 
 test('a project gets two groups, a task moves under a filter, and a colleague opens its comment from his bell', async () => {
   const page = await openPage({ as: member('mona') })
