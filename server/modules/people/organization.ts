@@ -2,7 +2,7 @@ import { asc } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { get } from '../../core/endpoint'
 import { readPoint } from '../../core/places'
-import { only, record, type RecordFrom } from '../../core/record'
+import { only, record, withheld, type RecordFrom } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { departments, hrBranches, jobTitles, penaltyTypes } from './tables'
@@ -11,7 +11,7 @@ export const hrPath = 'modules/human-resources'
 
 const departmentRecord = record(departments)
 const branchRecord = record(hrBranches)
-const titleRecord = record(jobTitles)
+const titleRecord = record(jobTitles, { created_at: withheld, updated_at: withheld })
 const penaltyTypeRecord = record(penaltyTypes)
 
 export type HrDepartment = RecordFrom<typeof departmentRecord> & { children?: HrDepartment[] }
@@ -54,6 +54,14 @@ export const faultOfName = ({ name }: { name?: string }) =>
 
 const changedWith = <const Key>(key: Key) => ({ create: key, update: key, delete: key })
 
+/** Whoever applies for a job picks his present title from this list, so its names are open to visitors. */
+const [listOfTitles, ...changesOfTitles] = resource(`${hrPath}/job-titles`, titleRecord, {
+  fields: ['name'],
+  search: ['name'],
+  rights: changedWith('hr_modify_job_titles'),
+  check: (_, values) => faultOfName(values),
+})
+
 export default [
   get(`${hrPath}/departments`, async context => ({ data: await tree(context) })),
   get(`${hrPath}/departments/tree`, tree),
@@ -75,12 +83,8 @@ export default [
     rights: changedWith('hr_view_employees'),
     check: (_, { location }) => (location && !readPoint(location) ? { location: 'wrong' } : undefined),
   }),
-  ...resource(`${hrPath}/job-titles`, titleRecord, {
-    fields: ['name'],
-    search: ['name'],
-    rights: changedWith('hr_modify_job_titles'),
-    check: (_, values) => faultOfName(values),
-  }),
+  { ...listOfTitles, for: 'anyone' as const },
+  ...changesOfTitles,
   ...resource(`${hrPath}/penalty-types`, penaltyTypeRecord, {
     fields: ['name'],
     search: ['name'],

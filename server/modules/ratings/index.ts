@@ -1,3 +1,12 @@
 import { defineApp } from '../../core/app-module'
+import { changingTables } from '../../core/events'
+import assignments from './assignments'
+import orders from './orders'
+import ratingEndpoints from './ratings'
+import resources from './resources'
+import { ratings } from './tables'
+import { fieldNames } from './texts'
 
-export default defineApp({ endpoints: [] })
+changingTables.add(ratings)
+
+export default defineApp({ endpoints: [...resources, ...assignments, ...orders, ...ratingEndpoints], fieldNames })

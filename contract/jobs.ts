@@ -1,0 +1,30 @@
+// What a job post and an application can say, in the order in which it is offered. Texts name these words in `hr.json`.
+
+export const jobPeriods = ['full_time', 'part_time'] as const
+export const jobLocations = ['in_house', 'remote', 'hybrid'] as const
+export const careerLevels = ['student', 'entry', 'experienced', 'manager', 'senior', 'lead'] as const
+export const educationLevels = [
+  'none',
+  'primary',
+  'preparatory',
+  'secondary',
+  'bachelor',
+  'master',
+  'doctorate',
+  'other',
+] as const
+
+/** "none" is the one that does not fit. */
+export const applicationStates = ['pending', 'fit', 'none'] as const
+export type ApplicationState = (typeof applicationStates)[number]
+
+/** What an applicant may send as his CV. */
+export const cvTypes = [
+  'application/pdf',
+  'text/csv',
+  'text/plain',
+  'application/msword',
+  'application/vnd.openxmlformats-officedocument.wordprocessingml.document',
+]
+
+export const longestJobDescription = 4000
