@@ -32,8 +32,12 @@ const nothing: MonthOfAttendance = { overtime_minutes: 0, penalty_amount: 0, unp
 
 let recorded: Attendance = async (_context, months) => months.map(() => nothing)
 
-/** Attendance stands further up, and says here what it knows. */
-export const tellAttendance = (tell: Attendance) => void (recorded = tell)
+/** Attendance stands further up, and says here what it knows. Answers what takes that back. */
+export const tellAttendance = (tell: Attendance) => {
+  const former = recorded
+  recorded = tell
+  return () => void (recorded = former)
+}
 
 /** One answer for each of the months, in their order. */
 export const attendanceOf: Attendance = (context, months) =>

@@ -58,11 +58,8 @@ test('a month’s pay is worked out to the cent, and takes the installment of a 
   await owner.put(`${at}/loan-orders/${loan_id}`, { apply_status: 'approved' })
   const collected = async () => (await owner.get(`${at}/loan-orders/${loan_id}`)).body.data.collection
 
-  onTestFinished(() => tellAttendance(async (_, months) => months.map(() => ({ ...none }))))
-  const none = { overtime_minutes: 0, penalty_amount: 0, unpermitted_days: 0, holiday_seconds: 0 }
-  tellAttendance(async (_, months) =>
-    months.map(() => ({ ...none, overtime_minutes: 90, penalty_amount: 225, unpermitted_days: 1 })),
-  )
+  const recorded = { overtime_minutes: 90, penalty_amount: 225, unpermitted_days: 1, holiday_seconds: 0 }
+  onTestFinished(tellAttendance(async (_, months) => months.map(() => recorded)))
   const figures = (await owner.get(`${at}/employees/${employee_id}/settings?month_date=2026-03-14T22:00:00.000Z`)).body
     .data
   expect(figures).toMatchObject({

@@ -1,0 +1,146 @@
+import { momentOn, onClock } from './time-zones'
+
+// When somebody was at work, and what of it was too late, too early or on top.
+
+const minute = 60_000
+const dayMinutes = 24 * 60
+
+/** The day after, or so many days before. */
+export const dayBeside = (day: string, days: number) =>
+  new Date(Date.parse(day) + days * dayMinutes * minute).toISOString().slice(0, 10)
+
+/** A daily period, in minutes since midnight on the company's clock. One that ends at or before its start ends the next day. */
+export interface ShiftTimes {
+  starts: number
+  ends: number
+}
+
+/** One day's turn of a shift. */
+export interface Occurrence {
+  /** On which it begins. */
+  day: string
+  starts_at: Date
+  ends_at: Date
+}
+
+const occurrenceOn = ({ starts, ends }: ShiftTimes, day: string, timeZone: string): Occurrence => ({
+  day,
+  starts_at: momentOn(day, starts, timeZone),
+  ends_at: momentOn(day, ends > starts ? ends : ends + dayMinutes, timeZone),
+})
+
+/** How far a moment lies outside of an occurrence, in milliseconds. */
+export const distanceTo = ({ starts_at, ends_at }: Occurrence, moment: Date) =>
+  Math.max(0, starts_at.getTime() - moment.getTime(), moment.getTime() - ends_at.getTime())
+
+/** The occurrence to which a moment belongs: the one in which it lies, else the nearest. */
+export const occurrenceAt = (shift: ShiftTimes, moment: Date, timeZone: string) => {
+  const { day } = onClock(moment, timeZone)
+  return [-1, 0, 1]
+    .map(days => occurrenceOn(shift, dayBeside(day, days), timeZone))
+    .reduce((best, other) => (distanceTo(other, moment) <= distanceTo(best, moment) ? other : best))
+}
+
+/** Whole minutes from one moment to another, none if that one is not later. */
+export const minutesBetween = (from: Date, to: Date) =>
+  Math.max(0, Math.floor((to.getTime() - from.getTime()) / minute))
+
+export interface Presence {
+  checkin_at: Date
+  checkout_at: Date | null
+  shift_starts_at: Date | null
+  shift_ends_at: Date | null
+}
+
+interface Circumstances {
+  /** Nothing else of the same occurrence came before it: whoever returns from a break is neither late nor early. */
+  isFirst: boolean
+  isHoliday: boolean
+  isDayOff: boolean
+}
+
+/** What an attendance was beside its shift. All time on a holiday is paid as such, so none of it is overtime. */
+export const attendanceMinutes = (
+  { checkin_at, checkout_at, shift_starts_at, shift_ends_at }: Presence,
+  { isFirst, isHoliday, isDayOff }: Circumstances,
+) => {
+  const starts = isFirst ? shift_starts_at : null
+  const ends = checkout_at && shift_ends_at
+  const overtimeFrom = ends && (checkin_at > ends ? checkin_at : ends)
+  return {
+    checkin_delay_minutes: starts && !isHoliday && !isDayOff ? minutesBetween(starts, checkin_at) : 0,
+    checkin_early_minutes: starts ? minutesBetween(checkin_at, starts) : 0,
+    checkout_early_minutes: ends ? minutesBetween(checkout_at, ends) : 0,
+    checkout_delay_minutes: overtimeFrom && !isHoliday ? minutesBetween(overtimeFrom, checkout_at!) : 0,
+  }
+}
+
+export interface DelaySlice {
+  id: number
+  minutes_from: number
+  minutes_to: number
+  entries: { repeats: number | null; amount: number | null }[]
+}
+
+export interface DelayPenalty {
+  slice_id: number
+  /** The how manieth lateness of the month in that slice. */
+  repeats: number
+  /** Of pay. */
+  days: number
+}
+
+/** What each lateness of a month costs, the oldest first; nothing outside of all slices, or before the first step. */
+export const delayPenalties = (delays: readonly number[], slices: readonly DelaySlice[]) => {
+  const repeated = new Map<number, number>()
+  return delays.map((minutes): DelayPenalty | undefined => {
+    const slice = slices
+      .filter(({ minutes_from, minutes_to }) => minutes >= minutes_from && minutes <= minutes_to)
+      .reduce<DelaySlice | undefined>(
+        (highest, other) => (highest && highest.minutes_from >= other.minutes_from ? highest : other),
+        undefined,
+      )
+    if (!slice) return undefined
+    const repeats = (repeated.get(slice.id) ?? 0) + 1
+    repeated.set(slice.id, repeats)
+    const step = slice.entries
+      .filter(entry => (entry.repeats ?? 0) <= repeats)
+      .reduce<DelaySlice['entries'][number] | undefined>(
+        (highest, other) => (highest && (highest.repeats ?? 0) > (other.repeats ?? 0) ? highest : other),
+        undefined,
+      )
+    return step && { slice_id: slice.id, repeats, days: step.amount ?? 0 }
+  })
+}
+
+export const absenceTypes = ['paid_vacation', 'unpermissioned_absence'] as const
+export const vacationTypes = ['casual', 'ordinary', 'sickness'] as const
+export type VacationType = (typeof vacationTypes)[number]
+
+/** Days from the first to the last one, both included. */
+export const daysBetween = (first: string, last: string) => {
+  const days: string[] = []
+  for (let day = first; day <= last; day = dayBeside(day, 1)) days.push(day)
+  return days
+}
+
+/** Days of a period, as "2026-03-15". */
+export interface DaySpan {
+  first: string
+  last: string
+}
+
+export const isWithin = (spans: readonly DaySpan[], day: string) =>
+  spans.some(({ first, last }) => first <= day && day <= last)
+
+/** Week days are written from "0", the Sunday. */
+export const isWeekendDay = (weekend: readonly (string | number)[], day: string) =>
+  weekend.some(weekDay => Number(weekDay) === new Date(day).getUTCDay())
+
+/** The days of a period on which somebody would have worked. */
+export const workingDays = ({ first, last }: DaySpan, holidays: readonly DaySpan[], weekend: readonly string[]) =>
+  daysBetween(first, last).filter(day => !isWithin(holidays, day) && !isWeekendDay(weekend, day))
+
+/** What an allowance leaves once a leave and those before it are taken; it may be overdrawn. */
+export const remainingVacationDays = (allowance: unknown, previous: number | null, total: number) =>
+  (Number(allowance) || 0) - (previous ?? 0) - total

@@ -1,0 +1,185 @@
+import type { DaySpan } from '@contract/attendance'
+import { modelClass } from '@contract/models'
+import { isTruthy } from '@contract/values'
+import { and, desc, eq, gte, isNotNull, lte, ne, notInArray, type SQL } from 'drizzle-orm'
+import type { Purpose } from '../../core/access'
+import { among } from '../../core/columns'
+import { takeTurns, type Context } from '../../core/context'
+import { asDay } from '../../core/dates'
+import { asList } from '../../core/query'
+import { outside, record, type Field, type RecordFrom } from '../../core/record'
+import { Refusal, type FieldErrors } from '../../core/refusal'
+import { enteredBy, resource } from '../../core/resource'
+import { declinedRecords } from '../approvals/record'
+import { executes, orderKind } from '../people'
+import { hrPath } from '../people/organization'
+import { workCalendar } from './calendar'
+import { absences, type AbsenceRow } from './tables'
+import { texts } from './texts'
+
+const path = `${hrPath}/absences`
+
+const orders = orderKind<AbsenceRow>(absences, {
+  forAll: executes,
+  terms: ['type', 'vacation_type', 'absent_starts_at', 'absent_ends_at'],
+  name: ['Absence', 'غياب'],
+  notice: 'HrAbsenceNotification',
+})
+
+/** Whoever does not execute changes only what he has recorded himself. */
+const changeable = (context: Context) =>
+  context.can(executes) ? undefined : and(orders.scope(context, 'update'), eq(absences.creator_id, context.member!.id))
+
+const scope = (context: Context, purpose: Purpose) =>
+  purpose === 'view' ? orders.scope(context, purpose) : changeable(context)
+
+/** Those that neither an approver nor HR has declined. */
+const standing = (context: Context) =>
+  and(ne(absences.apply_status, 'declined'), notInArray(absences.id, declinedRecords(context, modelClass.hrAbsence)))
+
+const spanOf = ({ absent_starts_at: first, absent_ends_at: last }: AbsenceRow): DaySpan => ({ first, last })
+
+const around = (rows: AbsenceRow[]): DaySpan => ({
+  first: rows.map(({ absent_starts_at }) => absent_starts_at).reduce((a, b) => (a < b ? a : b)),
+  last: rows.map(({ absent_ends_at }) => absent_ends_at).reduce((a, b) => (a > b ? a : b)),
+})
+
+const employeesOf = (rows: AbsenceRow[]) => [...new Set(rows.map(({ employee_id }) => employee_id))]
+
+/** Of each absence, or of its part in a period, the days on which the employee would have worked. */
+export const countDays = async (context: Context, rows: AbsenceRow[], within?: DaySpan) => {
+  if (!rows.length) return []
+  const calendar = await workCalendar(context, within ?? around(rows), employeesOf(rows))
+  return rows.map(row => {
+    const { first, last } = spanOf(row)
+    const part = within
+      ? { first: first > within.first ? first : within.first, last: last < within.last ? last : within.last }
+      : { first, last }
+    return calendar.workingDays(row.employee_id, part).length
+  })
+}
+
+const totalDays: Field<number> = (context, rows: AbsenceRow[]) => countDays(context, rows)
+
+/** Days of the earlier leaves of the same kind in the year in which a leave begins. */
+const previousDays: Field<number | null> = async (context, rows: AbsenceRow[]) => {
+  const leaves = rows.filter(({ vacation_type }) => vacation_type)
+  if (!leaves.length) return rows.map(() => null)
+  const { first, last } = around(leaves)
+  const others = await context.db
+    .select()
+    .from(absences)
+    .where(
+      and(
+        among(absences.employee_id, employeesOf(leaves)),
+        isNotNull(absences.vacation_type),
+        gte(absences.absent_starts_at, `${first.slice(0, 4)}-01-01`),
+        lte(absences.absent_starts_at, last),
+        standing(context),
+      ),
+    )
+  const days = await countDays(context, others)
+  const isBefore = (other: AbsenceRow, row: AbsenceRow) =>
+    other.employee_id === row.employee_id &&
+    other.vacation_type === row.vacation_type &&
+    other.absent_starts_at < row.absent_starts_at &&
+    other.absent_starts_at.slice(0, 4) === row.absent_starts_at.slice(0, 4)
+  return rows.map(row =>
+    row.vacation_type ? others.reduce((sum, other, index) => sum + (isBefore(other, row) ? days[index] : 0), 0) : null,
+  )
+}
+
+const absenceRecord = record(absences, {
+  ...orders.fields,
+  is_of_others: outside(absences, changeable),
+  total_days: totalDays,
+  total_previous_vacation_days: previousDays,
+})
+
+export type HrAbsence = RecordFrom<typeof absenceRecord>
+
+/** What counts for pay and reports: executed, with at least a day in the period. */
+export const executedAbsences = (context: Context, { first, last }: DaySpan, employee?: SQL) =>
+  context.db
+    .select()
+    .from(absences)
+    .where(
+      and(
+        eq(absences.apply_status, 'approved'),
+        lte(absences.absent_starts_at, last),
+        gte(absences.absent_ends_at, first),
+        employee,
+      ),
+    )
+
+const longestDays = 3 * 366
+
+/** One day is missed only once. */
+const meetsAnother = async (context: Context, row: AbsenceRow) => {
+  await takeTurns(context, `absences of employee ${row.employee_id}`)
+  const others = and(
+    eq(absences.employee_id, row.employee_id),
+    row.id ? ne(absences.id, row.id) : undefined,
+    lte(absences.absent_starts_at, row.absent_ends_at),
+    gte(absences.absent_ends_at, row.absent_starts_at),
+    standing(context),
+  )
+  return (await context.db.$count(absences, others)) > 0
+}
+
+const faultOfPeriod = async (context: Context, row: AbsenceRow): Promise<FieldErrors | undefined> => {
+  const { first, last } = spanOf(row)
+  if (last < first) return { absent_ends_at: 'wrong' }
+  if (Date.parse(last) - Date.parse(first) > longestDays * 24 * 60 * 60_000)
+    return { absent_ends_at: texts.too_long_period }
+  const [days] = await countDays(context, [row])
+  if (!days) return { absent_ends_at: texts.no_working_day }
+  if (row.apply_status !== 'declined' && (await meetsAnother(context, row)))
+    return { absent_starts_at: texts.other_absence }
+}
+
+/** Those with a day in the range, also where it began before. */
+const meetingRange = (range: unknown, context: Context) => {
+  const [first, last] = asList(range).map(border => asDay(border, context))
+  return and(
+    first ? gte(absences.absent_ends_at, first) : undefined,
+    last ? lte(absences.absent_starts_at, last) : undefined,
+  )
+}
+
+const right = 'hr_view_absences'
+
+export const absenceResource = resource(path, absenceRecord, {
+  fields: ['type', 'vacation_type', 'absent_starts_at', 'absent_ends_at', 'reason', 'apply_status', 'apply_notes'],
+  filters: ['employee_id'],
+  where: { date_range: meetingRange },
+  scope,
+  order: [desc(absences.absent_starts_at), desc(absences.id)],
+  // Who approves an absence reads it also without the right to the page.
+  rights: { create: right, update: right, delete: right },
+  async complete(context, values, before) {
+    enteredBy('creator_id')(context, values, before)
+    await orders.complete(context, values, before)
+    if ((values.type ?? before?.type) === 'unpermissioned_absence') values.vacation_type = null
+    orders.beginAnew(values, before)
+  },
+  async check(context, values, before) {
+    const row = { ...before, ...values } as AbsenceRow
+    if (row.type === 'paid_vacation' && !row.vacation_type) return { vacation_type: 'required' }
+    return orders.check(values, before) ?? (await faultOfPeriod(context, row))
+  },
+  saved: (context, absence, _body, before) => orders.saved(context, absence, before),
+  remove: orders.remove,
+})
+
+/** Who had declined an absence cannot approve it any more once another one has taken its days. */
+const toDecide = {
+  async row(context: Context, id: unknown) {
+    const row = await absenceResource.row(context, id)
+    if (isTruthy(context.body.approved ?? true) && (await meetsAnother(context, row)))
+      throw new Refusal(409, texts.other_absence)
+    return row
+  },
+}
+
+export default [...absenceResource, orders.decision(path, toDecide, absenceRecord)]

@@ -1,0 +1,334 @@
+import type { PermissionKey } from '@contract/apps'
+import { dayBeside } from '@contract/attendance'
+import { netSalary, overtimePay } from '@contract/salaries'
+import { momentOn } from '@contract/time-zones'
+import { describe, expect, test } from 'vitest'
+import { company } from '../../testing/suite'
+
+const at = 'modules/human-resources'
+const weekDays = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
+
+const office = async () => {
+  const here = await company()
+  const { owner } = here
+  const made = async (path: string, values: object): Promise<number> => {
+    const { status, body } = await owner.post(`${at}/${path}`, values)
+    expect(status, JSON.stringify(body)).toBe(200)
+    return body.data.id
+  }
+  const setting = (key: string, value: unknown) =>
+    owner.post('modules/settings', { group: 'human-resources', key, value })
+  await setting('vacation_week_days', ['5'])
+  const shift = (name: string, start: string, end: string, type = 'in') =>
+    made('attendance-shifts', { name, type, start: `2026-01-12T${start}:00Z`, end: `2026-01-12T${end}:00Z` })
+  // Cairo is two hours ahead in winter.
+  const shifts = { day: await shift('Day', '07:00', '15:00'), night: await shift('Night', '20:00', '04:00') }
+  const hire = (values: object = {}, shift_ids: number[] = [shifts.day]) =>
+    made('employees/settings', { name: 'Karim', attendance_shifts_ids: shift_ids, ...values })
+  const colleague = (...keys: PermissionKey[]) => here.member({ apps: ['human-resources'], keys })
+  const check = (way: 'in' | 'out', employee_id: number, moment?: Date | string, more: object = {}) =>
+    owner.post(`${at}/attendances/check-${way}`, { employee_id, attendance_at: moment, shift_id: shifts.day, ...more })
+  return { ...here, made, setting, shift, shifts, hire, colleague, check }
+}
+
+/** "Tue 09:20" of a week, by the clocks of Cairo. */
+const clockIn = (monday: string) => (written: string) => {
+  const [day, time] = written.split(' ')
+  const [hours, minutes] = time.split(':').map(Number)
+  return momentOn(dayBeside(monday, weekDays.indexOf(day)), hours * 60 + minutes, 'Africa/Cairo')
+}
+
+/** A March week, and the one in which summer time begins on the night to Friday. */
+describe.each(['2026-03-02', '2026-04-20'])('in the week of %s', monday => {
+  const moment = clockIn(monday)
+
+  test('minutes are counted against the shift to which a time belongs', async () => {
+    const { made, shifts, hire, check } = await office()
+    await made('holidays', { title: 'Feast', starts_at: moment('Wed 12:00'), ends_at: moment('Wed 13:00') })
+    const people = { day: await hire(), night: await hire({}, [shifts.night]), other: await hire({}, [shifts.night]) }
+    const cases: [who: keyof typeof people, from: string, to: string, figures: number[]][] = [
+      ['day', 'Mon 08:50', 'Mon 17:30', [0, 10, 0, 30]],
+      ['day', 'Tue 09:20', 'Tue 13:00', [20, 0, 240, 0]],
+      ['day', 'Tue 14:00', 'Tue 17:00', [0, 0, 0, 0]],
+      ['day', 'Tue 18:00', 'Tue 19:30', [0, 0, 0, 90]],
+      ['night', 'Mon 22:20', 'Tue 06:00', [20, 0, 0, 0]],
+      ['other', 'Tue 00:30', 'Tue 05:00', [150, 0, 60, 0]],
+      ['day', 'Fri 10:00', 'Fri 18:00', [0, 0, 0, 60]],
+      ['day', 'Wed 10:00', 'Wed 18:00', [0, 0, 0, 0]],
+      ['night', 'Thu 21:50', 'Fri 06:30', [0, 10, 0, 30]],
+    ]
+    for (const [who, from, to, figures] of cases) {
+      const shift_id = who === 'day' ? shifts.day : shifts.night
+      await check('in', people[who], moment(from), { shift_id })
+      const { body } = await check('out', people[who], moment(to))
+      const { checkin_delay_minutes, checkin_early_minutes, checkout_early_minutes, checkout_delay_minutes } = body.data
+      expect(
+        [checkin_delay_minutes, checkin_early_minutes, checkout_early_minutes, checkout_delay_minutes],
+        `${who} ${from}`,
+      ).toEqual(figures)
+    }
+  })
+
+  test('an attendance runs as long as its shift is the nearest, and none overlaps another', async () => {
+    const { hire, check } = await office()
+    const employee = await hire()
+    const ids = async (...moments: string[]) => {
+      const answers = await Promise.all(moments.map(written => check('in', employee, moment(written))))
+      return answers.map(({ body }) => body.data.id)
+    }
+    const [first, again] = await ids('Mon 09:00', 'Mon 09:00')
+    expect(again).toBe(first)
+    const [tuesday] = await ids('Tue 09:05')
+    expect(tuesday).not.toBe(first)
+    // HR closes the forgotten one, and cannot check in where somebody was at work already.
+    expect(await ids('Mon 16:00')).toEqual([first])
+    expect((await check('out', employee, moment('Mon 17:00'))).body.data).toMatchObject({
+      id: first,
+      in_seconds: 28_800,
+    })
+    expect((await check('in', employee, moment('Mon 11:00'))).status).toBe(409)
+    expect((await check('out', employee, moment('Wed 09:30'))).status).toBe(409)
+    expect((await check('in', employee, new Date(Date.now() + 60_000))).status).toBe(422)
+    expect((await check('in', employee, moment('Wed 09:30'), { shift_id: 0 })).status).toBe(422)
+  })
+})
+
+const moment = clockIn('2026-03-02')
+
+test('a month’s pay follows from its check-ins, to the cent', async () => {
+  const { owner, made, setting, hire, check } = await office()
+  await setting('employee_insurance_share', 11)
+  const pay = { transportation_allowance_amount: 600, call_allowance_amount: 200 }
+  const employee_id = await hire({ basic_salary_amount: 9000, overtime_rate: 1.5, ...pay })
+  const entries = [
+    { id: 'new-1', repeats: 1, amount: 0.25 },
+    { id: 'new-2', repeats: 2, amount: 0.5 },
+  ]
+  await made('delay-slices', { name: 'Short', minutes_from: 5, minutes_to: 30, entries })
+  for (const [from, to] of [
+    ['Mon 09:20', 'Mon 18:30'],
+    ['Tue 09:10', 'Tue 17:00'],
+  ]) {
+    await check('in', employee_id, moment(from))
+    await check('out', employee_id, moment(to))
+  }
+  const days = { absent_starts_at: '2026-03-05', absent_ends_at: '2026-03-06' }
+  const absence = await made('absences', { employee_id, type: 'unpermissioned_absence', ...days })
+  await owner.post(`${at}/absences/${absence}/approve`, { approved: true })
+  const month = async () => (await owner.get(`${at}/employees/${employee_id}/settings?month_date=2026-03-15`)).body.data
+  expect((await month()).penalty_total_amount).toBe(0)
+  await owner.put(`${at}/absences/${absence}`, { apply_status: 'approved' })
+  const { overtime_minutes_total, delay_penalty_amount, penalty_total_amount } = await month()
+  expect([overtime_minutes_total, delay_penalty_amount, penalty_total_amount]).toEqual([90, 225, 300])
+
+  const salary = {
+    basic_salary_amount: 9000,
+    ...pay,
+    overtime_amount: overtimePay(overtime_minutes_total, 9000, 1.5),
+    social_insurance_amount: 770,
+    tax_amount: 635.38,
+    loan_amount: 333.33,
+    delay_penalty_amount,
+    penalty_total_amount,
+  }
+  expect(netSalary(salary)).toBeCloseTo(7620.67)
+  const { data } = (await owner.post(`${at}/employee-salaries`, { employee_id, month: '2026-03-15', ...salary })).body
+  expect(data).toMatchObject({ final_salary: 7620.67, attendance_penalties_sum_penalty_amount: 225 })
+})
+
+test('a lateness that is added, excused or falls on a new holiday grades the month anew', async () => {
+  const { owner, made, hire, check } = await office()
+  const employee_id = await hire({ basic_salary_amount: 3000 })
+  const entries = [
+    { repeats: 1, amount: 0.5 },
+    { repeats: 3, amount: 1 },
+  ]
+  await made('delay-slices', { name: 'Any', minutes_from: 1, minutes_to: 60, entries })
+  await made('delay-slices', { name: 'Long', minutes_from: 30, minutes_to: 60, entries: [{ repeats: 2, amount: 2 }] })
+  const backwards = { name: 'Wrong', minutes_from: 30, minutes_to: 10, entries }
+  expect((await owner.post(`${at}/delay-slices`, backwards)).status).toBe(422)
+
+  const penalties = async () =>
+    (await owner.get(`${at}/attendances/penalties`)).body.data.map((row: any) => [row.day.slice(8), row.penalty_amount])
+  for (const late of ['Tue 09:10', 'Wed 09:10', 'Thu 09:40']) await check('in', employee_id, moment(late))
+  expect(await penalties()).toEqual([
+    ['04', 50],
+    ['03', 50],
+  ])
+  await check('in', employee_id, moment('Mon 09:05'))
+  expect(await penalties()).toEqual([
+    ['04', 100],
+    ['03', 50],
+    ['02', 50],
+  ])
+  const excuse = { employee_id, type: 'delay', reason: 'Doctor' }
+  const order = await made('attendance-orders', {
+    ...excuse,
+    starts_at: moment('Tue 08:00'),
+    ends_at: moment('Tue 09:10'),
+  })
+  await owner.post(`${at}/attendance-orders/${order}/approve`, { approved: true })
+  expect(await penalties()).toHaveLength(3)
+  await owner.put(`${at}/attendance-orders/${order}`, { apply_status: 'approved' })
+  expect(await penalties()).toEqual([
+    ['04', 50],
+    ['02', 50],
+  ])
+  await made('holidays', { title: 'Feast', starts_at: moment('Wed 00:00'), ends_at: moment('Wed 23:00') })
+  expect(await penalties()).toEqual([['02', 50]])
+})
+
+test('employees check themselves in, now and where they work', async () => {
+  const { owner, setting, shift, hire, colleague, made } = await office()
+  const [karim, nobody, hr] = [await colleague(), await colleague(), await colleague('hr_checkin_employee_attendance')]
+  const branch_id = await made('branches', { name: 'Cairo', code: 'CAI', location: '30.04,31.23' })
+  const later = (hours: number) => new Date(Date.now() + hours * 3600_000).toISOString().slice(11, 16)
+  const field = await shift('Field', later(11), later(12), 'out')
+  const office_shift = await shift('Always', '00:00', '00:00')
+  const employee_id = await hire({ member_id: karim.id, branch_id }, [office_shift, field])
+  const send = (by: typeof karim, way: string, body: object = {}) => by.post(`${at}/attendances/check-${way}`, body)
+
+  expect((await nobody.get(`${at}/attendances/info`)).body.data).toEqual([])
+  expect((await karim.get(`${at}/attendances/info`)).body.data).toMatchObject([{ name: 'Always' }, { name: 'Field' }])
+  const refused = [
+    await send(nobody, 'in'),
+    await send(nobody, 'in', { employee_id }),
+    await send(karim, 'in', { shift_id: office_shift, attendance_at: '2026-03-02T08:00:00Z' }),
+    await send(karim, 'in', { shift_id: field }),
+    await send(karim, 'in'),
+    await send(karim, 'out'),
+  ]
+  expect(refused.map(({ status }) => status)).toEqual([422, 403, 403, 422, 422, 409])
+
+  await setting('location_strict', '1')
+  const place = (latitude: number) => ({
+    shift_id: office_shift,
+    checkin_geo_latitude: latitude,
+    checkin_geo_longitude: 31.23,
+  })
+  expect((await send(karim, 'in', { shift_id: office_shift })).status).toBe(422)
+  expect((await send(karim, 'in', place(30.05))).status).toBe(422)
+  const answers = await Promise.all([send(karim, 'in', place(30.041)), send(karim, 'in', place(30.041))])
+  expect(answers.map(({ status }) => status)).toEqual([200, 200])
+  const [{ body }, other] = answers
+  expect(other.body.data.id).toBe(body.data.id)
+  expect(body.data).not.toHaveProperty('checkin_place.lat')
+  expect((await karim.get(`${at}/attendances/info`)).body.data.id).toBe(body.data.id)
+  const out = await send(hr, 'out', { employee_id, attendance_at: body.data.checkin_at, ...place(0) })
+  // A time left over from the check-in means now.
+  expect(Date.parse(out.body.data.checkout_at)).toBeGreaterThan(Date.parse(body.data.checkin_at))
+  expect((await owner.post(`${at}/attendances/${body.data.id}/force-checkout`)).status).toBe(409)
+})
+
+test('a forgotten attendance is closed at the end of its shift, and not paid until today', async () => {
+  const { owner, hire, colleague, check } = await office()
+  const employee = await hire()
+  const { id } = (await check('in', employee, moment('Mon 09:00'))).body.data
+  const close = (by: typeof owner) => by.post(`${at}/attendances/${id}/force-checkout`)
+  expect((await close(await colleague('hr_checkin_employee_attendance'))).status).toBe(403)
+  expect((await close(owner)).body.data).toMatchObject({
+    checkout_at: moment('Mon 17:00').toISOString(),
+    checkout_delay_minutes: 0,
+    in_seconds: 28_800,
+    force_checkout_member: { id: owner.id },
+  })
+})
+
+test('leave counts working days, falls once and is the employee’s until it is approved', async () => {
+  const { owner, hire, colleague, made } = await office()
+  const [karim, hr] = [await colleague('hr_view_absences'), await colleague('hr_view_absences', 'hr_execute_absences')]
+  const employee_id = await hire({ member_id: karim.id })
+  await made('holidays', { title: 'Feast', starts_at: '2026-03-04T08:00:00Z', ends_at: '2026-03-04T08:00:00Z' })
+  const leave = (first: string, last: string, more: object = {}) => ({
+    type: 'paid_vacation',
+    vacation_type: 'casual',
+    absent_starts_at: `2026-03-${first}`,
+    absent_ends_at: `2026-03-${last}`,
+    ...more,
+  })
+  const ask = (by: typeof karim, body: object) => by.post(`${at}/absences`, body)
+  const { data: first } = (await ask(karim, leave('02', '07'))).body
+  expect(first).toMatchObject({ total_days: 4, total_previous_vacation_days: 0, is_approved: false })
+  const refused = [
+    await ask(karim, leave('06', '06')),
+    await ask(karim, leave('07', '08')),
+    await ask(karim, leave('10', '09')),
+    await ask(karim, leave('10', '11', { vacation_type: null })),
+  ]
+  expect(refused.map(({ status }) => status)).toEqual([422, 422, 422, 422])
+  const { data: second } = (await ask(karim, leave('10', '11'))).body
+  expect(second).toMatchObject({ total_days: 2, total_previous_vacation_days: 4 })
+
+  // Declined days can be taken otherwise, and are then gone for the declined leave.
+  await owner.post(`${at}/absences/${first.id}/approve`, { approved: false })
+  expect((await owner.get(`${at}/absences/${second.id}`)).body.data.total_previous_vacation_days).toBe(0)
+  const recorded = (await ask(hr, { ...leave('05', '05'), employee_id })).body.data
+  expect((await owner.post(`${at}/absences/${first.id}/approve`, { approved: true })).status).toBe(409)
+  expect((await karim.put(`${at}/absences/${recorded.id}`, { reason: 'Other' })).status).toBe(403)
+  await owner.post(`${at}/absences/${second.id}/approve`, { approved: true })
+  expect((await karim.delete(`${at}/absences/${second.id}`)).status).toBe(403)
+  expect((await karim.delete(`${at}/absences/${first.id}`)).status).toBe(200)
+  const executed = await hr.put(`${at}/absences/${second.id}`, { apply_status: 'approved' })
+  expect(executed.body.data.apply_status).toBe('approved')
+})
+
+test('reports of attendance show whom one leads, those of pay only oneself', async () => {
+  const { owner, hire, colleague, check, made } = await office()
+  const right = 'hr_view_reports'
+  const [boss, karim, hr] = [
+    await colleague(right),
+    await colleague(right),
+    await colleague(right, 'hr_view_others_reports'),
+  ]
+  const team = (member_ids: number[], parent_team_id?: number) =>
+    owner.post('modules/team/teams', { name: 'Team', view: 'hr', member_ids, parent_team_id })
+  await team([karim.id], (await team([boss.id])).body.data.id)
+  await made('delay-slices', { name: 'Any', minutes_from: 1, minutes_to: 60, entries: [{ repeats: 1, amount: 1 }] })
+  const ids: number[] = []
+  for (const [name, member_id] of [
+    ['Boss', boss.id],
+    ['Karim', karim.id],
+    ['Sara', undefined],
+  ] as const) {
+    const employee_id = await hire({ name, member_id, basic_salary_amount: 3000 })
+    ids.push(employee_id)
+    await check('in', employee_id, moment('Mon 09:10'))
+    await check('out', employee_id, moment('Mon 17:30'))
+    await made('employee-salaries', {
+      employee_id,
+      month: '2026-03-15',
+      basic_salary_amount: 3000,
+      penalty_total_amount: 100,
+    })
+  }
+  for (const { post } of [boss, karim]) await post('modules/common/activities/tracks', { status: 'missed' })
+
+  const period = 'date_range[]=2026-03-01&date_range[]=2026-03-31'
+  const month = 'month[month]=2&month[year]=2026&date_range[]=Sun Mar 01 2026 00:00:00 GMT%2B0200'
+  const read = async (by: typeof owner, report: string, query = period) => {
+    const { status, body } = await by.get(`${at}/reports/${report}?${query}`)
+    expect(status, JSON.stringify(body)).toBe(200)
+    return body
+  }
+  const figuresFor = async (by: typeof owner) => [
+    (await read(by, 'activity-tracks', '')).tracks.total,
+    (await read(by, 'attendance-penalties')).penalties.length,
+    (await read(by, 'employee-attendances', month)).attendances.length,
+    (await read(by, 'employee-overtime', month)).total,
+    Object.keys((await read(by, 'employees-performance')).totalFinalSalary).length,
+    (await read(by, 'overview')).totalSalaries.total_final_salaries,
+    (await read(by, 'salary-monthly-stats')).totals.total_final_salary,
+  ]
+  expect(await figuresFor(boss)).toEqual([2, 2, 2, 1, 1, 2900, 2900])
+  expect(await figuresFor(karim)).toEqual([1, 1, 1, 1, 1, 2900, 2900])
+  expect(await figuresFor(hr)).toEqual([2, 3, 3, 3, 3, 8700, 8700])
+
+  const own = { totalFinalSalary: 2900, salaryPenalties: 100, totalAttendanceDelayMinutes: 10 }
+  expect(await read(boss, 'employee-performance')).toMatchObject({ employee: { name: 'Boss' }, ...own })
+  expect(await read(boss, 'employee-performance', `${period}&employee_id=${ids[1]}`)).toEqual({ employee: null })
+  expect(await read(hr, 'employee-performance', `${period}&employee_id=${ids[2]}`)).toMatchObject({
+    employee: { name: 'Sara' },
+  })
+  expect((await read(hr, 'salary-monthly-stats', `${period}&job_title=driver`)).records.total).toBe(0)
+  expect((await (await colleague()).get(`${at}/reports/overview`)).status).toBe(403)
+})

@@ -1,0 +1,50 @@
+import { isWeekendDay, isWithin, workingDays, type DaySpan } from '@contract/attendance'
+import { weekendDays } from '@contract/employees'
+import { momentOn, onClock } from '@contract/time-zones'
+import { and, eq, gte, lt } from 'drizzle-orm'
+import { among } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { companyTimeZone } from '../../core/routines'
+import { departments, employees } from '../people/tables'
+import { settingValue } from '../settings/values'
+import { holidays, type HolidayRow } from './tables'
+
+/** Holidays and days off by the company's clock, whatever a phone or browser says of its own. */
+
+export const clockOf = (context: Context) => companyTimeZone()(context)
+
+/** A holiday covers its first and its last day whole. */
+export const daysOfHoliday = ({ starts_at, ends_at }: Pick<HolidayRow, 'starts_at' | 'ends_at'>, timeZone: string) => ({
+  first: onClock(starts_at, timeZone).day,
+  last: onClock(ends_at, timeZone).day,
+})
+
+export const holidaysIn = async (context: Context, { first, last }: DaySpan) => {
+  const timeZone = await clockOf(context)
+  const found = await context.db
+    .select()
+    .from(holidays)
+    .where(
+      and(gte(holidays.ends_at, momentOn(first, 0, timeZone)), lt(holidays.starts_at, momentOn(last, 1440, timeZone))),
+    )
+    .orderBy(holidays.starts_at)
+  return found.map(holiday => ({ ...holiday, ...daysOfHoliday(holiday, timeZone) }))
+}
+
+/** On which days of a period these employees, or all, have to work. */
+export const workCalendar = async (context: Context, span: DaySpan, employee_ids?: readonly number[]) => {
+  const free = await holidaysIn(context, span)
+  const ofCompany = await settingValue<string[]>(context, 'human-resources', 'vacation_week_days')
+  const rows = await context.db
+    .select({ id: employees.id, weekend_days: departments.weekend_days })
+    .from(employees)
+    .innerJoin(departments, eq(departments.id, employees.department_id))
+    .where(employee_ids && among(employees.id, employee_ids))
+  const byEmployee = new Map(rows.map(department => [department.id, weekendDays(department, ofCompany)]))
+  const weekendOf = (employee_id: number) => byEmployee.get(employee_id) ?? ofCompany
+  return {
+    isHoliday: (day: string) => isWithin(free, day),
+    isDayOff: (employee_id: number, day: string) => isWeekendDay(weekendOf(employee_id), day),
+    workingDays: (employee_id: number, period: DaySpan) => workingDays(period, free, weekendOf(employee_id)),
+  }
+}

@@ -1,0 +1,23 @@
+import { onClock } from '@contract/time-zones'
+import { takeTurns } from '../../core/context'
+import { onRecordEvent } from '../../core/events'
+import { attendanceOrders } from '../people/tables'
+import { clockOf } from './calendar'
+import { renewMonths } from './renewal'
+
+type Order = typeof attendanceOrders.$inferSelect
+
+/** Who was allowed to come later is graded anew, once HR says so or takes it back. */
+onRecordEvent(async (context, { name, table, record, changes }) => {
+  const order = record as Order
+  if (table !== attendanceOrders || order.type !== 'delay') return
+  const isExecuted = order.apply_status === 'approved'
+  if (name === 'deleted' ? !isExecuted : !changes.apply_status) return
+  const timeZone = await clockOf(context)
+  await takeTurns(context, `attendance of employee ${order.employee_id}`)
+  await renewMonths(
+    context,
+    { first: onClock(order.starts_at, timeZone).day, last: onClock(order.ends_at, timeZone).day },
+    [order.employee_id],
+  )
+})

@@ -1,0 +1,38 @@
+import { desc, eq } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { record, type RecordFrom } from '../../core/record'
+import type { FieldErrors } from '../../core/refusal'
+import { resource } from '../../core/resource'
+import { hrPath } from '../people/organization'
+import { clockOf, daysOfHoliday } from './calendar'
+import { renewMonths } from './renewal'
+import { holidays, type HolidayRow } from './tables'
+
+const holidayRecord = record(holidays)
+export type HrHoliday = RecordFrom<typeof holidayRecord>
+
+/** Who was at work on a day that becomes a holiday was neither late nor there for overtime. */
+const follow = async (context: Context, changed: (HolidayRow | undefined)[]) => {
+  const timeZone = await clockOf(context)
+  for (const holiday of changed) if (holiday) await renewMonths(context, daysOfHoliday(holiday, timeZone))
+}
+
+const right = 'hr_view_attendance_shifts'
+const longestTitle = 56
+
+export default resource(`${hrPath}/holidays`, holidayRecord, {
+  fields: ['title', 'starts_at', 'ends_at'],
+  search: ['title'],
+  order: [desc(holidays.starts_at), desc(holidays.id)],
+  rights: { create: right, update: right, delete: right },
+  check(_context, values, before): FieldErrors | undefined {
+    const { title, starts_at, ends_at } = { ...before, ...values } as HolidayRow
+    if (title.length > longestTitle) return { title: 'too_long' }
+    if (ends_at < starts_at) return { ends_at: 'wrong' }
+  },
+  saved: (context, holiday, _body, before) => follow(context, [before, holiday]),
+  async remove(context, holiday) {
+    await context.db.delete(holidays).where(eq(holidays.id, holiday.id))
+    await follow(context, [holiday])
+  },
+})

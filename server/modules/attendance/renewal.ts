@@ -1,0 +1,163 @@
+import { attendanceMinutes, delayPenalties, minutesBetween, type DaySpan } from '@contract/attendance'
+import { roundMoney } from '@contract/money'
+import { dailyWage } from '@contract/salaries'
+import { momentOn } from '@contract/time-zones'
+import { and, asc, between, eq, gte, lte, sql } from 'drizzle-orm'
+import { among } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { daysOfMonth } from '../people/months'
+import { baseCurrency } from '../common/exchange-rates'
+import { attendanceOrders, employees } from '../people/tables'
+import { clockOf, workCalendar } from './calendar'
+import { activeSlices } from './delay-slices'
+import { attendancePenalties, attendances, type AttendanceRow } from './tables'
+
+const minuteFields = [
+  'checkin_delay_minutes',
+  'checkin_early_minutes',
+  'checkout_early_minutes',
+  'checkout_delay_minutes',
+] as const
+
+const grouped = <Row, Key>(rows: readonly Row[], keyOf: (row: Row) => Key) => {
+  const groups = new Map<Key, Row[]>()
+  for (const row of rows) {
+    const key = keyOf(row)
+    if (!groups.get(key)?.push(row)) groups.set(key, [row])
+  }
+  return [...groups.values()]
+}
+
+/** One statement for however many rows. */
+const storeMinutes = async ({ db }: Context, changed: AttendanceRow[]) => {
+  if (!changed.length) return
+  const values = JSON.stringify(
+    changed.map(row => Object.fromEntries((['id', ...minuteFields] as const).map(name => [name, row[name]]))),
+  )
+  const assignments = minuteFields.map(name => sql`${sql.identifier(name)} = changed.${sql.identifier(name)}`)
+  const columns = minuteFields.map(name => sql`${sql.identifier(name)} int`)
+  await db.execute(sql`
+    update ${attendances} set ${sql.join(assignments, sql`, `)}
+    from jsonb_to_recordset(${values}::jsonb) as changed(id int, ${sql.join(columns, sql`, `)})
+    where ${attendances.id} = changed.id`)
+}
+
+/** Until when somebody was allowed to come later: the end of an executed request that covers the start of his shift. */
+const excusesIn = async (context: Context, { first, last }: DaySpan, employee_ids?: readonly number[]) => {
+  const timeZone = await clockOf(context)
+  const orders = await context.db
+    .select()
+    .from(attendanceOrders)
+    .where(
+      and(
+        eq(attendanceOrders.type, 'delay'),
+        eq(attendanceOrders.apply_status, 'approved'),
+        lte(attendanceOrders.starts_at, momentOn(last, 2880, timeZone)),
+        gte(attendanceOrders.ends_at, momentOn(first, 0, timeZone)),
+        employee_ids && among(attendanceOrders.employee_id, employee_ids),
+      ),
+    )
+  return ({ employee_id, shift_starts_at }: AttendanceRow) =>
+    orders
+      .filter(order => order.employee_id === employee_id)
+      .filter(order => order.starts_at <= shift_starts_at! && order.ends_at >= shift_starts_at!)
+      .reduce((latest, { ends_at }) => (ends_at > latest ? ends_at : latest), shift_starts_at!)
+}
+
+type Penalty = typeof attendancePenalties.$inferInsert
+
+const storePenalties = async (
+  { db }: Context,
+  { first, last }: DaySpan,
+  employee_ids: readonly number[],
+  due: Penalty[],
+) => {
+  const stored = await db
+    .select()
+    .from(attendancePenalties)
+    .where(and(among(attendancePenalties.employee_id, employee_ids), between(attendancePenalties.day, first, last)))
+  const byAttendance = new Map(stored.map(penalty => [penalty.attendance_id, penalty]))
+  const terms = ['slice_id', 'repeats', 'penalty_amount', 'day'] as const
+  const isKnown = (penalty: Penalty) => {
+    const known = byAttendance.get(penalty.attendance_id)
+    return known && terms.every(name => known[name] === penalty[name])
+  }
+  const kept = new Set(due.filter(isKnown).map(({ attendance_id }) => attendance_id))
+  const gone = stored.filter(({ attendance_id }) => !kept.has(attendance_id))
+  if (gone.length)
+    await db.delete(attendancePenalties).where(
+      among(
+        attendancePenalties.id,
+        gone.map(({ id }) => id),
+      ),
+    )
+  const added = due.filter(({ attendance_id }) => !kept.has(attendance_id))
+  for (let start = 0; start < added.length; start += 1000)
+    await db.insert(attendancePenalties).values(added.slice(start, start + 1000))
+}
+
+/**
+ * Works out anew what the attendances of whole months were beside their shifts and what each lateness costs: one that is
+ * added before others makes them further repetitions. Without employees, those of all.
+ */
+export const renewMonths = async (context: Context, period: DaySpan, employee_ids?: readonly number[]) => {
+  const span = { first: daysOfMonth(period.first)[0], last: daysOfMonth(period.last)[1] }
+  const { db } = context
+  const rows = await db
+    .select()
+    .from(attendances)
+    .where(
+      and(
+        between(attendances.day, span.first, span.last),
+        employee_ids && among(attendances.employee_id, employee_ids),
+      ),
+    )
+    .orderBy(asc(attendances.employee_id), asc(attendances.checkin_at), asc(attendances.id))
+  if (!rows.length) return
+
+  const calendar = await workCalendar(context, span, employee_ids)
+  const begun = new Set<string>()
+  const renewed = rows.map(row => {
+    const occurrence = `${row.employee_id} ${row.shift_id} ${row.day}`
+    const isFirst = !begun.has(occurrence)
+    begun.add(occurrence)
+    const circumstances = {
+      isFirst,
+      isHoliday: calendar.isHoliday(row.day),
+      isDayOff: calendar.isDayOff(row.employee_id, row.day),
+    }
+    return { ...row, ...attendanceMinutes(row, circumstances) }
+  })
+  await storeMinutes(
+    context,
+    renewed.filter((row, index) => minuteFields.some(name => row[name] !== rows[index][name])),
+  )
+
+  const concerned = [...new Set(rows.map(({ employee_id }) => employee_id))]
+  const slices = await activeSlices(context)
+  const late = renewed.filter(({ checkin_delay_minutes }) => checkin_delay_minutes > 0)
+  const excusedUntil = late.length && slices.length ? await excusesIn(context, span, employee_ids) : undefined
+  const wages = new Map(
+    late.length
+      ? (
+          await db
+            .select({ id: employees.id, basic: employees.basic_salary_amount })
+            .from(employees)
+            .where(among(employees.id, concerned))
+        ).map(({ id, basic }) => [id, dailyWage(basic)])
+      : [],
+  )
+  const currency = await baseCurrency(context)
+  const due = grouped(late, ({ employee_id, day }) => `${employee_id} ${day.slice(0, 7)}`).flatMap(month => {
+    if (!excusedUntil) return []
+    const delays = month.map(row => minutesBetween(excusedUntil(row), row.checkin_at))
+    return delayPenalties(delays, slices).flatMap((penalty, index): Penalty[] => {
+      const { id, employee_id, day, checkin_at } = month[index]
+      if (!penalty) return []
+      const { slice_id, repeats, days } = penalty
+      const penalty_amount = roundMoney(days * (wages.get(employee_id) ?? 0), currency)
+      return [{ employee_id, attendance_id: id, slice_id, day, repeats, penalty_amount, created_at: checkin_at }]
+    })
+  })
+  await storePenalties(context, span, concerned, due)
+}
