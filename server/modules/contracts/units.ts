@@ -1,12 +1,16 @@
 import { sql } from 'drizzle-orm'
+import type { Context } from '../../core/context'
 import { bookingsOfUnits } from '../real-estates'
 import { hasTakenUnit } from '../sales'
 import { contracts, contractUnits } from './tables'
 
 /** A down payment books a unit until its customer has bought it. */
+const open = (context: Context) => sql`${contractUnits} booked
+  join ${contracts} paper on paper.id = booked.contract_id
+  where paper.type = 'real_estate_down_payment'
+    and not ${hasTakenUnit(context, sql`paper.customer_id`, sql`booked.unit_id`, sql`paper.created_at`)}`
+
 bookingsOfUnits.provide({
-  quantity: (context, unit) => sql`(select count(*) from ${contractUnits} booked
-    join ${contracts} paper on paper.id = booked.contract_id
-    where booked.unit_id = ${unit} and paper.type = 'real_estate_down_payment'
-      and not ${hasTakenUnit(context, sql`paper.customer_id`, unit, sql`paper.created_at`)})`,
+  quantity: (context, unit) => sql`(select count(*) from ${open(context)} and booked.unit_id = ${unit})`,
+  totals: context => sql`select booked.unit_id, count(*) as quantity from ${open(context)} group by 1`,
 })

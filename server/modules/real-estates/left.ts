@@ -9,33 +9,54 @@ import { realEstateItems, type UnitRow } from './tables'
 
 type OfUnit<T> = (context: Context, unit: SQLWrapper) => SQL<T>
 
+interface Claims {
+  quantity: OfUnit<number>
+  /** The same for all units at once: a query of `unit_id` and `quantity`. */
+  totals: (context: Context) => SQL
+}
+
 /** How many of a unit are sold or let at present, and the latest order that counts for it. */
-export const ordersOfUnits = provided<{ quantity: OfUnit<number>; latest: OfUnit<number | null> }>(
-  'the orders of units',
-)
+export const ordersOfUnits = provided<Claims & { latest: OfUnit<number | null> }>('the orders of units')
 
 /** How many of a unit are booked by customers who have not bought it yet. */
-export const bookingsOfUnits = provided<{ quantity: OfUnit<number> }>('the bookings of units')
+export const bookingsOfUnits = provided<Claims>('the bookings of units')
 
 export const unitId = sql`${realEstateItems}.id`
 
+const leftOver = (sold: SQL) => sql<number>`greatest(${realEstateItems.stock} - ${sold}, 0)`
+
 export const sold = (context: Context) => ordersOfUnits().quantity(context, unitId)
 
-export const left = (context: Context) => sql<number>`greatest(${realEstateItems.stock} - ${sold(context)}, 0)`
-
-/** Works out what is left once, however often it is asked about. */
-const counted = (context: Context) => sql`(select ${left(context)} as left_over offset 0) counted`
+export const left = (context: Context) => leftOver(sold(context))
 
 const chosen = sql`${realEstateItems.availability_status}`
 
-export const availability = (context: Context) => sql<UnitRow['availability_status']>`(select case
-  when left_over <= 0 then (case ${chosen} when 'delivered' then 'delivered' else 'not_available' end)
-  when ${chosen} = 'available' and ${bookingsOfUnits().quantity(context, unitId)} >= left_over then 'booked'
-  else ${chosen} end from ${counted(context)})`
+const standsWith = (left: SQL, booked: SQL) => sql`(case
+  when ${left} <= 0 then (case ${chosen} when 'delivered' then 'delivered' else 'not_available' end)
+  when ${chosen} = 'available' and ${booked} >= ${left} then 'booked'
+  else ${chosen} end)`
 
-/** The units that meet a condition, each with how it stands; after `from`. */
-export const standingUnits = (context: Context, where: SQL) =>
-  sql`(select ${realEstateItems}.*, ${availability(context)} as standing from ${realEstateItems} where ${where}) standing_units`
+/** What is left is worked out once, however often it is asked about. */
+export const availability = (context: Context) => sql<UnitRow['availability_status']>`(
+  select ${standsWith(sql`left_over`, bookingsOfUnits().quantity(context, unitId))}
+  from (select ${left(context)} as left_over offset 0) counted)`
+
+/** The units that stand so. Only a few of all are ever booked. */
+export const standsAs = (context: Context, status: string) => {
+  const booked = sql`select unit_id from (${bookingsOfUnits().totals(context)}) bookings
+    union all select id from ${realEstateItems} where ${chosen} = 'booked'`
+  const possible = status === 'booked' ? sql`${unitId} in (${booked})` : sql`true`
+  return sql`(${possible} and ${availability(context)} = ${status})`
+}
+
+/** The units that meet a condition, each with how it stands, for reports over all of them; after `from`. */
+export const standingUnits = (context: Context, where: SQL) => {
+  const [sold, booked] = [sql`coalesce(orders.quantity, 0)`, sql`coalesce(bookings.quantity, 0)`]
+  return sql`(select ${realEstateItems}.*, ${standsWith(leftOver(sold), booked)} as standing from ${realEstateItems}
+    left join (${ordersOfUnits().totals(context)}) orders on orders.unit_id = ${unitId}
+    left join (${bookingsOfUnits().totals(context)}) bookings on bookings.unit_id = ${unitId}
+    where ${where}) standing_units`
+}
 
 interface Standing {
   id: number

@@ -140,7 +140,7 @@ export const realEstateItems = table(
     notes: text(),
     custom: json<Record<string, unknown>>().notNull().default({}),
   },
-  { model: modelClass.realEstateItem, indexes: [['created_at']] },
+  { model: modelClass.realEstateItem, indexes: [['created_at'], ['availability_status']] },
 )
 
 export type ProjectRow = typeof realEstateProjects.$inferSelect

@@ -1,6 +1,6 @@
 import { contactFields, sliderEnds, unitExportColumns, unitFields, viewingKeys } from '@contract/real-estates'
 import { isTruthy } from '@contract/values'
-import { and, eq, gte, lte, sql } from 'drizzle-orm'
+import { and, eq, gte, lte, or, sql } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import type { Context } from '../../core/context'
 import type { Endpoint } from '../../core/endpoint'
@@ -13,7 +13,7 @@ import { byOwnValues, ownFieldEndpoints, ownFieldsOf, readOwnValues } from '../c
 import { faultOfCustomer } from '../customers/access'
 import { attachFiles } from '../files/record'
 import { alsoForPickers, keepsContacts, unitsPath, withReadContacts } from './access'
-import { availability, left, sold } from './left'
+import { left, sold, standsAs } from './left'
 import { shortUnitNames, unitRecord } from './record'
 import { nameAreas, unitFaults } from './rules'
 import { realEstateItemFields, realEstateItems as units, type UnitRow } from './tables'
@@ -80,8 +80,7 @@ const unitResource = resource(unitsPath, unitRecord, {
     sale_type: type => (type === '' || type === null ? undefined : equals(units.is_rent, type)),
     price_range: within(units.price, sliderEnds.price_range),
     area_size: within(units.area_size, sliderEnds.area_size),
-    availability_status: (given, context) =>
-      asList(given).length ? sql`${availability(context)} in ${asList(given).map(String)}` : undefined,
+    availability_status: (given, context) => or(...asList(given).map(status => standsAs(context, String(status)))),
     has_stock: (wanted, context) => (isTruthy(wanted) ? sql`${left(context)} > 0` : undefined),
     holder_name: (name, context) =>
       and(matches([units.holder_name], name), name ? withReadContacts(context) : undefined),
