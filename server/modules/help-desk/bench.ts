@@ -31,7 +31,7 @@ export default defineBench(async ({ owner, fill, figure }) => {
   })
   await figure('The statistics of members', () => owner.get('modules/hd/members/reports/member-statistics'), {
     baseline: [
-      sql`select user_id from hd_tickets left join members on members.id = member_id group by 1`,
+      sql`select members.user_id from hd_tickets left join members on members.id = member_id group by 1`,
       sql`select members.user_id, member_id, status, count(*), avg(resolve_time)
         from hd_tickets left join members on members.id = member_id group by 1, 2, 3`,
     ],

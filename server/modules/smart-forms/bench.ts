@@ -49,8 +49,7 @@ export default defineBench(async ({ owner, fill, figure }) => {
     'A summary of 10,000 submissions',
     () => owner.get(`modules/sfs/reports/form-summary?form_id=${small.id}`),
     {
-      baseline: sql`select json_agg(found)::text from (
-        select data from sfs_submissions where form_id = ${small.id} order by id) found`,
+      baseline: sql`select data from sfs_submissions where form_id = ${small.id} order by id`,
       atMostTimes: 1.5,
       atMost: 1000,
     },

@@ -22,22 +22,30 @@ const viewsCount: Field<number> = async ({ db }, rows: FormRow[]) => {
   return ids.map(id => found.find(entry => entry.id === id)?.total ?? 0)
 }
 
-export const formRecord = record(forms, {
-  title: ({ locale }, rows: FormRow[]) => rows.map(({ translations }) => translations[locale].title),
+const described = {
+  title: ({ locale }: Context, rows: FormRow[]) => rows.map(({ translations }) => translations[locale].title),
   member: one('member_id', () => shortMember),
   /** Opens the form in any browser. */
-  link: ({ tenant }, rows: FormRow[]) => rows.map(({ slug }) => tenantAddress(tenant, `/sfs/forms/submission/${slug}`)),
+  link: ({ tenant }: Context, rows: FormRow[]) =>
+    rows.map(({ slug }) => tenantAddress(tenant, `/sfs/forms/submission/${slug}`)),
+  former: withheld,
+}
+
+export const formRecord = record(forms, {
+  ...described,
   submissions_count: counted(submissions.form_id),
   views_count: viewsCount,
-  former: withheld,
 })
+
+/** Beside its answers nobody asks how many there are. */
+const uncounted = record(forms, described)
 
 export type StoredForm = RecordFrom<typeof formRecord>
 
 /** A form as those need it who read its answers. */
 export const readableForm = async (context: Context, form: FormRow) => {
-  const [described] = await formRecord.complete(context, [form])
-  return { ...described, properties: readableProperties(form) }
+  const [found] = await uncounted.complete(context, [form])
+  return { ...found, properties: readableProperties(form) }
 }
 
 /** "contact-us", or "contact-us-2" where another form has that already. */
