@@ -1,3 +1,4 @@
+import type { SfsAnswers } from '@contract/smart-forms'
 import { and, eq, sql } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { paged } from '../../core/answers'
@@ -5,7 +6,6 @@ import { figures, type ReportScope } from '../../core/report'
 import { overThisMonth } from '../../core/report-scope'
 import { asId } from '../../core/query'
 import { invalid, notFound } from '../../core/refusal'
-import type { SfsAnswers } from '@contract/smart-forms'
 import { readableForm } from './forms'
 import { forms, formViews, submissions } from './tables'
 
