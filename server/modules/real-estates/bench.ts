@@ -40,6 +40,14 @@ export default defineBench(async ({ owner, fill, figure }) => {
     sql`
       insert into contract_units (contract_id, unit_id, price)
       select id, (select min(id) from real_estate_items) + id * 7 % 50000, 0 from contracts where type <> 'general'`,
+    sql`
+      insert into calls (customer_id, representative_id, result)
+      select id, ${owner.id}::int, 'interested' from customers, generate_series(1, 4)`,
+    sql`insert into items (name, code) select 'Item ' || n, 'I-' || n from generate_series(1, 500) n`,
+    sql`
+      insert into call_sale_items (call_id, position, item_id, quantity)
+      select id, 0, (select min(id) from items) + id % 500, 2 from calls`,
+    sql`insert into call_units (call_id, unit_id) select id, (select min(id) from real_estate_items) + id % 900 from calls`,
   )
 
   const list = 'modules/real-estates/items?per_page=20'
@@ -50,7 +58,26 @@ export default defineBench(async ({ owner, fill, figure }) => {
       baseline: plain,
       atMost: 50,
     })
-  for (const report of ['item-statistics', 'item-project-stats', 'member-call-item-stats'])
-    await figure(report, () => owner.get(`modules/real-estates/reports/${report}`), { atMost: 1000 })
+  const sold = sql`
+    select itemizable_id as unit_id, sum(quantity) as quantity from sales_order_items line join sales_orders on sales_orders.id = order_id
+    left join sales_subscriptions term on term.id = subscription_id
+    where itemizable_type = ${modelClass.realEstateItem} and not is_renewal and (ends_at is null or ends_at >= now()) group by 1`
+  const standing = sql`select unit.*, stock <= coalesce(quantity, 0) as is_gone from real_estate_items unit left join (${sold}) sold on unit_id = unit.id`
+  const talks = sql`
+    select representative_id, item_id, sum(quantity), count(distinct call_id) from call_sale_items
+    join calls on calls.id = call_id group by 1, 2
+    union all select representative_id, unit_id, count(*), count(distinct call_id) from call_units
+    join calls on calls.id = call_id group by 1, 2`
+  const reports = {
+    'item-statistics': sql`select type, purpose, is_rent, is_gone, count(*) from (${standing}) units group by 1, 2, 3, 4`,
+    'item-project-stats': sql`select project_id, type, is_gone from (${standing}) units where project_id > 485`,
+    'member-call-item-stats': sql`select * from (${talks}) talks order by 3 desc limit 15`,
+  }
+  for (const [name, baseline] of Object.entries(reports))
+    await figure(`The report ${name}`, () => owner.get(`modules/real-estates/reports/${name}`), {
+      baseline,
+      atMostTimes: 1.5,
+      atMost: 1000,
+    })
   await figure('A search in a picker, in stock', () => owner.get(`${list}&search=u-49&has_stock=true`), { atMost: 100 })
 })
