@@ -1,6 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { kindOf } from '../../core/columns'
 import { defineBench } from '../../testing/bench'
+import { users } from '../auth/tables'
 import { members } from '../team/tables'
 import { timers } from '../timers/tables'
 import { assignees, groups, projects, tasks } from './tables'
@@ -41,31 +42,42 @@ export default defineBench(async ({ owner, member, fill, figure }) => {
     await figure(`A drop, for ${who}`, drop, { atMost: 50 })
   }
 
-  const report = (name: string, baseline: ReturnType<typeof sql>) =>
+  const report = (name: string, ...baseline: ReturnType<typeof sql>[]) =>
     figure(`The report "${name}"`, () => owner.get(`modules/tm/reports/${name}`), {
       baseline,
       atMostTimes: 1.5,
       atMost: 1000,
     })
-  const recorded = sql`select target_id, sum(duration) as seconds from ${timers} where target_type = ${type} group by 1`
   await report(
     'dashboard',
     sql`select (select count(completed_at) from ${tasks}), (select count(*) from ${projects}),
       (select sum(${timers.duration} * ${projects.project_rate}) from ${timers} join ${tasks} on ${tasks.id} = target_id
         join ${groups} on ${groups.id} = ${tasks.group_id} join ${projects} on ${projects.id} = ${groups.project_id})`,
   )
+  const measured = sql`${tasks} left join (
+    select target_id, sum(duration) as seconds from ${timers} where target_type = ${type} group by 1) recorded on target_id = ${tasks.id}`
   await report(
     'member-task-performance',
-    sql`select ${assignees.member_id}, ${tasks.deadline} < now(), seconds > 3600, count(*), sum(seconds) from ${tasks}
-      join ${assignees} on task_id = ${tasks.id} left join (${recorded}) recorded on target_id = ${tasks.id} group by 1, 2, 3`,
+    sql`select ${assignees.member_id}, ${tasks.deadline} < now(), seconds > 3600, count(*), sum(seconds)
+      from ${measured} join ${assignees} on task_id = ${tasks.id} group by 1, 2, 3`,
+    sql`select ${tasks.deadline} < now(), seconds > 3600, count(*), sum(seconds)
+      from ${measured} where ${tasks.id} in (select task_id from ${assignees}) group by 1, 2`,
   )
+  // What stands beside the tasks of a page.
+  const page = sql`(select id from ${tasks} order by id desc limit 15)`
+  const people = sql`select * from ${assignees} join ${members} on ${members.id} = member_id
+    join ${users} on ${users.id} = ${members.user_id} where task_id in ${page}`
   await report(
     'task-performance',
     sql`select *, (select count(*) from ${tasks}) from ${tasks} order by id desc limit 15`,
+    people,
+    sql`select target_id, sum(duration) from ${timers} where target_type = ${type} and target_id in ${page} group by 1`,
   )
+  const placed = sql`${tasks} join ${groups} on ${groups.id} = group_id`
   await report(
     'tasks-stats',
-    sql`select ${tasks.id}, (select count(*) from ${tasks}) from ${tasks} join ${groups} on ${groups.id} = group_id
+    sql`select ${tasks.id}, ${tasks.name}, (select count(*) from ${placed}) from ${placed}
       order by ${groups.project_id}, ${tasks.id} limit 15`,
+    people,
   )
 })

@@ -198,6 +198,24 @@ test('an assignee completes his task and sets its status; all else takes the rig
   expect((await here.owner.get(at)).status).toBe(404)
 })
 
+test('a task hangs on a record that its maker can open, and projects come by their latest change', async () => {
+  const here = await company()
+  const { owner } = here
+  const maker = await worker(here, allToDo)
+  const [older, newer] = [await project(maker, { name: 'Older' }), await project(maker, { name: 'Newer' })]
+  await made(maker, 'tasks', { name: 'T', group_id: newer.group.id })
+  const meeting = (await owner.post('modules/common/meetings', { title: 'Talk', starts_at: '2026-03-01' })).body.data
+  const hung = { name: 'Minutes', group_id: older.group.id, taskable: { type: meeting.model_name, id: meeting.id } }
+  expect((await maker.post(`${tm}/tasks`, hung)).status).toBe(404)
+  const { id } = await made(owner, 'tasks', { ...hung, taskable: JSON.stringify(hung.taskable) })
+  const query = new URLSearchParams({ taskable_id: meeting.id, taskable_type: meeting.model_name })
+  expect((await maker.get(`${tm}/tasks?${query}`)).body).toMatchObject({ data: [{ id }] })
+  expect((await maker.get(`${tm}/projects/recent`)).body).toEqual([
+    { id: older.id, name: 'Older', tasks_count: 1, groups_count: 1 },
+    { id: newer.id, name: 'Newer', tasks_count: 1, groups_count: 1 },
+  ])
+})
+
 test('time costs what its project says, rounded once, and a budget is reminded of once', async () => {
   const here = await company()
   const { owner } = here
