@@ -90,6 +90,8 @@ export const useTmStore = appStore(
       return task
     }
 
+    /** Counts the boards: a page that was asked for under other filters belongs to none that came later. */
+    let boards = 0
     /** Whose board it is; a group of another project has no place there. */
     let shownProject: unknown
     const addOrUpdateGroupedGroup = (group: GroupedTasks | TaskGroup) => {
@@ -147,6 +149,7 @@ export const useTmStore = appStore(
           const answer = await asked
           await dropped()
           if (answer) Object.assign(list, answer)
+          boards++
           shownProject = params.project_id
           return answer
         } finally {
@@ -156,8 +159,10 @@ export const useTmStore = appStore(
       fetchGroupTasks: async (group_id: Id, params: AnyRecord = {}): Promise<BoardTask[]> => {
         params.page ||= 2
         const { page } = params
+        const asked = boards
         const found = await grouped_tasks.read<BoardTask[]>(`/${group_id}`, params)
         await dropped()
+        if (asked !== boards) return found
         const group = columns().find(withId(group_id))
         if (group && found.length) group.loader_page = Number(page) + 1
         found.forEach(addOrUpdateGroupTask)

@@ -34,6 +34,16 @@ test('a task that a colleague has moved stands in one column, and the next page 
   expect(store.grouped_tasks.data[0].loader_page).toBe(1)
 })
 
+test('a page that was asked for under former filters joins no board', async () => {
+  const { server, store } = await twoGroups()
+  server.replies['GET modules/tm/tasks/grouped/1'] = async () => {
+    await store.fetchGroupedTasks({ project_id: 9, search: 'T1' })
+    return [task(13, 1)]
+  }
+  await store.fetchGroupTasks(1, { page: 2 })
+  expect(ids(store.grouped_tasks)).toEqual([[11, 12], []])
+})
+
 test('an answer that comes while a card is held waits for its drop', async () => {
   const { server, store } = await twoGroups()
   const at = 'PUT modules/tm/tasks/12/toggle-complete'

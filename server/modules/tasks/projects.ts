@@ -2,7 +2,7 @@ import { and, count, desc, eq, isNotNull, max, sql, type SQL } from 'drizzle-orm
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { get } from '../../core/endpoint'
-import { asIds } from '../../core/query'
+import { asId, asIds } from '../../core/query'
 import { idsOf, linked, one, only, record, tie, type Field, type RecordFrom } from '../../core/record'
 import { faultsOfNegatives } from '../../core/refusal'
 import { enteredBy, resource } from '../../core/resource'
@@ -120,10 +120,13 @@ const recent = async (context: Context) => {
   }))
 }
 
-/** Whom its tasks can be given to. */
+/** Whom its tasks can be given to. Who sees a task without its project has nobody to choose from. */
 const people = async (context: Context) => {
-  const { id } = await projectResource.row(context, context.params.project_id)
-  const found = and(await assignable(context, id), searchMembers(context.query.search, context))
+  const { db, params, query } = context
+  const seen = await projectResource.listed({ ...context, query: {} })
+  const ofProject = eq(projects.id, asId(params.project_id) ?? 0)
+  if (!(await db.$count(projects, and(ofProject, seen)))) return { data: [] }
+  const found = and(await assignable(context, Number(params.project_id)), searchMembers(query.search, context))
   return { data: await shortMember.select(context, found) }
 }
 
