@@ -1,5 +1,5 @@
 import { count, type SQL } from 'drizzle-orm'
-import { getTableConfig, type PgTable } from 'drizzle-orm/pg-core'
+import { getTableConfig, type PgColumn, type PgTable } from 'drizzle-orm/pg-core'
 import type { Context } from './context'
 import { onRecordEvent } from './events'
 
@@ -7,7 +7,7 @@ import { onRecordEvent } from './events'
 const large = 5000
 const kept = 20_000
 
-const totals = new Map<string, Map<string, { total: number; until: number }>>()
+const totals = new Map<string, Map<string, { found: Counted; until: number }>>()
 const placeOf = ({ tenant }: Context, table: PgTable) => `${tenant.id} ${getTableConfig(table).name}`
 
 onRecordEvent((context, { table }) => {
@@ -17,19 +17,37 @@ onRecordEvent((context, { table }) => {
   context.afterCommit(forget)
 })
 
-export const countRows = async (context: Context, table: PgTable, where: SQL | undefined) => {
-  const query = context.db.select({ total: count() }).from(table).where(where)
+type Counted = { total: number }[]
+
+const counted = async <Found extends Counted>(
+  context: Context,
+  table: PgTable,
+  query: PromiseLike<Found> & { toSQL(): { sql: string; params: unknown[] } },
+): Promise<Found> => {
   const { sql, params } = query.toSQL()
   const place = placeOf(context, table)
   const wanted = JSON.stringify([sql, params])
   const held = totals.get(place)?.get(wanted)
-  if (held && held.until > Date.now()) return held.total
+  if (held && held.until > Date.now()) return held.found as Found
 
-  const [{ total }] = await query
-  if (total < large) return total
+  const found = await query
+  if (found.reduce((sum, { total }) => sum + total, 0) < large) return found
   if (totals.size > 1000) totals.clear()
   const beside = totals.get(place) ?? totals.set(place, new Map()).get(place)!
   if (beside.size > 100) beside.clear()
-  beside.set(wanted, { total, until: Date.now() + kept })
-  return total
+  beside.set(wanted, { found, until: Date.now() + kept })
+  return found
+}
+
+export const countRows = async (context: Context, table: PgTable, where: SQL | undefined) =>
+  (await counted(context, table, context.db.select({ total: count() }).from(table).where(where)))[0].total
+
+/** How many rows there are of each value of a column, as tabs above a list show it. */
+export const countRowsBy = async (
+  context: Context,
+  column: PgColumn,
+  where: SQL | undefined,
+): Promise<Record<string, number>> => {
+  const query = context.db.select({ value: column, total: count() }).from(column.table).where(where).groupBy(column)
+  return Object.fromEntries((await counted(context, column.table, query)).map(({ value, total }) => [value, total]))
 }

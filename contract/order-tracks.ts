@@ -1,0 +1,86 @@
+/** The stamps that a customer's shipment gets, in their order. The last one comes with the payment and is never shown. */
+export const orderTrackSteps = [
+  'booked_at',
+  'preparing_started_at',
+  'requested_shipping_at',
+  'shipping_started_at',
+  'client_received_at',
+  'shipper_paid_at',
+  'completed_at',
+] as const
+export type OrderTrackStep = (typeof orderTrackSteps)[number]
+export type ShownStep = Exclude<OrderTrackStep, 'completed_at'>
+
+export const shownSteps = orderTrackSteps.slice(0, -1) as readonly ShownStep[]
+
+export const stepAfter = (step: ShownStep) => orderTrackSteps[orderTrackSteps.indexOf(step) + 1]
+export const stepBefore = (step: OrderTrackStep) =>
+  shownSteps[orderTrackSteps.indexOf(step) - 1] as ShownStep | undefined
+
+type Stem<Step> = Step extends `${infer Name}_at` ? Name : never
+/** As texts and rights name a step. */
+export const stemOf = <Step extends OrderTrackStep>(step: Step) => step.slice(0, -'_at'.length) as Stem<Step>
+export const rightToStamp = (step: ShownStep) => `common_order_track_modify_${stemOf(step)}_step` as const
+
+export const shippingTypes = ['free', 'charged'] as const
+export const orderTrackCancelationReasons = [
+  'refused',
+  'not_reached',
+  'out_of_stock',
+  'wrong_address',
+  'other',
+] as const
+
+/** Moments are texts in the browser and dates on the server. */
+type Course = { [Step in OrderTrackStep]?: unknown } & {
+  canceled_at?: unknown
+  shipping_company_id?: unknown
+  shipping_starts_at?: unknown
+  shipping_ends_at?: unknown
+}
+
+/** What has to be chosen while a step waits, and stands once that is stamped. */
+export const chosenFor = (step: OrderTrackStep) =>
+  step === 'requested_shipping_at'
+    ? (['shipping_company_id'] as const)
+    : step === 'shipping_started_at'
+      ? (['shipping_starts_at', 'shipping_ends_at'] as const)
+      : []
+
+/** A track's `step`: the first that is missing. */
+export const pendingStep = (track: Course): OrderTrackStep => shownSteps.find(step => !track[step]) ?? 'completed_at'
+
+/** The fields without which a step cannot be stamped. */
+export const missingFor = (track: Course, step: ShownStep) =>
+  [stepBefore(step), ...chosenFor(step)].filter(field => field && !track[field]) as (keyof Course)[]
+
+/** What changes when the pending step is stamped; nothing where that cannot be yet, or any more. */
+export const advanced = <Moment>(track: Course, moment: Moment) => {
+  const step = pendingStep(track)
+  return step === 'completed_at' || track.canceled_at || missingFor(track, step).length
+    ? undefined
+    : { [step]: moment, step: stepAfter(step) }
+}
+
+/** What changes when the last stamp is undone. */
+export const wentBack = (track: Course) => {
+  const pending = pendingStep(track)
+  const last = stepBefore(pending)
+  return last && !track.canceled_at ? { [pending]: null, [last]: null, step: last } : undefined
+}
+
+export const orderTrackExportColumns = [
+  'id',
+  'client',
+  'contact_phone',
+  'city',
+  'area',
+  'address',
+  'items',
+  'total',
+  'shipping_cost',
+  'shipping_company',
+  'source',
+  'notes',
+  'created_at',
+] as const
