@@ -1,7 +1,21 @@
+import { appRegistry } from '@contract/apps'
 import { recordFilter } from '@/components/filter/catalogue'
+import { useStaffStore } from '@/core/stores/staff'
 import { useHrStore } from './store'
 
 export const employeeFilter = () => recordFilter('employee_id', 'hr.employee', useHrStore().fetchEmployees)
+
+/** Only those who work in the app themselves. */
+export const staffedEmployeeFilter = () =>
+  recordFilter('employee_id', 'hr.employee', (params, options) =>
+    useHrStore().fetchEmployees({ ...params, app_keys: [appRegistry.HR.key] }, options),
+  )
+
+/** Members who have the app. */
+export const staffFilter = (name: string) =>
+  recordFilter(name, 'hr.employee', (params, options) =>
+    useStaffStore().fetchMembers({ ...params, app_keys: [appRegistry.HR.key] }, options),
+  )
 
 /** Whoever chooses a department means those below it too. */
 export const departmentsFilter = () =>

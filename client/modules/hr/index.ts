@@ -1,5 +1,6 @@
 import { appRegistry } from '@contract/apps'
 import { defineApp, type AppRoute } from '@/core/router/app-module'
+import { attendancePages } from './attendance'
 import { contractPages } from './contracts'
 import { custodyPages } from './custodies'
 import { employeePages } from './employees'
@@ -7,6 +8,7 @@ import { jobPages } from './jobs'
 import { menu } from './menu'
 import { orderPages } from './orders'
 import { organizationPages } from './organization'
+import { reports } from './reports'
 import { salaryPages } from './salaries'
 
 /** Each part of the app brings its pages from its own folder; `menu.ts` has a place for all of them. */
@@ -19,6 +21,8 @@ const pages: AppRoute[][] = [
   orderPages,
   contractPages,
   custodyPages,
+  attendancePages,
+  reports.routes,
 ]
 
 export const hr = defineApp({

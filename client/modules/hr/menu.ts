@@ -1,5 +1,6 @@
 import { hrContractTypes } from '@contract/employees'
 import type { MenuEntry } from '@/core/router/app-module'
+import { reports } from './reports'
 
 /** The menu of all parts in its order. An entry shows once its part has a page of that name. */
 export const menu: MenuEntry[] = [
@@ -99,4 +100,5 @@ export const menu: MenuEntry[] = [
       { key: 'hr_holidays', label: 'hr.holidays' },
     ],
   },
+  reports.menu,
 ]

@@ -1,4 +1,5 @@
 import { joinedStore } from '@/core/store'
+import { attendancePart } from './attendance/store'
 import { custodiesPart } from './custodies/store'
 import { employeesPart } from './employees/store'
 import { ordersPart } from './orders/store'
@@ -13,4 +14,5 @@ export const useHrStore = joinedStore('hr-main', 'modules/human-resources', [
   salariesPart,
   ordersPart,
   custodiesPart,
+  attendancePart,
 ])

@@ -1,7 +1,7 @@
 import { momentOn, onClock } from '@contract/time-zones'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
-import { asDate } from '../../core/query'
+import { asDate, asObject } from '../../core/query'
 import { record, withheld, type Field, type RecordFrom } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
@@ -47,10 +47,19 @@ const faultsOfTimes = ({ body }: Context, _values: unknown, before?: ShiftRow): 
 
 const right = 'hr_view_attendance_shifts'
 
-export default resource(`${hrPath}/attendance-shifts`, shiftRecord, {
+const shifts = resource(`${hrPath}/attendance-shifts`, shiftRecord, {
   fields: ['name', 'type'],
   search: ['name'],
   rights: { create: right, update: right, delete: right },
   complete: readTimes,
   check: faultsOfTimes,
 })
+
+/** Their list sends its page inside of `params`. */
+const unwrapped = (context: Context) => ({ ...context, query: { ...context.query, ...asObject(context.query.params) } })
+
+export default shifts.map(endpoint =>
+  endpoint.method === 'GET'
+    ? { ...endpoint, answer: (context: Context) => endpoint.answer(unwrapped(context)) }
+    : endpoint,
+)

@@ -37,8 +37,10 @@ export const periodFields = (values: AnyRecord): CrudFormField[] => [
 ]
 
 /** Whole minutes, as the pickers give them: who ends it at once must not seem to end it before. */
+export const blankPeriod = (): AnyRecord => ({ starts_at: dayjs().startOf('minute').toISOString() })
+
 export const blankOrder = (): AnyRecord => ({
-  starts_at: dayjs().startOf('minute').toISOString(),
+  ...blankPeriod(),
   apply_status: 'pending',
   apply_notes: '',
 })

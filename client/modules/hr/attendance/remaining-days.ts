@@ -1,0 +1,15 @@
+import { remainingVacationDays } from '@contract/attendance'
+import { settingOf } from '@/core/stores/settings'
+import type { HrAbsence } from './store'
+
+type Leave = Pick<HrAbsence, 'vacation_type' | 'total_days' | 'total_previous_vacation_days'>
+
+/** What is left of the year's leave of that kind after this one; nothing for other absences. */
+export const remainingDays = ({ vacation_type, total_days, total_previous_vacation_days }: Leave) =>
+  vacation_type
+    ? remainingVacationDays(
+        settingOf(`human_resources.yearly_${vacation_type}_vacation_days`),
+        total_previous_vacation_days,
+        total_days,
+      )
+    : undefined

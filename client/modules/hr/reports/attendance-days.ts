@@ -1,0 +1,90 @@
+import { weekendDays } from '@contract/employees'
+import type { attendanceReport } from '@server/modules/attendance/reports'
+import dayjs from 'dayjs'
+import type { AnswerOf } from '@/components/report/use-report'
+import { t } from '@/core/i18n'
+
+// One day of somebody in the monthly grid, by this browser's calendar.
+
+export type MonthAnswer = AnswerOf<typeof attendanceReport>
+export type Employee = MonthAnswer['employees']['data'][number]
+export type Attendance = MonthAnswer['attendances'][number]
+
+export const dayOf = (moment: string) => dayjs(moment).format('YYYY-MM-DD')
+
+/** The days of a chosen month, as "2026-02-01". */
+export const daysOfMonth = ({ month, year }: { month: number; year: number }) => {
+  const first = dayjs(new Date(year, month, 1))
+  return Array.from({ length: first.daysInMonth() }, (_, index) => first.add(index, 'day').format('YYYY-MM-DD'))
+}
+
+export const holidayOfDay = (holidays: MonthAnswer['holidays'], day: string) =>
+  holidays.find(({ starts_at, ends_at }) => dayOf(starts_at) <= day && day <= dayOf(ends_at))
+
+export const isWeekend = (employee: Employee, ofCompany: string[], day: string) =>
+  weekendDays(employee.hr_employee_settings_instance.department, ofCompany).some(
+    weekDay => Number(weekDay) === dayjs(day).day(),
+  )
+
+/** Still there after the end of the shift. */
+const isOverdue = ({ checkout_at, shift_ends_at }: Attendance, now: Date, minutes = 0) =>
+  !checkout_at && Boolean(shift_ends_at) && dayjs(shift_ends_at).add(minutes, 'minute').isBefore(now)
+
+export const attendanceOvertime = (attendance: Attendance, now: Date) => isOverdue(attendance, now)
+
+/** The limit, in minutes, says how long somebody may take to check out before he counts as having forgotten it. */
+export const checkoutOverdue = (attendance: Attendance, limit: unknown, now: Date) =>
+  isOverdue(attendance, now, Number(limit) || 0)
+
+export const attendanceDayStatus = ({ checkout_at, checkin_delay_minutes, checkout_early_minutes }: Attendance) => {
+  if (!checkout_at) return checkin_delay_minutes > 0 ? 'checked_in_delay' : 'checked_in_on_time'
+  return checkout_early_minutes > 0 ? 'checked_out_early' : 'checked_out_on_time'
+}
+
+export const markTones = ['light', 'weekend', 'success', 'danger', 'primary', 'warning', 'info', 'dark'] as const
+export type MarkTone = (typeof markTones)[number]
+
+const toneOf = (attendance: Attendance, now: Date): MarkTone => {
+  const { checkout_at, checkin_delay_minutes, checkout_early_minutes } = attendance
+  if (checkout_early_minutes > 0) return 'warning'
+  if (checkout_at && !checkin_delay_minutes) return 'primary'
+  if (checkin_delay_minutes > 0 || attendanceOvertime(attendance, now)) return 'danger'
+  return checkout_at ? 'light' : 'success'
+}
+
+export interface Mark {
+  tone: MarkTone
+  text: string
+}
+
+interface Circumstances extends Pick<MonthAnswer, 'holidays' | 'absences'> {
+  /** The company's weekly days off. */
+  weekend: string[]
+  now: Date
+}
+
+/** What a cell of the grid says, from top to bottom. */
+export const marksOfDay = (
+  employee: Employee,
+  attendances: Attendance[],
+  day: string,
+  { holidays, absences, weekend, now }: Circumstances,
+): Mark[] => {
+  const holiday = holidayOfDay(holidays, day)
+  const free: Mark[] = holiday ? [{ tone: 'dark', text: `${t('hr.holidays')}: ${holiday.title}` }] : []
+  if (isWeekend(employee, weekend, day)) return [...free, { tone: 'weekend', text: t('hr.weekend') }]
+  const present = attendances.map((attendance): Mark => {
+    const status = t(`hr.${attendanceDayStatus(attendance)}`)
+    const date = `${t('shared.day')} ${Number(day.slice(8))}`
+    return {
+      tone: toneOf(attendance, now),
+      text: `[${status}] ${date} ${attendance.shift?.name ?? ''}`.trimEnd(),
+    }
+  })
+  if (present.length || holiday) return [...free, ...present]
+  const isAbsent = absences.some(
+    ({ employee_id, absent_starts_at, absent_ends_at }) =>
+      String(employee_id) === String(employee.id) && absent_starts_at <= day && day <= absent_ends_at,
+  )
+  return [{ tone: 'light', text: t(isAbsent ? 'hr.absence' : 'hr.not_attended') }]
+}
