@@ -86,7 +86,7 @@ const readAnswers = (form: FormRow, given: unknown) => {
 
 const uploadsOf = (form: FormRow, property: SfsFormProperty) => ({
   field: `form ${form.id} field ${property.id}`,
-  kinds: property.files_mimes?.split(','),
+  kinds: property.files_mimes ? property.files_mimes.split(',') : undefined,
 })
 
 /** Members who work in this app fill forms in for records that they can open. What a visitor says of records is ignored. */
