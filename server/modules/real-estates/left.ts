@@ -68,16 +68,18 @@ interface Standing {
 
 /** How units stand at present, by their ids. */
 export const standingOf = async (context: Context, ids: number[]) => {
-  const { db } = context
-  const found = await db
+  const booked = bookingsOfUnits().quantity(context, unitId)
+  const left = leftOver(sql`counted.sold`)
+  const found = await context.db
     .select({
       id: realEstateItems.id,
-      stock: left(context).mapWith(Number),
-      sales_order_items_sum_quantity: sold(context).mapWith(Number),
-      availability_status: availability(context),
+      stock: left.mapWith(Number),
+      sales_order_items_sum_quantity: sql`counted.sold`.mapWith(Number),
+      availability_status: standsWith(left, sql`counted.booked`) as SQL<UnitRow['availability_status']>,
       sales_order_id: ordersOfUnits().latest(context, unitId),
     })
     .from(realEstateItems)
+    .innerJoin(sql`lateral (select ${sold(context)} as sold, ${booked} as booked offset 0) counted`, sql`true`)
     .where(among(realEstateItems.id, ids))
   return new Map(found.map((one): [number, Standing] => [one.id, one]))
 }
