@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { choose, load, openPage, owner, prepare } from './browser'
+import { choose, fromMenu, load, openPage, owner, prepare } from './browser'
 
 const member = (name: string) => ({ ...owner(), email: `${name}@demo.example` })
 const button = (within: Pick<Page, 'getByRole'>, name: string | RegExp) => within.getByRole('button', { name })
@@ -73,11 +73,7 @@ test('a task hangs on a meeting', async () => {
   const { data } = await prepare('modules/common/meetings', { title: 'Spring sale', starts_at: new Date() })
   const page = await openPage({ as: member('mona') })
   await load(page, '/opsi/meetings')
-  await page
-    .getByRole('row', { name: /Spring sale/ })
-    .locator('button.opener')
-    .click()
-  await page.locator('.n-dropdown-option-body:visible', { hasText: 'Edit' }).dispatchEvent('click')
+  await fromMenu(page, /Spring sale/, 'Edit')
   const meeting = page.getByRole('dialog', { name: 'Edit Meeting' })
   await meeting.getByText('Tasks', { exact: true }).click()
   await button(meeting, 'Add New').last().click()
