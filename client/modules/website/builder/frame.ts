@@ -8,7 +8,7 @@ export const globalStyleId = 'global-style'
 
 /** Only the builder knows these rules: they are neither saved nor part of the site. */
 const editing = `
-  :root { border: 2px solid #efeff5 }
+  :root { min-height: 100%; border: 2px solid #efeff5 }
   main * { cursor: default; user-select: none; -webkit-user-select: none; outline: 1px solid transparent !important }
   main [${activeMark}], main [${activeMark}] * { cursor: text; user-select: text; -webkit-user-select: text }
   main :not([${activeMark}]):hover { outline-color: var(--bs-primary) !important }
@@ -36,8 +36,9 @@ export const turnFrame = ({ documentElement, head }: Document, locale: Locale) =
 
 let previewSheet: Promise<CSSStyleSheet> | undefined
 
-/** The same style sheet for markup that stands in a shadow root of the client. */
+/** The same style sheet for markup in a shadow root of the client, which has the width of its host, not of the window. */
 export const sheetOfPreviews = () =>
   (previewSheet ??= fetch(leftToRight, { headers: { accept: 'text/css' } })
     .then(answer => answer.text())
-    .then(css => new CSSStyleSheet().replace(css.replaceAll(':root', ':host'))))
+    .then(css => css.replaceAll(':root', ':host').replace(/@media (?=\([^)]*width[^)]*\)\{)/g, '@container '))
+    .then(css => new CSSStyleSheet().replace(css)))

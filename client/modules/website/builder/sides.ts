@@ -10,6 +10,10 @@ const sides = reactive({
     const name = `${side}SideCollapsed` as const
     sides[name] = !sides[name]
   },
+  /** Where the sections lie over the page, they make room for what has been inserted. */
+  uncoverPage() {
+    sides.leftSideCollapsed ||= !fitBeside
+  },
 })
 
 export const useDpbSides = () => sides
