@@ -8,6 +8,7 @@ import { jobPages } from './jobs'
 import { menu } from './menu'
 import { orderPages } from './orders'
 import { organizationPages } from './organization'
+import { ratingPages } from './ratings'
 import { reports } from './reports'
 import { salaryPages } from './salaries'
 
@@ -23,6 +24,7 @@ const pages: AppRoute[][] = [
   custodyPages,
   attendancePages,
   reports.routes,
+  ratingPages,
 ]
 
 export const hr = defineApp({

@@ -2,6 +2,7 @@ import { joinedStore } from '@/core/store'
 import { attendancePart } from './attendance/store'
 import { custodiesPart } from './custodies/store'
 import { employeesPart } from './employees/store'
+import { recruitmentPart } from './jobs/store'
 import { ordersPart } from './orders/store'
 import { organizationPart } from './organization/store'
 import { salariesPart } from './salaries/store'
@@ -15,4 +16,5 @@ export const useHrStore = joinedStore('hr-main', 'modules/human-resources', [
   ordersPart,
   custodiesPart,
   attendancePart,
+  recruitmentPart,
 ])

@@ -4,9 +4,14 @@ import assignments from './assignments'
 import orders from './orders'
 import ratingEndpoints from './ratings'
 import resources from './resources'
+import { sample } from './seed'
 import { ratings } from './tables'
 import { fieldNames } from './texts'
 
 changingTables.add(ratings)
 
-export default defineApp({ endpoints: [...resources, ...assignments, ...orders, ...ratingEndpoints], fieldNames })
+export default defineApp({
+  endpoints: [...resources, ...assignments, ...orders, ...ratingEndpoints],
+  sample,
+  fieldNames,
+})

@@ -8,7 +8,7 @@ import { now } from '../../core/dates'
 import { get, post } from '../../core/endpoint'
 import { raise } from '../../core/events'
 import { asList, asObject, asText } from '../../core/query'
-import { one, only, record, type Field, type RecordFrom } from '../../core/record'
+import { one, only, record, type Field, type RecordFrom, type Sent } from '../../core/record'
 import { invalid, notFound, Refusal } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { shortEmployee } from '../people/employees'
@@ -68,6 +68,7 @@ const employee_rating: Field<{ id: number } | null> = async (context, rows: Rati
 const ratingRecord = record(ratings, {
   employee: one('employee_id', () => shortEmployee),
   order: one('order_id', () => only(record(ratingOrders), ['id', 'name', 'starts_at', 'ends_at'])),
+  reviewer: one('reviewer_id', () => shortMember),
   employee_rating,
 })
 
@@ -179,13 +180,11 @@ const read = async (context: Context) => {
   const rating = await ratingResource.row(context, context.params.id)
   const { order, entries, questions } = await sheetOf(context, rating)
   const [row] = await ratingRecord.complete(context, [rating])
-  const [reviewer] = await one('reviewer_id', () => shortMember)(context, [rating])
   const [own] = rating.type === 'review' && order.review_self_rating ? await ownRatings(context, [rating]) : []
   const ownEntry = ({ kind, id }: Unrated) => own?.entries?.find(entry => entry.kind === kind && entry.id === id)
   return {
     data: {
       ...row,
-      reviewer,
       can_review_self: Boolean(own),
       can_submit: rating.reviewer_id === context.member!.id && isOpen(context, order),
       entries: entries.map(({ score = 0, review = '', ...entry }) => ({
@@ -202,10 +201,7 @@ const read = async (context: Context) => {
   }
 }
 
-export type HrRatingSheet = HrRating &
-  Pick<Awaited<ReturnType<typeof read>>['data'], 'can_review_self' | 'can_submit' | 'entries' | 'questions'> & {
-    reviewer: RecordFrom<typeof shortMember> | null
-  }
+export type HrRatingSheet = Sent<Awaited<ReturnType<typeof read>>['data']>
 
 const submit = async (context: Context) => {
   const { db, params, body } = context

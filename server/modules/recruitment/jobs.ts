@@ -6,7 +6,7 @@ import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { get } from '../../core/endpoint'
 import { asIds, asObject, asText } from '../../core/query'
-import { counted, idsOf, linked, only, record, tie, type Field, type RecordFrom } from '../../core/record'
+import { counted, idsOf, linked, only, record, tie, type Field, type RecordFrom, type Sent } from '../../core/record'
 import { notFound, type FieldErrors } from '../../core/refusal'
 import { during, resource } from '../../core/resource'
 import { tenantAddress } from '../../settings'
@@ -108,6 +108,8 @@ const published = (job: Awaited<ReturnType<typeof jobRecord.complete>>[number]) 
     ...(show_salary && { salary_start, salary_end }),
   }
 }
+
+export type PublishedJob = Sent<ReturnType<typeof published>>
 
 /** Whoever keeps the posts gets all of it, anybody else what is published. */
 const read = async (context: Context) => {

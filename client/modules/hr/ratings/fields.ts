@@ -1,0 +1,34 @@
+import { between, maxLength, required } from '@vuelidate/validators'
+import type { CrudFormField } from '@/components/form/fields'
+import MemberSelect from '@/components/select/MemberSelect.vue'
+
+export const descriptionField: CrudFormField = {
+  key: 'description',
+  label: 'shared.description',
+  type: 'textarea',
+  rows: 5,
+  rules: { maxLength: maxLength(190) },
+  grid: 12,
+}
+
+/** From 0 to 100, as a weight. */
+export const shareField = (key: string, label: string): CrudFormField => ({
+  key,
+  label,
+  type: 'number',
+  min: 0,
+  max: 100,
+  defaultValue: 0,
+  rules: { required, between: between(0, 100) },
+  grid: { md: 6 },
+})
+
+/** What is assigned is assigned to a member. */
+export const assigneeField: CrudFormField = {
+  key: 'employee',
+  idAs: 'employee_id',
+  label: 'hr.employee',
+  control: MemberSelect,
+  rules: { required },
+  grid: 12,
+}
