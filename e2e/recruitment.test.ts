@@ -30,9 +30,13 @@ test('HR publishes a job, a visitor applies with a CV, and HR marks him as fit',
   await visitor.getByLabel('Phone Number').fill('0100 123 456')
   await visitor.getByLabel('Date of Birth').fill('1991-04-05')
   await visitor.getByLabel('City').fill('Giza')
-  await choose(visitor, visitor.getByLabel('Current Job'), 'Driver')
+  await choose(visitor, visitor.getByRole('combobox', { name: 'Current Job' }), 'Driver')
   const cv = { name: 'cv.txt', mimeType: 'text/plain', buffer: Buffer.from('Ten years on the road') }
-  await visitor.locator('input[type=file]').setInputFiles(cv)
+  const [chooser] = await Promise.all([
+    visitor.waitForEvent('filechooser'),
+    visitor.getByRole('button', { name: 'Upload' }).click(),
+  ])
+  await chooser.setFiles(cv)
   await visitor.getByText('cv.txt').first().waitFor()
   await visitor.getByText("I'm not a robot").click()
   await visitor.getByRole('checkbox', { checked: true }).waitFor()

@@ -1,15 +1,15 @@
 import { careerLevels, educationLevels, jobLocations, jobPeriods, type ApplicationState } from '@contract/jobs'
 import { t } from '@/core/i18n'
 
-const labelled = (values: readonly string[], prefix: string) =>
-  values.map(value => ({ value, label: t(`${prefix}${value}`) }))
+const labelled = (values: readonly string[], textOf: (value: string) => string) =>
+  values.map(value => ({ value, label: textOf(value) }))
 
 /** Made anew each time, so that they speak the present language. */
 export const hrJobOptionLists = {
-  periodTypes: () => labelled(jobPeriods, 'hr.'),
-  locationTypes: () => labelled(jobLocations, 'hr.'),
-  educationLevels: () => labelled(educationLevels, 'hr.job_education_'),
-  careerLevels: () => labelled(careerLevels, 'hr.job_level_'),
+  periodTypes: () => labelled(jobPeriods, value => t(`hr.${value}`)),
+  locationTypes: () => labelled(jobLocations, value => t(`hr.${value}`)),
+  educationLevels: () => labelled(educationLevels, value => t(`hr.job_education_${value}`)),
+  careerLevels: () => labelled(careerLevels, value => t(`hr.job_level_${value}`)),
 }
 
 /** "none" is said as "unfit". */
