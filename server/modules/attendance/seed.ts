@@ -8,6 +8,8 @@ import { fixedRandom, type SampleMember, type Seeding } from '../../core/seeding
 import { hrPath } from '../people/organization'
 import { employees } from '../people/tables'
 import { clockOf } from './calendar'
+import { renewMonths } from './renewal'
+import { attendances } from './tables'
 
 const personnel: PermissionKey[] = [
   'hr_checkin_employee_attendance',
@@ -135,20 +137,33 @@ export const sample = async ({ as, grant, context, memberId }: Seeding) => {
     absent_ends_at: next[2],
   })
 
+  // Two months of check-ins are stored at once, as a clock at the door would bring them in.
   const random = fixedRandom(31)
-  for (const name of people) {
+  const past = people.flatMap(name => {
     const [late, longer] = habits[name]!
-    const attend = (way: 'in' | 'out', on: Date) =>
-      as(name, { on }).post(`${hrPath}/attendances/check-${way}`, { shift_id: atOffice })
-    for (const day of workdays) {
-      const isAway = isWithin([away.get(name) ?? { first: '', last: '' }], day)
+    return workdays.flatMap((day): (typeof attendances.$inferInsert)[] => {
       const delay = random() < late ? 4 + Math.floor(random() * 45) : -Math.floor(random() * 12)
       const overtime = random() < longer ? 20 + Math.floor(random() * 70) : Math.floor(random() * 8)
-      if (isAway) continue
-      await attend('in', moment(day, opens + delay))
-      await attend('out', moment(day, closes + overtime))
-    }
-  }
+      if (isWithin([away.get(name) ?? { first: '', last: '' }], day)) return []
+      const checkin_at = moment(day, opens + delay)
+      return [
+        {
+          employee_id: employee_ids.get(name)!,
+          shift_id: atOffice,
+          day,
+          shift_starts_at: moment(day, opens),
+          shift_ends_at: moment(day, closes),
+          checkin_at,
+          checkout_at: moment(day, closes + overtime),
+          created_at: checkin_at,
+        },
+      ]
+    })
+  })
+  await huda.run(async context => {
+    await context.db.insert(attendances).values(past)
+    await renewMonths(context, { first: lastMonth, last: today })
+  })
   await as('layla').post(`${hrPath}/attendances/check-in`, { shift_id: atOffice })
 
   for (const [index, name] of people.entries())
