@@ -39,19 +39,14 @@ const inSeconds: Field<number> = (_context, rows: AttendanceRow[]) =>
 /** Where somebody was is kept, and told to nobody. */
 const places = { checkin_place: withheld, checkout_place: withheld }
 
-/** As the reports show it. */
-export const shownAttendance = record(attendances, {
-  ...places,
-  shift: one('shift_id', () => shiftRecord),
-  in_seconds: inSeconds,
-  force_checkout_member: one('force_checkout_member_id', () => shortMember),
-})
-
 const attendanceRecord = record(attendances, {
-  ...shownAttendance.fields,
+  ...places,
   employee: one('employee_id', () => shortEmployee),
+  shift: one('shift_id', () => shiftRecord),
   customer: one('customer_id', () => only(shortCustomer, ['id', 'company_name'])),
   supplier: one('supplier_id', () => only(shortSupplier, ['id', 'name'])),
+  in_seconds: inSeconds,
+  force_checkout_member: one('force_checkout_member_id', () => shortMember),
 })
 
 export type HrAttendance = RecordFrom<typeof attendanceRecord>

@@ -3,6 +3,7 @@ import { salaryAmountFields } from '@contract/salaries'
 import { exactSum } from '@contract/values'
 import { and, between, eq, inArray, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
+import { paged, paging } from '../../core/answers'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { today } from '../../core/dates'
@@ -10,7 +11,6 @@ import { asId } from '../../core/query'
 import { idsOf, one, only, record, type Field } from '../../core/record'
 import { figures, report, type ReportScope } from '../../core/report'
 import { orThisMonth } from '../../core/report-scope'
-import { during } from '../../core/resource'
 import { activityTracks } from '../activities/tables'
 import { hrPath, shortDepartment } from '../people/organization'
 import { shiftRecord } from '../people/shifts'
@@ -18,7 +18,7 @@ import { employees, employeeSalaries, type EmployeeRow } from '../people/tables'
 import { led } from '../team/access'
 import { shortMember } from '../team/members'
 import { executedAbsences } from './absences'
-import { shownAttendance } from './attendances'
+import type { HrAttendance } from './attendances'
 import { holidaysIn } from './calendar'
 import { attendanceFigures } from './figures'
 import { absences, attendancePenalties, attendances, delaySlices } from './tables'
@@ -67,14 +67,14 @@ const spanOf = ({ days: { first, last } }: ReportScope) => ({
 
 type Page = ReturnType<ReportScope['page']> extends Promise<infer P> ? P : never
 
-/** Those of the page that is asked for, by their names. */
-const pageOfEmployees = ({ context, page, ...scope }: ReportScope, rule: typeof ofOwn) =>
-  page(
-    sql<{ id: number; name: string }>`
-      select ${employees.id} as id, ${employees.name} as name from ${employees}
-      where ${rule(context, employees.member_id)} and ${chosenEmployee(scope)}`,
-    { sort: ['name', 'id'], ascending: true, ungrouped: true },
-  )
+const employeesFor = ({ context, ...scope }: ReportScope, rule: typeof ofOwn) =>
+  sql<{ id: number; name: string }>`
+    select ${employees.id} as id, ${employees.name} as name from ${employees}
+    where ${rule(context, employees.member_id)} and ${chosenEmployee(scope)}`
+
+const byName = { sort: ['name', 'id'], ascending: true, ungrouped: true } as const
+
+const pageOfEmployees = (scope: ReportScope, rule: typeof ofOwn) => scope.page(employeesFor(scope, rule), byName)
 
 const beside = ({ data: _, ...pagination }: Omit<Page, 'data'> & { data: unknown }) => pagination
 
@@ -167,6 +167,36 @@ const attendingEmployee = only(record(employees, { hr_employee_settings_instance
   'hr_employee_settings_instance',
 ])
 
+type Shown = Pick<
+  HrAttendance,
+  | 'id'
+  | 'employee_id'
+  | 'shift_id'
+  | 'checkin_at'
+  | 'checkout_at'
+  | 'shift_ends_at'
+  | 'checkin_delay_minutes'
+  | 'checkin_early_minutes'
+  | 'checkout_early_minutes'
+  | 'checkout_delay_minutes'
+  | 'in_seconds'
+>
+
+/** Hundreds of rows, so only what the grid and its dialog show. */
+const attended = async (scope: ReportScope, employee_ids: unknown[]) => {
+  const found = await scope.rows(
+    sql<Shown>`
+      select id, employee_id, shift_id, checkin_at, checkout_at, shift_ends_at,
+        checkin_delay_minutes, checkin_early_minutes, checkout_early_minutes, checkout_delay_minutes,
+        coalesce(floor(extract(epoch from checkout_at - checkin_at)), 0)::int as in_seconds
+      from ${attendances}
+      where ${among(attendances.employee_id, employee_ids)} and ${scope.during(attendances.checkin_at)}
+      order by checkin_at, id`,
+  )
+  const shifts = await one('shift_id', () => shiftRecord)(scope.context, found)
+  return found.map((row, index) => ({ ...row, shift: shifts[index] }))
+}
+
 export const attendanceReport = figures(
   `${at}/employee-attendances`,
   async given => {
@@ -180,11 +210,7 @@ export const attendanceReport = figures(
     return {
       employees: { ...page, data: page.data.map(({ id }) => byId.get(id)!) },
       // A night belongs to the day before, but the grid shows when somebody came.
-      attendances: await shownAttendance.select(
-        context,
-        and(among(attendances.employee_id, ids), during(attendances.checkin_at, [span.first, span.last], context)),
-        [sql`${attendances.checkin_at}`, sql`${attendances.id}`],
-      ),
+      attendances: await attended(scope, ids),
       holidays: (await holidaysIn(context, span)).map(({ id, title, starts_at, ends_at }) => ({
         id,
         title,
@@ -262,11 +288,11 @@ export const performancesReport = figures(
   async given => {
     const scope = orThisMonth(given)
     const { context } = scope
-    const { data, ...pagination } = await pageOfEmployees(scope, ofOwn)
-    const everybody = await context.db
-      .select({ id: employees.id })
-      .from(employees)
-      .where(and(ofOwn(context, employees.member_id), chosenEmployee(scope)))
+    // The maps hold everybody, so that the last line can add them up.
+    const everybody = await scope.sorted(employeesFor(scope, ofOwn), byName)
+    const part = paging(context)
+    const shown = everybody.slice(part.offset, part.offset + part.per_page)
+    const { data, ...pagination } = paged(shown, everybody.length, part)
     const figuresOf = await performanceOf(scope, whose(scope, ofOwn))
     const found = everybody.map(({ id }) => [id, figuresOf(id)] as const)
     type Figures = ReturnType<typeof figuresOf>
