@@ -18,6 +18,12 @@ export const newContact = (is_primary = false): EditedContact => ({
   email: '',
 })
 
+/** What a new customer begins with who was searched for in vain: customers are looked up by their numbers too. */
+export const customerBegunWith = (typed: string) =>
+  /^\+?[\d\s-]{5,}$/.test(typed)
+    ? { contacts: [{ ...newContact(true), contact_phone: { value: typed, country: defaultCountry() } }] }
+    : { company_name: typed }
+
 export const isPrimary = ({ is_primary }: { is_primary?: unknown }) => isTruthy(is_primary)
 
 export const findPrimaryContact = <C extends { is_primary?: unknown }>(contacts?: C[] | null) =>

@@ -1,0 +1,24 @@
+import type { CrudFormField } from '@/components/form/fields'
+import type { AnyRecord } from '@/core/crud'
+
+/** When the courier may come: an end never lies before its start. */
+export const windowFields = (values: AnyRecord, more: Partial<CrudFormField>): CrudFormField[] => {
+  const start = values.shipping_starts_at
+  return [
+    {
+      key: 'shipping_starts_at',
+      label: 'shared.shipping_starts_at',
+      type: 'date',
+      date: { timePicker: true, autoApply: false },
+      changed: () => (values.shipping_ends_at = null),
+      ...more,
+    },
+    {
+      key: 'shipping_ends_at',
+      label: 'shared.shipping_ends_at',
+      type: 'date',
+      date: { timePicker: true, autoApply: false, minDate: start ? new Date(start) : undefined },
+      ...more,
+    },
+  ]
+}

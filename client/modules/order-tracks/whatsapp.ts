@@ -1,0 +1,15 @@
+import type { OrderTrack } from './store'
+
+/** What a customer is told of his shipment. */
+export const whatsappDetails = ({ id, shipping_cost, customer, created_at, sales_order }: OrderTrack) => ({
+  id,
+  shipping_cost: `${shipping_cost} L.E`,
+  client: customer?.company_name,
+  contact_phone: customer?.primary_contact?.contact_phone.value,
+  city: customer?.state?.name,
+  area: customer?.area?.locale_name,
+  address: customer?.address,
+  date: created_at,
+  items: sales_order?.items.map(({ name }) => name).join(','),
+  total_acmount: sales_order?.sales,
+})
