@@ -111,6 +111,10 @@ test('who rates whom follows the round, what is assigned and who gets a login', 
   ])
   const late = await hire('Adel')
   expect(await reviewed(lead)).toEqual(['Adel', 'Karim', 'Sara'])
+  // HR reads the reviews of everybody but itself.
+  const clerk = await hire('Huda', 'hr_modify_rating_orders')
+  expect(await reviewed(lead)).toContain('Huda')
+  expect(await reviewed(clerk)).toEqual(['Adel', 'Adel', 'Karim', 'Karim', 'Mona', 'Sara'])
 
   // One reviewer is left, and only those with goals are rated.
   const { body } = await owner.put(`${at}/orders/${round.id}`, { multi_rater: false, rate_goals: true })
