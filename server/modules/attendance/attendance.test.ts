@@ -89,6 +89,7 @@ describe.each(['2026-03-02', '2026-04-20'])('in the week of %s', monday => {
     expect((await check('in', employee, moment('Mon 11:00'))).status).toBe(409)
     expect((await check('out', employee, moment('Wed 09:30'))).status).toBe(409)
     expect((await check('in', employee, new Date(Date.now() + 60_000))).status).toBe(422)
+    expect((await check('in', employee, '0500-01-01T08:00:00Z')).status).toBe(422)
     expect((await check('in', employee, moment('Wed 09:30'), { shift_id: 0 })).status).toBe(422)
   })
 })

@@ -21,7 +21,7 @@ import { texts as peopleTexts } from '../people/texts'
 import { settingValue } from '../settings/values'
 import { shortSupplier } from '../suppliers/record'
 import { shortMember } from '../team/members'
-import { clockOf } from './calendar'
+import { clockOf, isOfOurTime } from './calendar'
 import { renewMonths } from './renewal'
 import { attendances, type AttendanceRow } from './tables'
 import { texts } from './texts'
@@ -113,7 +113,7 @@ const wantedTime = (context: Context) => {
   if (attendance_at === undefined || attendance_at === null || attendance_at === '') return now(context)
   if (!context.can(mayChoose)) throw forbidden()
   const chosen = asDate(attendance_at)
-  if (!chosen) throw invalid({ attendance_at: 'wrong' })
+  if (!chosen || !isOfOurTime(chosen)) throw invalid({ attendance_at: 'wrong' })
   return chosen
 }
 

@@ -13,6 +13,9 @@ import { holidays, type HolidayRow } from './tables'
 
 export const clockOf = (context: Context) => companyTimeZone()(context)
 
+/** Other years are slips of the keyboard, and calendars reckon with none of them. */
+export const isOfOurTime = (moment: Date) => moment.getUTCFullYear() >= 1970 && moment.getUTCFullYear() < 3000
+
 /** A holiday covers its first and its last day whole. */
 export const daysOfHoliday = ({ starts_at, ends_at }: Pick<HolidayRow, 'starts_at' | 'ends_at'>, timeZone: string) => ({
   first: onClock(starts_at, timeZone).day,

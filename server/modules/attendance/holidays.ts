@@ -4,7 +4,7 @@ import { record, type RecordFrom } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { hrPath } from '../people/organization'
-import { clockOf, daysOfHoliday } from './calendar'
+import { clockOf, daysOfHoliday, isOfOurTime } from './calendar'
 import { renewMonths } from './renewal'
 import { holidays, type HolidayRow } from './tables'
 
@@ -28,7 +28,8 @@ export default resource(`${hrPath}/holidays`, holidayRecord, {
   check(_context, values, before): FieldErrors | undefined {
     const { title, starts_at, ends_at } = { ...before, ...values } as HolidayRow
     if (title.length > longestTitle) return { title: 'too_long' }
-    if (ends_at < starts_at) return { ends_at: 'wrong' }
+    if (!isOfOurTime(starts_at)) return { starts_at: 'wrong' }
+    if (ends_at < starts_at || !isOfOurTime(ends_at)) return { ends_at: 'wrong' }
   },
   saved: (context, holiday, _body, before) => follow(context, [before, holiday]),
   async remove(context, holiday) {

@@ -93,7 +93,14 @@ const storePenalties = async (
     )
   const added = due.filter(({ attendance_id }) => !kept.has(attendance_id))
   for (let start = 0; start < added.length; start += 1000)
-    await db.insert(attendancePenalties).values(added.slice(start, start + 1000))
+    await db
+      .insert(attendancePenalties)
+      .values(added.slice(start, start + 1000))
+      // A new holiday and a check-in may grade the same month at once.
+      .onConflictDoUpdate({
+        target: [attendancePenalties.tenant_id, attendancePenalties.attendance_id],
+        set: Object.fromEntries(terms.map(name => [name, sql`excluded.${sql.identifier(name)}`])),
+      })
 }
 
 /**
