@@ -14,9 +14,12 @@ test('a project gets two groups, a task moves under a filter, and a colleague op
   await button(page, 'Add New').click()
   // A second try must not open the project of the first.
   const project = `Paint the office ${Date.now()}`
+  // What is missing stands on the other tab, which opens.
+  await dialog.getByRole('tab', { name: 'Members' }).click()
+  await button(dialog, 'Create').click()
   await dialog.getByLabel('Name').fill(project)
   await button(dialog, 'Create').click()
-  await page.getByRole('link', { name: project }).click()
+  await page.getByRole('row', { name: project }).getByText('No customer').click()
   await button(page, 'Board').click()
   const column = (name: string) => page.getByRole('region', { name, exact: true })
   for (const name of ['Planned', 'Under Way']) {

@@ -123,6 +123,7 @@ const dateFormat =
 
 export const formatDate = dateFormat('YYYY/MM/DD')
 export const formatDateTime = dateFormat('YYYY/MM/DD hh:mm A')
+export const formatExactTime = dateFormat('YYYY/MM/DD hh:mm:ss A')
 export const formatTime = dateFormat('hh:mm A')
 
 /** From one figure to another. Digits alone would run from left to right in Arabic too, and put the end first. */

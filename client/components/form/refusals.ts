@@ -16,10 +16,15 @@ export const tieFault = (place?: Element | null, reason?: string) =>
     'aria-describedby': reason,
   })
 
-/** A form's buttons are always in sight, but the field that holds the save back may be far from them. */
+/** A form's buttons are always in sight, but the field that holds the save back may be far from them, or on another tab. */
 export const showFirstFault = async (form?: Element | null) => {
   await nextTick()
   const wrong = form?.querySelector('.validate-input.is-invalid')
+  const tab = document.getElementById(wrong?.closest('[role=tabpanel]')?.getAttribute('aria-labelledby') ?? '')
+  if (tab?.ariaSelected === 'false') {
+    tab.click()
+    await nextTick()
+  }
   wrong?.querySelector<HTMLElement>('input, textarea, [tabindex="0"]')?.focus({ preventScroll: true })
   wrong?.scrollIntoView({ block: 'center' })
 }

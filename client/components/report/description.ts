@@ -24,6 +24,8 @@ export interface Card {
   note?: string
   /** Where there is more about the figure. */
   link?: RouteLocationRaw
+  /** What the link says, in place of "View More": a message key. */
+  linkText?: string
 }
 
 /** Under a heading and a line of explanation, which are texts or message keys. */
