@@ -119,6 +119,7 @@ const editor = proxyRefs({
   frameRefresh,
   openPage,
   closePage,
+  unobserved,
   getHeadStyle,
   setHeadStyle(css: string) {
     const style = getHeadStyle()

@@ -2,16 +2,18 @@ import animate from 'animate.css/animate.min.css?url'
 import leftToRight from 'page-bootstrap/dist/css/bootstrap.min.css?url'
 import rightToLeft from 'page-bootstrap/dist/css/bootstrap.rtl.min.css?url'
 import type { Locale } from '@/core/i18n'
+import { idMark } from './texts'
 
 export const activeMark = 'dpb-editable-active'
 export const globalStyleId = 'global-style'
 
-/** Only the builder knows these rules: they are neither saved nor part of the site. */
+/** Only the builder knows these rules: they are neither saved nor part of the site. An emptied text can still be found. */
 const editing = `
   :root { min-height: 100%; border: 2px solid #efeff5 }
   main * { cursor: default; user-select: none; -webkit-user-select: none; outline: 1px solid transparent !important }
   main [${activeMark}], main [${activeMark}] * { cursor: text; user-select: text; -webkit-user-select: text }
   main :not([${activeMark}]):hover { outline-color: var(--bs-primary) !important }
+  main [${idMark}]:empty::after { content: '\\200b'; padding-inline-end: 1em }
   .disabled, :disabled { pointer-events: auto !important }
   iframe { pointer-events: none }
   video::-webkit-media-controls { pointer-events: none !important }

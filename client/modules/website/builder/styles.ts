@@ -1,4 +1,5 @@
 import type { Control, ControlGroup, NumberControl, Option } from './controls'
+import { useDpbEditor } from './editor'
 import { useDpbElement } from './element'
 
 const { getStyleProp, getStylePropNumber, getStylePropString, updateStyleProp } = useDpbElement()
@@ -246,9 +247,10 @@ export const animationEditor: Control[] = [
 
 export const isAnimated = (element: Element) => Boolean(animationOf(element))
 
-/** Takes the animation off for a moment, since it runs only when it is put on. */
-export const playAnimation = ({ classList }: Element) => {
-  const classes = [...classList].filter(ofAnimation)
-  classList.remove(...classes)
-  setTimeout(() => classList.add(...classes), 10)
+/** Takes the animation off for a moment, since it runs only when it is put on. The page stays as it was. */
+export const playAnimation = (element: Element) => {
+  const { unobserved } = useDpbEditor()
+  const classes = animationClasses(element)
+  unobserved(() => element.classList.remove(...classes))
+  setTimeout(() => unobserved(() => element.classList.add(...classes)), 10)
 }
