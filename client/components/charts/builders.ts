@@ -10,11 +10,16 @@ type Look = Omit<ChartOptions, 'labels' | 'chart'> & { height?: number | string 
 const described = ({ height, ...options }: Look = {}, labels: string[]) => ({ height, options: { ...options, labels } })
 
 /** Curves over days, months or any other run of moments. */
-export const datedSeries = (labels: string[], series: Series[], look?: Look): Chart => ({
-  type: 'area',
-  series,
-  ...described({ height: 344, ...look }, labels),
-})
+const overTime =
+  (type: 'area' | 'line') =>
+  (labels: string[], series: Series[], look?: Look): Chart => ({
+    type,
+    series,
+    ...described({ height: 344, ...look }, labels),
+  })
+
+export const datedSeries = overTime('area')
+export const datedLines = overTime('line')
 
 export const bars = (labels: string[], series: Series[], look?: Look): Chart => ({
   type: 'bar',

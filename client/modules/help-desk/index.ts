@@ -3,7 +3,7 @@ import { defineApp } from '@/core/router/app-module'
 export const helpDesk = defineApp({
   key: 'hd_app',
   name: 'apps.hd',
-  icon: 'life-ring',
+  icon: 'headphones',
   group: 'crm',
   display_apps: ['hd'],
   routes: [
@@ -75,7 +75,7 @@ export const helpDesk = defineApp({
     },
   ],
   menu: [
-    { key: 'hd_members_tickets', label: 'hd.tickets', icon: 'life-ring', permissions: ['hd_view_tickets'] },
+    { key: 'hd_members_tickets', label: 'hd.tickets', icon: 'ticket-alt', permissions: ['hd_view_tickets'] },
     { key: 'hd_members_labels', label: 'hd.labels', icon: 'tags' },
     { key: 'hd_members_categories', label: 'hd.categories', icon: 'sitemap' },
     {
@@ -89,5 +89,5 @@ export const helpDesk = defineApp({
       ],
     },
   ],
-  customerMenu: [{ key: 'hd_users_tickets', label: 'hd.my_tickets', icon: 'life-ring' }],
+  customerMenu: [{ key: 'hd_users_tickets', label: 'hd.my_tickets', icon: 'ticket-alt' }],
 })
