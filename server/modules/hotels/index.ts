@@ -1,3 +1,28 @@
 import { defineApp } from '../../core/app-module'
+import { availability } from './availability'
+import { importHotels, importRooms } from './import'
+import { hotelResource } from './hotels'
+import { packageEndpoints } from './packages'
+import { rateEndpoints } from './rates'
+import * as reports from './reports'
+import { duplicateRoom, roomResource } from './rooms'
+import { stayEndpoints } from './stays'
+import supplierRates from './supplier-rates'
+import { fieldNames } from './texts'
 
-export default defineApp({ endpoints: [] })
+export default defineApp({
+  endpoints: [
+    ...hotelResource,
+    ...roomResource,
+    duplicateRoom,
+    importHotels,
+    importRooms,
+    availability,
+    ...rateEndpoints,
+    ...stayEndpoints,
+    ...packageEndpoints,
+    ...supplierRates,
+    ...Object.values(reports),
+  ],
+  fieldNames,
+})

@@ -73,6 +73,7 @@ export const ofOrder = factFilters<{ call_id: SQLWrapper }>(
   scope => scope.filtered(orders),
   scope => scope.chosen(orders.payment_type, 'payment_type', 'sales_payment_type'),
   scope => scope.chosen(orders.source),
+  scope => scope.chosen(orders.saleable_type),
   scope => ofPlan(scope, due, sql`plan.completed`),
 )
 

@@ -13,6 +13,7 @@ export { findOrder, orderReference, rateOfPayments, syncInvoicedOrder, tieOrder 
 export * from './facts'
 export { visibleOrder } from './orders'
 export { ownsOrder } from './owned'
+export { paidUpOrders } from './paid-up'
 export * from './record'
 export { hasTakenUnit } from './units'
 

@@ -1,0 +1,161 @@
+import { dayBeside } from './attendance'
+import { exactSum, numberOrZero, sumOf } from './values'
+
+export const confirmationStatuses = ['not_confirmed', 'confirmed', 'cancelled'] as const
+export type ConfirmationStatus = (typeof confirmationStatuses)[number]
+export const mealPlans = ['no_meal', 'breakfast', 'half_board', 'full_board', 'soft_inclusive'] as const
+export type MealPlan = (typeof mealPlans)[number]
+export const roomTypes = ['single', 'double', 'triple', 'family'] as const
+export type RoomType = (typeof roomTypes)[number]
+export const bookingTypes = ['days', 'group'] as const
+export type BookingType = (typeof bookingTypes)[number]
+export const hotelServices = ['no', 'free'] as const
+export const bedKinds = ['big', 'small'] as const
+export const roomCategories = [
+  'budget',
+  'deluxe',
+  'deluxe_pool_view',
+  'deluxe_half_sea_view',
+  'deluxe_sea_view',
+  'deluxe_balcony',
+  'deluxe_balcony_half_sea_view',
+  'deluxe_balcony_sea_view',
+] as const
+
+/** The parts of a package, each switched on by its own flag. */
+export const packageParts = [
+  'is_hotel_reservation',
+  'is_transportation_reservation',
+  'is_internal_trips_reservation',
+] as const
+
+export const mealPrices = [
+  'mp_breakfast_price',
+  'mp_half_board_price',
+  'mp_full_board_price',
+  'mp_soft_inclusive_price',
+] as const
+
+/** A hotel's price of a meal plan, for a whole stay; no meal costs nothing. */
+export const mealPlanPrice = (
+  hotel: Partial<Record<(typeof mealPrices)[number], number | null>> | null | undefined,
+  plan: MealPlan | null | undefined,
+) => numberOrZero(hotel?.[`mp_${plan}_price` as (typeof mealPrices)[number]])
+
+export interface Bed {
+  name: (typeof bedKinds)[number] | ''
+  count: number
+}
+
+export const mostBeds = 5
+export const mostCopies = 50
+export const mostBulkRooms = 500
+
+/** Days as "2026-01-10", both included. */
+interface PricedRate {
+  room_type: string
+  starts_at: string
+  ends_at: string
+  wholesale_price?: number | null
+  group_price?: number | null
+  /** What the caller's teams pay. */
+  price?: { amount: number } | null
+}
+
+interface PricedRoom {
+  base_price?: number | null
+  group_price?: number | null
+  days_rule_value?: number | null
+  days_rule_date?: string | null
+  rates?: PricedRate[]
+}
+
+/** From the day of arrival to that of departure. */
+export interface StayDays {
+  starts_at: string
+  ends_at: string
+  booking_type?: BookingType | null
+}
+
+/** Whole days from one calendar day to another. */
+export const daysFrom = (first: string, last: string) => Math.round((Date.parse(last) - Date.parse(first)) / 864e5)
+
+/** What a night costs by a room's rates: that of the team, else the wholesale price, else the room's own. */
+export const priceOfDay = (room: PricedRoom, rates: PricedRate[], day: string) => {
+  const rate = rates.find(({ starts_at, ends_at }) => starts_at <= day && ends_at >= day)
+  return numberOrZero(rate?.price?.amount ?? rate?.wholesale_price ?? room.base_price)
+}
+
+/** The price of a stay by days, or by the blocks of days that the room's rule sets. Rates count in their order. */
+export const computeRoomStayPrice = (room: PricedRoom, roomType: string, stay: StayDays) => {
+  const { starts_at, ends_at, booking_type } = stay
+  const rates = (room.rates ?? []).filter(({ room_type }) => room_type === roomType)
+  const [block, ruled] = [room.days_rule_value, room.days_rule_date]
+  if (booking_type === 'group' && ruled && block) {
+    const first = starts_at > ruled ? starts_at : ruled
+    const blocks = Math.max(0, Math.ceil(daysFrom(first, ends_at) / block))
+    return exactSum(
+      Array.from({ length: blocks }, (_, number) => {
+        const start = dayBeside(first, number * block)
+        return rates.findLast(rate => rate.starts_at <= start)?.group_price || room.group_price
+      }),
+    )
+  }
+  const nights = Math.max(0, daysFrom(starts_at, ends_at))
+  return exactSum(
+    Array.from({ length: nights }, (_, night) => priceOfDay(room, rates, dayBeside(starts_at, night + 1))),
+  )
+}
+
+/** Whether a stay suits the blocks of days in which a room is let. */
+export const isRoomDaysRuleValid = (room: PricedRoom, { starts_at, ends_at, booking_type }: StayDays) => {
+  const [block, ruled] = [numberOrZero(room.days_rule_value), room.days_rule_date]
+  if (block <= 0) return true
+  if (booking_type !== 'group') return Number(ends_at.slice(8, 10)) % block === 0
+  return !!ruled && ruled <= starts_at && daysFrom(ruled, ends_at) % block === 0
+}
+
+interface PackagedStay {
+  room_type: string
+  starts_at: string
+  ends_at: string
+  adults_number?: number | null
+  children_number?: number | null
+}
+
+/** Days or moments; a package may name the hour of its arrival. */
+interface PackageDates {
+  arrives_at?: string | Date | null
+  departures_at?: string | Date | null
+}
+
+/** What a package tells of its stays: "2 double, 1 single". */
+export const countStays = (stays: PackagedStay[]) => {
+  const types = [...new Set(stays.map(({ room_type }) => room_type))]
+  return {
+    rooms_no: stays.length,
+    room_type: types.map(type => `${stays.filter(({ room_type }) => room_type === type).length} ${type}`).join(', '),
+    adults_no: sumOf(stays, 'adults_number'),
+    child_no: sumOf(stays, 'children_number'),
+  }
+}
+
+const timeOf = (date: string | Date) => new Date(date).getTime()
+
+/** The earliest arrival and the latest departure of stays, and of what the package said before, with its whole days. */
+export const datesOfStays = (stays: PackagedStay[], { arrives_at, departures_at }: PackageDates = {}) => {
+  const by = (sign: number) => (one: string | Date, other: string | Date) => sign * (timeOf(one) - timeOf(other))
+  const [first] = [...(arrives_at ? [arrives_at] : []), ...stays.map(stay => stay.starts_at)].sort(by(1))
+  const [last] = [...(departures_at ? [departures_at] : []), ...stays.map(stay => stay.ends_at)].sort(by(-1))
+  const nights_no = first && last ? Math.max(0, Math.trunc((timeOf(last) - timeOf(first)) / 864e5)) : null
+  return { arrives_at: first ?? null, departures_at: last ?? null, nights_no }
+}
+
+/** All that a package tells of its stays, beside the dates that it has already. */
+export const figuresOfStays = (stays: PackagedStay[], dates?: PackageDates) => ({
+  ...countStays(stays),
+  ...datesOfStays(stays, dates),
+})
+
+/** The states of a stay in the order in which they are told; each is a flag of the record. */
+export const stayStates = ['is_canceled', 'is_fully_approved', 'is_due_payment_approve', 'is_24_hour_approve'] as const

@@ -1,0 +1,54 @@
+import { eq, sql, type SQL } from 'drizzle-orm'
+import { among } from '../../core/columns'
+import { takeTurns, type Context } from '../../core/context'
+import { Refusal } from '../../core/refusal'
+import { filled } from '../../core/texts'
+import { packages, rooms, stays, type StayRow } from './tables'
+import { texts } from './texts'
+
+/** Longer ones are years that were typed wrongly. */
+export const mostNights = 366
+
+/** All stays hold their rooms but the canceled ones. */
+const holding = sql`${stays.declined_at} is null and not exists (
+  select from ${packages} where ${packages.id} = ${stays.reservation_id} and ${packages.hotel_reservation_status} = 'cancelled')`
+
+/** The nights of stays, within some days: the day of departure is none. */
+const nights = (first: SQL, last: SQL) => sql`generate_series(${first}, ${last} - 1, interval '1 day') night`
+
+/**
+ * Refuses what these stays have just taken where more stays hold a room than there are. Of two who take the last room at
+ * once, the second waits here and is refused.
+ */
+export const refuseFull = async (context: Context, taken: Pick<StayRow, 'id' | 'room_id'>[]) => {
+  const { db } = context
+  for (const room of [...new Set(taken.map(({ room_id }) => room_id))].sort((one, other) => one - other))
+    await takeTurns(context, `nights of room ${room}`)
+  const ids = taken.map(({ id }) => id)
+  const wanted = sql`(
+    select distinct ${stays.room_id} as room, night::date as night
+    from ${stays}, ${nights(sql`${stays.starts_at}`, sql`${stays.ends_at}`)} where ${among(stays.id, ids)} and ${holding}) wanted`
+  const held = sql`(select count(*) from ${stays}
+    where ${stays.room_id} = wanted.room and ${stays.starts_at} <= wanted.night and ${stays.ends_at} > wanted.night and ${holding})`
+  const [full] = await db
+    .select({ room: rooms.name, night: sql<string>`wanted.night::text` })
+    .from(rooms)
+    .innerJoin(wanted, eq(rooms.id, sql`wanted.room`))
+    .where(sql`${held} > ${rooms.stock}`)
+    .orderBy(sql`wanted.night`)
+    .limit(1)
+  if (full) throw new Refusal(409, filled(texts.room_full, { ...full, night: full.night.replaceAll('-', '/') }))
+}
+
+/** Rooms that are free on every night of a stay. */
+export const isFree = (first: string, last: string) => sql`${rooms.id} not in (
+  select full_nights.room from (
+    select ${stays.room_id} as room, count(*) as held
+    from ${stays}, ${nights(sql`greatest(${stays.starts_at}, ${first}::date)`, sql`least(${stays.ends_at}, ${last}::date)`)}
+    where ${stays.starts_at} < ${last}::date and ${stays.ends_at} > ${first}::date and ${holding}
+    group by ${stays.room_id}, night
+  ) full_nights join ${rooms} held_room on held_room.id = full_nights.room and full_nights.held >= held_room.stock)
+  and ${rooms.stock} > 0`
+
+export const staysOf = ({ db }: Context, reservation_id: number) =>
+  db.select().from(stays).where(eq(stays.reservation_id, reservation_id)).orderBy(stays.id)

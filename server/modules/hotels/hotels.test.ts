@@ -1,0 +1,353 @@
+import { modelClass } from '@contract/models'
+import { eq, ne } from 'drizzle-orm'
+import { expect, test } from 'vitest'
+import { asOwner } from '../../core/callers'
+import { expectSoundBooks } from '../../testing/books'
+import type { Answer } from '../../testing/company'
+import { upload } from '../../testing/spreadsheets'
+import { company } from '../../testing/suite'
+import { countries, states } from '../central/tables'
+import { customers } from '../customers/tables'
+
+const path = 'modules/hms'
+const orders = 'modules/common/resources/sales-orders'
+
+const described = (city_id: number) => ({
+  name: 'Coral Bay',
+  address: 'Beach road 1',
+  country_code: 'EG',
+  city_id,
+  mp_half_board_price: 40,
+  contacts: [{ name: 'Hany', contact_phone: { value: '+201001112233', country: 'EG' } }],
+})
+
+const open = async () => {
+  const here = await company()
+  const { owner } = here
+  const [lotus] = await asOwner(here, ({ db }) =>
+    db
+      .insert(customers)
+      .values([
+        { company_name: 'Lotus', country_code: 'EG', referral: 'Google', marketing_provider: 'Sunrise' },
+        { company_name: 'Palm', country_code: 'EG', referral: 'Google' },
+      ])
+      .returning(),
+  )
+  const [cairo, elsewhere] = await asOwner(here, ({ db }) =>
+    Promise.all(
+      [eq(countries.code, 'EG'), ne(countries.code, 'EG')].map(async ofCountry => {
+        const all = db.select({ id: states.id }).from(states).innerJoin(countries, eq(countries.id, states.country_id))
+        return (await all.where(ofCountry).limit(1))[0].id
+      }),
+    ),
+  )
+  const made = async (answer: Promise<Answer>) => {
+    const { status, body } = await answer
+    if (status !== 200) throw new Error(JSON.stringify(body))
+    return body.data
+  }
+  const at = await made(owner.post(`${path}/hotels`, described(cairo)))
+  const below = `${path}/hotels/${at.id}`
+  const newRoom = (values: object = {}) =>
+    made(
+      owner.post(`${below}/rooms`, {
+        name: 'Garden',
+        category: 'deluxe',
+        type: ['single', 'double'],
+        adults_number: 2,
+        base_price: 50,
+        ...values,
+      }),
+    )
+  const clerk = (keys: Parameters<typeof here.member>[0] = {}) => here.member({ apps: ['hms'], ...keys })
+  const stay = (room: { id: number }, first: number, last: number, more: object = {}) => ({
+    room_id: room.id,
+    starts_at: `01/${first}/2026`,
+    ends_at: `01/${last}/2026`,
+    room_type: 'double',
+    ...more,
+  })
+  const book = (room: { id: number }, first: number, last: number, more: object = {}, by = owner) =>
+    by.post(`${below}/room-reservations`, stay(room, first, last, more))
+  const pack = (values: object = {}, by = owner) =>
+    made(by.post(`${path}/reservations`, { customer_id: lotus.id, is_hotel_reservation: true, ...values }))
+  return { here, owner, lotus, elsewhere, hotel: at, below, newRoom, clerk, book, pack, made }
+}
+
+test('a stay costs what the teams of its maker pay, also when a colleague moves it', async () => {
+  const { owner, below, newRoom, clerk, book, made } = await open()
+  const room = await newRoom({ group_price: 250, days_rule_value: 7, days_rule_date: '2026-01-03' })
+  const [mona, karim] = [await clerk(), await clerk()]
+  const team = async (name: string, member_ids: number[], parent_team_id?: number) =>
+    (await made(owner.post('modules/team/teams', { name, member_ids, parent_team_id }))).id
+  const travel = await team('Travel', [])
+  await team('Desk', [mona.id], travel)
+
+  const rate = (starts_at: string, ends_at: string, wholesale_price: number, group_price: number) =>
+    made(
+      owner.post(`${below}/room-rates`, {
+        room_id: room.id,
+        room_type: 'double',
+        starts_at,
+        ends_at,
+        retail_price: 0,
+        wholesale_price,
+        group_price,
+      }),
+    )
+  const [first, second] = [
+    await rate('01/01/2026', '01/11/2026', 90, 300),
+    await rate('2026-01-12', '2026-01-20', 80, 0),
+  ]
+  expect(first).toMatchObject({ starts_at: '2026-01-01', ends_at: '2026-01-11' })
+  await made(owner.post(`${below}/room-rates/${first.id}/prices`, { amount: 100, team_ids: [travel] }))
+  await made(owner.post(`${below}/room-rates/${second.id}/prices`, { amount: 70, team_ids: [] }))
+
+  const price = async (from: number, to: number, more: object, by: typeof owner) => {
+    const saved = await made(book(room, from, to, more, by))
+    await owner.delete(`${below}/room-reservations/${saved.id}`)
+    return saved.price
+  }
+  expect([
+    await price(10, 13, {}, mona),
+    await price(10, 13, {}, karim),
+    await price(19, 22, {}, mona),
+    await price(10, 13, { room_type: 'single' }, mona),
+    await price(10, 24, { booking_type: 'group' }, karim),
+  ]).toEqual([260, 250, 180, 150, 550])
+
+  const { id } = await made(book(room, 10, 13, {}, mona))
+  const changed = async (values: object) => (await made(karim.put(`${below}/room-reservations/${id}`, values))).price
+  expect(await changed({ starts_at: '01/09/2026', ends_at: '01/12/2026' })).toBe(280)
+  await owner.put(`${below}/room-rates/${first.id}`, { wholesale_price: 10 })
+  await made(owner.post(`${below}/room-rates/${first.id}/prices`, { amount: 60, team_ids: [travel] }))
+  expect([await changed({ adults_number: 2 }), await changed({ ends_at: '01/11/2026' })]).toEqual([280, 120])
+
+  const search = `${path}/rooms/availability?checkin_range[]=2026-02-01&checkin_range[]=2026-02-03`
+  const [found] = (await mona.get(search)).body.data
+  expect(found.rates.map((one: any) => one.price)).toEqual([{ amount: 60 }, null])
+})
+
+test('a room is free as long as on no night more stays hold it than there are', async () => {
+  const { owner, hotel, below, newRoom, book } = await open()
+  const room = await newRoom({ stock: 2 })
+  const free = async (from: number, to: number) =>
+    (await owner.get(`${path}/rooms/availability?checkin_range[]=2026-01-${from}&checkin_range[]=2026-01-${to}`)).body
+      .total
+  await book(room, 10, 12)
+  await book(room, 12, 14)
+  expect(await free(10, 14)).toBe(1)
+  const third = (await book(room, 11, 13)).body.data
+  expect([await free(10, 11), await free(11, 12), await free(12, 13), await free(13, 14)]).toEqual([1, 0, 0, 1])
+  const refused = await book(room, 10, 14)
+  expect([refused.status, refused.body.message]).toEqual([409, expect.stringContaining('2026/01/11')])
+
+  expect((await owner.put(`${below}/room-reservations/${third.id}`, { starts_at: '2026-01-13' })).status).toBe(422)
+  await owner.put(`${below}/room-reservations/${third.id}`, { declined_at: new Date() })
+  const fourth = (await book(room, 10, 14)).body.data
+  expect((await owner.put(`${below}/room-reservations/${third.id}`, { declined_at: null })).status).toBe(409)
+  await owner.put(`${below}/rooms/${room.id}`, { stock: 1 })
+  expect((await owner.put(`${below}/room-reservations/${fourth.id}`, { adults_number: 2 })).status).toBe(200)
+
+  const wrong = async (more: object) => Object.keys((await book(room, 20, 22, more)).body.errors ?? {})
+  expect([
+    await wrong({ room_type: 'family' }),
+    await wrong({ adults_number: 3, children_number: 1 }),
+    await wrong({ ends_at: '01/20/2026' }),
+    await wrong({ room_id: 999_999 }),
+  ]).toEqual([['room_type'], ['adults_number', 'children_number'], ['ends_at'], ['room_id']])
+  for (const used of [`${below}/rooms/${room.id}`, `${path}/hotels/${hotel.id}`])
+    expect((await owner.delete(used)).status).toBe(409)
+})
+
+test('of two who book the last room at once one is refused; and who may not approve approves nothing', async () => {
+  const { below, newRoom, clerk, book } = await open()
+  const room = await newRoom()
+  const [mona, omar] = [await clerk(), await clerk({ keys: ['hms_approves_room_reservations'] })]
+  const approval = { approved_at: '2026-01-01T10:00:00Z', payment_due_at: '2026-01-05T10:00:00Z' }
+  const both = await Promise.all([book(room, 10, 12, approval, mona), book(room, 11, 13, approval, mona)])
+  expect(both.map(({ status }) => status).sort()).toEqual([200, 409])
+
+  const { id, ...made } = both.find(({ status }) => status === 200)!.body.data
+  expect(made).toMatchObject({ approved_at: null, payment_due_at: null, is_24_hour_approve: true, is_retail: false })
+  const put = async (by: typeof mona, values: object) =>
+    (await by.put(`${below}/room-reservations/${id}`, values)).body.data
+  expect(await put(omar, approval)).toMatchObject({ is_due_payment_approve: true, is_fully_approved: false })
+  const moved = { starts_at: '01/20/2026', ends_at: '01/22/2026', approved_at: null, declined_at: new Date() }
+  expect(await put(mona, moved)).toMatchObject({ is_due_payment_approve: true, starts_at: '2026-01-20' })
+  expect(await put(omar, { payment_due_at: null })).toMatchObject({ is_fully_approved: true })
+  expect(await put(omar, { declined_at: new Date() })).toMatchObject({ is_canceled: true, approved_at: null })
+})
+
+test('a canceled package frees its room, and comes back only while that is free', async () => {
+  const { owner, newRoom, book, pack } = await open()
+  const room = await newRoom()
+  const { id } = (await book(room, 10, 12)).body.data
+  const { id: sold, ...figures } = await pack({ room_reservation_ids: [id] })
+  expect(figures).toMatchObject({ rooms_no: 1, room_type: '1 double', nights_no: 2, hotel: { name: 'Coral Bay' } })
+  const become = async (hotel_reservation_status: string) =>
+    (await owner.put(`${path}/reservations/${sold}`, { hotel_reservation_status })).status
+  expect(await become('cancelled')).toBe(200)
+  const other = (await book(room, 11, 12)).body.data
+  expect(await become('confirmed')).toBe(409)
+  const detached = await owner.post(`${path}/reservations/${sold}/detach-room-reservation`, { room_reservation_id: id })
+  expect(detached.status).toBe(409)
+  await owner.delete(`${path}/hotels/${other.hotel.id}/room-reservations/${other.id}`)
+  expect(await become('confirmed')).toBe(200)
+})
+
+test('a form that was opened before a colleague attached a stay drops none, and a stay is of one package', async () => {
+  const { owner, below, newRoom, book, pack } = await open()
+  const room = await newRoom({ stock: 9 })
+  const stays = [await book(room, 10, 12), await book(room, 9, 13), await book(room, 9, 20)].map(
+    ({ body }) => body.data.id,
+  )
+  const opened = await pack({ room_reservation_ids: [stays[0]], price: 0 })
+  const act = (action: string, id: number) =>
+    owner.post(`${path}/reservations/${opened.id}/${action}-room-reservation`, { room_reservation_id: id })
+  expect((await act('attach', stays[1])).body.data).toMatchObject({ rooms_no: 2, nights_no: 4 })
+
+  const saved = (await owner.put(`${path}/reservations/${opened.id}`, { ...opened, notes: 'Sea view' })).body.data
+  expect(saved).toMatchObject({ notes: 'Sea view', rooms_no: 2, room_reservation_ids: stays.slice(0, 2), nights_no: 4 })
+  expect(
+    (
+      await pack({ room_reservation_ids: [] }).then(({ id }) =>
+        owner.put(`${path}/reservations/${id}`, { room_reservation_ids: [stays[1]] }),
+      )
+    ).status,
+  ).toBe(409)
+
+  await owner.put(`${below}/room-reservations/${stays[1]}`, { starts_at: '2026-01-11', ends_at: '2026-01-13' })
+  expect((await owner.get(`${path}/reservations/${opened.id}`)).body.data).toMatchObject({
+    arrives_at: '2026-01-10T00:00:00.000Z',
+    nights_no: 3,
+  })
+  await owner.delete(`${below}/room-reservations/${stays[1]}`)
+  expect((await act('detach', stays[1])).body.data).toMatchObject({ rooms_no: 1, nights_no: 3 })
+})
+
+test('a package has one order, which reports tell as its money: with the tax that profit does not count', async () => {
+  const { here, owner, newRoom, book, pack, clerk, lotus, made } = await open()
+  const room = await newRoom({ base_price: 130 })
+  const { id } = (await book(room, 10, 12)).body.data
+  const sold = await pack({
+    room_reservation_ids: [id],
+    meal_plan: 'half_board',
+    is_transportation_reservation: true,
+    transportation_price: 120,
+    is_internal_trips_reservation: true,
+    trips: [{ id: 'new-1', name: 'Giftun island', price: 75, starts_at: '2026-01-11T08:00:00Z' }],
+  })
+  const [trip] = sold.trips
+  expect(trip.model_name).toBe(modelClass.hmsReservationTrip)
+  const order = {
+    customer_id: lotus.id,
+    saleable_type: sold.model_name,
+    saleable_id: sold.id,
+    tax_type: 'percentage',
+    items: [
+      { name: 'Hotel', quantity: 1, currency_price: 300, currency_cost: 250, tax_value: 14 },
+      { name: 'Transport', quantity: 1, currency_price: 120, currency_cost: 90, tax_value: 14 },
+      {
+        itemizable_type: trip.model_name,
+        itemizable_id: trip.id,
+        name: `(${sold.id}) #${trip.id}`,
+        quantity: 1,
+        currency_price: 75,
+        currency_cost: 40,
+        tax_value: 14,
+      },
+    ],
+    payment_type: 'installment',
+  }
+  const both = await Promise.all([owner.post(orders, order), owner.post(orders, order)])
+  expect(both.map(({ status }) => status).sort()).toEqual([200, 409])
+  const { id: order_id } = both.find(({ status }) => status === 200)!.body.data
+  expect((await owner.delete(`${path}/reservations/${sold.id}`)).status).toBe(409)
+  await made(
+    owner.post('modules/common/sales/scheduled-payments/bulk', {
+      payable_type: modelClass.salesOrder,
+      payable_id: order_id,
+      payments: [{ amount: 300, status: 'completed', pay_at: new Date() }],
+    }),
+  )
+
+  const [seller, reader] = [await clerk(), await clerk({ keys: ['hms_view_reports'] })]
+  expect((await seller.get(`${path}/reports/overview`)).status).toBe(403)
+  const report = async (name: string, by = owner) => (await by.get(`${path}/reports/${name}`)).body
+  expect((await report('reservations', reader)).data).toMatchObject([
+    { client_name: 'Lotus', payment_total: 564.3, paid_amount: 300, due_amount: 264.3, hotel_name: 'Coral Bay' },
+  ])
+  const { sales_order } = (await report('reservations-profit')).data[0]
+  expect(sales_order.sales - sales_order.tax - sales_order.costs).toBeCloseTo(115)
+  expect((await reader.get(`${path}/reports/reservations-profit`)).status).toBe(403)
+  const overview = await report('overview', reader)
+  expect(overview).toMatchObject({
+    hotels: 1,
+    hotelRooms: 1,
+    hotelRoomsReservations: 1,
+    reservationTrips: [{ status: 'not_confirmed', total: 1 }],
+    totalSales: { total_sales: 564.3, total_due: 264.3, total_costs: 380, total_extra_costs: 0 },
+    totalCollection: { amount: 300 },
+  })
+  expect(Object.keys((await report('marketing-agency-sales')).sales)).toEqual(['Sunrise'])
+  expect(await report('monthly-room-reservations?month=2026-01-15T00:00:00Z')).toEqual({
+    Lotus: [{ company: 'Lotus', starts_at: '2026-01-10', total_nights: 2, total_reservations: 1 }],
+  })
+  const due = await report('client-due-payments?payment_status=completed')
+  expect(due).toMatchObject({ customers: [{ company_name: 'Lotus' }], records: { total: 1, data: [{ amount: 300 }] } })
+
+  expect((await owner.get(`${path}/reservations/${sold.id}`)).body.data.sales_order_id).toBe(order_id)
+  await expectSoundBooks(here)
+})
+
+test('copies take rates and team prices along, and a rate for many rooms reaches all or none', async () => {
+  const { owner, elsewhere, below, newRoom, made } = await open()
+  const room = await newRoom({ name: 'Sea' })
+  const values = { room_type: 'double', starts_at: '2026-04-03', ends_at: '2026-04-30' }
+  const prices = { retail_price: 0, wholesale_price: 70, group_price: 0 }
+  const rate = await made(owner.post(`${below}/room-rates`, { ...values, ...prices, room_id: room.id }))
+  const { id: team } = await made(owner.post('modules/team/teams', { name: 'Travel' }))
+  await made(owner.post(`${below}/room-rates/${rate.id}/prices`, { amount: 60, team_ids: [team] }))
+  const copies = await made(owner.post(`${below}/rooms/${room.id}/duplicate`, { range: [5, 6] }))
+  expect(copies.map(({ name }: any) => name)).toEqual(['Sea 5', 'Sea 6'])
+  const ratesOf = async (id: number) => (await owner.get(`${below}/room-rates?room_id=${id}`)).body.data
+  const [copied] = await ratesOf(copies[1].id)
+  expect((await owner.get(`${below}/room-rates/${copied.id}/prices`)).body.data).toMatchObject([
+    { amount: 60, teams: [{ id: team }] },
+  ])
+  const copy = (body: object) => owner.post(`${below}/rooms/${room.id}/duplicate`, body)
+  expect((await copy({ range: [1, 51] })).status + (await copy({ names_array: [''] })).status).toBe(844)
+
+  const single = await newRoom({ type: ['single'] })
+  const bulk = (type: string, ...room_ids: number[]) =>
+    owner.post(`${below}/room-rates/bulk`, { ...values, ...prices, type, room_ids })
+  const ids = [room, ...copies].map(({ id }) => id)
+  expect((await bulk('range', room.id, single.id)).body.errors).toHaveProperty('room_type')
+  expect((await bulk('bulk', ...ids, 999_999)).body.errors).toHaveProperty('room_ids')
+  expect((await ratesOf(room.id)).length).toBe(1)
+  expect((await bulk('range', ids[0], ids[2])).body.data.length).toBe(3)
+
+  expect((await owner.post(`${path}/hotels`, described(elsewhere))).body.errors).toHaveProperty('city_id')
+})
+
+test('hotels and rooms come from spreadsheets, whole or not at all', async () => {
+  const { owner, below } = await open()
+  const send = async (to: string, rows: Parameters<typeof upload>[0]) => owner.post(to, await upload(rows))
+  const head = ['Name', 'Address', 'Country', 'City', 'Contact Name', 'Contact Phone', 'Wi-Fi']
+  const sphinx = ['Sphinx Inn', 'Pyramids road', 'EG', 'Giza', 'Aya', '01001112244', 'Yes']
+  expect(
+    (await send(`${path}/hotels/import`, [head, sphinx, ['No place', 'x', 'EG', 'Atlantis', 'A', '010']])).status,
+  ).toBe(422)
+  expect(await send(`${path}/hotels/import`, [head, sphinx])).toMatchObject({ status: 200 })
+  const listed = (await owner.get(`${path}/hotels?name=sphinx&contact_name=aya`)).body.data
+  expect(listed).toMatchObject([{ wifi: 'free', primary_contact: { name: 'Aya' }, city: { name: 'Giza' } }])
+
+  const columns = ['name', 'category', 'room_type', 'base_price', 'adults_number', 'children_number', 'big_beds']
+  expect(
+    await send(`${below}/rooms/import`, [columns, ['Family', 'Deluxe', 'Family, double', 90, 4, 2, 2]]),
+  ).toMatchObject({ status: 200 })
+  expect((await owner.get(`${below}/rooms?search=Family`)).body.data).toMatchObject([
+    { type: ['double', 'family'], bed_num: 2, base_price: 90, category: 'deluxe' },
+  ])
+})

@@ -1,0 +1,91 @@
+import { mealPrices } from '@contract/hotels'
+import { and, asc, desc, eq, exists } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
+import type { Context } from '../../core/context'
+import { counted, many, only, record, type RecordFrom } from '../../core/record'
+import { faultsOfNegatives, type FieldErrors } from '../../core/refusal'
+import { enteredBy, equals, matches, resource } from '../../core/resource'
+import { checkPlace, countryField, stateField } from '../central/places'
+import { contactLines } from '../customers/contacts'
+import { byChosenMembers } from '../team/access'
+import { hotelContacts, hotels, roomRates, stays, type HotelRow } from './tables'
+
+export const path = 'modules/hms'
+export const hotelsPath = `${path}/hotels`
+
+const contactRecord = record(hotelContacts)
+
+export const hotelRecord = record(hotels, {
+  contacts: many(
+    () => contactRecord,
+    'hotel_id',
+    ({ is_primary, id }) => [desc(is_primary), asc(id)],
+  ),
+  primary_contact: (_context, _rows, records: { contacts: RecordFrom<typeof contactRecord>[] }[]) =>
+    records.map(({ contacts }) => contacts.find(({ is_primary }) => is_primary) ?? null),
+  country: countryField(),
+  city: stateField('city_id'),
+  room_rates_count: counted(roomRates.hotel_id),
+  room_reservations_count: counted(stays.hotel_id),
+})
+
+export type Hotel = RecordFrom<typeof hotelRecord>
+
+/** With its meals, from which the price of a package follows. */
+export const shortHotel = only(record(hotels), ['id', 'name', ...mealPrices])
+export type ShortHotel = RecordFrom<typeof shortHotel>
+
+export const faultsOfHotel = async (context: Context, hotel: Partial<HotelRow>): Promise<FieldErrors> => {
+  const { state_id, ...place } = await checkPlace(context, { ...hotel, state_id: hotel.city_id })
+  return {
+    ...faultsOfNegatives(hotel, ['aqua_park_no', ...mealPrices]),
+    ...((hotel.stars ?? 0) < 0 || (hotel.stars ?? 0) > 5 ? { stars: 'wrong' } : {}),
+    ...place,
+    ...(state_id && { city_id: state_id }),
+  }
+}
+
+/** Everybody who works here sees and changes everything; whose it is matters to those who filter by it. */
+export const filteredByMaker = (column: PgColumn) => (context: Context) => byChosenMembers(context, column)
+
+export const hotelResource = resource(hotelsPath, hotelRecord, {
+  fields: [
+    'name',
+    'stars',
+    'address',
+    'map_location',
+    'branches_count',
+    'company_name',
+    'country_code',
+    'city_id',
+    'postal_code',
+    'aqua_park_no',
+    'line',
+    'wifi',
+    'beach',
+    'parking_state',
+    'pets_state',
+    'notes',
+    ...mealPrices,
+  ],
+  lines: { contacts: contactLines(hotelContacts, 'hotel_id') },
+  search: ['name'],
+  where: {
+    name: text => matches([hotels.name], text),
+    contact_name: (text, { db }) => {
+      const named = matches([hotelContacts.name], text)
+      const own = and(eq(hotelContacts.hotel_id, hotels.id), named)
+      return named && exists(db.select({ id: hotelContacts.id }).from(hotelContacts).where(own))
+    },
+    stars_no: stars => equals(hotels.stars, stars),
+  },
+  scope: filteredByMaker(hotels.member_id),
+  complete: enteredBy('member_id'),
+  check: (context, values, before) => faultsOfHotel(context, { ...before, ...values }),
+})
+
+/** What lies below the hotel of the path. Other paths name none. */
+export const ofHotel = (column: PgColumn) => async (context: Context) =>
+  'hotel_id' in context.params ? eq(column, (await pathHotel(context)).id) : undefined
+
+export const pathHotel = (context: Context) => hotelResource.row(context, context.params.hotel_id)

@@ -1,0 +1,249 @@
+import { figuresOfStays } from '@contract/hotels'
+import { and, asc, eq, exists, or, sql } from 'drizzle-orm'
+import { among } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { done } from '../../core/answers'
+import { asMoment } from '../../core/dates'
+import { get, post } from '../../core/endpoint'
+import { linesOf } from '../../core/lines'
+import { asId, asIds, asText } from '../../core/query'
+import { many, one, only, record, type RecordFrom } from '../../core/record'
+import { faultsOfNegatives, invalid, Refusal, type FieldErrors } from '../../core/refusal'
+import { during, enteredBy, equals, matches, resource, type ResourceOptions } from '../../core/resource'
+import { packageParts } from '@contract/hotels'
+import { faultOfCustomer } from '../customers/access'
+import { byCustomerPhone } from '../customers/list'
+import { shortCustomer } from '../customers/record'
+import { defineLinkable } from '../items/linkable'
+import { ownsOrder } from '../sales'
+import { refuseFull, staysOf } from './free'
+import { filteredByMaker, path, shortHotel } from './hotels'
+import { stayRecord } from './stay-record'
+import { packages, stays, trips, type PackageRow, type StayRow } from './tables'
+import { texts } from './texts'
+
+export const packagesPath = `${path}/reservations`
+
+const tripLines = linesOf(trips, 'reservation_id', {
+  fields: ['name', 'type', 'starts_at', 'persons_count', 'gather_place', 'price', 'status', 'notes'],
+  check: (_context, trip) => faultsOfNegatives(trip, ['price', 'persons_count']),
+})
+
+const tripRecord = record(trips)
+export type Trip = RecordFrom<typeof tripRecord>
+
+const shortTrip = only(tripRecord, ['id', 'name', 'price', 'model_name', 'reservation_id'])
+
+/** Orders sell trips, and keep what they have sold when a trip is no more. */
+defineLinkable(trips, {
+  record: () => shortTrip,
+  describe: ({ id, name, price }) => ({ name: name || `#${id}`, price }),
+})
+
+export const packageRecord = record(packages, {
+  customer: one('customer_id', () => shortCustomer),
+  hotel: one('hotel_id', () => shortHotel),
+  room_reservations: many(
+    () => stayRecord,
+    'reservation_id',
+    ({ id }) => [asc(id)],
+  ),
+  room_reservation_ids: (_context, _rows, records: { room_reservations: { id: number }[] }[]) =>
+    records.map(({ room_reservations }) => room_reservations.map(({ id }) => id)),
+  trips: tripLines.field(),
+})
+
+export type Package = RecordFrom<typeof packageRecord>
+
+const faultOfOrder = ownsOrder(packages, (context, id) => packageResource.row(context, id, 'update'))
+
+type Options = ResourceOptions<typeof packages>
+
+/** The stays that a request names, held until it ends. Each is of one package at most. */
+const staysToAttach = async ({ db, body }: Context, id?: number) => {
+  const ids = asIds(body.room_reservation_ids)
+  if (!ids.length) return []
+  const named = await db.select().from(stays).where(among(stays.id, ids)).orderBy(stays.id).for('update')
+  if (named.some(({ reservation_id }) => reservation_id && reservation_id !== id))
+    throw new Refusal(409, texts.in_other_package)
+  return named.filter(({ reservation_id }) => !reservation_id)
+}
+
+/** The figures of a package in the form in which they are stored. */
+const storedFigures = (context: Context, all: StayRow[], dates?: Partial<PackageRow>) => {
+  const { arrives_at, departures_at, ...counts } = figuresOfStays(all, dates)
+  return {
+    ...counts,
+    arrives_at: asMoment(arrives_at, context) ?? null,
+    departures_at: asMoment(departures_at, context) ?? null,
+  }
+}
+
+/**
+ * A form attaches the stays that it names and detaches none: it may have been opened before a colleague attached others.
+ * Where it does not know all of them, nor are its figures theirs.
+ */
+const complete: Options['complete'] = async (context, values, before) => {
+  enteredBy('member_id')(context, values, before)
+  const added = await staysToAttach(context, before?.id)
+  const stored = before ? await staysOf(context, before.id) : []
+  const named = asIds(context.body.room_reservation_ids)
+  const knowsAll = context.body.room_reservation_ids === undefined || stored.every(({ id }) => named.includes(id))
+  if (!added.length && knowsAll) return
+  const all = [...stored, ...added]
+  Object.assign(values, storedFigures(context, all, { ...before, ...values }))
+  if (!(values.hotel_id ?? before?.hotel_id)) values.hotel_id = all[0].hotel_id
+}
+
+const isCanceled = (row?: Partial<PackageRow>) => row?.hotel_reservation_status === 'cancelled'
+
+const inRange = (name: 'created_at' | 'arrives_at' | 'departures_at') => (range: unknown, context: Context) =>
+  during(packages[name], range, context)
+
+const asPart = (given: unknown) => packageParts.find(part => part === given)
+
+/** Trips have a status each, and a package has it as soon as one of them does. */
+const hasStatus = ({ db, query }: Context, status: unknown) => {
+  const ofTrips = db
+    .select({ id: trips.id })
+    .from(trips)
+    .where(and(eq(trips.reservation_id, packages.id), equals(trips.status, status)))
+  const byPart = {
+    is_hotel_reservation: equals(packages.hotel_reservation_status, status),
+    is_transportation_reservation: equals(packages.transportation_reservation_status, status),
+    is_internal_trips_reservation: exists(ofTrips),
+  }
+  const asked = asPart(query.reservation)
+  return or(...(asked ? [asked] : packageParts).map(part => and(packages[part], byPart[part])))
+}
+
+export const packageResource = resource(packagesPath, packageRecord, {
+  fields: [
+    'customer_id',
+    'hotel_id',
+    ...packageParts,
+    'hotel_reservation_status',
+    'transportation_reservation_status',
+    'supplier_name',
+    'broker_name',
+    'rooms_no',
+    'room_type',
+    'adults_no',
+    'child_no',
+    'sets_no',
+    'nights_no',
+    'arrives_at',
+    'departures_at',
+    'meal_plan',
+    'price',
+    'notes',
+    'trans_pick_up',
+    'transportation_arrives_at',
+    'transportation_departures_at',
+    'transportation_price',
+    'transportation_notes',
+  ],
+  lines: { trips: tripLines },
+  search: ['supplier_name', 'broker_name'],
+  filters: ['hotel_id', 'customer_id'],
+  where: {
+    supplier_name: text => matches([packages.supplier_name], text),
+    contact_phone: byCustomerPhone(packages.customer_id),
+    created_at_range: inRange('created_at'),
+    arrives_at_range: inRange('arrives_at'),
+    departures_at_range: inRange('departures_at'),
+    trip_type: (type, { db }) =>
+      asText(type)
+        ? exists(
+            db
+              .select({ id: trips.id })
+              .from(trips)
+              .where(and(eq(trips.reservation_id, packages.id), eq(trips.type, asText(type)))),
+          )
+        : undefined,
+    reservation: part => (asPart(part) ? eq(packages[asPart(part)!], true) : undefined),
+    status: (status, context) => (asText(status) ? hasStatus(context, status) : undefined),
+  },
+  scope: filteredByMaker(packages.member_id),
+  complete,
+  async check(context, values, before) {
+    const errors: FieldErrors = {
+      ...faultsOfNegatives(values, [
+        'price',
+        'transportation_price',
+        'rooms_no',
+        'adults_no',
+        'child_no',
+        'sets_no',
+        'nights_no',
+      ]),
+      ...faultOfOrder(values, before),
+      ...(await faultOfCustomer(context, values, before)),
+    }
+    return errors
+  },
+  async saved(context, row, _body, before) {
+    for (const { id } of await staysToAttach(context, row.id))
+      await context.db.update(stays).set({ reservation_id: row.id }).where(eq(stays.id, id))
+    // Nobody may have taken its rooms in the meantime.
+    if (isCanceled(before) && !isCanceled(row)) await refuseFull(context, await staysOf(context, row.id))
+  },
+  async remove({ db }, { id, sales_order_id }) {
+    if (sales_order_id) throw new Refusal(409, texts.has_order)
+    await db.delete(packages).where(eq(packages.id, id))
+  },
+})
+
+/**
+ * What a package tells of its stays, after one of them has changed: then the dates are theirs. One that is gone leaves the
+ * dates as they were.
+ */
+export const renewPackage = async (context: Context, id: number | null, { isGone = false } = {}) => {
+  if (!id) return
+  const all = await staysOf(context, id)
+  const { arrives_at, departures_at, nights_no, ...counts } = storedFigures(context, all)
+  await packageResource.update(context, id, {
+    ...counts,
+    ...(!isGone && all.length && { arrives_at, departures_at, nights_no }),
+  })
+}
+
+const namedStay = ({ body }: Context) => {
+  const id = asId(body.room_reservation_id)
+  if (!id) throw invalid({ room_reservation_id: 'required' })
+  return id
+}
+
+const attach = async (context: Context) => {
+  const id = namedStay(context)
+  if (!(await context.db.$count(stays, eq(stays.id, id)))) throw invalid({ room_reservation_id: 'missing_record' })
+  const known = await staysOf(context, (await packageResource.row(context, context.params.id, 'update')).id)
+  const room_reservation_ids = [...known.map(stay => stay.id), id]
+  return done(context, 'updated', await packageResource.update(context, context.params.id, { room_reservation_ids }))
+}
+
+/** It may be deleted already, and then the package is as it should be. */
+const detach = async (context: Context) => {
+  const { db } = context
+  const { id } = await packageResource.row(context, context.params.id, 'update')
+  const own = and(eq(stays.id, namedStay(context)), eq(stays.reservation_id, id))
+  const freed = await db.update(stays).set({ reservation_id: null }).where(own).returning()
+  if (freed.length) {
+    await refuseFull(context, freed)
+    await renewPackage(context, id, { isGone: true })
+  }
+  return done(context, 'updated', await packageRecord.find(context, id))
+}
+
+const listTrips = async (context: Context) => {
+  const { id } = await packageResource.row(context, context.params.id)
+  const where = and(eq(trips.reservation_id, id), matches([trips.name, trips.type], context.query.search))
+  return { data: await tripRecord.select(context, where, [sql`${trips.position}`, sql`${trips.id}`]) }
+}
+
+export const packageEndpoints = [
+  ...packageResource,
+  post(`${packagesPath}/{id}/attach-room-reservation`, attach),
+  post(`${packagesPath}/{id}/detach-room-reservation`, detach),
+  get(`${packagesPath}/{id}/trips`, listTrips),
+]

@@ -1,0 +1,51 @@
+import { now } from '../../core/dates'
+import { one, only, record, type Field, type RecordFrom } from '../../core/record'
+import { paidUpOrders } from '../sales'
+import { shortHotel } from './hotels'
+import { shortRoom } from './rooms'
+import { packages, stays, type PackageRow, type StayRow } from './tables'
+
+const ofPackage = only(
+  record(packages, {
+    is_paid_up: async (context, rows: PackageRow[]) => {
+      const paid = await paidUpOrders(
+        context,
+        rows.flatMap(({ sales_order_id }) => sales_order_id ?? []),
+      )
+      return rows.map(({ sales_order_id }) => paid.has(sales_order_id!))
+    },
+  }),
+  ['id', 'hotel_reservation_status', 'is_paid_up'],
+)
+
+type Packaged = StayRow & { reservation: { hotel_reservation_status: string; is_paid_up: boolean } | null }
+
+const state =
+  (holds: (stay: Packaged) => boolean): Field<boolean> =>
+  (_context, _rows, records: Packaged[]) =>
+    records.map(holds)
+
+const isFullyApproved = ({ approved_at, payment_due_at, reservation }: Packaged) =>
+  !!approved_at && (!payment_due_at || !!reservation?.is_paid_up)
+
+const day = 864e5
+
+export const stayRecord = record(stays, {
+  hotel: one('hotel_id', () => shortHotel),
+  room: one('room_id', () => shortRoom),
+  reservation: one('reservation_id', () => ofPackage),
+  /** Guests pay what teams pay; retail prices enter no stay. */
+  is_retail: state(() => false),
+  is_canceled: state(
+    ({ declined_at, reservation }) => !!declined_at || reservation?.hotel_reservation_status === 'cancelled',
+  ),
+  is_fully_approved: state(isFullyApproved),
+  is_due_payment_approve: state(stay => !!stay.approved_at && !isFullyApproved(stay)),
+  is_24_hour_approve: (context, _rows, records: Packaged[]) =>
+    records.map(
+      ({ approved_at, declined_at, created_at }) =>
+        !approved_at && !declined_at && now(context).getTime() - created_at.getTime() < day,
+    ),
+})
+
+export type Stay = RecordFrom<typeof stayRecord>

@@ -1,0 +1,137 @@
+import { computeRoomStayPrice, daysFrom } from '@contract/hotels'
+import { and, desc, eq, exists } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { asDay } from '../../core/dates'
+import { asId, asList } from '../../core/query'
+import { faultsOfNegatives, type FieldErrors } from '../../core/refusal'
+import { during, enteredBy, equals, resource, type ResourceOptions } from '../../core/resource'
+import { filled } from '../../core/texts'
+import { mostNights, refuseFull } from './free'
+import { filteredByMaker, hotelsPath, ofHotel, pathHotel } from './hotels'
+import { renewPackage } from './packages'
+import { ratesFor, roomOfHotel, touching } from './rates'
+import { stayRecord } from './stay-record'
+import { rooms, stays, type RoomRow, type StayRow } from './tables'
+import { texts } from './texts'
+
+const staysPath = `${hotelsPath}/{hotel_id}/room-reservations`
+
+type Stay = Partial<StayRow>
+
+const decisions = ['approved_at', 'declined_at', 'payment_due_at'] as const
+
+export const faultsOfNights = ({ starts_at, ends_at }: Pick<Stay, 'starts_at' | 'ends_at'>): FieldErrors => {
+  const nights = daysFrom(starts_at!, ends_at!)
+  if (nights < 1) return { ends_at: texts.no_night }
+  return nights > mostNights ? { ends_at: texts.too_many_nights } : {}
+}
+
+const faultsOfGuests = ({ adults_number, children_number }: Stay, room: RoomRow): FieldErrors => ({
+  ...((adults_number ?? 1) > room.adults_number && {
+    adults_number: filled(texts.too_many_guests, { count: room.adults_number }),
+  }),
+  ...((children_number ?? 0) > room.children_number && {
+    children_number: filled(texts.too_many_guests, { count: room.children_number }),
+  }),
+})
+
+const differ = (stay: Stay, before: Stay | undefined, ...fields: (keyof StayRow)[]) =>
+  !before || fields.some(field => field in stay && stay[field] !== before[field])
+
+const priced = ['room_id', 'room_type', 'starts_at', 'ends_at', 'booking_type'] as const
+
+/** What its maker pays, also when a colleague moves it. */
+const priceOf = async (context: Context, stay: StayRow, room: RoomRow) => {
+  const rates = await ratesFor(context, [room.id], { member_id: stay.member_id, until: stay.ends_at })
+  return computeRoomStayPrice({ ...room, rates }, stay.room_type, stay)
+}
+
+/** A stay can change its hotel; the path then names the new one. */
+const complete: ResourceOptions<typeof stays>['complete'] = async (context, values, before) => {
+  enteredBy('member_id')(context, values, before)
+  values.hotel_id = 'hotel_id' in context.params ? (await pathHotel(context)).id : before?.hotel_id
+  if (!context.can('hms_approves_room_reservations')) for (const field of decisions) delete values[field]
+  else if (values.declined_at) values.approved_at = null
+  else if (values.approved_at) values.declined_at = null
+  const stay = { booking_type: 'days', ...before, ...values } as StayRow
+  if (!differ(values, before, ...priced) || Object.keys(faultsOfNights(stay)).length) return
+  const room = await roomOfHotel(context, stay.room_id, stay.hotel_id)
+  if (room) values.price = await priceOf(context, stay, room)
+}
+
+const comesBack = (row: StayRow, before?: StayRow) => !!before?.declined_at && !row.declined_at
+
+const ratesBeside = async (context: Context) => {
+  const { with_rates, period, room_type } = context.query
+  const room = asId(with_rates)
+  if (!room) return undefined
+  const [since, until] = asList(period).map(day => asDay(day, context))
+  const found = await roomOfHotel(context, room, (await pathHotel(context)).id)
+  const options = { member_id: context.member?.id, since, until, type: room_type }
+  return { rates: found ? await ratesFor(context, [room], options) : [] }
+}
+
+export const stayResource = resource(staysPath, stayRecord, {
+  fields: [
+    'room_id',
+    'starts_at',
+    'ends_at',
+    'room_type',
+    'adults_number',
+    'children_number',
+    'booking_type',
+    ...decisions,
+    'created_by_reservation',
+  ],
+  filters: ['room_id', 'room_type'],
+  where: { period: touching(stays.starts_at, stays.ends_at) },
+  scope: async (context, purpose) =>
+    purpose === 'view' ? ofHotel(stays.hotel_id)(context) : void (await ofHotel(stays.hotel_id)(context)),
+  extra: ratesBeside,
+  complete,
+  async check(context, values, before): Promise<FieldErrors> {
+    const stay = { adults_number: 1, children_number: 0, room_type: 'single' as const, ...before, ...values }
+    const room = await roomOfHotel(context, stay.room_id, stay.hotel_id)
+    if (!room) return { room_id: texts.other_hotel }
+    return {
+      ...faultsOfNights(stay),
+      ...faultsOfNegatives(stay, ['children_number']),
+      ...(stay.adults_number < 1 && { adults_number: 'above_zero' as const }),
+      ...(differ(values, before, 'room_id', 'room_type') &&
+        !room.type.includes(stay.room_type) && { room_type: texts.other_type }),
+      ...(differ(values, before, 'room_id', 'adults_number', 'children_number') && faultsOfGuests(stay, room)),
+    }
+  },
+  async saved(context, row, _body, before) {
+    if (differ(row, before, 'room_id', 'starts_at', 'ends_at') || comesBack(row, before))
+      await refuseFull(context, [row])
+    if (before && differ(row, before, 'room_type', 'starts_at', 'ends_at', 'adults_number', 'children_number'))
+      await renewPackage(context, row.reservation_id)
+  },
+  async remove(context, { id, reservation_id }) {
+    await context.db.delete(stays).where(eq(stays.id, id))
+    await renewPackage(context, reservation_id, { isGone: true })
+  },
+})
+
+/** The stays of all hotels; where none is chosen, "all" stands in its place. */
+const everyStay = resource(`${staysPath}/global`, stayRecord, {
+  methods: ['list'],
+  fields: [],
+  filters: ['hotel_id', 'room_id', 'room_type'],
+  where: {
+    created_at_range: (range, context) => during(stays.starts_at, range, context),
+    room_category: (category, { db }) => {
+      const chosen = equals(rooms.category, category)
+      const own = and(eq(rooms.id, stays.room_id), chosen)
+      return chosen && exists(db.select({ id: rooms.id }).from(rooms).where(own))
+    },
+  },
+  async scope(context) {
+    const all = context.params.hotel_id === 'all' ? undefined : await ofHotel(stays.hotel_id)(context)
+    return and(all, filteredByMaker(stays.member_id)(context))
+  },
+  order: [desc(stays.id)],
+})
+
+export const stayEndpoints = [...stayResource, ...everyStay]

@@ -1,0 +1,25 @@
+import { one, record, type RecordFrom } from '../../core/record'
+import { faultsOfNegatives } from '../../core/refusal'
+import { enteredBy, resource } from '../../core/resource'
+import { filteredByMaker, path, shortHotel } from './hotels'
+import { supplierRates } from './tables'
+import { texts } from './texts'
+
+const rateRecord = record(supplierRates, { hotel: one('hotel_id', () => shortHotel) })
+export type SupplierRate = RecordFrom<typeof rateRecord>
+
+export default resource(`${path}/rates`, rateRecord, {
+  fields: ['hotel_id', 'supplier_name', 'contact_name', 'contact_phone', 'amount', 'from', 'to', 'meal_plan', 'notes'],
+  search: ['supplier_name', 'contact_name'],
+  scope: filteredByMaker(supplierRates.member_id),
+  complete: enteredBy('member_id'),
+  check: (_context, values, before) => {
+    const { hotel_id, from, to } = { ...before, ...values }
+    return {
+      ...faultsOfNegatives(values, ['amount']),
+      // One whose hotel is gone stays as it is.
+      ...(!hotel_id && (!before || before.hotel_id) && { hotel_id: 'required' as const }),
+      ...(from && to && to < from && { to: texts.before_start }),
+    }
+  },
+})
