@@ -21,6 +21,8 @@ export interface Access {
   app?: AppKey | AppKey[]
   /** The caller needs one of these rights. */
   can?: PermissionKey | PermissionKey[]
+  /** Whoever works in this app needs neither of them. */
+  orIn?: AppKey
 }
 
 export interface Endpoint extends Access {
@@ -44,7 +46,7 @@ const asArray = <T>(value: T | T[] | undefined) => (value === undefined ? [] : A
 /** Why the caller may not call an endpoint, if so. This one rule holds for all of them. */
 export const refusalOf = (context: Context, endpoint: Access & Pick<Endpoint, 'path' | 'central'>) => {
   const { member, tenant, user, api_client } = context
-  const { for: audience = 'member', app = appOfPath(endpoint.path), can } = endpoint
+  const { for: audience = 'member', app = appOfPath(endpoint.path), can, orIn } = endpoint
   if (endpoint.central) return
   const apps = asArray(app)
   // To the outside, an app that a company lacks does not exist.
@@ -56,6 +58,7 @@ export const refusalOf = (context: Context, endpoint: Access & Pick<Endpoint, 'p
 
   const mayUse = (key: AppKey) =>
     (key === 'common' && !api_client) || (tenant.apps.includes(key) && (!member || member.apps.includes(key)))
+  if (orIn && mayUse(orIn)) return
   // A program gets nowhere but into the apps that were given to it.
   if ((apps.length || api_client) && !apps.some(mayUse)) return forbidden()
   const keys = asArray(can)

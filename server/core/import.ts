@@ -7,7 +7,7 @@ import type { Context } from './context'
 import { post, type Access } from './endpoint'
 import { raise } from './events'
 import { storeOnce } from './once'
-import type { AnyRow, Fields, RecordType } from './record'
+import type { AnyRow, Fields, RecordOf, RecordType } from './record'
 import { invalid, Refusal, type FieldErrors } from './refusal'
 import { readSpreadsheet } from './spreadsheet'
 import { fieldLabel, say, type Locale } from './texts'
@@ -175,7 +175,7 @@ export const raiseCreated = async <T extends PgTable, F extends Fields>(
       await raise(context, { name: 'created', table: type.table, record })
 }
 
-/** Makes the same change to any number of rows, and raises "updated" for each. */
+/** Makes the same change to any number of rows, raises "updated" for each, and answers their records. */
 export const updateAll = async <T extends PgTable, F extends Fields>(
   context: Context,
   type: RecordType<T, F>,
@@ -183,6 +183,7 @@ export const updateAll = async <T extends PgTable, F extends Fields>(
   values: PgUpdateSetSource<T>,
 ) => {
   const { table } = type
+  const records: RecordOf<T, F>[] = []
   for (let start = 0; start < rows.length; start += completedAtOnce) {
     const former = new Map(rows.slice(start, start + completedAtOnce).map(row => [row.id, row]))
     const changing = context.db.update(table as PgTable).set(values)
@@ -192,8 +193,10 @@ export const updateAll = async <T extends PgTable, F extends Fields>(
     for (const [index, record] of (await type.complete(context, changed)).entries()) {
       const after = changed[index]
       await raise(context, { name: 'updated', table, record, before: former.get(after.id), after })
+      records.push(record)
     }
   }
+  return records
 }
 
 /** What a row of a spreadsheet makes of a stored record, or of a new one. */

@@ -108,22 +108,26 @@ export const readValues = (
   return { values, errors }
 }
 
-/** Reads the same fields of many rows, whose references are looked up together. Wrong ones are named as `items.3.quantity`. */
+/**
+ * Reads the same fields of many rows, whose references are looked up together. Wrong ones are named as `items.3.quantity`,
+ * by the place that each row had when it was sent.
+ */
 export const readRows = async (
   context: Context,
   table: PgTable,
   fields: readonly string[],
   name: string,
   rows: Values[],
+  placeOf = (index: number) => index,
 ) => {
   const errors: FieldErrors = {}
   const read = rows.map((row, index) => {
     const { values, errors: wrong } = readValues(context, table, fields, row)
-    for (const [field, text] of Object.entries(wrong)) errors[`${name}.${index}.${field}`] = text
+    for (const [field, text] of Object.entries(wrong)) errors[`${name}.${placeOf(index)}.${field}`] = text
     return values
   })
   for (const [index, field] of await missingReferences(context, table, read))
-    errors[`${name}.${index}.${field}`] = 'missing_record'
+    errors[`${name}.${placeOf(index)}.${field}`] = 'missing_record'
   if (Object.keys(errors).length) throw invalid(errors)
   return read
 }

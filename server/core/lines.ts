@@ -20,6 +20,8 @@ interface LinesOptions<T extends PgTable> {
   fields: readonly ColumnName<T>[]
   /** A document needs at least one. */
   required?: boolean
+  /** Rows that name nothing here are left out, as a form sends those that nobody has filled in. */
+  naming?: ColumnName<T>
   /** Tells these lines from others that the document has in the same table. */
   only?: Partial<InferSelectModel<T>>
   /** Rules of one line beyond those of the columns; may also complete it from what was `sent`. */
@@ -59,7 +61,7 @@ const asLines = (sent: unknown): Row[] | undefined => {
 
 /** The lines of a kind of document: the rows of a table that name it in a column. A column `position` keeps their order. */
 export const linesOf = <T extends PgTable>(table: T, parent: ColumnName<T>, options: LinesOptions<NoInfer<T>>) => {
-  const { fields, required, only = {}, check } = options
+  const { fields, required, naming, only = {}, check } = options
   const columns = getTableColumns(table) as Record<string, PgColumn>
   const content = Object.keys(columns).filter(
     name => !['id', 'tenant_id', 'created_at', 'updated_at', parent].includes(name),
@@ -76,12 +78,14 @@ export const linesOf = <T extends PgTable>(table: T, parent: ColumnName<T>, opti
 
   /** Refuses with every wrong field, as `items.3.quantity`. An id that is not among the `former` lines makes a new one. */
   const read = async (context: Context, name: string, sent: unknown, former: InferSelectModel<T>[] = []) => {
-    const given = asLines(sent)
-    if (!given || given.length > mostLines) throw invalid({ [name]: 'wrong' })
+    const all = asLines(sent)
+    if (!all || all.length > mostLines) throw invalid({ [name]: 'wrong' })
+    const given = naming ? all.filter(line => line[naming]) : all
     if (required && !given.length) throw invalid({ [name]: 'required' })
 
+    const placeOf = (index: number) => (naming ? all.indexOf(given[index]) : index)
     const unclaimed = new Map((former as Row[]).map(line => [line.id, line]))
-    const lines = (await readRows(context, table, fields, name, given)).map((line, index) => {
+    const lines = (await readRows(context, table, fields, name, given, placeOf)).map((line, index) => {
       const known = unclaimed.get(asId(given[index].id))
       unclaimed.delete(known?.id)
       return { ...known, ...line } as Line<T>
@@ -89,7 +93,7 @@ export const linesOf = <T extends PgTable>(table: T, parent: ColumnName<T>, opti
     const errors: FieldErrors = {}
     for (const [index, line] of lines.entries())
       for (const [field, text] of Object.entries((await check?.(context, line, given[index])) ?? {}))
-        errors[`${name}.${index}.${field}`] = text
+        errors[`${name}.${placeOf(index)}.${field}`] = text
     if (Object.keys(errors).length) throw invalid(errors)
     return lines
   }

@@ -1,4 +1,4 @@
-import { appOfPath, type PermissionKey } from '@contract/apps'
+import { appOfPath, type AppKey, type PermissionKey } from '@contract/apps'
 import { isTruthy } from '@contract/values'
 import { and, desc, eq, getTableColumns, gte, inArray, lte, or, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
@@ -88,6 +88,8 @@ export interface ResourceOptions<
   /** Offers the sheet at `…/export` too, by this method: the records `from` `to` under `filters`, with chosen `columns`. */
   rangedExport?: 'GET' | 'POST'
   rights?: Rights
+  /** Whoever works in this app reads these records too, and needs no right to. */
+  readIn?: AppKey
   /** False for measurements, which are no change that anybody waits for. */
   events?: boolean
   methods?: readonly ('list' | 'get' | 'create' | 'update' | 'delete')[]
@@ -211,16 +213,17 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
     methods = ['list', 'get', 'create', 'update', 'delete'],
   } = options
   const access = (right?: Right): Access => ({ for: options.for, app: options.app, can: keysOf(right) })
+  const reading = { ...access(rights.view), orIn: options.readIn }
   const kinds = Object.entries(options.lines ?? {})
 
   /** The right to see the reports of others widens what is read, and nothing else. */
   const widening = keysToSeeAll(options.app ?? appOfPath(path))
 
   const visible = async (context: Context, action: Action = 'view') => {
-    const reading = action === 'view'
-    const keys = [...(reading ? widening : []), ...keysForAll(rights[action])]
+    const isReading = action === 'view'
+    const keys = [...(isReading ? widening : []), ...keysForAll(rights[action])]
     return and(
-      await options.scope?.(context, reading ? 'view' : 'update'),
+      await options.scope?.(context, isReading ? 'view' : 'update'),
       options.member ? visibility().recordAccess(context, columns[options.member], keys) : undefined,
       visibility().withinFilters(context, table),
     )
@@ -456,7 +459,7 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
   }
   const endpoints = {
     list: [
-      get(path, list, access(rights.view)),
+      get(path, list, reading),
       ...(method ? [{ ...get(`${path}/export`, exportRange, access(rights.view ?? rights.export)), method }] : []),
     ],
     get: [
@@ -466,7 +469,7 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
           const found = await full(context, (await find(context, [context.params.id]))[0])
           return { data: (await markOthers(context, [found]))[0] }
         },
-        access(rights.view),
+        reading,
       ),
     ],
     create: [

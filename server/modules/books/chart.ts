@@ -18,6 +18,7 @@ const chart = {
   checksIn: ['125', 'Checks under Collection', 'شيكات تحت التحصيل'],
   vatIn: ['126', 'VAT on Purchases', 'ضريبة القيمة المضافة على المشتريات'],
   taxPrepaid: ['127', 'Prepaid Tax', 'ضرائب مدفوعة مقدمًا'],
+  production: ['128', 'Work in Progress', 'إنتاج تحت التشغيل'],
 
   liabilities: ['2', 'Liabilities', 'الخصوم'],
   currentLiabilities: ['21', 'Current Liabilities', 'الخصوم المتداولة'],
@@ -55,6 +56,7 @@ const chart = {
   otherExpenses: ['54', 'Other Expenses', 'مصروفات أخرى'],
   exchange: ['541', 'Exchange Differences', 'فروق العملة'],
   assetResult: ['542', 'Gains and Losses on Assets', 'أرباح وخسائر الأصول'],
+  productionOverheads: ['55', 'Production Overheads', 'التكاليف غير المباشرة للإنتاج'],
 } as const satisfies Record<string, readonly [code: string, en: string, ar: string]>
 
 export type Role = keyof typeof chart
@@ -64,7 +66,7 @@ const codeOf = (role: Role) => chart[role][0]
 const parentOf = (role: Role) => roles.findLast(other => other !== role && codeOf(role).startsWith(codeOf(other)))
 
 /** Main accounts that begin empty. */
-const awaitingAccounts: Role[] = ['treasuries', 'banks', 'suppliers', 'longTermLiabilities']
+const awaitingAccounts: Role[] = ['treasuries', 'banks', 'suppliers', 'longTermLiabilities', 'productionOverheads']
 /** They lessen the accounts among which they stand. */
 const contraAccounts: Role[] = ['depreciated', 'returns', 'discountGiven']
 

@@ -20,20 +20,28 @@ export const withTotals = async (context: Context, rows: AccountRow[], lines?: S
   return (await accountRecord.complete(context, rows)).map((account, index) => ({ ...account, ...totals[index] }))
 }
 
-/** A field of wallets, customers and other owners: their own account with its totals, or null. */
-export const ownAccount =
+const owned =
+  <Account extends { targetable_id: number | null }>(
+    complete: (context: Context, rows: AccountRow[]) => Promise<Account[]>,
+  ) =>
   (type: string, purpose = '') =>
   async (context: Context, rows: { id: number }[]) => {
     const ids = rows.map(({ id }) => id)
-    const owned = await context.db
+    const accountsOfAll = await context.db
       .select()
       .from(accounts)
       .where(
         and(eq(accounts.targetable_type, type), eq(accounts.purpose, purpose), inArray(accounts.targetable_id, ids)),
       )
-    const found = await withTotals(context, owned)
+    const found = await complete(context, accountsOfAll)
     return ids.map(id => found.find(account => account.targetable_id === id) ?? null)
   }
+
+/** A field of wallets, customers and other owners: their own account with its totals, or null. */
+export const ownAccount = owned(withTotals)
+
+/** The same without its totals, for those who may not look into the books. */
+export const ownPlainAccount = owned(accountRecord.complete)
 
 export const costCenterRecord = record(costCenters)
 

@@ -1,3 +1,13 @@
 import { defineApp } from '../../core/app-module'
+import orders, { renewWaiting } from './orders'
+import receipts from './receipts'
+import * as reports from './reports'
+import requests from './requests'
+import resources from './resources'
+import { fieldNames } from './texts'
 
-export default defineApp({ endpoints: [] })
+export default defineApp({
+  endpoints: [...resources, ...orders, ...receipts, ...requests, ...Object.values(reports)],
+  routines: { renew_waiting_production_orders: { everyMinutes: 5, run: renewWaiting } },
+  fieldNames,
+})

@@ -11,7 +11,8 @@ import { chainLinks, transactionChains, type LinkState } from './tables'
 
 interface ChainedDocument {
   document: Reference
-  customer_id: number | null
+  /** By default that of the document which it follows. */
+  customer_id?: number | null
   member_id: number | null
   /** The document from which it was made; without one it begins a chain. */
   follows?: Reference | null
@@ -43,10 +44,11 @@ const unlink = async (context: Context, document: Reference) => {
 }
 
 const link = async (context: Context, chained: ChainedDocument, created_at?: Date) => {
-  const { document, follows, customer_id, member_id, state = {} } = chained
+  const { document, follows, member_id, state = {} } = chained
   const { db } = context
   const own = await linkOf(context, document)
   const earlier = follows ? await linkOf(context, follows) : undefined
+  const customer_id = chained.customer_id === undefined ? earlier?.customer_id : chained.customer_id
   const head = { customer_id, member_id }
   const chain_id =
     earlier?.chain_id ??

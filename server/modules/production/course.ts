@@ -1,0 +1,11 @@
+import { modelClass } from '@contract/models'
+import type { Context } from '../../core/context'
+import { updateAll } from '../../core/import'
+import { orderRecord } from './record'
+import type { ProdOrderRow } from './tables'
+
+export const orderReference = (id: number) => ({ type: modelClass.prodOrder, id })
+
+/** Moves an order on and tells of it. */
+export const changeOrder = async (context: Context, order: ProdOrderRow, values: Partial<ProdOrderRow>) =>
+  (await updateAll(context, orderRecord, [order], values))[0]
