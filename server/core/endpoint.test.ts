@@ -141,6 +141,7 @@ test('whoever has no app and no right reaches only what is meant for everybody o
     'modules/common/sms/customers/bulk-sms/filter GET POST',
     'modules/common/sms/messages GET',
     'modules/crm/member-location-records POST',
+    'modules/prod/requests POST',
     'modules/real-estates/items GET',
     'modules/real-estates/items/fields GET',
     'modules/real-estates/projects GET',

@@ -71,6 +71,7 @@ export default defineProof<'productionOrders' | 'productionReceipts'>({
     })
     return [
       plan,
+      plan,
       act('run'),
       act('run'),
       finish,
