@@ -176,6 +176,8 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     open,
     retry: () => open(id.value),
     save,
+    /** Whether a person has changed anything since it was loaded or saved. */
+    isChanged: () => isChanged(),
     /** What stands in the form now is nobody's unsaved work. */
     settle,
     close: async () => (await mayClose()) && emit('close'),

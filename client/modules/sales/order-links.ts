@@ -40,6 +40,14 @@ export const orderLinks: OrderLink[] = [
     most: ({ itemizable, original_quantity }) =>
       itemizable ? numberOrZero(itemizable.stock) + numberOrZero(original_quantity) : undefined,
   },
+  {
+    type: modelClass.hmsReservationTrip,
+    label: 'shared.soi_link_hms_reservation_trip',
+    app: 'hms',
+    picker: lazyComponent(() => import('@/modules/hotels/components/HmsReservationTripSelect.vue')),
+    attributes: ({ saleable_type, saleable_id }) => ({ saleableType: saleable_type, saleableId: saleable_id }),
+    nameOf: ({ id, reservation_id }) => `(${reservation_id}) #${id}`,
+  },
 ]
 
 export const offeredLinks = () => orderLinks.filter(({ app }) => useTenantStore().$hasApps(app))

@@ -6,6 +6,7 @@ import { packageEndpoints } from './packages'
 import { rateEndpoints } from './rates'
 import * as reports from './reports'
 import { duplicateRoom, roomResource } from './rooms'
+import { sample } from './seed'
 import { stayEndpoints } from './stays'
 import supplierRates from './supplier-rates'
 import { fieldNames } from './texts'
@@ -24,5 +25,6 @@ export default defineApp({
     ...supplierRates,
     ...Object.values(reports),
   ],
+  sample,
   fieldNames,
 })
