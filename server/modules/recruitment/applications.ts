@@ -35,7 +35,8 @@ const received = resource(path, applicationRecord, {
   filters: ['job_id'],
   where: { date_range: (range, context) => during(jobApplications.created_at, range, context) },
   rights: { view: [...rights], update: [...rights], delete: [...rights] },
-  check: (_context, { state }) => (state === 'pending' ? { state: 'wrong' } : undefined),
+  check: (_context, { state }, before) =>
+    state === 'pending' && before?.state !== 'pending' ? { state: 'wrong' } : undefined,
   async remove(context, { id }) {
     await deleteUploads(context, jobApplications, [id])
     await context.db.delete(jobApplications).where(eq(jobApplications.id, id))

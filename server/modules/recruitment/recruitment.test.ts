@@ -93,11 +93,13 @@ test('a visitor reads what is published of a job and applies with one file of hi
     current_job: { name: 'Courier' },
     files: [{ id: cv.id }],
   })
-  expect((await clerk.put(address, { state: 'pending' })).status).toBe(422)
+  // Nothing has been decided yet, so nothing changes.
+  expect((await clerk.put(address, { state: 'pending' })).body.data).toMatchObject({ state: 'pending' })
   expect((await clerk.put(address, { state: 'fit', full_name: 'X' })).body.data).toMatchObject({
     state: 'fit',
     full_name: 'Nour Samir',
   })
+  expect((await clerk.put(address, { state: 'pending' })).status).toBe(422)
   expect([(await clerk.get(`${at}/jobs`)).status, (await owner.delete(`${at}/jobs/${job.id}`)).status]).toEqual([
     403, 409,
   ])
