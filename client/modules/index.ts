@@ -24,7 +24,7 @@ import { messages } from './messages'
 import { orderTracks } from './order-tracks'
 import { planner } from './planner'
 import { printing } from './printing'
-import { production } from './production'
+import { production, quality } from './production'
 import { purchases } from './purchases'
 import { realEstates } from './real-estates'
 import { sales } from './sales'
@@ -50,6 +50,7 @@ export const apps: AppModule[] = [
   purchases,
   warehouses,
   production,
+  quality,
   finances,
   accounting,
   assets,

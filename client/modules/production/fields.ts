@@ -1,0 +1,59 @@
+import { longestTitle } from '@contract/production'
+import { maxLength, minValue, required } from '@vuelidate/validators'
+import type { CrudFormField } from '@/components/form/fields'
+import type { RowsColumn } from '@/components/rows/columns'
+import type { AnyRecord } from '@/core/crud'
+import ItemSelectV2 from '@/modules/items/components/ItemSelectV2.vue'
+
+export const half = { xs: 12, md: 6 }
+
+export const titleField = (key: string, label: string): CrudFormField => ({
+  key,
+  label,
+  rules: { required, maxLength: maxLength(longestTitle) },
+  grid: half,
+})
+
+export const activeField: CrudFormField = {
+  key: 'active',
+  label: 'shared.mark_as_active',
+  type: 'switch',
+  defaultValue: true,
+  grid: half,
+}
+
+/** So much of an item: a row of whatever production makes or uses. */
+export interface GoodsLine {
+  id?: number
+  item: AnyRecord | null
+  quantity: number | null
+}
+
+export const newLine = (): GoodsLine => ({ item: null, quantity: 0 })
+
+/** Services are neither made nor used up. */
+export const itemColumn = <Row extends GoodsLine>(title = 'shared.item'): RowsColumn<Row> => ({
+  key: 'item',
+  title,
+  control: ItemSelectV2,
+  attributes: { params: { is_service: false } },
+})
+
+export const quantityColumn = <Row extends GoodsLine>(): RowsColumn<Row> => ({
+  key: 'quantity',
+  title: 'shared.quantity',
+  type: 'quantity',
+  width: '11rem',
+  attributes: ({ item }) => ({ min: 0, unit: item?.unit }),
+  rules: { minValue: minValue(0) },
+})
+
+export const goodsColumns: RowsColumn<GoodsLine>[] = [itemColumn(), quantityColumn()]
+
+/** What goes out of such rows. */
+export const sentLines = (lines: GoodsLine[]) =>
+  lines.map(({ id, item, quantity }) => ({ id, item_id: item?.id, quantity }))
+
+/** The rows of a stored record; a form without any begins with an empty one. */
+export const readLines = (lines: GoodsLine[] = []) =>
+  lines.length ? lines.map(({ id, item, quantity }) => ({ id, item, quantity })) : [newLine()]

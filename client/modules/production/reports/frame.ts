@@ -1,0 +1,18 @@
+import type { Column } from '@/components/list/columns'
+import { formatMoney } from '@/core/format'
+
+export const can = 'prod_view_reports'
+
+/** An amount or quantity without a currency; what has no end is told by its sign. */
+export const plain = (value: number) => (Number.isFinite(value) ? formatMoney(value, '') : value.toLocaleString())
+export const percent = (value: number) => `${plain(value)}% `
+
+/** A figure that the page works out of its answer. */
+export const figure = <Row>(title: string, value: (row: Row) => number, text: (value: number) => string = plain) =>
+  ({ key: `_${title}`, title, text: ({ item }) => text(value(item)) }) as Column<Row>
+
+export const itemColumns = <Row>() =>
+  [
+    { key: 'code', title: 'shared.item_code' },
+    { key: 'name', title: 'shared.item_name' },
+  ] as Column<Row>[]

@@ -1,0 +1,53 @@
+import { pricedLine } from '@contract/production'
+import type { AnyRecord } from '@/core/crud'
+import type { GoodsLine } from './fields'
+
+export interface MaterialLine extends GoodsLine {
+  total_cost?: number
+}
+
+/** A named group of materials. It is known by its name alone once it is stored, so no two share one. */
+export interface Stage {
+  id: number
+  name: string
+  lines: MaterialLine[]
+}
+
+const mostStages = 100
+let count = 0
+
+export const stageOf = (name: string, lines: MaterialLine[] = []): Stage => ({ id: ++count, name, lines })
+
+/** The stages of stored materials, in the order in which they first appear. */
+export const stagesOf = (items: AnyRecord[], standard: string): Stage[] => {
+  const stages: Stage[] = []
+  for (const { id, item, quantity, stage } of items) {
+    const line = { id, item, quantity }
+    const known = stages.find(({ name }) => name === stage)
+    if (known) known.lines.push(line)
+    else stages.push(stageOf(stage, [line]))
+  }
+  return stages.length ? stages : [stageOf(standard)]
+}
+
+/** A new stage after another one; the second of a name gets a number. */
+export const addStage = (stages: Stage[], after: number, name: string) => {
+  if (stages.length >= mostStages) return
+  let free = name
+  for (let number = 2; stages.some(stage => stage.name === free); number++) free = `${name} ${number}`
+  stages.splice(after + 1, 0, stageOf(free))
+}
+
+/** The last stage stays. */
+export const removeStage = (stages: Stage[], index: number) => {
+  if (stages.length > 1) stages.splice(index, 1)
+}
+
+/** Answers false where another stage has that name, or it is none. */
+export const renameStage = (stages: Stage[], stage: Stage, name: string) => {
+  if (!name.trim() || stages.some(other => other !== stage && other.name === name)) return false
+  stage.name = name
+  return true
+}
+
+export const costOf = ({ item, quantity }: GoodsLine) => pricedLine(quantity, item?.avg_cost)
