@@ -125,6 +125,8 @@ export const formatDate = dateFormat('YYYY/MM/DD')
 export const formatDateTime = dateFormat('YYYY/MM/DD hh:mm A')
 export const formatExactTime = dateFormat('YYYY/MM/DD hh:mm:ss A')
 export const formatTime = dateFormat('hh:mm A')
+/** As shifts are listed, with small letters. */
+export const formatShiftTime = dateFormat('hh:mm a')
 
 /** From one figure to another. Digits alone would run from left to right in Arabic too, and put the end first. */
 export const rangeText = (from: string, to: string) => `${locale.value === 'ar' ? '\u200F' : ''}${from} - ${to}`
