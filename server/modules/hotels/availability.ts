@@ -1,5 +1,6 @@
 import { isTruthy } from '@contract/values'
-import { and, asc, gt } from 'drizzle-orm'
+import { and, asc, gt, not } from 'drizzle-orm'
+import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { paged, paging } from '../../core/answers'
 import { asDay } from '../../core/dates'
@@ -9,7 +10,7 @@ import { dealt, idsOf } from '../../core/record'
 import { invalid } from '../../core/refusal'
 import { equals } from '../../core/resource'
 import { countRows } from '../../core/totals'
-import { isFree } from './free'
+import { fullRooms } from './free'
 import { path } from './hotels'
 import { ratesFor } from './rates'
 import { offersType, roomRecord, type Room } from './rooms'
@@ -31,7 +32,7 @@ const search = async (context: Context) => {
     equals(rooms.category, query.room_category),
     query.room_type ? offersType(query.room_type) : undefined,
     isTruthy(query.days_ruled) ? gt(rooms.days_rule_value, 0) : undefined,
-    hasDates ? isFree(starts_at, ends_at) : undefined,
+    hasDates ? and(gt(rooms.stock, 0), not(among(rooms.id, await fullRooms(context, starts_at, ends_at)))) : undefined,
   )
   const page = paging(context)
   const found = await db

@@ -9,6 +9,8 @@ import { texts } from './texts'
 /** Longer ones are years that were typed wrongly. */
 export const mostNights = 366
 
+const usualNights = 31
+
 /** All stays hold their rooms but the canceled ones. */
 const holding = sql`${stays.declined_at} is null and not exists (
   select from ${packages} where ${packages.id} = ${stays.reservation_id} and ${packages.hotel_reservation_status} = 'cancelled')`
@@ -40,15 +42,20 @@ export const refuseFull = async (context: Context, taken: Pick<StayRow, 'id' | '
   if (full) throw new Refusal(409, filled(texts.room_full, { ...full, night: full.night.replaceAll('-', '/') }))
 }
 
-/** Rooms that are free on every night of a stay. */
-export const isFree = (first: string, last: string) => sql`${rooms.id} not in (
-  select full_nights.room from (
-    select ${stays.room_id} as room, count(*) as held
-    from ${stays}, ${nights(sql`greatest(${stays.starts_at}, ${first}::date)`, sql`least(${stays.ends_at}, ${last}::date)`)}
-    where ${stays.starts_at} < ${last}::date and ${stays.ends_at} > ${first}::date and ${holding}
-    group by ${stays.room_id}, night
-  ) full_nights join ${rooms} held_room on held_room.id = full_nights.room and full_nights.held >= held_room.stock)
-  and ${rooms.stock} > 0`
+/** The rooms that are full on some night of a stay. Told the company, the database checks it once and not on each row. */
+export const fullRooms = async ({ db, tenant }: Context, first: string, last: string) => {
+  const days = nights(sql`greatest(${stays.starts_at}, ${first}::date)`, sql`least(${stays.ends_at}, ${last}::date)`)
+  const held = sql`(
+    select ${stays.room_id} as room, count(*) as stays from ${stays}, ${days}
+    where ${stays.tenant_id} = ${tenant.id} and ${stays.starts_at} < ${last}::date and ${stays.ends_at} > ${first}::date
+      and (${stays.nights} > ${usualNights}::int or ${stays.starts_at} > ${first}::date - ${usualNights}::int)
+      and ${holding} group by ${stays.room_id}, night) held`
+  const found = await db
+    .selectDistinct({ id: rooms.id })
+    .from(rooms)
+    .innerJoin(held, sql`held.room = ${rooms.id} and held.stays >= ${rooms.stock}`)
+  return found.map(({ id }) => id)
+}
 
 export const staysOf = ({ db }: Context, reservation_id: number) =>
   db.select().from(stays).where(eq(stays.reservation_id, reservation_id)).orderBy(stays.id)

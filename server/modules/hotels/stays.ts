@@ -54,6 +54,7 @@ const complete: ResourceOptions<typeof stays>['complete'] = async (context, valu
   else if (values.declined_at) values.approved_at = null
   else if (values.approved_at) values.declined_at = null
   const stay = { booking_type: 'days', ...before, ...values } as StayRow
+  if (stay.starts_at && stay.ends_at) values.nights = daysFrom(stay.starts_at, stay.ends_at)
   if (!differ(values, before, ...priced) || Object.keys(faultsOfNights(stay)).length) return
   const room = await roomOfHotel(context, stay.room_id, stay.hotel_id)
   if (room) values.price = await priceOf(context, stay, room)

@@ -9,8 +9,9 @@ import {
   type RoomType,
 } from '@contract/hotels'
 import { modelClass } from '@contract/models'
+import { sql } from 'drizzle-orm'
 import { integer, text } from 'drizzle-orm/pg-core'
-import { day, flag, list, moment, money, quantity, ref, table } from '../../core/columns'
+import { day, flag, list, moment, money, olderRows, quantity, ref, table } from '../../core/columns'
 import { contactColumns, customers } from '../customers/tables'
 import { salesOrders } from '../sales/tables'
 import { members, teams } from '../team/tables'
@@ -175,6 +176,8 @@ export const stays = table(
     reservation_id: ref(() => packages, 'cascade'),
     starts_at: day().notNull(),
     ends_at: day().notNull(),
+    /** Follows from both days. Long stays are few, and found apart: so the others are found by their beginning. */
+    nights: olderRows(integer().notNull(), sql`ends_at - starts_at`),
     room_type: roomType(),
     adults_number: integer().notNull().default(1),
     children_number: integer().notNull().default(0),
@@ -188,7 +191,14 @@ export const stays = table(
   },
   {
     model: modelClass.hmsRoomReservation,
-    indexes: [['hotel_id', 'starts_at'], ['room_id', 'ends_at'], ['reservation_id'], ['ends_at'], ['created_at']],
+    indexes: [
+      ['hotel_id', 'starts_at'],
+      ['room_id', 'ends_at'],
+      ['reservation_id'],
+      ['starts_at'],
+      ['nights'],
+      ['created_at'],
+    ],
   },
 )
 
