@@ -46,6 +46,17 @@ it('asks again for what changed while a request ran, also when that one fails', 
   expect(list).toMatchObject({ rows: [{ id: 1 }], failed: false })
 })
 
+it('shows nothing that somebody else has asked for of the same collection', async () => {
+  const { list } = await openList(({ search }) =>
+    search === 'picked' ? { data: [{ id: 9 }] } : Promise.reject(failure(500)),
+  )
+  await settled(list)
+  useHrStore().fetchJobs({ search: 'picked' })
+  list.load()
+  await settled(list)
+  expect(list).toMatchObject({ rows: [], failed: true })
+})
+
 it('pages with the applied filters, and offers what did not come once more', async () => {
   let works = false
   const { list, asked } = await openList(() => (works ? { data: [{ id: 1 }] } : Promise.reject(failure(500))))

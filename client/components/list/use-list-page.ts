@@ -30,8 +30,11 @@ const listPage = (store: object, collection: string, options: ListPageOptions = 
   const actions = { ...crudOf(store, collection), ...own }
   const state = computed(() => (store as AnyRecord)[collection] as ListState)
   const { payout, loading, failed, load, hold, retry, filter } = useFilteredLoad(async (page, filters) => {
-    // A picker that searches the same collection must not stand in for the page's own request.
-    await until(() => state.value.loading).toBe(false)
+    // What a picker or a page just left has asked for is not what this page shows, not even if its own request fails.
+    if (state.value.loading) {
+      await until(() => state.value.loading).toBe(false)
+      await actions.reset()
+    }
     const query: AnyRecord = { page, ...toValue(params), ...filters }
     await Promise.all([actions.fetch(query), alongside?.(query)])
   })
