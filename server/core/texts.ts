@@ -92,6 +92,7 @@ const texts = {
   above_zero: ['{field} must be above 0', 'يجب أن تكون قيمة حقل {field} أكبر من 0'],
   not_negative: ['{field} cannot be below 0', 'لا يمكن أن تقل قيمة حقل {field} عن 0'],
   only_once: ['{field} can be selected only once', 'يمكن اختيار {field} مرة واحدة فقط'],
+  before_start: ['The end cannot be before the start', 'لا يمكن أن تسبق النهاية البداية'],
   taken: ['{field} is already in use', 'قيمة حقل {field} مستخدمة بالفعل'],
 } as const satisfies Record<string, Words>
 

@@ -129,7 +129,7 @@ const meetsAnother = async (context: Context, row: AbsenceRow) => {
 
 const faultOfPeriod = async (context: Context, row: AbsenceRow): Promise<FieldErrors | undefined> => {
   const { first, last } = spanOf(row)
-  if (last < first) return { absent_ends_at: 'wrong' }
+  if (last < first) return { absent_ends_at: 'before_start' }
   if (Date.parse(last) - Date.parse(first) > longestDays * 24 * 60 * 60_000)
     return { absent_ends_at: texts.too_long_period }
   const [days] = await countDays(context, [row])

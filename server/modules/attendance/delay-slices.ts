@@ -31,6 +31,7 @@ export default resource(`${hrPath}/delay-slices`, sliceRecord, {
   check(_context, values, before): FieldErrors | undefined {
     const { minutes_from, minutes_to } = { ...before, ...values } as typeof delaySlices.$inferSelect
     if (minutes_from < 1) return { minutes_from: 'above_zero' }
-    if (minutes_to < 2 || minutes_to < minutes_from) return { minutes_to: 'wrong' }
+    if (minutes_to < minutes_from) return { minutes_to: 'before_start' }
+    if (minutes_to < 2) return { minutes_to: 'wrong' }
   },
 })

@@ -29,7 +29,8 @@ export default resource(`${hrPath}/holidays`, holidayRecord, {
     const { title, starts_at, ends_at } = { ...before, ...values } as HolidayRow
     if (title.length > longestTitle) return { title: 'too_long' }
     if (!isOfOurTime(starts_at)) return { starts_at: 'wrong' }
-    if (ends_at < starts_at || !isOfOurTime(ends_at)) return { ends_at: 'wrong' }
+    if (ends_at < starts_at) return { ends_at: 'before_start' }
+    if (!isOfOurTime(ends_at)) return { ends_at: 'wrong' }
   },
   saved: (context, holiday, _body, before) => follow(context, [before, holiday]),
   async remove(context, holiday) {

@@ -39,7 +39,7 @@ const prices = ['retail_price', 'wholesale_price', 'group_price'] as const
 
 const faultsOfRate = (rate: Partial<RateRow>): FieldErrors => ({
   ...faultsOfNegatives(rate, [...prices]),
-  ...(rate.starts_at! > rate.ends_at! && { ends_at: texts.before_start }),
+  ...(rate.starts_at! > rate.ends_at! && { ends_at: 'before_start' }),
 })
 
 export const rateResource = resource(ratesPath, rateRecord, {

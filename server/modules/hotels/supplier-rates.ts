@@ -3,7 +3,6 @@ import { faultsOfNegatives } from '../../core/refusal'
 import { enteredBy, resource } from '../../core/resource'
 import { filteredByMaker, path, shortHotel } from './hotels'
 import { supplierRates } from './tables'
-import { texts } from './texts'
 
 const rateRecord = record(supplierRates, { hotel: one('hotel_id', () => shortHotel) })
 export type SupplierRate = RecordFrom<typeof rateRecord>
@@ -19,7 +18,7 @@ export default resource(`${path}/rates`, rateRecord, {
       ...faultsOfNegatives(values, ['amount']),
       // One whose hotel is gone stays as it is.
       ...(!hotel_id && (!before || before.hotel_id) && { hotel_id: 'required' as const }),
-      ...(from && to && to < from && { to: texts.before_start }),
+      ...(from && to && to < from && { to: 'before_start' }),
     }
   },
 })

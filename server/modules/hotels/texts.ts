@@ -10,7 +10,6 @@ export const texts = defineTexts({
   ],
   no_night: ['A stay has at least one night', 'يجب ألا تقل مدة الإقامة عن ليلة واحدة'],
   too_many_nights: ['A stay lasts a year at most', 'لا يمكن أن تزيد مدة الإقامة على سنة'],
-  before_start: ['The end cannot be before the start', 'لا يمكن أن تسبق النهاية البداية'],
   other_hotel: ['This room does not belong to the selected hotel', 'هذه الغرفة لا تتبع الفندق المختار'],
   other_type: ['The room is not offered as this room type', 'الغرفة غير متاحة بهذا النوع'],
   too_many_guests: ['This room takes {count} at most', 'الحد الأقصى لهذه الغرفة {count}'],

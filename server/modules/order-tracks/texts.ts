@@ -5,7 +5,6 @@ import { defineTexts } from '../../core/texts'
 export const texts = defineTexts({
   canceled: ['This order track is canceled and stays as it is', 'مسار الطلب هذا ملغى ولا يمكن تغييره'],
   stands: ['This can only be changed after going back a step', 'لا يمكن تغيير هذه القيمة إلا بعد الرجوع خطوة'],
-  before_start: ['The end cannot be before the start', 'لا يمكن أن تسبق النهاية البداية'],
   no_next_step: [
     'Please select orders that are confirmed and still have a step ahead',
     'يرجى اختيار طلبات مؤكدة لا تزال أمامها خطوة تالية',

@@ -66,7 +66,7 @@ const faultsOfCourse = (track: Track, before?: Track): FieldErrors => {
 }
 
 export const faultOfWindow = ({ shipping_starts_at: from, shipping_ends_at: to }: Track): FieldErrors =>
-  from && to && to < from ? { shipping_ends_at: texts.before_start } : {}
+  from && to && to < from ? { shipping_ends_at: 'before_start' } : {}
 
 const faultOfOrder = ownsOrder(orderTracks, (context, id) => trackResource.row(context, id, 'update'))
 

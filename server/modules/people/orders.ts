@@ -162,7 +162,7 @@ export const orderKind = <Row extends OrderRow>(
   /** Refuses other terms of what is executed already. */
   const check = (values: Readonly<Partial<Row>>, before?: Row, changed = false): FieldErrors | undefined => {
     const { starts_at, ends_at } = { ...before, ...values }
-    if (starts_at && ends_at && ends_at < starts_at) return { ends_at: 'wrong' }
+    if (starts_at && ends_at && ends_at < starts_at) return { ends_at: 'before_start' }
     if (before?.apply_status === 'approved' && (changed || differs(values, before)))
       throw new Refusal(409, texts.is_executed)
   }

@@ -101,7 +101,7 @@ export const orderResource = resource(ordersPath, orderRecord, {
     return {
       ...faultOfTitle(order.title, 'title'),
       ...(!(percent >= 0 && percent <= 100) && { complete_percent: 'wrong' }),
-      ...(order.ends_at < order.starts_at && { ends_at: texts.before_start }),
+      ...(order.ends_at < order.starts_at && { ends_at: 'before_start' }),
       ...(before &&
         !isWaiting(before.status) &&
         faultsOfRun(order, before, addedUp(items), addedUp(await orderItems.stored(context, before.id)))),

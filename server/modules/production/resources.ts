@@ -116,7 +116,7 @@ const targetResource = resource(`${path}/lines/{line}/targets`, targetRecord, {
   },
   check(_context, values, before): FieldErrors {
     const { start_date, end_date } = { ...before, ...values }
-    return monthOf(end_date!) < monthOf(start_date!) ? { end_date: texts.before_start } : {}
+    return monthOf(end_date!) < monthOf(start_date!) ? { end_date: 'before_start' } : {}
   },
 })
 

@@ -15,7 +15,6 @@ export const texts = defineTexts({
     'The assembled good of a saved bill cannot be changed',
     'لا يمكن تغيير المنتج النهائي بعد حفظ فاتورة المواد الخام',
   ],
-  before_start: ['The end cannot be before the start', 'لا يمكن أن تسبق النهاية البداية'],
   has_run: ['This can no longer be changed once the order has been run', 'لا يمكن تغيير هذه القيمة بعد تشغيل الأمر'],
   not_pending: [
     'Only a final order that is pending can be run. Somebody may have run it already',

@@ -10,7 +10,6 @@ import { invalid, notFound, type FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { items } from '../items/tables'
 import { offerGroups, offerItems, salesOffers, salesOrderItems, salesOrders, type OfferSlice } from './tables'
-import { texts } from './texts'
 
 const path = 'modules/common/sales/offers'
 const can = 'common_sales_offers_create'
@@ -128,7 +127,7 @@ export default [
     rights: { create: can, update: can, delete: can },
     check: (_, values, before) => {
       const { starts_at, ends_at } = { ...before, ...values }
-      if (ends_at! < starts_at!) return { ends_at: texts.before_start }
+      if (ends_at! < starts_at!) return { ends_at: 'before_start' }
     },
   }),
 ]

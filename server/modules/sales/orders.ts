@@ -106,7 +106,7 @@ const check: Options['check'] = async (context, values, before, { items }) => {
   }
   for (const field of ['discount_value', 'tax_value'] as const) if (order[field] < 0) errors[field] = 'not_negative'
   if (order.pay_starts_at && order.pay_ends_at && order.pay_ends_at < order.pay_starts_at)
-    errors.pay_ends_at = texts.before_start
+    errors.pay_ends_at = 'before_start'
   if (before?.invoice_id)
     for (const field of ['customer_id', 'currency', 'payment_type'] as const)
       if (order[field] !== before[field]) errors[field] = texts.invoiced

@@ -127,7 +127,7 @@ export default resource('modules/common/sales/subscriptions', subscriptionRecord
   },
   check: (_context, values, before) => {
     const { starts_at, ends_at } = { ...before, ...values }
-    return ends_at! < starts_at! ? { ends_at: texts.before_start } : undefined
+    return ends_at! < starts_at! ? { ends_at: 'before_start' } : undefined
   },
   saved: (context, { id, order_id }) => tieOrder(context, order_id, { subscription_id: id }),
 })

@@ -2,7 +2,6 @@ import { defineTexts } from '../../core/texts'
 
 export const texts = defineTexts({
   above_hundred: ['This cannot be more than 100', 'لا يمكن أن تزيد القيمة على 100'],
-  before_start: ['The end cannot be before the start', 'لا يمكن أن تسبق النهاية البداية'],
   discount_above_line: ["The discount cannot be more than the line's amount", 'لا يمكن أن يزيد الخصم على قيمة البند'],
   below_price_floor: ['This is below the lowest price allowed', 'السعر أقل من الحد الأدنى المسموح به'],
   call_of_another: [
