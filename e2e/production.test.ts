@@ -56,7 +56,9 @@ test('a sales order becomes a request, an order and a run; its desks are accepte
   await load(page, '/prod/orders')
   await workshop.act('Desks of the journey', 'Edit')
   await workshop.press('Start Quality Review')
-  await dialog.getByText('Approve the review').waitFor()
+  // Approving it is the reviewers' part.
+  await dialog.getByText('Quality Review', { exact: true }).nth(1).waitFor()
+  expect(await dialog.getByText('Approve the review').count()).toBe(0)
 
   const reviewer = await visit('layla', '/quality/prod-orders')
   await reviewer.act('Desks of the journey', 'View')
