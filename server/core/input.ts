@@ -47,15 +47,17 @@ const readJson = (column: PgColumn, value: unknown) => {
   return texts[0] || texts[1] ? { ar: texts[0] || texts[1], en: texts[1] || texts[0] } : null
 }
 
+/** Whether a column can hold this number, or be compared with it. */
+export const holdsNumber = (column: PgColumn, number: number) =>
+  Number.isFinite(number) &&
+  (column.getSQLType() !== 'integer' || (Number.isInteger(number) && Math.abs(number) <= 2147483647))
+
 const readers: Record<string, (column: PgColumn, value: unknown, context: Context) => unknown> = {
   string: (column, value, context) =>
     column.columnType === 'PgDateString' ? (asDay(value, context) ?? wrong) : readText(column, value),
   number: (column, value) => {
     const number = asNumber(value)
-    if (number === undefined) return wrong
-    return column.getSQLType() === 'integer' && (!Number.isInteger(number) || Math.abs(number) > 2147483647)
-      ? wrong
-      : number
+    return number !== undefined && holdsNumber(column, number) ? number : wrong
   },
   boolean: (_, value) => isTruthy(value),
   date: (_, value, context) => asMoment(value, context) ?? wrong,

@@ -11,6 +11,8 @@ import { during, equals, inWorkingBranch, matches } from './resource'
 export interface Order<Row> {
   /** Columns that the caller can sort by. The report begins with the highest of the first; the next ones part equals. */
   sort: readonly [keyof Row & string, ...(keyof Row & string)[]]
+  /** By what a column is sorted that holds an id, but shows a name. */
+  shownAs?: { [Column in keyof Row]?: keyof Row & string }
   /** It begins with the lowest instead, as names and dates do. */
   ascending?: boolean
   /** The column that is meant where a direction is sent with no `sort_by` at all. */
@@ -26,7 +28,7 @@ export type Page<Row> = ReturnType<typeof paged<Row>>
 
 const everything = sql`true`
 
-const orderOf = ({ query }: Context, { sort, ascending, unnamed, ungrouped, filled }: Order<any>) => {
+const orderOf = ({ query }: Context, { sort, shownAs = {}, ascending, unnamed, ungrouped, filled }: Order<any>) => {
   const wanted = query.sort_by ?? (query.sort_desc && unnamed)
   const asked = sort.includes(wanted)
   const first = asked ? wanted : sort[0]
@@ -35,7 +37,7 @@ const orderOf = ({ query }: Context, { sort, ascending, unnamed, ungrouped, fill
   const parting = ungrouped && sort.includes('id') ? sort.slice(0, sort.indexOf('id') + 1) : sort
   const others = parting.filter(name => name !== first).map(name => sql`, ${sql.identifier(name)}`)
   const direction = `${descending ? 'desc' : 'asc'}${filled && first === sort[0] ? '' : ' nulls last'}`
-  return sql`${sql.identifier(first)} ${sql.raw(direction)}${sql.join(others)}`
+  return sql`${sql.identifier(shownAs[first] ?? first)} ${sql.raw(direction)}${sql.join(others)}`
 }
 
 /** Runs the queries of a report. Their rows are typed where they are written: sql<{ total: number }>`…`. */

@@ -12,7 +12,7 @@ import { asBorder, asDay } from './dates'
 import { del, get, post, put, type Access, type Endpoint } from './endpoint'
 import { changingTables, raise, type Changes } from './events'
 import { chosenColumns, exportedPage, exportedRange, exportRows, type SheetColumn } from './export'
-import { readInput } from './input'
+import { holdsNumber, readInput } from './input'
 import { takingLines, type AnyLines } from './lines'
 import { asId, asIds, asList, asObject } from './query'
 import { idsOf, outside, record, type Fields, type RecordOf, type RecordType } from './record'
@@ -121,7 +121,7 @@ export interface ResourceOptions<
 export const equals = (column: PgColumn, value: unknown): SQL | undefined => {
   const values = asList(value)
   const read = column.dataType === 'boolean' ? values.map(isTruthy) : values
-  if (column.dataType === 'number' && read.some(entry => !Number.isFinite(Number(entry)))) return sql`false`
+  if (column.dataType === 'number' && read.some(entry => !holdsNumber(column, Number(entry)))) return sql`false`
   return read.length ? inArray(column, read) : undefined
 }
 

@@ -145,6 +145,7 @@ test("members work with their own and their team's tracks, and see all counts un
   expect((await karim.delete(`${path}/${ofKarim.id}`)).status).toBe(403)
 
   expect(await seen(owner, 'state_id=1&country_code=EG&source[]=Instagram&source[]=Friend')).toEqual([ofKarim.id])
+  expect([await seen(owner, 'track_id=01012345678'), await seen(owner, 'sales_order_id=1.5')]).toEqual([[], []])
   const yesterday = new Date(Date.now() - 864e5).toISOString()
   expect(await seen(owner, `date_type=booked_at&date_range[]=2020-01-01&date_range[]=${yesterday}`)).toEqual([])
   const { extra, total } = (await owner.get(`${path}?with_counts=true&step=booked_at&customer_id=${palm.id}`)).body

@@ -58,24 +58,29 @@ export const overview = figures(
   { can: 'ot_view_reports' },
 )
 
-const nameOfState = (scope: ReportScope) => sql`${states.name} ->> ${scope.context.locale}::text`
+const nameOfState = (scope: ReportScope) =>
+  sql`(select ${states.name} ->> ${scope.context.locale}::text from ${states} where ${states.id} = state_id)`
 /** As pages read a record inside of a grouped row. */
-const stateText = (
-  scope: ReportScope,
-) => sql`(select json_build_object('id', ${states.id}, 'name', ${nameOfState(scope)})::text
-  from ${states} where ${states.id} = state_id)`
+const stateText = sql`case when state_id is not null then json_build_object('id', state_id, 'name', state_name)::text end`
 
 export const byCity = report(
   `${path}/states-statistics`,
-  scope => sql<{ state_id: number | null; state: string | null; total: number; total_sales: number }>`
-    select found.*, ${stateText(scope)} as state from (
+  scope => sql<{
+    state_id: number | null
+    state_name: string | null
+    state: string | null
+    total: number
+    total_sales: number
+  }>`
+    select *, ${stateText} as state from (select found.*, ${nameOfState(scope)} as state_name from (
       select ${customers.state_id}, count(*) as total, coalesce(sum(${salesOrders.sales}), 0) as total_sales
       from ${withCustomers}
       where ${made(scope)} and ${ofPlaces(scope)} and ${atStep(scope.context.query.step) ?? sql`true`} group by 1
-    ) found`,
+    ) found) named`,
   {
     can: 'crm_view_reports',
     sort: ['total', 'total_sales', 'state_id'],
+    shownAs: { state_id: 'state_name' },
     rows: 'records',
     extra: (_scope, rows) => ({
       sales: Object.fromEntries(rows.map(({ state_id, total_sales }) => [state_id ?? '', { total_sales }])),
@@ -105,8 +110,8 @@ export const byCourier = report(
     const asked = isTruthy(is_canceled_only) ? canceled(scope) : made(scope)
     const { shipping_started_at, client_received_at, shipping_ends_at } = orderTracks
     return sql<OfCourier>`
-      select found.*, (select name from ${shippingCompanies} where id = shipping_company_id) as shipping_company_name,
-        (select ${nameOfState(scope)} from ${states} where ${states.id} = state_id) as state_name, ${stateText(scope)} as state
+      select *, ${stateText} as state from (select found.*, ${nameOfState(scope)} as state_name,
+        (select name from ${shippingCompanies} where id = shipping_company_id) as shipping_company_name
       from (
         select ${orderTracks.shipping_company_id}, ${city} as state_id, count(*) as total,
           coalesce(sum(${salesOrders.sales}), 0) as sales_total, sum(${orderTracks.shipping_cost}) as shipping_cost_total,
@@ -114,7 +119,7 @@ export const byCourier = report(
           coalesce(round(avg(extract(epoch from ${client_received_at} - ${shipping_started_at}) / 60), 2), 0) as avg_time
         from ${withCustomers}
         where ${asked} and ${ofPlaces(scope)} and ${scope.chosen(orderTracks.shipping_company_id)} group by 1, 2
-      ) found`
+      ) found) named`
   },
   { can: 'crm_view_reports', sort: ['total', 'shipping_company_id', 'state_id'] },
 )
