@@ -32,7 +32,8 @@ export default defineBench(async ({ owner, fill, figure }) => {
   for (let order = 0; order < 50; order++) {
     const { id } = await store(`${path}/orders`, plan)
     await owner.post(`${path}/orders/${id}/run`)
-    await owner.post(`${path}/orders/${id}/receipt`)
+    const { body } = await owner.post(`${path}/orders/${id}/receipt`)
+    if (body.data?.status !== 'completed') throw new Error(`An order was not finished: ${JSON.stringify(body)}`)
   }
   await figure(
     'A new cost of a material that 50 later orders have used',
