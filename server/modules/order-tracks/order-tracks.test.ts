@@ -247,6 +247,14 @@ test('reports tell how far tracks are, who is late and what was canceled, to tho
   expect(await couriers(`${thisYear}&is_city_based=true&state_id=1`)).toMatchObject([{ state_id: 1, total: 1 }])
   expect(await couriers(`${thisYear}&is_canceled_only=true`)).toMatchObject([{ shipping_company_name: null, total: 1 }])
 
+  const [cairo, alexandria] = [842, 844]
+  await asOwner(here, async ({ db }) => {
+    await db.update(customers).set({ state_id: cairo }).where(eq(customers.id, lotus.id))
+    await db.update(customers).set({ state_id: alexandria }).where(eq(customers.id, palm.id))
+  })
+  const byName = (await owner.get(`${reports}/states-statistics?sort_by=state_id&sort_desc=asc`)).body.records.data
+  expect(byName.map(({ state_id }: any) => state_id)).toEqual([alexandria, cairo])
+
   await owner.delete(`${orders}/${id}`)
   expect((await owner.get(`${path}/${late.id}`)).body.data.sales_order_id).toBeNull()
 })
