@@ -340,7 +340,7 @@ test('a strip of cards loads as it is scrolled, and every half minute takes in w
     id,
     status,
     created_at: '2026-01-01T10:00:00Z',
-    updated_at: `${id} ${status}`,
+    updated_at: `2026-01-01T10:0${status === 'pending' ? 0 : 1}:00Z`,
   })
   const asked: string[] = []
   await page.route('**/strip/*', route => {
