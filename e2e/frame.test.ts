@@ -46,7 +46,7 @@ test('a member finds only the menus of the apps and rights he was given', async 
     return sidebar(page).getByRole('link').allInnerTexts()
   }
   expect(await menuOf(owner().email)).toContain('Shipping Companies')
-  const offered = await menuOf('mona@demo.example')
+  const offered = await menuOf('layla@demo.example')
   expect(offered).toContain('Areas')
   expect(offered).not.toContain('Shipping Companies')
 })
