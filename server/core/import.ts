@@ -10,7 +10,7 @@ import { storeOnce } from './once'
 import type { AnyRow, Fields, RecordOf, RecordType } from './record'
 import { invalid, Refusal, type FieldErrors } from './refusal'
 import { readSpreadsheet } from './spreadsheet'
-import { fieldLabel, say, type Locale } from './texts'
+import { fieldLabel, say, type Locale, type Words } from './texts'
 
 /** One row of a spreadsheet by column, as texts: a day as "2026-03-05", an empty or missing cell as "". */
 export type Cells<Column extends string> = Record<Column, string>
@@ -140,6 +140,15 @@ export const finderOf = <Found extends object>(
     for (const name of names(record).flatMap(name => (name && typeof name === 'object' ? [name.en, name.ar] : name)))
       if (plain(name) && !known.has(plain(name))) known.set(plain(name), record)
   return (cell: string) => known.get(plain(cell))
+}
+
+/** The value that a cell names, by itself or by its text in either language. */
+export const readerOf = (words: Record<string, Words>) => {
+  const find = finderOf(
+    Object.keys(words).map(value => ({ value })),
+    ({ value }) => [value, ...words[value]],
+  )
+  return (cell: string) => find(cell)?.value ?? cell
 }
 
 /** Tells of each value whether it is taken: from the start, or since it was asked about before. */

@@ -217,6 +217,9 @@ export const useTmStore = appStore(
       },
       deleteTaskComment: async (comment: TaskComment) => {
         await task_comments.under(comment).destroy(comment.id, true)
+        // The later ones move up, so the last page is asked for again.
+        const { pagination } = task_comments.list
+        if (pagination.current_page) pagination.current_page--
         const task = findGroupTask(comment.task_id)
         if (task?.comments_count) task.comments_count--
       },

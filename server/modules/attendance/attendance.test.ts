@@ -215,6 +215,8 @@ test('employees check themselves in, now and where they work', async () => {
   expect(other.body.data.id).toBe(body.data.id)
   expect(body.data).not.toHaveProperty('checkin_place.lat')
   expect((await karim.get(`${at}/attendances/info`)).body.data.id).toBe(body.data.id)
+  const ahead = new Date(Date.now() + 3600_000).toISOString()
+  expect((await send(hr, 'out', { employee_id, attendance_at: ahead, ...place(0) })).status).toBe(422)
   const out = await send(hr, 'out', { employee_id, attendance_at: body.data.checkin_at, ...place(0) })
   // A time left over from the check-in means now.
   expect(Date.parse(out.body.data.checkout_at)).toBeGreaterThan(Date.parse(body.data.checkin_at))

@@ -19,6 +19,7 @@ import { shiftRecord, type ShiftRow } from '../people/shifts'
 import { attendanceShifts, employees, employeeShifts, hrBranches, type EmployeeRow } from '../people/tables'
 import { texts as peopleTexts } from '../people/texts'
 import { settingValue } from '../settings/values'
+import { findVisibleSupplier } from '../suppliers/access'
 import { shortSupplier } from '../suppliers/record'
 import { shortMember } from '../team/members'
 import { clockOf, isOfOurTime } from './calendar'
@@ -148,6 +149,7 @@ const targetOf = async (context: Context, type: 'in' | 'out') => {
   const { customer_id, supplier_id } = target as Partial<AttendanceRow>
   if (!customer_id && !supplier_id) throw invalid({ customer_id: texts.needs_target }, texts.needs_target)
   const faults = await faultOfCustomer(context, { customer_id })
+  if (supplier_id && !(await findVisibleSupplier(context, supplier_id))) faults.supplier_id = 'missing_record'
   if (Object.keys(faults).length) throw invalid(faults)
   return { customer_id, supplier_id }
 }
@@ -221,6 +223,7 @@ const close = async (context: Context, { id, employee_id, day }: AttendanceRow, 
 /** Which attendance a check-out closes, and when. */
 const endOf = async (context: Context, employee_id: number) => {
   const [chosen, present] = [wantedTime(context), now(context)]
+  if (chosen > present) throw invalid({ attendance_at: texts.lies_ahead }, texts.lies_ahead)
   const running = await runningAt(context, employee_id, chosen)
   if (running && chosen > running.checkin_at) return { row: running, checkout_at: chosen }
   // A time that was chosen for the check-in is still there at the check-out, and means nothing then.

@@ -6,7 +6,7 @@ export const texts = defineTexts({
     'A field shift needs the customer or supplier who is visited',
     'يجب تحديد العميل أو المورد الذي تتم زيارته في الوردية الميدانية',
   ],
-  lies_ahead: ['A check-in cannot lie in the future', 'لا يمكن تسجيل الحضور في وقت مستقبلي'],
+  lies_ahead: ['A check-in or check-out cannot lie in the future', 'لا يمكن تسجيل الحضور أو الانصراف في وقت مستقبلي'],
   already_recorded: ['The attendance at this time has already been recorded', 'تم تسجيل الحضور في هذا الوقت من قبل'],
   not_checked_in: [
     'Nobody is checked in at this time. Please check in first',

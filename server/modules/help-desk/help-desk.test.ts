@@ -181,6 +181,11 @@ test('a ticket names a login that the member may name, or a name; labels leave i
   await clerk.put(`${staff}/tickets/${id}`, { user_id: null })
   expect((await lotus.get(portal)).body.total).toBe(0)
 
+  const write = async () => (await lotus.post(portal, { ...letter, category_id })).status
+  expect(await write()).toBe(200)
+  await here.owner.put(`${staff}/categories/${category_id}`, { is_visible: false })
+  expect(await write()).toBe(422)
+
   await clerk.put(`${staff}/labels/${label.id}`, { is_visible: false })
   const found = async (query: string) => (await clerk.get(`${staff}/labels?${query}`)).body.total
   expect([await found('search=urg'), await found('page=1&search=urg')]).toEqual([0, 1])

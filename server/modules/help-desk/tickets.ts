@@ -17,7 +17,7 @@ import { attachFiles, faultOfFileCount } from '../files/record'
 import { deleteUploads } from '../files/uploads'
 import { byLedMembers } from '../team/access'
 import { changeTicket, portalTicketRecord, ticketRecord } from './record'
-import { ticketLabels, ticketLabelTies, tickets, type TicketRow } from './tables'
+import { ticketCategories, ticketLabels, ticketLabelTies, tickets, type TicketRow } from './tables'
 import { texts } from './texts'
 
 export const staffPath = 'modules/hd/members/tickets'
@@ -157,7 +157,12 @@ export const portalTickets = resource(portalPath, portalTicketRecord, {
   complete({ user }, values, before) {
     if (!before) Object.assign(values, { user_id: user!.id, name: user!.name, email: user!.email })
   },
-  check: ({ body }) => faultOfFileCount(body.files_ids, mostTicketFiles),
+  async check({ body, db }, { category_id }, before) {
+    const faults = faultOfFileCount(body.files_ids, mostTicketFiles)
+    if (!category_id || category_id === before?.category_id) return faults
+    const offered = and(eq(ticketCategories.id, category_id), eq(ticketCategories.is_visible, true))
+    return (await db.$count(ticketCategories, offered)) ? faults : { ...faults, category_id: 'missing_record' }
+  },
   saved: (context, row, { files_ids }) => saveFiles(context, row, files_ids),
   remove,
 })

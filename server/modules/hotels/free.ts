@@ -12,7 +12,7 @@ export const mostNights = 366
 const usualNights = 31
 
 /** All stays hold their rooms but the canceled ones. */
-const holding = sql`${stays.declined_at} is null and not exists (
+export const holding = sql`${stays.declined_at} is null and not exists (
   select from ${packages} where ${packages.id} = ${stays.reservation_id} and ${packages.hotel_reservation_status} = 'cancelled')`
 
 /** The nights of stays, within some days: the day of departure is none. */

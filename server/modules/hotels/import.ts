@@ -1,24 +1,14 @@
 import { bedKinds } from '@contract/hotels'
 import type { Context } from '../../core/context'
-import { finderOf, insertAll, raiseCreated, spreadsheetImport, type Cells } from '../../core/import'
+import { insertAll, raiseCreated, readerOf, spreadsheetImport, type Cells } from '../../core/import'
 import { readValues } from '../../core/input'
 import { invalid, type FieldErrors } from '../../core/refusal'
-import type { Words } from '../../core/texts'
 import { placeReader } from '../central/places'
 import { readContacts } from '../customers/contacts'
 import { faultsOfHotel, hotelRecord, hotelsPath, pathHotel } from './hotels'
 import { completeRoom, faultsOfRoom, roomRecord } from './rooms'
 import { hotelContacts, hotels, rooms } from './tables'
 import { categoryWords, flagWords, serviceWords, typeWords } from './texts'
-
-/** The value that a cell names, by itself or by its text in either language. */
-const readerOf = (words: Record<string, Words>) => {
-  const find = finderOf(
-    Object.keys(words).map(value => ({ value })),
-    ({ value }) => [value, ...words[value]],
-  )
-  return (cell: string) => find(cell)?.value ?? cell
-}
 
 const given = (cells: Record<string, string>, ...names: string[]) =>
   Object.fromEntries(names.flatMap(name => (cells[name] ? [[name, cells[name]]] : [])))

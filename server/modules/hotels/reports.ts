@@ -9,6 +9,7 @@ import { say } from '../../core/texts'
 import { customerContacts, customers } from '../customers/tables'
 import { payments, sales } from '../sales'
 import { salesOrders } from '../sales/tables'
+import { holding } from './free'
 import { path as app } from './hotels'
 import { hotels, packages, rooms, stays, trips } from './tables'
 import { texts } from './texts'
@@ -223,8 +224,7 @@ export const ofMonthlyRooms = figures(
           from ${stays} left join ${packages} on ${packages.id} = ${stays.reservation_id}
             left join ${customers} on ${customers.id} = ${packages.customer_id}
           where ${scope.company(stays)} and ${scope.member(stays.member_id)} and ${scope.filtered(stays)}
-            and ${stays.starts_at} <= ${last}::date and ${stays.ends_at} > ${first}::date and ${stays.declined_at} is null
-            and ${packages.hotel_reservation_status} is distinct from 'cancelled' and ${ofCustomer(scope)}
+            and ${stays.starts_at} <= ${last}::date and ${stays.ends_at} > ${first}::date and ${holding} and ${ofCustomer(scope)}
         ) stay group by 1, 2, 3 order by 1, 2, 3`,
       'company',
     )

@@ -6,7 +6,7 @@ import type { Context } from '../../core/context'
 import { get, ofEveryBranch, post } from '../../core/endpoint'
 import { asIds } from '../../core/query'
 import { idsOf, linked, one, only, record, tie, withheld, type Field, type RecordFrom } from '../../core/record'
-import type { FieldErrors } from '../../core/refusal'
+import { forbidden, type FieldErrors } from '../../core/refusal'
 import { equals, matches, resource } from '../../core/resource'
 import { attachedFiles, attachFiles } from '../files/record'
 import { shortMember } from '../team/members'
@@ -15,7 +15,7 @@ import { monthlyFigures } from './months'
 import { fullBranch, hrPath, shortDepartment } from './organization'
 import { itemsWithAmounts, readItemsValues } from './salary-items'
 import { shiftRecord } from './shifts'
-import { toldTo } from './told'
+import { toldTo } from '../../core/told'
 import { attendanceShifts, employees, employeeShifts, type EmployeeRow } from './tables'
 
 const path = `${hrPath}/employees`
@@ -118,8 +118,11 @@ export const employeeResource = resource(path, settingsRecord, {
   fields: writable,
   rights: { view: maySeeAll, update: maySeeAll },
   // Pay that is sent by somebody who may not change it, or who cannot see what he would replace, stays as it is.
-  async complete(context, values) {
-    const { can } = context
+  async complete(context, values, before) {
+    const { can, member } = context
+    // Everybody reads his own pay, so nobody makes himself an employee whose pay is kept from him.
+    const isHimself = values.member_id && values.member_id === member?.id && values.member_id !== before?.member_id
+    if (isHimself && !can(maySeePay)) throw forbidden()
     if (!can(maySeePay) || !can(mayChangePay)) for (const name of payFields) delete values[name]
     if (values.salary_items_values)
       values.salary_items_values = await readItemsValues(context, values.salary_items_values)

@@ -52,7 +52,7 @@ const longestName = 56
 export const faultOfName = ({ name }: { name?: string }) =>
   (name?.length ?? 0) > longestName ? ({ name: 'too_long' } as const) : undefined
 
-const changedWith = <const Key>(key: Key) => ({ create: key, update: key, delete: key })
+export const changedWith = <const Key>(key: Key) => ({ create: key, update: key, delete: key })
 
 /** Whoever applies for a job picks his present title from this list, so its names are open to visitors. */
 const [listOfTitles, ...changesOfTitles] = resource(`${hrPath}/job-titles`, titleRecord, {

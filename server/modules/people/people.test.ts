@@ -136,6 +136,9 @@ test('whoever may not see pay saves an employee without touching it', async () =
     salary_items: [{ pivot: { item_id: item.id, amount: 150.5 } }],
   })
 
+  // As that employee he could read the pay in the reports about himself.
+  expect((await personnel.post(address, { member_id: personnel.id })).status).toBe(403)
+
   const paid = await read(clerk)
   expect([paid.basic_salary_amount, paid.national_id]).toEqual([9000, undefined])
   expect([(await anybody.get(address)).status, (await clerk.post(address, {})).status]).toEqual([403, 403])

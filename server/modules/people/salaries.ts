@@ -18,7 +18,7 @@ import { penaltyRecord, type PenaltyOfRecord } from './penalties'
 import { itemsWithAmounts, readItemsValues, taxOn } from './salary-items'
 import { employees, employeeSalaries, loanInstallments, loanOrders, type EmployeeRow, type SalaryRow } from './tables'
 import { texts } from './texts'
-import { toldTo } from './told'
+import { toldTo } from '../../core/told'
 
 const path = `${hrPath}/employee-salaries`
 

@@ -1,7 +1,7 @@
 import { record, type RecordFrom } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
-import { hrPath } from '../people/organization'
+import { changedWith, hrPath } from '../people/organization'
 import { kras, ratingQuestions, skills } from './tables'
 
 export const ratingsPath = `${hrPath}/ratings`
@@ -13,8 +13,6 @@ const questionRecord = record(ratingQuestions)
 export type HrSkill = RecordFrom<typeof skillRecord>
 export type HrKra = RecordFrom<typeof kraRecord>
 export type HrRatingQuestion = RecordFrom<typeof questionRecord>
-
-const changedWith = <const Key>(key: Key) => ({ create: key, update: key, delete: key })
 
 /** The longest text that each of these fields takes. */
 export const faultsOfLength = (values: object, longest: Record<string, number>): FieldErrors =>

@@ -2,11 +2,10 @@ import { contactFields, unitFields, type UnitField } from '@contract/real-estate
 import { and, desc, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
-import { finderOf, repeats, spreadsheetImport, storeRows, type Cells, type ReadRow } from '../../core/import'
+import { finderOf, readerOf, repeats, spreadsheetImport, storeRows, type Cells, type ReadRow } from '../../core/import'
 import { readValues } from '../../core/input'
 import { idsOf } from '../../core/record'
 import { invalid, type FieldErrors } from '../../core/refusal'
-import type { Words } from '../../core/texts'
 import { holdBooks } from '../books'
 import { keyOf, ownFieldsOf, readOwnValues } from '../common/own-fields'
 import { pickableCustomers } from '../customers/access'
@@ -28,15 +27,6 @@ type Row = Cells<string>
 const inCells = (rows: Row[], column: string) => [
   ...new Set(rows.map(row => (row[column] ?? '').toLowerCase()).filter(Boolean)),
 ]
-
-/** The value that a cell names, by itself or by its text in either language. */
-const readerOf = (words: Record<string, Words>) => {
-  const find = finderOf(
-    Object.keys(words).map(value => ({ value })),
-    ({ value }) => [value, ...words[value]],
-  )
-  return (cell: string) => find(cell)?.value ?? cell
-}
 
 const flags = readerOf({ 0: flagWords[0], 1: flagWords[1] })
 const sales = readerOf({ 0: saleTypes[0], 1: saleTypes[1] })

@@ -1,6 +1,7 @@
 import { contactFields } from '@contract/real-estates'
 import type { Context } from '../../core/context'
 import { one, only, record, type Field, type RecordFrom } from '../../core/record'
+import { toldTo } from '../../core/told'
 import { shortCustomer } from '../customers/record'
 import { attachedFiles } from '../files/record'
 import { shortMember } from '../team/members'
@@ -8,7 +9,18 @@ import { readsContacts } from './access'
 import { standingFields } from './left'
 import { realEstateItemFields, realEstateItems, realEstateProjects, type UnitRow } from './tables'
 
-export const projectRecord = record(realEstateProjects, { files: attachedFiles(realEstateProjects) })
+/** Its units withhold the owner's number from those who only look at them, and so does the project. */
+export const projectRecord = record(realEstateProjects, {
+  ...toldTo(
+    realEstateProjects,
+    ['owner_phone_number'],
+    'real_estates_projects_view',
+    'real_estates_projects_modify',
+    'real_estates_project_items_modify',
+    'real_estates_project_items_modify_contact_info',
+  ),
+  files: attachedFiles(realEstateProjects),
+})
 
 /** A project as units carry it, without its owner's contacts. */
 export const shortProject = only(record(realEstateProjects), ['id', 'model_name', 'code', 'name', 'area_name'])

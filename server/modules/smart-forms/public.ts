@@ -76,7 +76,7 @@ const readAnswers = (form: FormRow, given: unknown) => {
     const answer = hidden && isPresent ? firstAnswer(property) : unstorable(sent[id])
     const fault = is_block
       ? undefined
-      : faultOfAnswer({ ...property, is_required: isPresent && property.is_required }, answer)
+      : faultOfAnswer({ ...property, is_required: isPresent && !hidden && property.is_required }, answer)
     if (fault) errors[id] = filled(texts[fault], { name: label })
     else if (answer !== undefined && !is_block) answers[id] = answer as SfsAnswers[string]
   }
@@ -159,8 +159,13 @@ const upload = async (context: Context) => {
   if (!files.length) throw invalid({ file: 'required' })
   if (files.length > sfsFilesLimit(property)) throw invalid({ files: 'too_many_entries' })
   const { field, kinds } = uploadsOf(form, property)
+  const { once } = context
   const kept: { id: number }[] = []
-  for (const file of files) kept.push({ id: (await keepUpload(context, file, field, kinds)).id })
+  // Each file is stored once under a key of its own: under that of the request all would be the first.
+  for (const [place, file] of files.entries()) {
+    const own = { ...context, once: once && { ...once, key: `${once.key} ${place}` } }
+    kept.push({ id: (await keepUpload(own, file, field, kinds)).id })
+  }
   return { data: kept }
 }
 

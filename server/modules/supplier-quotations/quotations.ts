@@ -1,16 +1,13 @@
 import { roundMoney } from '@contract/money'
 import { mostProjectFiles } from '@contract/projects'
-import { and, eq } from 'drizzle-orm'
-import type { Context } from '../../core/context'
 import { one, record, type RecordFrom } from '../../core/record'
 import { invalid } from '../../core/refusal'
 import { during, enteredBy, resource } from '../../core/resource'
 import { attachedFiles, attachFiles, faultOfFileCount } from '../files/record'
 import { faultOfProject, projectApps } from '../projects/projects'
 import { shortProject } from '../projects/record'
-import { visibleSuppliers } from '../suppliers/access'
+import { findVisibleSupplier } from '../suppliers/access'
 import { shortSupplier } from '../suppliers/record'
-import { suppliers } from '../suppliers/tables'
 import { shortMember } from '../team/members'
 import { supplierQuotations as quotations } from './tables'
 
@@ -25,11 +22,6 @@ const quotationRecord = record(quotations, {
 
 export type CrmSupplierQuotation = RecordFrom<typeof quotationRecord>
 
-const supplierOf = async (context: Context, id: number) => {
-  const seen = and(eq(suppliers.id, id), visibleSuppliers({ ...context, query: {} }))
-  return (await context.db.select().from(suppliers).where(seen)).at(0)
-}
-
 export const supplierQuotationResource = resource(supplierQuotationsPath, quotationRecord, {
   app: projectApps,
   fields: ['supplier_id', 'project_id', 'price', 'notes'],
@@ -41,7 +33,7 @@ export const supplierQuotationResource = resource(supplierQuotationsPath, quotat
     enteredBy('member_id')(context, values, before)
     // A supplier quotes in his own currency.
     if (values.supplier_id && values.supplier_id !== before?.supplier_id) {
-      const supplier = await supplierOf(context, values.supplier_id)
+      const supplier = await findVisibleSupplier(context, values.supplier_id)
       if (!supplier) throw invalid({ supplier_id: 'missing_record' })
       values.currency = supplier.currency
     }

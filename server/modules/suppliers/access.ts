@@ -1,5 +1,5 @@
 import type { AppKey } from '@contract/apps'
-import { and, isNull, or } from 'drizzle-orm'
+import { and, eq, isNull, or } from 'drizzle-orm'
 import { keysToSeeAll, type Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
 import { refusalOf } from '../../core/endpoint'
@@ -20,3 +20,12 @@ export const visibleSuppliers = (context: Context, purpose: Purpose = 'view') =>
     : byLedMembers(context, suppliers.member_id, keysToSeeAll('common', purpose))
   return and(led && or(led, isNull(suppliers.member_id)), chosenMembers)
 }
+
+/** A supplier whom the caller may name, whatever else he asks for. */
+export const findVisibleSupplier = async (context: Context, id: number) =>
+  (
+    await context.db
+      .select()
+      .from(suppliers)
+      .where(and(eq(suppliers.id, id), visibleSuppliers({ ...context, query: {} })))
+  ).at(0)

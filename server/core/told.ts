@@ -1,7 +1,7 @@
 import type { PermissionKey } from '@contract/apps'
 import type { PgTable } from 'drizzle-orm/pg-core'
-import type { Context } from '../../core/context'
-import type { Field } from '../../core/record'
+import type { Context } from './context'
+import type { Field } from './record'
 
 /** Columns that a record tells to the holders of one of these keys; for others they are not there. */
 export const toldTo = <T extends PgTable, Name extends keyof T['$inferSelect'] & string>(
