@@ -2,6 +2,7 @@ import { appOfPath, type AppKey, type PermissionKey } from '@contract/apps'
 import { isTruthy } from '@contract/values'
 import { and, desc, eq, getTableColumns, gte, inArray, lte, or, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
+import { isDeepStrictEqual } from 'node:util'
 import { keysToSeeAll, visibility, type Purpose } from './access'
 import { done, paged, paging } from './answers'
 import { bodySizes } from './body'
@@ -59,6 +60,11 @@ export type LinesRead<L extends LineKinds> = { [K in keyof L]: Awaited<ReturnTyp
 /** Narrows a list by the value of one query field. */
 export type ListFilter = (value: any, context: Context) => SQL | undefined | Promise<SQL | undefined>
 
+interface ListPart {
+  where: SQL
+  order: SQL[]
+}
+
 export interface ResourceOptions<
   T extends PgTable = PgTable,
   L extends LineKinds = Record<never, never>,
@@ -79,6 +85,8 @@ export interface ResourceOptions<
   member?: Name<T>
   /** As a function it can follow what the caller sorts by. */
   order?: SQL[] | ((context: Context) => SQL[])
+  /** A list whose parts stand one after the other, each in an order of its own, which an index can give. */
+  parts?: (context: Context) => ListPart[] | undefined
   /** Without paging a list is answered whole. */
   paged?: boolean | ((context: Context) => boolean)
   perPage?: number
@@ -181,6 +189,13 @@ export const enteredBy =
   ({ member }: Context, values: { [K in Column]?: number | null }, before?: object) => {
     if (!before) values[column] = member!.id
   }
+
+/** Whether a change gives any of these fields another value; in a new record all are new. */
+export const differ = <Values extends object>(
+  values: Readonly<Partial<Values>>,
+  before: Values | undefined,
+  ...fields: (keyof Values & string)[]
+) => !before || fields.some(field => field in values && !isDeepStrictEqual(values[field], before[field]))
 
 /** Who names a version that has been replaced meanwhile would undo what others have done. Who names none knows. */
 export const refuseStale = (named: unknown, current: unknown) => {
@@ -294,15 +309,34 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
     (typeof options.order === 'function' ? options.order(context) : options.order) ?? [desc(columns.id)]
 
   type Part = { per_page: number; offset: number }
-  const recordsIn = async (context: Context, where: SQL | undefined, { per_page, offset }: Part) => {
-    const rows = context.db
+  const rowsIn = ({ db }: Context, where: SQL | undefined, order: SQL[], { per_page, offset }: Part) =>
+    db
       .select()
       .from(table)
       .where(where)
-      .orderBy(...orderFor(context))
+      .orderBy(...order)
       .limit(per_page)
       .offset(offset)
-    return markOthers(context, await type.complete(context, await rows))
+
+  const rowsOfParts = async (context: Context, where: SQL | undefined, parts: ListPart[], page: Part) => {
+    const rows: Row[] = []
+    let { offset } = page
+    for (const part of parts) {
+      const own = and(where, part.where)
+      const found = await rowsIn(context, own, part.order, { per_page: page.per_page - rows.length, offset })
+      rows.push(...found)
+      if (rows.length === page.per_page) break
+      offset = found.length || !offset ? 0 : offset - (await countRows(context, table, own))
+    }
+    return rows
+  }
+
+  const recordsIn = async (context: Context, where: SQL | undefined, page: Part) => {
+    const parts = options.parts?.(context)
+    const rows = parts
+      ? await rowsOfParts(context, where, parts, page)
+      : await rowsIn(context, where, orderFor(context), page)
+    return markOthers(context, await type.complete(context, rows))
   }
 
   const exportPart = async (context: Context, part: Part, chosen?: unknown) => {

@@ -1,4 +1,4 @@
-import { count, type SQL } from 'drizzle-orm'
+import { count, sum, type SQL } from 'drizzle-orm'
 import { getTableConfig, type PgColumn, type PgTable } from 'drizzle-orm/pg-core'
 import type { Context } from './context'
 import { onRecordEvent } from './events'
@@ -41,6 +41,22 @@ const counted = async <Found extends Counted>(
 
 export const countRows = async (context: Context, table: PgTable, where: SQL | undefined) =>
   (await counted(context, table, context.db.select({ total: count() }).from(table).where(where)))[0].total
+
+/** Sums over a whole list, as they stand below it. */
+export const sumRows = async <Name extends string>(
+  context: Context,
+  table: PgTable,
+  where: SQL | undefined,
+  columns: Record<Name, PgColumn>,
+) => {
+  const sums = Object.entries<PgColumn>(columns).map(([name, column]) => [name, sum(column).mapWith(Number)])
+  const query = context.db
+    .select({ total: count(), ...(Object.fromEntries(sums) as Record<Name, SQL<number | null>>) })
+    .from(table)
+    .where(where)
+  const [{ total: _, ...found }] = await counted(context, table, query as any)
+  return found as Record<Name, number | null>
+}
 
 /** How many rows there are of each value of a column, as tabs above a list show it. */
 export const countRowsBy = async (

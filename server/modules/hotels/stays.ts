@@ -4,7 +4,7 @@ import type { Context } from '../../core/context'
 import { asDay } from '../../core/dates'
 import { asId, asList } from '../../core/query'
 import { faultsOfNegatives, type FieldErrors } from '../../core/refusal'
-import { during, enteredBy, equals, resource, type ResourceOptions } from '../../core/resource'
+import { differ, during, enteredBy, equals, resource, type ResourceOptions } from '../../core/resource'
 import { filled } from '../../core/texts'
 import { mostNights, refuseFull } from './free'
 import { filteredByMaker, hotelsPath, ofHotel, pathHotel } from './hotels'
@@ -34,9 +34,6 @@ const faultsOfGuests = ({ adults_number, children_number }: Stay, room: RoomRow)
     children_number: filled(texts.too_many_guests, { count: room.children_number }),
   }),
 })
-
-const differ = (stay: Stay, before: Stay | undefined, ...fields: (keyof StayRow)[]) =>
-  !before || fields.some(field => field in stay && stay[field] !== before[field])
 
 const priced = ['room_id', 'room_type', 'starts_at', 'ends_at', 'booking_type'] as const
 

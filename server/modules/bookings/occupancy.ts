@@ -1,0 +1,137 @@
+import { holdsPlace } from '@contract/bookings'
+import { and, asc, desc, eq, gt, gte, inArray, lt, ne, notInArray, or, sql } from 'drizzle-orm'
+import { among } from '../../core/columns'
+import { takeTurns, type Context } from '../../core/context'
+import { asMoment, now } from '../../core/dates'
+import { idsOf, only, record } from '../../core/record'
+import { filled, type Words } from '../../core/texts'
+import { entities, reservations, type ReservationRow } from './tables'
+import { texts } from './texts'
+
+const minute = 60_000
+const hour = 60 * minute
+
+/** For so long the guests of a reservation without an end are taken to be there. */
+const usualStay = 12 * hour
+
+type Times = Pick<ReservationRow, 'starts_at' | 'ends_at' | 'status'>
+
+/** Until when a reservation goes on: whoever has checked out is gone before its end. */
+export const overAt = (context: Context, { starts_at, ends_at, status }: Times, before?: ReservationRow) => {
+  const planned = ends_at ?? new Date(starts_at.getTime() + usualStay)
+  if (status !== 'fulfilled') return planned
+  const left = before?.status === 'fulfilled' ? before.over_at : now(context)
+  return left < planned ? left : planned
+}
+
+const holding = inArray(reservations.status, ['pending', 'busy'])
+
+/** Who reserves the same place at once waits here for the one before. */
+export const takeTurnsAt = (context: Context, entity_id: number) =>
+  takeTurns(context, `reservations of place ${entity_id}`)
+
+/** Whose reservation is in the way of this one. One without an end holds only the moment of its start. */
+export const holderBeside = async (
+  context: Context,
+  wanted: Times & { id?: number; entity_id: number | null },
+  except: number[] = [],
+) => {
+  const { entity_id, starts_at, ends_at, status } = wanted
+  if (!entity_id || !holdsPlace(status)) return undefined
+  await takeTurnsAt(context, entity_id)
+  const [holder] = await context.db
+    .select({
+      name: reservations.name,
+      starts_at: reservations.starts_at,
+      ends_at: reservations.ends_at,
+      place: entities.name,
+    })
+    .from(reservations)
+    .innerJoin(entities, eq(entities.id, reservations.entity_id))
+    .where(
+      and(
+        eq(reservations.entity_id, entity_id),
+        holding,
+        notInArray(reservations.id, [wanted.id ?? 0, ...except]),
+        or(
+          eq(reservations.starts_at, starts_at),
+          and(
+            lt(reservations.starts_at, ends_at ?? starts_at),
+            gt(sql`coalesce(${reservations.ends_at}, ${reservations.starts_at})`, starts_at),
+          ),
+        ),
+      ),
+    )
+    .orderBy(asc(reservations.starts_at))
+    .limit(1)
+  return holder
+}
+
+type Holder = NonNullable<Awaited<ReturnType<typeof holderBeside>>>
+
+/** By the caller's clock, as "2026/03/02 09:30 PM". */
+const clockText = ({ timezoneOffset }: Context, moment: Date) => {
+  const local = new Date(moment.getTime() - timezoneOffset * minute).toISOString()
+  const hours = Number(local.slice(11, 13))
+  const onDial = String(hours % 12 || 12).padStart(2, '0')
+  return `${local.slice(0, 10).replaceAll('-', '/')} ${onDial}:${local.slice(14, 16)} ${hours < 12 ? 'AM' : 'PM'}`
+}
+
+export const heldBy = (context: Context, { name, place, starts_at, ends_at }: Holder): Words => {
+  const values = { guest: name, place, from: clockText(context, starts_at) }
+  return ends_at
+    ? filled(texts.held_until, { ...values, to: clockText(context, ends_at) })
+    : filled(texts.held_from, values)
+}
+
+const shortReservation = only(record(reservations), [
+  'id',
+  'name',
+  'status',
+  'starts_at',
+  'ends_at',
+  'seats',
+  'entity_id',
+])
+
+/**
+ * For each place the reservation that is on at the moment asked for, or the next one to begin after it. Of the past it tells
+ * also those who have checked out since.
+ */
+const atMoment =
+  (which: 'current' | 'upcoming') =>
+  async (
+    context: Context,
+    rows: { id: number }[],
+  ): Promise<(Awaited<ReturnType<typeof shortReservation.complete>>[number] | null)[]> => {
+    if (!context.can('pbs_reservations_view')) return rows.map(() => null)
+    const moment = asMoment(context.query.reservation_date, context) ?? now(context)
+    const { entity_id, starts_at, over_at, status } = reservations
+    // Whoever is about to begin is as good as there.
+    const begun = new Date(moment.getTime() + minute)
+    const found = await context.db
+      .selectDistinctOn([entity_id])
+      .from(reservations)
+      .where(
+        and(
+          among(entity_id, idsOf(rows)),
+          which === 'current' ? lt(starts_at, begun) : gte(starts_at, begun),
+          gt(over_at, moment),
+          ne(status, 'canceled'),
+        ),
+      )
+      .orderBy(entity_id, which === 'current' ? desc(starts_at) : asc(starts_at))
+    const told = await shortReservation.complete(context, found)
+    const byPlace = new Map(told.map(reservation => [reservation.entity_id, reservation]))
+    return rows.map(({ id }) => byPlace.get(id) ?? null)
+  }
+
+export const currentReservation = atMoment('current')
+export const upcomingReservation = atMoment('upcoming')
+
+/** Reservations that hold this place now or later. */
+export const stillReserved = (context: Context, entity_id: number) =>
+  context.db.$count(
+    reservations,
+    and(eq(reservations.entity_id, entity_id), holding, gt(reservations.over_at, now(context))),
+  )

@@ -1,0 +1,266 @@
+import { costOfReservation, mostPersons } from '@contract/bookings'
+import { and, asc, desc, eq, gt, gte, inArray, isNull, lte, or } from 'drizzle-orm'
+import { isTruthy } from '@contract/values'
+import { done } from '../../core/answers'
+import type { Context } from '../../core/context'
+import { asBorder, now } from '../../core/dates'
+import { put } from '../../core/endpoint'
+import { raise } from '../../core/events'
+import { linesOf } from '../../core/lines'
+import { asId } from '../../core/query'
+import { one, only, record, type RecordFrom } from '../../core/record'
+import { faultsOfNegatives, invalid, Refusal, type FieldErrors } from '../../core/refusal'
+import { differ, during, enteredBy, matches, resource, type ResourceOptions } from '../../core/resource'
+import { sumRows } from '../../core/totals'
+import { baseCurrency } from '../common/exchange-rates'
+import { faultOfCustomer } from '../customers/access'
+import { defaultCountry, plainNumber, readPhone } from '../customers/contacts'
+import { soughtDigits } from '../customers/list'
+import { shortCustomer } from '../customers/record'
+import { shortMember } from '../team/members'
+import { path, reservationCategoryRecord, timedEventRecord } from './catalog'
+import { heldBy, holderBeside, overAt, takeTurnsAt } from './occupancy'
+import { propertyResource, shortProperty } from './properties'
+import { companions, entities, reservationResources, reservations, type EntityRow, type ReservationRow } from './tables'
+import { texts } from './texts'
+
+const at = `${path}/reservations`
+
+const lines = {
+  resources: linesOf(reservationResources, 'reservation_id', {
+    fields: ['name', 'tax_amount', 'quantity'],
+    check: (_context, line) => faultsOfNegatives(line, ['tax_amount', 'quantity']),
+  }),
+  companions: linesOf(companions, 'reservation_id', { fields: ['name', 'gender', 'is_child'] }),
+}
+
+const shortEntity = only(record(entities), ['id', 'name', 'property_id', 'floor_number', 'seats', 'base_price'])
+
+export const reservationRecord = record(reservations, {
+  property: one('property_id', () => shortProperty),
+  entity: one('entity_id', () => shortEntity),
+  category: one('category_id', () => reservationCategoryRecord),
+  timed_event: one('timed_event_id', () => timedEventRecord),
+  customer: one('customer_id', () => shortCustomer),
+  member: one('member_id', () => shortMember),
+  resources: lines.resources.field(),
+  companions: lines.companions.field(),
+})
+export type Reservation = RecordFrom<typeof reservationRecord>
+
+/** A place that can still be given to somebody. */
+const placeOf = async ({ db }: Context, id: number | null | undefined): Promise<EntityRow | undefined> =>
+  id
+    ? (
+        await db
+          .select()
+          .from(entities)
+          .where(and(eq(entities.id, id), isNull(entities.deleted_at)))
+      )[0]
+    : undefined
+
+type Options = ResourceOptions<typeof reservations, typeof lines>
+
+const complete: Options['complete'] = async (context, values, before, { resources }) => {
+  enteredBy('member_id')(context, values, before)
+  if (values.contact_phone) {
+    values.contact_phone = readPhone(values.contact_phone, await defaultCountry(context))
+    values.number = plainNumber(values.contact_phone.value, values.contact_phone.country)
+  }
+  if (differ(values, before, 'entity_id', 'property_id', 'floor')) {
+    const moves = differ(values, before, 'entity_id')
+    const place = await placeOf(context, moves ? values.entity_id : before?.entity_id)
+    if (moves) values.hourly_price = place?.base_price ?? 0
+    // Where somebody sits follows from the place, unless it is said otherwise.
+    if (place && !values.property_id && (moves || 'property_id' in values)) values.property_id = place.property_id
+    if (place && !values.floor && (moves || 'floor' in values)) values.floor = place.floor_number
+  }
+  const reservation = { ...before, ...values } as ReservationRow
+  values.over_at = overAt(context, { ...reservation, status: reservation.status ?? 'pending' }, before)
+  Object.assign(values, costOfReservation({ ...reservation, resources }, await baseCurrency(context)))
+}
+
+const counts = ['adults_count', 'adults_female_count', 'children_count'] as const
+
+const faultOfPlace = async (
+  context: Context,
+  reservation: ReservationRow,
+  before?: ReservationRow,
+): Promise<FieldErrors> => {
+  const { entity_id, property_id, floor } = reservation
+  if (property_id && differ(reservation, before, 'property_id', 'floor')) {
+    const property = await propertyResource.row(context, property_id).catch(() => undefined)
+    if (!property) return { property_id: 'missing_record' }
+    if (floor && (floor < 1 || floor > property.floors)) return { floor: texts.no_such_floor }
+  }
+  if (floor && !property_id) return { floor: texts.no_such_floor }
+  if (!entity_id || !differ(reservation, before, 'entity_id', 'property_id', 'floor')) return {}
+  const place = await placeOf(context, entity_id)
+  if (!place) return { entity_id: 'missing_record' }
+  return place.property_id === property_id && place.floor_number === floor ? {} : { entity_id: texts.elsewhere }
+}
+
+const check: Options['check'] = async (context, values, before): Promise<FieldErrors> => {
+  const reservation = { seats: 1, status: 'pending', entity_id: null, ...before, ...values } as ReservationRow
+  const { starts_at, ends_at, contact_phone, seats } = reservation
+  const errors: FieldErrors = {
+    ...(!reservation.number && { contact_phone: contact_phone.value ? 'wrong' : 'required' }),
+    ...((seats < 1 || seats > mostPersons) && { seats: texts.one_to_hundred }),
+    ...Object.fromEntries(
+      counts
+        .filter(name => (reservation[name] ?? 0) < 0 || (reservation[name] ?? 0) > mostPersons)
+        .map(name => [name, texts.up_to_hundred]),
+    ),
+    ...faultsOfNegatives(reservation, ['order_amount']),
+    ...(ends_at && ends_at < starts_at && { ends_at: 'before_start' as const }),
+    ...(await faultOfCustomer(context, values, before)),
+    ...(await faultOfPlace(context, reservation, before)),
+  }
+  if (Object.keys(errors).length || !differ(values, before, 'entity_id', 'starts_at', 'ends_at', 'status'))
+    return errors
+  const holder = await holderBeside(context, reservation)
+  return holder ? { entity_id: heldBy(context, holder) } : {}
+}
+
+const toggles = { busy: 'busy', reserved: 'pending' } as const
+
+/** Several of the side list's switches together keep what meets any of them. */
+const switchedOn = (_value: unknown, context: Context) => {
+  const { query } = context
+  const statuses = Object.entries(toggles).flatMap(([name, status]) => (isTruthy(query[name]) ? [status] : []))
+  return or(
+    statuses.length ? inArray(reservations.status, statuses) : undefined,
+    isTruthy(query.upcoming) ? gte(reservations.starts_at, now(context)) : undefined,
+  )
+}
+
+const latestFirst = [desc(reservations.starts_at), desc(reservations.id)]
+
+/** What is on and comes next, the soonest first, and then what has passed. */
+const fromNowOn = (context: Context) => {
+  const moment = now(context)
+  return [
+    { where: gt(reservations.over_at, moment), order: [asc(reservations.starts_at), asc(reservations.id)] },
+    { where: lte(reservations.over_at, moment), order: latestFirst },
+  ]
+}
+
+const { seats, adults_count, adults_female_count, total_amount } = reservations
+
+export const reservationResource = resource(at, reservationRecord, {
+  fields: [
+    'name',
+    'contact_phone',
+    'customer_id',
+    'property_id',
+    'floor',
+    'entity_id',
+    'category_id',
+    'status',
+    'seats',
+    'starts_at',
+    'ends_at',
+    'timed_event_id',
+    ...counts,
+    'order_amount',
+    'booked_by',
+    'notes',
+  ],
+  lines,
+  search: ['name'],
+  filters: ['seats', 'property_id', 'floor', 'entity_id', 'customer_id', 'category_id', 'status', 'timed_event_id'],
+  where: {
+    phone_number: phone => matches([reservations.number], soughtDigits(phone)),
+    booked_by: text => matches([reservations.booked_by], text),
+    date_range: (range, context) => during(reservations.created_at, range, context),
+    start_range: (range, context) => during(reservations.starts_at, range, context),
+    starts_at(given, context) {
+      const first = asBorder(given, context, false)
+      return first && gte(reservations.starts_at, first)
+    },
+    ends_at(given, context) {
+      const last = asBorder(given, context, true)
+      return last && lte(reservations.starts_at, last)
+    },
+    busy: switchedOn,
+    reserved: switchedOn,
+    upcoming: switchedOn,
+  },
+  /** Told the company, the database checks it once and not on each row. */
+  scope: ({ tenant }) => eq(reservations.tenant_id, tenant.id),
+  order: latestFirst,
+  parts: context => (isTruthy(context.query.sortTimeDesc) ? undefined : fromNowOn(context)),
+  extra: async (context, where) => ({
+    totals: await sumRows(context, reservations, where, { seats, adults_count, adults_female_count, total_amount }),
+  }),
+  rights: {
+    view: 'pbs_reservations_view',
+    create: 'pbs_reservations_create',
+    update: 'pbs_reservations_update',
+    delete: 'pbs_reservations_delete',
+    export: 'pbs_export_reservations',
+  },
+  rangedExport: 'GET',
+  sheet: [
+    { key: 'name' },
+    { key: 'seats' },
+    { key: 'entity' },
+    { key: 'phone_number', value: ({ contact_phone }) => contact_phone.value },
+    { key: 'booked_by' },
+    { key: 'category' },
+    { key: 'notes' },
+    {
+      key: 'resources',
+      value: ({ resources }) =>
+        resources.map(({ name, quantity }: { name: string; quantity: number }) => `${name} x${quantity}`),
+    },
+    { key: 'adults_female_count' },
+    { key: 'adults_count' },
+  ],
+  complete,
+  check,
+})
+
+/** It may have been deleted meanwhile. */
+const heldRow = async ({ db }: Context, id: number) =>
+  (await db.select().from(reservations).where(eq(reservations.id, id)).for('update'))[0] as ReservationRow | undefined
+
+/** Takes the place from a reservation, which keeps all else: also the price at which it was made. */
+const takePlaceFrom = async (context: Context, before: ReservationRow) => {
+  const [after] = await context.db
+    .update(reservations)
+    .set({ entity_id: null })
+    .where(eq(reservations.id, before.id))
+    .returning()
+  const [told] = await reservationRecord.complete(context, [after])
+  await raise(context, { name: 'updated', table: reservations, record: told, before, after })
+}
+
+/**
+ * Seats a reservation at another place. One that the plan still showed there gives way to it, as `replaces`; one that a
+ * colleague has put there meanwhile does not.
+ */
+const move = async (context: Context) => {
+  const { params, body } = context
+  const place = await placeOf(context, asId(body.entity_id))
+  if (!place) throw invalid({ entity_id: body.entity_id ? 'missing_record' : 'required' })
+  await takeTurnsAt(context, place.id)
+  const moved = await reservationResource.row(context, params.id, 'update')
+  const wanted = { ...moved, entity_id: place.id }
+  const replaced = asId(body.replaces)
+  const shown = replaced && replaced !== moved.id ? await heldRow(context, replaced) : undefined
+  const holder = await holderBeside(context, wanted, shown ? [shown.id] : [])
+  if (holder) {
+    const text = heldBy(context, holder)
+    throw new Refusal(409, text, { entity_id: text })
+  }
+  if (shown?.entity_id === place.id && (await holderBeside(context, wanted))) await takePlaceFrom(context, shown)
+  const { property_id, floor_number } = place
+  const given = { entity_id: place.id, property_id, floor: floor_number }
+  return done(context, 'updated', await reservationResource.update(context, moved.id, given))
+}
+
+export const reservationEndpoints = [
+  ...reservationResource,
+  put(`${at}/{id}/entity`, move, { can: 'pbs_reservations_update' }),
+]
