@@ -88,6 +88,7 @@ export const models = {
     [modelClass.invoice]: 'invoices_invoices',
     [modelClass.pmsInvoice]: 'pms_invoices',
     [modelClass.posOrder]: 'pos_orders',
+    [modelClass.ecomOrder]: 'ecom_orders',
     [modelClass.wsmTransaction]: 'wsm_transactions',
   } as Record<string, string | undefined>,
 }
@@ -202,6 +203,9 @@ export const models_translations: Record<string, string | undefined> = {
   customer_statuses: 'shared.customer_statuses',
   delay_slices: 'hr.delay_slices',
   departments: 'hr.department',
+  ecom_brands: 'shared.brand',
+  ecom_coupons: 'ecom.coupon',
+  ecom_slides: 'ecom.slide',
   employee_custodies: 'hr.employee_custodies',
   employee_goals: 'hr.employee_goals',
   employee_kras: 'hr.employees_kras',

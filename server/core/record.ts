@@ -1,3 +1,4 @@
+import type { PermissionKey } from '@contract/apps'
 import { and, count, eq, getTableColumns, sql, type InferSelectModel, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { among, markOf, tables, type ColumnName } from './columns'
@@ -147,6 +148,12 @@ export const outside =
     const inside = new Set(idsOf(found))
     return rows.map(({ id }) => !inside.has(id))
   }
+
+/** Whoever lacks the right to change these records is shown them only. */
+export const shownOnlyWithout =
+  (key: PermissionKey): Field<boolean> =>
+  ({ can }, rows) =>
+    rows.map(() => !can(key))
 
 /** The record that a column names, or null. */
 export const one =

@@ -63,6 +63,28 @@ export const none =
   context =>
     rowsOf(context, query)
 
+/** What a document has left behind elsewhere, in SQL. Its id is a column of the outer query. */
+export const tracesOf = (type: string, id: SQL) => {
+  const named = (table: string, by: string) =>
+    sql`exists (select from ${sql.identifier(table)} trace
+      where trace.${sql.identifier(`${by}_type`)} = ${type} and trace.${sql.identifier(`${by}_id`)} = ${id}`
+  return {
+    journal: sql`${named('journals', 'source')})`,
+    payment: sql`${named('scheduled_payments', 'payable')})`,
+    note: sql`${named('stock_transactions', 'reference')} and trace.state <> 'canceled')`,
+  }
+}
+
+/** An invariant: notes in this state have moved just the goods of these documents, rows of `document_id`, `item_id` and `quantity`. */
+export const movedExactly = (type: string, goods: SQL, state = 'completed') =>
+  none(sql`
+    select * from (select document_id, item_id, sum(quantity) as quantity from (${goods}) goods group by 1, 2) wanted
+    full join (
+      select reference_id as document_id, item_id, sum(line.quantity) as quantity from stock_transaction_items line
+      join stock_transactions note on note.id = transaction_id
+      where reference_type = ${type} and state = ${state} group by 1, 2
+    ) moved using (document_id, item_id, quantity) where wanted is null or moved is null`)
+
 /** The balance of a standard account in SQL, debit above zero, without what was booked by hand. */
 export const automaticBalance = (role: string, source = sql`true`) => sql`(
   select coalesce(sum(currency_debit - currency_credit), 0) from journal_lines

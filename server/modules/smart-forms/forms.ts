@@ -1,9 +1,11 @@
-import { and, desc, eq, like, or, sql } from 'drizzle-orm'
+import { slugOf } from '@contract/slugs'
+import { and, desc, eq, or, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
-import { takeTurns, type Context } from '../../core/context'
+import type { Context } from '../../core/context'
 import { counted, one, record, withheld, type Field, type RecordFrom } from '../../core/record'
 import { during, resource } from '../../core/resource'
 import { anywhere } from '../../core/search'
+import { freeSlug } from '../../core/slugs'
 import { tenantAddress } from '../../settings'
 import { deleteUploads } from '../files/uploads'
 import { shortMember } from '../team/members'
@@ -48,24 +50,6 @@ export const readableForm = async (context: Context, form: FormRow) => {
   return { ...found, properties: readableProperties(form) }
 }
 
-/** "contact-us", or "contact-us-2" where another form has that already. */
-const slugFor = async (context: Context, title: string) => {
-  const words = title.normalize('NFKD').toLowerCase()
-  const slug =
-    words
-      .replace(/[^a-z0-9]+/g, '-')
-      .replace(/^-+|-+$/g, '')
-      .slice(0, 60) || 'form'
-  await takeTurns(context, 'slugs of forms')
-  const alike = await context.db
-    .select({ slug: forms.slug })
-    .from(forms)
-    .where(or(eq(forms.slug, slug), like(forms.slug, `${slug}-%`)))
-  const taken = new Set(alike.map(form => form.slug))
-  const free = (number: number): string => (taken.has(`${slug}-${number}`) ? free(number + 1) : `${slug}-${number}`)
-  return taken.has(slug) ? free(2) : slug
-}
-
 /** Marks the fields that somebody has answered before they were dropped. */
 const markAnswered = async ({ db }: Context, { id }: FormRow, dropped: FormerProperty[]) => {
   const marked: FormerProperty[] = []
@@ -107,7 +91,7 @@ export const formResource = resource(formsPath, formRecord, {
       values.former = await markAnswered(context, before, droppedFrom(before, values.properties))
     if (!before) {
       values.member_id = context.member!.id
-      values.slug = await slugFor(context, values.translations?.en.title ?? '')
+      values.slug = await freeSlug(context, forms, slugOf(values.translations?.en.title ?? '') || 'form')
     }
   },
   check: (_context, values, before) => faultsOfDefinition({ ...before, ...values }, before),

@@ -4,7 +4,6 @@ import type { Purpose } from '../../core/access'
 import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
 import type { Endpoint } from '../../core/endpoint'
-import type { Field } from '../../core/record'
 import { recordsToApprove } from '../approvals/record'
 import { withinFilters } from '../team/access'
 import { withOneApp } from '../team/staff'
@@ -13,12 +12,6 @@ import { assignees, groupMembers, groups, projectMembers, projects, tasks } from
 export const app = 'task-management'
 
 export const worksHere = () => withOneApp([app])
-
-/** Whoever lacks the right to change these records is shown them only. */
-export const shownOnlyWithout =
-  (key: PermissionKey): Field<boolean> =>
-  ({ can }, rows) =>
-    rows.map(() => !can(key))
 
 const ifAllowed = ({ can }: Context, purpose: Purpose, key: PermissionKey) =>
   purpose === 'update' && !can(key) ? sql`false` : undefined

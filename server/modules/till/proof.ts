@@ -2,7 +2,7 @@ import { modelClass } from '@contract/models'
 import { isLiveOrder, posOrderStatuses } from '@contract/till'
 import { sumOf } from '@contract/values'
 import { sql } from 'drizzle-orm'
-import { automaticBalance, defineProof, none, repostsAlike } from '../../testing/proof'
+import { automaticBalance, defineProof, movedExactly, none, repostsAlike, tracesOf } from '../../testing/proof'
 import { paidOn } from '../payments'
 import { postOrder } from './follow'
 import type { PosOrder } from './record'
@@ -13,12 +13,7 @@ const ofOrders = sql`journals.source_type = ${modelClass.posOrder}`
 const sumOfLive = (column: string) =>
   sql`(select coalesce(sum(${sql.identifier(column)}), 0) from pos_orders where ${isLive})`
 const paid = paidOn(modelClass.posOrder, sql`pos_orders.id`)
-const isOf = (table: string, type: string, id: string) =>
-  sql`${sql.identifier(table)}.${sql.identifier(type)} = ${modelClass.posOrder} and ${sql.identifier(table)}.${sql.identifier(id)} = pos_orders.id`
-const hasJournal = sql`exists (select from journals where ${isOf('journals', 'source_type', 'source_id')})`
-const hasPayment = sql`exists (select from scheduled_payments where ${isOf('scheduled_payments', 'payable_type', 'payable_id')})`
-const hasNote = sql`exists (select from stock_transactions
-  where ${isOf('stock_transactions', 'reference_type', 'reference_id')} and state <> 'canceled')`
+const traces = tracesOf(modelClass.posOrder, sql`pos_orders.id`)
 
 export default defineProof<'tillOrders'>({
   invariants: {
@@ -32,19 +27,15 @@ export default defineProof<'tillOrders'>({
         where (source_type, source_id) in (
           select ${modelClass.posOrder}::text, pos_orders.id
           union all select ${modelClass.gfRevenue}::text, revenue_id from scheduled_payments
-            where ${isOf('scheduled_payments', 'payable_type', 'payable_id')}))`),
+            where payable_type = ${modelClass.posOrder} and payable_id = pos_orders.id))`),
     'an order that is called off has no journal, payment or note': none(sql`
-      select id from pos_orders where not ${isLive} and (${hasJournal} or ${hasPayment} or ${hasNote})`),
-    'an order that moves goods has moved exactly its own': none(sql`
-      select * from (
-        select order_id, item_id, sum(line.quantity) as quantity from pos_order_items line
+      select id from pos_orders where not ${isLive} and (${traces.journal} or ${traces.payment} or ${traces.note})`),
+    'an order that moves goods has moved exactly its own': movedExactly(
+      modelClass.posOrder,
+      sql`select order_id as document_id, item_id, line.quantity from pos_order_items line
         join pos_orders on pos_orders.id = order_id join items on items.id = item_id
-        where ${isLive} and warehouse_id is not null and line.quantity > 0 and not is_service group by 1, 2
-      ) sold full join (
-        select reference_id as order_id, item_id, sum(line.quantity) as quantity from stock_transaction_items line
-        join stock_transactions note on note.id = transaction_id
-        where reference_type = ${modelClass.posOrder} and state = 'completed' group by 1, 2
-      ) moved using (order_id, item_id, quantity) where sold is null or moved is null`),
+        where ${isLive} and warehouse_id is not null and line.quantity > 0 and not is_service`,
+    ),
     'posting all orders of the till again changes nothing': repostsAlike(async context => {
       for (const order of await context.db.select().from(posOrders)) await postOrder(context, order)
     }),

@@ -1,0 +1,71 @@
+import { modelClass } from '@contract/models'
+import { exactSum } from '@contract/values'
+import { and, sql } from 'drizzle-orm'
+import { figures, type ReportScope } from '../../core/report'
+import {
+  defineSoldLines,
+  defineTaxedLines,
+  defineTradeFigures,
+  type Sold,
+  type Taxed,
+} from '../accounting/reports/trade'
+import { customers } from '../customers/tables'
+import { paidOn } from '../payments'
+import { byChosenMembers } from '../team/access'
+import { base } from './catalog'
+import { ecomOrderItems, ecomOrders } from './tables'
+
+/** Orders have no member: those of a member are his customers'. */
+const ofChosenMembers = ({ context }: ReportScope) => {
+  const chosen = byChosenMembers(context, customers.member_id)
+  return chosen ? sql`customer_id in (select id from ${customers} where ${chosen})` : sql`true`
+}
+
+/** Counts what was ordered, whether it has been paid yet or not. */
+export const overview = figures(
+  `${base}/reports/overview`,
+  async scope => {
+    const { total_items, ...orderStatistics } = await scope.row(sql<{
+      total_orders: number
+      total_sales: number
+      total_items: number
+    }>`
+      select count(*) as total_orders, coalesce(sum(total), 0) as total_sales, coalesce(sum(quantity), 0) as total_items
+      from ${ecomOrders} where ${and(
+        scope.company(ecomOrders),
+        sql`status <> 'canceled'`,
+        scope.during(ecomOrders.created_at),
+        scope.filtered(ecomOrders),
+        ofChosenMembers(scope),
+      )}`)
+    return { orderStatistics, orderItemStatistics: { total_items } }
+  },
+  { can: 'ecom_view_reports' },
+)
+
+// What the accountants learn from the orders, and whoever asks what was sold. They are sold once they are completed.
+
+const isSold = sql`ecom_orders.status = 'completed'`
+
+defineTaxedLines(
+  'sales',
+  scope => sql<Taxed>`
+    select 0 as tax_value, total as total_price, 0 as total_tax
+    from ${ecomOrders} where ${isSold} and ${scope.branch(ecomOrders.branch_id)} and ${scope.during(ecomOrders.completed_at)}`,
+)
+
+defineSoldLines(
+  scope => sql<Sold>`
+    select line.item_id, completed_at as sold_at, line.qty as quantity, line.net_amount as net
+    from ${ecomOrders} join ${ecomOrderItems} line on line.order_id = ecom_orders.id and line.item_id is not null
+    where ${isSold} and ${scope.during(ecomOrders.completed_at)}`,
+)
+
+defineTradeFigures(async scope => {
+  const { sales, paid } = await scope.row(sql<{ sales: number; paid: number }>`
+    select coalesce(sum(total), 0) as sales, coalesce(sum(${paidOn(modelClass.ecomOrder, sql`ecom_orders.id`)}), 0) as paid
+    from ${ecomOrders} where ${isSold}`)
+  const due = exactSum([sales, -paid])
+  // Whoever gets his goods has paid them.
+  return { sales, salesPaymentAmount: paid, salesDue: due, salesOverDue: due }
+})
