@@ -96,6 +96,8 @@ export interface Sort {
 /** How a row stands out. */
 export interface RowLook {
   tone?: Tone | 'heading' | 'strong' | 'subtotal' | 'total' | 'gap'
+  /** Its record counts no more, as one that was deleted. */
+  disabled?: boolean
   /** How many columns its first cell covers. */
   span?: number
   /** How many steps its first cell is set in. */

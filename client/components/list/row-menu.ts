@@ -10,6 +10,8 @@ export interface RowAction<Row = AnyRecord> {
   /** Name in the line icon set, as "la-pen", or what gives a component. */
   icon?: string | (() => Component)
   danger?: boolean
+  /** Where nothing else is offered, it stands in the row as a button. */
+  alone?: boolean
   /** Which rows offer it; all by default. */
   shown?: (row: Row) => unknown
   /** For which rows it is offered, but cannot be chosen yet. */
@@ -31,6 +33,12 @@ export type AnyRowAction = RowAction<any>
 
 export const offeredTo = <Row>(row: Row, actions: RowAction<Row>[]) =>
   actions.filter(({ shown }) => !shown || shown(row))
+
+/** What a row offers as a button, in place of a menu with one entry. */
+export const lonelyAction = <Row>(row: Row, actions: RowAction<Row>[]) => {
+  const offered = offeredTo(row, actions)
+  return offered.length === 1 && offered[0].alone ? offered[0] : undefined
+}
 
 const iconOf = (icon: RowAction['icon']) =>
   icon ? () => (typeof icon === 'string' ? h('i', { class: ['las', icon] }) : h(icon())) : undefined

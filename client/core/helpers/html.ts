@@ -24,3 +24,7 @@ export const useSafeHtml = (html: MaybeRefOrGetter<string | null | undefined>) =
   )
   return safe
 }
+
+/** The text alone, for a line or a card. What is parsed here neither runs nor loads. */
+export const textOfHtml = (html: string | null | undefined) =>
+  new DOMParser().parseFromString(html ?? '', 'text/html').body.textContent.trim()

@@ -1,0 +1,26 @@
+import { computed, onMounted, provide, watch } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import { storedKey } from './stored'
+
+/**
+ * For a form that fills a page: opens the record that the route names, or a new one, which goes on under its own address
+ * once it is saved. `edit` is the route with the record's id as its `parameter`.
+ */
+export const useFormPage = (edit: string, parameter: string, open: (id?: number) => unknown) => {
+  const route = useRoute()
+  const router = useRouter()
+  const app = edit.replace(/edit$/, '')
+  const id = computed(() => Number(route.params[parameter]) || undefined)
+
+  let stored: number | undefined
+  provide(storedKey, saved => {
+    stored = Number(saved)
+    router.replace({ name: edit, params: { [parameter]: saved } })
+  })
+  onMounted(() => open(id.value))
+  watch(id, wanted => {
+    if (route.name?.toString().startsWith(app) && wanted !== stored) open(wanted)
+    stored = undefined
+  })
+  return id
+}

@@ -1,0 +1,43 @@
+import { slugOf } from '@contract/slugs'
+import type { CrudFormField } from '@/components/form/fields'
+import type { AnyColumns } from '@/components/list/columns'
+import { t } from '@/core/i18n'
+
+/** What brands, categories and slides have in common. */
+export const catalogColumns: AnyColumns = [
+  { key: 'id', title: 'shared.id' },
+  { key: 'name', title: 'shared.name', strong: true },
+  { key: 'published', title: 'shared.published', kind: 'flag' },
+]
+
+export const publishedField: CrudFormField = {
+  key: 'published',
+  label: 'shared.published',
+  type: 'switch',
+  placeholder: 'shared.mark_as_published_to_view_by_public',
+  defaultValue: false,
+  grid: 12,
+}
+
+export const slugExample = (name: unknown) => {
+  const slug = slugOf(String(name ?? ''))
+  return slug ? `${t('shared.example')}: ${slug}` : t('ecom.enter_product_url_slug')
+}
+
+/** Shows what the server makes of an empty one. */
+export const slugField = (name: unknown, more?: Partial<CrudFormField>): CrudFormField => ({
+  key: 'slug',
+  label: `${t('shared.slug')} (${t('shared.auto_filled')})`,
+  dir: 'ltr',
+  placeholder: slugExample(name),
+  grid: 12,
+  ...more,
+})
+
+export const savingLabels: [string, string] = ['shared.create', 'shared.edit']
+
+/** Pictures are stored by the time they show; a record is saved with their ids. */
+export const idsOfFiles = <Values extends { files: { id: number }[] }>({ files, ...values }: Values) => ({
+  ...values,
+  files_ids: files.map(({ id }) => id),
+})
