@@ -1,5 +1,6 @@
 import { defineApp } from '@/core/router/app-module'
 import { reportPages } from '@/core/router/report-pages'
+import { extendCustomerPanel } from '@/modules/customers/panel'
 
 const reports = reportPages(
   'tm',
@@ -98,5 +99,17 @@ export const tasks = defineApp({
       ],
     },
     reports.menu,
+  ],
+})
+
+extendCustomerPanel({
+  rowActions: [
+    {
+      label: 'tm.tasks',
+      icon: 'la-tasks',
+      order: 42,
+      shown: ({ $worksIn }) => $worksIn('task-management'),
+      dialog: () => import('./components/CustomerTasks.vue'),
+    },
   ],
 })

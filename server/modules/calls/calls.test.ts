@@ -58,6 +58,10 @@ test("a leader sees his team's calls and nobody else's; a call is also its assig
   expect((await karim.get(herCustomer)).status).toBe(404)
   const handed = await call(sara, hers, { assigned_member_id: karim.id, delivery_at: inDays(2) })
   expect(await idsAt(mona, at)).toEqual([handed.id, own.id])
+  const told = async (caller: Caller) => (await caller.get('modules/common/resources/notifications')).body.data
+  expect(await told(sara)).toEqual([])
+  const [{ action }] = await told(karim)
+  expect(JSON.parse(action)).toMatchObject({ modal: 'CrmCallNotificationForm', context: handed.id })
   expect(await idsAt(mona, `${at}?records_access_type=my_records`)).toEqual([])
   expect(await idsAt(karim, 'modules/crm/scheduled-actions')).toEqual([handed.id])
   expect(await idsAt(sara, 'modules/crm/scheduled-actions')).toEqual([])

@@ -9,6 +9,10 @@ export const texts = defineTexts({
     'You are {meters} m from the customer. A visit is recorded within {most} m.',
     'تبعد عن العميل {meters} م. تُسجَّل الزيارة في حدود {most} م.',
   ],
+  handed_over: [
+    '{member} has assigned you action #{id} with {customer}',
+    'أسند إليك {member} الإجراء رقم #{id} مع {customer}',
+  ],
   order_of_another: ['This sales order belongs to another customer.', 'أمر المبيعات هذا يخص عميلًا آخر.'],
 })
 

@@ -1,7 +1,9 @@
 import { notificationChannelName, privateChannel } from '@contract/realtime'
+import { and, inArray, isNull } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { publish } from '../../core/realtime'
 import { pushTo } from '../auth/devices'
+import { members } from '../team/tables'
 import { notificationRecord } from './notifications'
 import { notifications } from './tables'
 
@@ -18,12 +20,13 @@ export interface NotificationAction {
   context?: unknown
 }
 
+interface Notice {
+  body: string
+  action?: Omit<NotificationAction, 'type'>
+}
+
 /** Tells users, by their user ids, that something has happened: at once where they are logged in. */
-export const notify = async (
-  context: Context,
-  userIds: number[],
-  { body, action }: { body: string; action?: Omit<NotificationAction, 'type'> },
-) => {
+export const notify = async (context: Context, userIds: number[], { body, action }: Notice) => {
   if (!userIds.length) return
   const text = action && JSON.stringify({ type: 'click', ...action })
   const rows = await context.db
@@ -39,4 +42,17 @@ export const notify = async (
       void publish(privateChannel(channel), 'notification', record)
     }
   })
+}
+
+/** The same by member ids. Who has left the company is told nothing. */
+export const notifyMembers = async (context: Context, ids: number[], notice: Notice) => {
+  const told = await context.db
+    .select({ user_id: members.user_id })
+    .from(members)
+    .where(and(inArray(members.id, ids), isNull(members.deleted_at)))
+  await notify(
+    context,
+    told.map(({ user_id }) => user_id),
+    notice,
+  )
 }

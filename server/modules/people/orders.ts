@@ -25,7 +25,7 @@ import {
   removeApproval,
   withdrawApprovals,
 } from '../approvals/record'
-import { notify } from '../common/notify'
+import { notifyMembers } from '../common/notify'
 import { settingValue } from '../settings/values'
 import { members, teamMembers, teams } from '../team/tables'
 import { shortEmployee } from './employees'
@@ -173,17 +173,12 @@ export const orderKind = <Row extends OrderRow>(
     if (before && (changed || differs(row, before))) await withdrawApprovals(context, model, row.id)
   }
 
-  askForApproval(model, async (context, id, whom) => {
-    const told = await context.db.select({ user_id: members.user_id }).from(members).where(inArray(members.id, whom))
-    await notify(
-      context,
-      told.map(({ user_id }) => user_id),
-      {
-        body: say(context.locale, filled(texts.waits_for_approval, { id, kind: { en: name[0], ar: name[1] } })),
-        action: { modal: notice, context: id },
-      },
-    )
-  })
+  askForApproval(model, (context, id, whom) =>
+    notifyMembers(context, whom, {
+      body: say(context.locale, filled(texts.waits_for_approval, { id, kind: { en: name[0], ar: name[1] } })),
+      action: { modal: notice, context: id },
+    }),
+  )
 
   return {
     fields: {

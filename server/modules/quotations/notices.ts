@@ -1,13 +1,12 @@
 import { modelClass } from '@contract/models'
-import { and, eq, inArray, isNull } from 'drizzle-orm'
+import { eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { onRecordEvent } from '../../core/events'
 import { filled, say, type Words } from '../../core/texts'
 import { askForApproval } from '../approvals/record'
 import { approvals } from '../approvals/tables'
-import { notify } from '../common/notify'
+import { notifyMembers } from '../common/notify'
 import { defineThread } from '../team/comments'
-import { members } from '../team/tables'
 import { customerQuotations, quotationParticipants } from './tables'
 import { texts } from './texts'
 
@@ -20,20 +19,11 @@ const concerned = async ({ db }: Context, id: number) => {
   return [quotation.member_id, quotation.author_id, ...joined.map(({ member_id }) => member_id)]
 }
 
-const tell = async (context: Context, id: number, whom: number[], words: Words) => {
-  const told = await context.db
-    .select({ user_id: members.user_id })
-    .from(members)
-    .where(and(inArray(members.id, whom), isNull(members.deleted_at)))
-  await notify(
-    context,
-    told.map(({ user_id }) => user_id),
-    {
-      body: say(context.locale, filled(words, { id })),
-      action: { modal: 'CrmCustomerQuotationNotification', context: id },
-    },
-  )
-}
+const tell = (context: Context, id: number, whom: number[], words: Words) =>
+  notifyMembers(context, whom, {
+    body: say(context.locale, filled(words, { id })),
+    action: { modal: 'CrmCustomerQuotationNotification', context: id },
+  })
 
 defineThread(type, { component: 'CrmCustomerQuotationMemberCommentNotification', concerned })
 

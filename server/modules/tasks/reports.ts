@@ -105,7 +105,7 @@ export const memberTaskPerformance = figures(
         where ${asked} group by 1, 2, 3
         union all
         select null, ${timeFigures} from measured where task_id in (select task_id from ${assignees} where ${asked})
-        group by 2, 3`,
+        group by 2, 3 order by 2, 3`,
       'member_id',
     )
     const ids = Object.keys(byMember).map(Number)

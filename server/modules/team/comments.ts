@@ -1,4 +1,4 @@
-import { and, eq, inArray, isNull } from 'drizzle-orm'
+import { and, eq } from 'drizzle-orm'
 import sanitizeHtml from 'sanitize-html'
 import type { Context } from '../../core/context'
 import type { Endpoint } from '../../core/endpoint'
@@ -7,10 +7,10 @@ import { counted, linked, one, record, tie, type Fields, type RecordFrom, type R
 import { forbidden } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { onVisibleRecords, opensRecords, visibleRecord } from '../../core/visible-record'
-import { notify } from '../common/notify'
+import { notifyMembers } from '../common/notify'
 import { attachedFiles, attachFiles } from '../files/record'
 import { shortMember } from './members'
-import { commentTags, memberComments, members } from './tables'
+import { commentTags, memberComments } from './tables'
 
 const commentFields = {
   member: one('member_id', () => shortMember),
@@ -83,21 +83,13 @@ const tell = async (
   { commentable_type, commentable_id, body }: CommentRow,
   ids: (number | null)[],
 ) => {
-  const { db, member } = context
+  const { member } = context
   const others = ids.filter((id): id is number => !!id && id !== member!.id)
-  const told = await db
-    .select({ user_id: members.user_id })
-    .from(members)
-    .where(and(inArray(members.id, others), isNull(members.deleted_at)))
   const { component, modal } = threads.get(commentable_type) ?? {}
-  await notify(
-    context,
-    told.map(({ user_id }) => user_id),
-    {
-      body: `${member!.name}: ${plainText(body).slice(0, 200)}`,
-      ...((component || modal) && { action: { component, modal, context: commentable_id } }),
-    },
-  )
+  await notifyMembers(context, others, {
+    body: `${member!.name}: ${plainText(body).slice(0, 200)}`,
+    ...((component || modal) && { action: { component, modal, context: commentable_id } }),
+  })
 }
 
 const onlyOwn = ({ member }: Context, comment: { member_id?: number }) => {

@@ -1,0 +1,17 @@
+import { onRecordEvent } from '../../core/events'
+import { filled, say } from '../../core/texts'
+import { notifyMembers } from '../common/notify'
+import { calls } from './tables'
+import { texts } from './texts'
+
+/** Whoever is given a colleague's call learns of it, since its follow-up is now his. */
+onRecordEvent(async (context, { name, table, record, changes }) => {
+  if (table !== calls || !(name === 'created' || 'assigned_member_id' in changes)) return
+  const { id, assigned_member_id: member, customer } = record
+  if (!member || member === context.member?.id) return
+  const given = { id, customer: customer.company_name, member: context.member?.name ?? context.tenant.name }
+  await notifyMembers(context, [member], {
+    body: say(context.locale, filled(texts.handed_over, given)),
+    action: { modal: 'CrmCallNotificationForm', context: id },
+  })
+})
