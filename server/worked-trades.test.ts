@@ -1,0 +1,142 @@
+import { modelClass } from '@contract/models'
+import { expect, test } from 'vitest'
+import { asOwner } from './core/callers'
+import { customers } from './modules/customers/tables'
+import { agreeingSales } from './testing/agreeing-sales'
+import { expectSoundBooks, trialBalance } from './testing/books'
+import { agreeingFigures } from './testing/figures'
+import { agreeingStatements } from './testing/statements'
+import { company } from './testing/suite'
+
+const resources = 'modules/common/resources'
+
+// VAT of 14 %; everything is paid out of one treasury, which opens with 20,000.
+test('workshop, till, travel desk and pay give one trial balance to the cent', async () => {
+  const here = await company()
+  const { owner } = here
+  const send = async (path: string, body: object = {}, method: 'post' | 'put' = 'post') => {
+    const answer = await owner[method](path, body)
+    expect(answer.body, path).toMatchObject({ status: 'success' })
+    return answer.body.data
+  }
+  const [guest] = await asOwner(here, ({ db }) =>
+    db.insert(customers).values({ company_name: 'Guest', country_code: 'EG', referral: 'other' }).returning(),
+  )
+  const opened = new Date(Date.now() - 86_400_000)
+  const treasury = await send(`${resources}/treasuries`, {
+    name: 'Treasury',
+    currency: 'EGP',
+    opening_balance: 20_000,
+    opening_balance_date: opened,
+  })
+  const warehouse = await send('modules/wsm/warehouses', { name: 'Main' })
+  const [wood, stool] = [
+    await send(`${resources}/items`, { name: 'Wood' }),
+    await send(`${resources}/items`, { name: 'Stool', price: 150 }),
+  ]
+  await send('modules/wsm/transactions', {
+    type: 'opening_stock',
+    warehouse_id: warehouse.id,
+    date: opened,
+    items: [{ id: wood.id, quantity: 100, custom_cost: 10 }],
+  })
+
+  // The workshop makes 4 stools, each of 5 pieces of wood and an hour at 12.50: 250.
+  const hour = await send('modules/prod/overheads', { name: 'Hour', unit_cost: 12.5 })
+  await send('modules/prod/boms', {
+    name: 'Stool',
+    good_id: stool.id,
+    items: [{ item_id: wood.id, quantity: 5 }],
+    overheads: [{ overhead_id: hour.id, quantity: 1 }],
+  })
+  const line = await send('modules/prod/lines', { name: 'Joinery', warehouse_id: warehouse.id })
+  const order = await send('modules/prod/orders', {
+    title: 'Stools',
+    line_id: line.id,
+    warehouse_id: warehouse.id,
+    is_draft: false,
+    starts_at: opened,
+    ends_at: new Date(),
+    items: [{ item_id: stool.id, quantity: 4 }],
+  })
+  await send(`modules/prod/orders/${order.id}/run`)
+  const receipt = await send(`modules/prod/orders/${order.id}/receipt`)
+  await send(`modules/prod/receipts/${receipt.id}`, { id: receipt.id }, 'put')
+  expect(await trialBalance(here)).toMatchObject({ inventory: 1050, 'Hour, standard cost': -50 })
+
+  // The till sells 2 of them: 300, with 12 % for the service 378.
+  for (const [key, value] of Object.entries({ services_rate: 12, vat_rate: 14, creates_wsm_transactions: true }))
+    await send('modules/settings', { group: 'pos', key, value })
+  const { branch_id, id: warehouse_id } = warehouse
+  const counter = await send('modules/pos/devices', { name: 'Counter', branch_id, warehouse_id })
+  await send('modules/pos/sessions/start', { device_id: counter.id })
+  const products = [{ item_id: stool.id, price: 150, quantity: 2 }]
+  const ticket = await send('modules/pos/orders', { products, delivery_type: 'in_house', paid_amount: 400 })
+  expect(ticket).toMatchObject({ total: 378, change_amount: 22 })
+
+  // A package for 495 and VAT of 69.30, of which the guest pays 300. The hotel's bill is 380.
+  const pack = await send('modules/hms/reservations', { customer_id: guest.id, is_hotel_reservation: true, price: 300 })
+  const sold = await send(`${resources}/sales-orders`, {
+    customer_id: guest.id,
+    saleable_type: pack.model_name,
+    saleable_id: pack.id,
+    tax_type: 'percentage',
+    payment_type: 'installment',
+    items: [
+      { name: 'Hotel', quantity: 1, currency_price: 300, currency_cost: 250, tax_value: 14 },
+      { name: 'Transport', quantity: 1, currency_price: 195, currency_cost: 130, tax_value: 14 },
+    ],
+  })
+  const invoice = await send('modules/invoices/invoices', {
+    invoiceable_id: guest.id,
+    targetable_type: modelClass.salesOrder,
+    targetable_id: sold.id,
+    is_draft: false,
+    currency: 'EGP',
+    items: sold.items.map(({ id: _, ...values }: any) => values),
+  })
+  await send('modules/general-finances/revenues', {
+    treasury_id: treasury.id,
+    amount: 300,
+    payable_type: invoice.model_name,
+    payable_id: invoice.id,
+  })
+  await send('modules/general-finances/expenses', { treasury_id: treasury.id, amount: 380, notes: 'Hotel' })
+
+  // A month's pay of 9,600, less insurance and taxes, is paid by finance.
+  const { id: employee_id } = await send('modules/human-resources/employees/settings', {
+    name: 'Karim',
+    basic_salary_amount: 9000,
+  })
+  const { final_salary } = await send('modules/human-resources/employee-salaries', {
+    employee_id,
+    month: '2026-03-15',
+    basic_salary_amount: 9000,
+    transportation_allowance_amount: 600,
+    social_insurance_amount: 770,
+    tax_amount: 635.38,
+  })
+  expect(final_salary).toBe(8194.62)
+  await send('modules/general-finances/expenses', { treasury_id: treasury.id, amount: final_salary, notes: 'Pay' })
+
+  expect(await trialBalance(here)).toEqual({
+    Treasury: 12_103.38,
+    Guest: 264.3,
+    inventory: 925,
+    costOfGoods: 125,
+    general: 8574.62,
+    vatOut: -111.3,
+    opening: -21_000,
+    sales: -831,
+    'Hour, standard cost': -50,
+  })
+  await expectSoundBooks(here)
+  expect(await agreeingStatements(here, 'branch_id=all')).toEqual({
+    assets: 13_292.68,
+    liabilities: 111.3,
+    capital: 21_000,
+    profit: -7818.62,
+  })
+  await agreeingFigures(here)
+  await agreeingSales(here)
+})
