@@ -47,6 +47,8 @@ export default defineConfig(({ isSsrBuild }) => ({
     projects: [
       tests('unit', ['contract/**/*.test.ts', 'client/**/*.test.ts'], {
         environment: 'happy-dom',
+        // A storage of Node's own would stand before that of the played browser.
+        execArgv: process.allowedNodeEnvironmentFlags.has('--webstorage') ? ['--no-webstorage'] : [],
         testTimeout: 30_000,
         hookTimeout: 30_000,
       }),
