@@ -1,4 +1,4 @@
-import { eq } from 'drizzle-orm'
+import { eq, isNotNull } from 'drizzle-orm'
 import { asOwner } from '../core/callers'
 import type { Context } from '../core/context'
 import type { Database, Db } from '../core/database'
@@ -11,6 +11,7 @@ import accounting from '../modules/accounting'
 import { users } from '../modules/auth/tables'
 import calls from '../modules/calls'
 import { branches } from '../modules/common/tables'
+import { customers } from '../modules/customers/tables'
 import invoices from '../modules/invoices'
 import projects from '../modules/projects'
 import purchases from '../modules/purchases'
@@ -62,6 +63,11 @@ const calendarAt = (present: Date, random: () => number): Pick<Seeding, 'daysAgo
   }
 }
 
+const portalUserId = async (db: Db) => {
+  const [{ user_id }] = await db.select().from(customers).where(isNotNull(customers.user_id)).orderBy(customers.id)
+  return user_id!
+}
+
 const seedingOf = (context: Context, given: Pick<Seeding, 'branches' | 'password'>): Seeding => {
   const { db } = context
   const random = fixedRandom(2026)
@@ -88,6 +94,7 @@ const seedingOf = (context: Context, given: Pick<Seeding, 'branches' | 'password
       return ids
     },
     as: (name, circumstances) => actor(context, async () => (await idsOf(name)).user_id, circumstances),
+    asCustomer: circumstances => actor(context, () => portalUserId(db), circumstances),
     grant: async (name, rights) => {
       const member = await memberNamed(name)
       const { apps, permissions } = await rightsOf(context, member)

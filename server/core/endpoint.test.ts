@@ -86,6 +86,12 @@ test('whoever has no app and no right reaches only what is meant for everybody o
     'modules/ciu/customers/meetings GET POST',
     'modules/common/resources/customers/fields GET',
     'modules/common/resources/notifications GET PUT',
+    'modules/lms/customers/attendance GET POST PUT',
+    'modules/lms/customers/groups GET',
+    'modules/lms/customers/inquiries DELETE GET POST PUT',
+    'modules/lms/customers/sessions GET',
+    'modules/lms/customers/sessions/articles GET',
+    'modules/lms/customers/surveys GET PUT',
     'modules/settings GET',
   ])
   expect(beyond(newcomer, customer)).toEqual([

@@ -30,6 +30,8 @@ export interface Seeding {
   context: Context
   db: Db
   as(member: SampleMember, circumstances?: Circumstances): Actor
+  /** The customer who has a login, in the portal. */
+  asCustomer(circumstances?: Circumstances): Actor
   /** Gives a member the apps and rights of his job. The representatives share a permission set. */
   grant(member: SampleMember, rights: Partial<Record<AppKey, PermissionKey[]>>): Promise<void>
   memberId(member: SampleMember): Promise<number>

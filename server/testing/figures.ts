@@ -63,10 +63,11 @@ export const agreeingFigures = async (here: Company) => {
   const { purchasesRecords } = (await read('modules/ga/reports/tax-details')).data
   expect(sumOf(purchasesRecords, 'total_tax')).toBe(balance('vatIn'))
   const { currenciesTotals } = await read('modules/general-finances/reports/overview')
+  // One through which no money has gone yet, as while a check is under collection, has no account.
   const wallets = [
     ...(await all('modules/common/resources/treasuries')),
     ...(await all('modules/common/resources/bank-accounts')),
-  ]
+  ].filter(({ account }) => account)
   expect(sumOf(currenciesTotals, 'total_amount')).toBe(exactSum(wallets.map(({ account }) => account.total_amount)))
   for (const { id, currency, account } of wallets.filter(wallet => 'opening_balance_date' in wallet)) {
     const statement = await read(`modules/general-finances/reports/treasury-statement?treasury_id=${id}&per_page=5000`)

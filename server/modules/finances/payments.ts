@@ -12,6 +12,7 @@ import { visibleRecord } from '../../core/visible-record'
 import {
   cancelPayment,
   mostPaidAtOnce,
+  owing,
   paidOutAs,
   paidOutKind,
   pay,
@@ -54,7 +55,9 @@ const show = async (context: Context) => {
   return { data }
 }
 
-/** Several documents at once are each paid in full; the answer is the payment of the last. */
+/**
+ * Several documents at once are each paid in full, unless none of them owes anything; the answer is the payment of the last.
+ */
 const create = async (context: Context) => {
   const { type = 'none', payable_id, multi_payment } = context.body
   const kind = paidOutKind(type)
@@ -65,11 +68,14 @@ const create = async (context: Context) => {
   if (ids.length > mostPaidAtOnce) throw invalid({ payable_id: 'too_many_entries' })
 
   const values = await read(context, context.body)
+  const documents = ids.map(id => ({ type: kind?.type ?? '', id }))
+  if (!kind) await checkAccess(context, modifying, null, null)
+  for (const { type, id } of kind ? documents : []) await checkAccess(context, modifying, type, id)
+
+  const owed = kind && inFull ? await owing(context, documents) : []
   let payment
-  for (const document of kind ? ids.map(id => ({ type: kind.type, id })) : [null]) {
-    await checkAccess(context, modifying, document?.type ?? null, document?.id ?? null)
+  for (const document of kind ? (owed.length ? owed : documents) : [null])
     payment = await pay(context, document, { ...values, amount: inFull && document ? undefined : (values.amount ?? 0) })
-  }
   return done(context, 'created', await paymentRecord.find(context, payment!.id))
 }
 

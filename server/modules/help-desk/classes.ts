@@ -1,4 +1,5 @@
 import { eq } from 'drizzle-orm'
+import { offeredBy } from '../../core/pickers'
 import { record, type RecordFrom } from '../../core/record'
 import { resource } from '../../core/resource'
 import { readsTranslatedName, translatedName } from '../common/translated-name'
@@ -12,24 +13,16 @@ export type TicketClass = RecordFrom<typeof categoryRecord>
 
 const options = { fields: ['is_visible'], search: ['name'], filters: ['is_visible'], ...readsTranslatedName } as const
 
-/** The page of a list shows all of them. A picker asks for no page, and offers the visible ones. */
-const visibleInPickers = <Endpoints extends ReturnType<typeof resource>>([list, ...others]: Endpoints) => [
-  {
-    ...list,
-    answer: (context: Parameters<typeof list.answer>[0]) =>
-      list.answer(context.query.page ? context : { ...context, query: { ...context.query, is_visible: 'true' } }),
-  },
-  ...others,
-]
-
 export default [
-  ...visibleInPickers(
+  ...offeredBy(
+    'is_visible',
     resource('modules/hd/members/categories', categoryRecord, {
       ...options,
       rights: { delete: 'hd_delete_categories' },
     }),
   ),
-  ...visibleInPickers(
+  ...offeredBy(
+    'is_visible',
     resource('modules/hd/members/labels', labelRecord, { ...options, rights: { delete: 'hd_delete_labels' } }),
   ),
   ...resource('modules/hd/users/categories', categoryRecord, {

@@ -1,14 +1,12 @@
 import type { PermissionKey } from '@contract/apps'
-import { eq, sql } from 'drizzle-orm'
+import { sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { asOwner } from '../../core/callers'
+import { customerWithLogin } from '../../testing/portal'
 import { company } from '../../testing/suite'
-import { customers } from '../customers/tables'
-import { members, teamMembers, teams } from '../team/tables'
+import { teamMembers, teams } from '../team/tables'
 import { archiveQuietTickets } from './messages'
 import { ticketMessages, tickets } from './tables'
-
-type Company = Awaited<ReturnType<typeof company>>
 
 const staff = 'modules/hd/members'
 const portal = 'modules/hd/users/tickets'
@@ -16,15 +14,6 @@ const uploads = 'modules/common/fm/entries/public'
 const rights: PermissionKey[] = ['hd_view_tickets', 'hd_create_tickets', 'hd_update_tickets', 'hd_view_reports']
 const named = (name: string) => ({ translations: { en: { name }, ar: { name: `ال${name}` } } })
 const statusesOf = (answers: { status: number }[]) => answers.map(({ status }) => status)
-
-const customerWithLogin = async (here: Company, company_name: string) => {
-  const login = await here.member()
-  await asOwner(here, async ({ db }) => {
-    await db.delete(members).where(eq(members.id, login.id))
-    await db.insert(customers).values({ company_name, country_code: 'EG', referral: 'Google', user_id: login.user_id })
-  })
-  return login
-}
 
 const open = async () => {
   const here = await company()

@@ -1,12 +1,9 @@
 import type { TicketPriority } from '@contract/help-desk'
 import { asc, eq } from 'drizzle-orm'
-import { callers } from '../../core/callers'
-import type { Context } from '../../core/context'
 import type { Seeding } from '../../core/seeding'
-import { users } from '../auth/tables'
 import { customerContacts, customers } from '../customers/tables'
 import { archiveQuietTickets } from './messages'
-import { portalTickets, staffPath } from './tickets'
+import { portalPath, staffPath } from './tickets'
 
 const categories = [
   ['Delivery', 'التوصيل'],
@@ -259,7 +256,7 @@ const letters: [days: number, by: By, category: number, TicketPriority, title: s
 
 const inBoth = ([en, ar]: string[]) => ({ translations: { en: { name: en }, ar: { name: ar } } })
 
-export const sample = async ({ db, as, grant, memberId, daysAgo }: Seeding) => {
+export const sample = async ({ db, as, asCustomer, grant, memberId, daysAgo }: Seeding) => {
   await grant('layla', {
     hd: ['hd_view_tickets', 'hd_create_tickets', 'hd_update_tickets', 'hd_delete_tickets', 'hd_view_reports'],
   })
@@ -273,11 +270,6 @@ export const sample = async ({ db, as, grant, memberId, daysAgo }: Seeding) => {
   }
   const [categoryIds, labelIds] = [await made('categories', categories), await made('labels', labels)]
 
-  const [{ user_id }] = await db
-    .select({ user_id: users.id })
-    .from(customers)
-    .innerJoin(users, eq(users.id, customers.user_id))
-    .orderBy(asc(customers.id))
   const known = await db
     .select({ name: customers.company_name, email: customerContacts.email })
     .from(customers)
@@ -285,14 +277,6 @@ export const sample = async ({ db, as, grant, memberId, daysAgo }: Seeding) => {
     .orderBy(asc(customerContacts.id))
     .limit(12)
   const members = { layla: await memberId('layla'), karim: await memberId('karim'), nobody: null }
-
-  /** The customer, at home in the portal. */
-  const inPortal = <T>(on: Date, work: (context: Context) => Promise<T>) =>
-    as('omar', { on }).run(async given => {
-      const context = { ...given, member: undefined, can: () => false }
-      await callers().actAs(context, user_id)
-      return work(context)
-    })
 
   for (const [index, letter] of letters.entries()) {
     const [days, by, category, priority, title, message, { hours, answer } = {}] = letter
@@ -304,7 +288,7 @@ export const sample = async ({ db, as, grant, memberId, daysAgo }: Seeding) => {
     const assigned = { priority, label_ids, member_id: members[by === 'portal' ? 'layla' : by] }
     const { id } =
       by === 'portal'
-        ? await inPortal(on, context => portalTickets.create(context, text))
+        ? await asCustomer({ on }).post(portalPath, text)
         : await as(staff, { on }).post(staffPath, { ...text, ...assigned, ...known[index % known.length] })
     if (!answer) continue
 

@@ -1,11 +1,10 @@
-import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { asOwner } from '../../core/callers'
 import { outbox } from '../../core/outbox'
+import { customerWithLogin } from '../../testing/portal'
 import { company } from '../../testing/suite'
 import { notifications } from '../common/tables'
 import { customers } from '../customers/tables'
-import { members } from '../team/tables'
 import { bookMeeting } from './booking'
 
 type Company = Awaited<ReturnType<typeof company>>
@@ -15,12 +14,8 @@ const customerOf = async (here: Company, company_name: string, more = {}) => {
   return (await asOwner(here, ({ db }) => db.insert(customers).values(values).returning()))[0]
 }
 
-/** Logged in to the portal. */
-const portalCustomer = async (here: Company, name: string, more = {}) => {
-  const login = await here.member()
-  await asOwner(here, ({ db }) => db.delete(members).where(eq(members.id, login.id)))
-  return { ...login, id: (await customerOf(here, name, { user_id: login.user_id, ...more })).id }
-}
+const portalCustomer = (here: Company, name: string, more = {}) =>
+  customerWithLogin(here, name, { member_id: here.owner.id, ...more })
 
 const staff = 'modules/common/customers/meetings'
 const portal = 'modules/ciu/customers/meetings'

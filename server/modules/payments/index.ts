@@ -13,7 +13,7 @@ export {
   saveInstallment,
   type InstallmentValues,
 } from './installments'
-export { cancelPayment, pay } from './pay'
+export { cancelPayment, owing, pay } from './pay'
 export {
   definePayable,
   isPast,
@@ -31,7 +31,7 @@ export {
 export * from './record'
 export * from './revenues'
 export { installmentsOf } from './settle'
-export { syncPayable } from './sync'
+export { keepAsPaid, syncPayable } from './sync'
 
 for (const table of [revenues, expenses, payments, scheduledPayments]) changingTables.add(table)
 

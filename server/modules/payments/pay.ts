@@ -46,6 +46,18 @@ export const syncPayments = async (context: Context, document: Reference) => {
   for (const [index, payment] of paid.entries()) await postPayment(context, payment, { rate, base: reliefs[index] })
 }
 
+/** Those of some documents on which anything is due. One that takes no money yet stays among them, so that it is refused. */
+export const owing = async (context: Context, documents: Reference[]) => {
+  await holdBooks(context)
+  const found = []
+  for (const document of documents) {
+    const payable = await payables.loadPayable(context, document)
+    if (payable.state !== 'open' || payables.dueAfter(payable, await paymentsOf(context, document)) > 0)
+      found.push(document)
+  }
+  return found
+}
+
 /**
  * Pays out for a document, in its currency and at most what is due; without an amount, all of that. Without a document
  * it is a general expense. With an `id` it changes that payment.

@@ -112,14 +112,20 @@ export const syncPayable = async (context: Context, document: Reference): Promis
   )
 }
 
+/** What was collected in cash stays as it is, and follows the total no more: the document is now paid by a plan. */
+export const keepAsPaid = async (context: Context, document: Reference) => {
+  await holdBooks(context)
+  for (const row of await installmentsOf(context, document))
+    await changeRow(context, scheduledPayments, row, { is_automatic: false })
+}
+
 /**
  * After these installments have lost money, as with a bounced check. What is left of an order's advance moves up, but
  * the cash of a sale must not grow to make up for it.
  */
 export const afterTakingBack = async (context: Context, installments: InstallmentRow[]) => {
   for (const document of installments.filter(isFirm).map(payableOf)) {
-    for (const row of await installmentsOf(context, document))
-      await changeRow(context, scheduledPayments, row, { is_automatic: false })
+    await keepAsPaid(context, document)
     await syncPayable(context, document)
   }
 }

@@ -6,7 +6,7 @@ import { invalid, type FieldErrors } from '../../core/refusal'
 import { equals, matches, resource } from '../../core/resource'
 import { attachFiles, faultOfFileCount } from '../files/record'
 import { withinFilters } from '../team/access'
-import { alsoForPickers, projectsPath } from './access'
+import { forPickers, projectsPath } from './access'
 import { projectRecord } from './record'
 import { nameAreas, projectFaults } from './rules'
 import { realEstateProjects as projects, type ProjectRow } from './tables'
@@ -88,6 +88,6 @@ const importProjects = spreadsheetImport<Column, ReadRow<typeof projects>>(`${pr
 const shownInPickers = ['id', 'model_name', 'code', 'name']
 
 export default [
-  ...projectResource.map(endpoint => (endpoint.method === 'GET' ? alsoForPickers(endpoint, shownInPickers) : endpoint)),
+  ...projectResource.map(endpoint => (endpoint.method === 'GET' ? forPickers(endpoint, shownInPickers) : endpoint)),
   importProjects,
 ]

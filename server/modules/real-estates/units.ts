@@ -12,7 +12,7 @@ import { holdBooks } from '../books'
 import { byOwnValues, ownFieldEndpoints, ownFieldsOf, readOwnValues } from '../common/own-fields'
 import { faultOfCustomer } from '../customers/access'
 import { attachFiles } from '../files/record'
-import { alsoForPickers, keepsContacts, unitsPath, withReadContacts } from './access'
+import { forPickers, keepsContacts, unitsPath, withReadContacts } from './access'
 import { left, sold, standsAs } from './left'
 import { shortUnitNames, unitRecord } from './record'
 import { nameAreas, unitFaults } from './rules'
@@ -109,7 +109,7 @@ const unitResource = resource(unitsPath, unitRecord, {
 const served = unitResource.map((endpoint): Endpoint => {
   if (endpoint.method === 'PUT' && endpoint.path === `${unitsPath}/{id}`) return { ...endpoint, method: 'POST' }
   const isExport = endpoint.path.endsWith('/export')
-  return endpoint.method === 'GET' && !isExport ? alsoForPickers(endpoint, [...shortUnitNames]) : endpoint
+  return endpoint.method === 'GET' && !isExport ? forPickers(endpoint, shortUnitNames) : endpoint
 })
 
 /** The same units under the address of their project, which for a form is the one that it has chosen. */

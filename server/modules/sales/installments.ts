@@ -134,16 +134,38 @@ const list = async (context: Context) => {
   return { data, extra: { payable: { id: document.id, model_name: document.type, total, currency, name } } }
 }
 
+/** Plans or completes an installment as a form sends it; with `before` it changes that one. */
+export const enterInstallment = async (
+  context: Context,
+  document: Reference,
+  sent: Context['body'],
+  before?: InstallmentRow,
+) => {
+  const values = await readValues(context, sent, before)
+  if (before) checkChange(context, before, values)
+  return saveInstallment(context, document, { ...values, id: before?.id })
+}
+
+/** What is paid and past goes only by the owner, from the last one back. */
+export const withdrawInstallment = async (context: Context, document: Reference, row: InstallmentRow) => {
+  if (isLockedInstallment(row, now(context))) {
+    const last = (await installmentsOf(context, document)).at(-1)
+    if (!context.member!.is_owner || context.api_client || last?.id !== row.id)
+      throw new Refusal(403, texts.installment_kept)
+  }
+  await cancelInstallment(context, row.id)
+}
+
 const planFor = async (context: Context, entries: Context['body'][]) => {
   const [document] = await namedDocuments(context, context.body.payable_type, context.body.payable_id)
   const rows = []
-  for (const entry of entries) rows.push(await saveInstallment(context, document, await readValues(context, entry)))
+  for (const entry of entries) rows.push(await enterInstallment(context, document, entry))
   return installmentRecord.complete(context, rows)
 }
 
 const create = async (context: Context) => done(context, 'created', (await planFor(context, [context.body]))[0])
 
-const longestPlan = 600
+export const longestPlan = 600
 
 const createMany = async (context: Context) => {
   const entries = asList(context.body.payments).map(asObject)
@@ -163,20 +185,13 @@ const spread = async (context: Context) => {
 
 const update = async (context: Context) => {
   const { row, document } = await stored(context)
-  const values = await readValues(context, context.body, row)
-  checkChange(context, row, values)
-  const { id } = await saveInstallment(context, document, { ...values, id: row.id })
+  const { id } = await enterInstallment(context, document, context.body, row)
   return done(context, 'updated', await installmentRecord.find(context, id))
 }
 
 const remove = async (context: Context) => {
   const { row, document } = await stored(context)
-  if (isLockedInstallment(row, now(context))) {
-    const last = (await installmentsOf(context, document)).at(-1)
-    if (!context.member!.is_owner || context.api_client || last?.id !== row.id)
-      throw new Refusal(403, texts.installment_kept)
-  }
-  await cancelInstallment(context, row.id)
+  await withdrawInstallment(context, document, row)
   return done(context, 'deleted')
 }
 

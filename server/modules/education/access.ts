@@ -1,0 +1,59 @@
+import type { PermissionKey } from '@contract/apps'
+import { and, eq, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import type { Purpose } from '../../core/access'
+import type { Context } from '../../core/context'
+import { ofEveryBranch, type Endpoint } from '../../core/endpoint'
+import { groups, groupStudents, lecturers, sessions } from './tables'
+
+export const staffPath = 'modules/lms/members'
+export const portalPath = 'modules/lms/customers'
+
+/** The books know branches. People find what belongs to all of them, as they find all students. */
+export const ofAllBranches = (endpoints: Endpoint[]) =>
+  endpoints.map(endpoint => (endpoint.method === 'GET' ? ofEveryBranch(endpoint) : endpoint))
+
+/** What somebody teaches, by the member who is its lecturer. */
+export const taughtBy = (lecturer: SQLWrapper, member: number) =>
+  sql`${lecturer} in (select id from ${lecturers} where member_id = ${member})`
+
+/** With the right to all records they can all be changed; with that to one's own, these alone. */
+export const ownUnless =
+  (key: PermissionKey, own: (member: number) => SQL) =>
+  ({ can, member }: Context, purpose: Purpose = 'update') =>
+    purpose === 'view' || can(key) ? undefined : own(member?.id ?? 0)
+
+/** The students who are to come to a session: all of its group, or in a private one the one for whom it is. */
+const isFor = (customer: SQLWrapper) => sql`(visibility = 'public' or ${sessions.student_id} = ${customer})`
+
+/** A student sees what he learns. A member may open the portal's pages, and finds them empty. */
+const ofStudent =
+  (own: (customer: number) => SQL | undefined) =>
+  ({ customer }: Context) =>
+    customer ? own(customer.id) : sql`false`
+
+const groupsOf = (customer: number) => sql`select group_id from ${groupStudents} where customer_id = ${customer}`
+
+export const ownGroups = ofStudent(customer => sql`${groups.id} in (${groupsOf(customer)})`)
+
+export const ownSessions = ofStudent(
+  customer => sql`${sessions.group_id} in (
+    select id from ${groups} where id in (${groupsOf(customer)}) and ${isFor(sql`${customer}::int`)})`,
+)
+
+/** The logins of those who are to come to these sessions, each with the first of them. */
+export const studentsToTell = async ({ db }: Context, ids: number[]) => {
+  const { rows } = (await db.execute(sql`
+    select distinct on (user_id) user_id, ${sessions.id} as session_id
+    from ${sessions} join ${groups} on ${groups.id} = ${sessions.group_id}
+    join ${groupStudents} on ${groupStudents.group_id} = ${groups.id}
+    join customers on customers.id = customer_id and user_id is not null
+    where ${sessions.id} = any(${sql.param(ids)}) and ${isFor(sql`customer_id`)}
+    order by user_id, ${sessions.starts_at}`)) as unknown as { rows: { user_id: number; session_id: number }[] }
+  return rows
+}
+
+export const isStudentOf = async ({ db }: Context, customer_id: number, group_id: number) =>
+  (await db.$count(
+    groupStudents,
+    and(eq(groupStudents.customer_id, customer_id), eq(groupStudents.group_id, group_id)),
+  )) > 0

@@ -1,0 +1,86 @@
+import { lecturerFee } from '@contract/education'
+import { modelClass } from '@contract/models'
+import { and, eq, gt, sql } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { now } from '../../core/dates'
+import { holdBooks } from '../books'
+import { baseCurrency } from '../common/exchange-rates'
+import { definePayable, paidOutOn } from '../payments'
+import { shortSession } from './record'
+import { lecturers, sessions, type LecturerRow, type SessionRow } from './tables'
+import { texts } from './texts'
+
+export const sessionReference = (id: number) => ({ type: modelClass.lmsSession, id })
+
+/** Whoever keeps only his own sessions, which are also those that he teaches, must not pay himself. */
+const paying = { app: 'lms', can: 'lms_modify_sessions_all' } as const
+
+// A session is what the company owes its lecturer. Without one it owes nothing.
+definePayable(
+  modelClass.lmsSession,
+  async (context, id) => {
+    const [session] = await context.db.select().from(sessions).where(eq(sessions.id, id))
+    return (
+      session && {
+        state: 'open',
+        total: session.fee,
+        currency: await baseCurrency(context),
+        rate: 1,
+        account: 'general',
+        branch_id: session.branch_id,
+        date: session.starts_at,
+        name: session.name,
+      }
+    )
+  },
+  {
+    key: 'lms_sessions',
+    category: texts.session_payments,
+    access: paying,
+    viewing: paying,
+    record: () => shortSession as never,
+  },
+)
+
+const paid = paidOutOn(modelClass.lmsSession, sql`lms_sessions.id`)
+
+/** Nobody pays it until this transaction has ended. */
+export const isPaidFor = async (context: Context, id: number) => {
+  await holdBooks(context)
+  return (await context.db.$count(sessions, and(eq(sessions.id, id), sql`${paid} > 0`))) > 0
+}
+
+type Timed = Pick<SessionRow, 'starts_at' | 'ends_at'>
+type Cost = Pick<SessionRow, 'cost_type' | 'cost_amount'>
+
+/** What a session says of its lecturer's fee, at this cost. */
+export const feeAt = async (context: Context, { cost_type, cost_amount }: Cost, times: Timed) => ({
+  cost_type,
+  cost_amount,
+  fee:
+    cost_type && cost_amount !== null ? lecturerFee({ cost_type, cost_amount }, times, await baseCurrency(context)) : 0,
+})
+
+export const costOf = async ({ db }: Context, lecturer: number | null | undefined): Promise<Cost> =>
+  (lecturer ? await db.select().from(lecturers).where(eq(lecturers.id, lecturer)) : []).at(0) ?? {
+    cost_type: null,
+    cost_amount: null,
+  }
+
+/** A new cost holds for the sessions that have not begun, unless something is paid for them. */
+export const renewFees = async (context: Context, lecturer: LecturerRow) => {
+  await holdBooks(context)
+  const coming = and(eq(sessions.lecturer_id, lecturer.id), gt(sessions.starts_at, now(context)), sql`${paid} = 0`)
+  const length = sql`${sessions.ends_at} - ${sessions.starts_at}`
+  const { rows } = (await context.db.execute(sql`
+    select distinct extract(epoch from ${length})::int as seconds from ${sessions} where ${coming}`)) as unknown as {
+    rows: { seconds: number }[]
+  }
+  for (const { seconds } of rows) {
+    const times = { starts_at: new Date(0), ends_at: new Date(seconds * 1000) }
+    await context.db
+      .update(sessions)
+      .set(await feeAt(context, lecturer, times))
+      .where(and(coming, sql`extract(epoch from ${length})::int = ${seconds}`))
+  }
+}

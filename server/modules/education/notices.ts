@@ -1,0 +1,42 @@
+import { onClock } from '@contract/time-zones'
+import type { Context } from '../../core/context'
+import { now } from '../../core/dates'
+import { companyTimeZone } from '../../core/routines'
+import { filled, say } from '../../core/texts'
+import { notify } from '../common/notify'
+import { studentsToTell } from './access'
+import type { SessionRow } from './tables'
+import { texts } from './texts'
+
+const clockText = (minutes: number) =>
+  [Math.floor(minutes / 60), minutes % 60].map(part => String(part).padStart(2, '0')).join(':')
+
+/** Tells students of coming sessions that are new to them, or have moved; of several each only of his first. */
+export const tellOfSessions = async (context: Context, saved: SessionRow[], before?: SessionRow) => {
+  const [session] = saved
+  const hasMoved =
+    before &&
+    (before.starts_at.getTime() !== session.starts_at.getTime() ||
+      before.ends_at.getTime() !== session.ends_at.getTime())
+  const isNew = !before || before.student_id !== session.student_id || before.group_id !== session.group_id
+  const coming = saved.filter(({ starts_at }) => starts_at > now(context))
+  if (!coming.length || !(isNew || hasMoved)) return
+
+  const timeZone = await companyTimeZone()(context)
+  const told = new Map<number, number[]>()
+  for (const { user_id, session_id } of await studentsToTell(
+    context,
+    coming.map(({ id }) => id),
+  ))
+    told.set(session_id, [...(told.get(session_id) ?? []), user_id])
+  for (const { id, name, starts_at } of coming) {
+    const { day, minutes } = onClock(starts_at, timeZone)
+    const words = filled(isNew ? texts.session_planned : texts.session_moved, {
+      session: `${name}, ${day} ${clockText(minutes)}`,
+    })
+    await notify(context, told.get(id) ?? [], {
+      body: say(context.locale, words),
+      action: { modal: 'LmsSessionNotification', context: id },
+    })
+  }
+}

@@ -1,0 +1,88 @@
+import { modelClass } from '@contract/models'
+import { exactSum, sumOf } from '@contract/values'
+import { sql } from 'drizzle-orm'
+import { defineProof, none, repostsAlike, today } from '../../testing/proof'
+import { paidOutOn } from '../payments'
+import { paidByStudent, postStudentPayment, type StudentPayment } from './student-payments'
+import { studentPayments } from './tables'
+
+const partsOf = ({ scheduled_payments }: StudentPayment, status: string) =>
+  scheduled_payments.filter(part => part.status === status)
+
+export default defineProof<'studentPayments'>({
+  invariants: {
+    'what a student payment has booked is its amount': none(sql`
+      select id from lms_student_payments where amount <> (
+        select coalesce(sum(currency_credit), 0) from journal_lines join journals on journals.id = journal_id
+        where source_type = ${modelClass.lmsStudentPayment} and source_id = lms_student_payments.id
+          and kind = 'lms_student_payment')`),
+    'no session is paid more than its fee': none(sql`
+      select id from lms_sessions where ${paidOutOn(modelClass.lmsSession, sql`lms_sessions.id`)} > fee`),
+    'posting all student payments again changes nothing': repostsAlike(async context => {
+      for (const payment of await context.db.select().from(studentPayments)) await postStudentPayment(context, payment)
+    }),
+  },
+  owed: sql`select customer_id, currency, amount - ${paidByStudent} as amount from lms_student_payments`,
+
+  paths: { studentPayments: 'modules/lms/members/student-payments' },
+  async trade({ owner, customers, items, pick, chance, some, figure, date, method, send, on }) {
+    const groups: number[] = []
+    for (const name of ['Morning', 'Evening', 'Weekend']) {
+      const { body } = await owner.post('modules/lms/members/groups', {
+        name,
+        course_item_id: pick(items).id,
+        starts_at: date(),
+        ends_at: date(),
+      })
+      groups.push(body.data.id)
+      await owner.post(`modules/lms/members/groups/${body.data.id}/students`, {
+        customer_id: customers.map(({ id }) => id),
+      })
+    }
+    const terms = () => ({
+      type: pick(['cash', 'installment']),
+      amount: figure(900, 3),
+      status: pick(['pending', 'completed']),
+    })
+    const plan = () =>
+      some(() => ({ ...method(), amount: figure(300, 3), pay_at: date(), status: pick(['pending', 'completed']) }))
+    return [
+      () =>
+        send('post', 'studentPayments', [], {
+          ...terms(),
+          customer_id: pick(customers).id,
+          group_id: pick(groups),
+          scheduled_payments: plan(),
+        }),
+      on('studentPayments', ({ id, scheduled_payments }) =>
+        send('put', 'studentPayments', [id], {
+          ...(chance(0.5) && terms()),
+          scheduled_payments: chance(0.5) ? plan() : scheduled_payments,
+        }),
+      ),
+      on(
+        'studentPayments',
+        ({ id }) => send('delete', 'studentPayments', [id]),
+        () => chance(0.3),
+      ),
+    ]
+  },
+  async sold(owner) {
+    const payments: StudentPayment[] = []
+    for (let page = 1, last = 1; page <= last; page++) {
+      const { body } = await owner.get(`modules/lms/members/student-payments?per_page=500&page=${page}`)
+      payments.push(...body.data)
+      last = body.last_page
+    }
+    const sales = sumOf(payments, 'amount')
+    const paid = exactSum(payments.map(payment => sumOf(partsOf(payment, 'completed'), 'amount')))
+    const overdue = exactSum(
+      payments.map(payment => {
+        const past = partsOf(payment, 'pending').filter(({ pay_at }) => pay_at < today)
+        const due = payment.amount - sumOf(partsOf(payment, 'completed'), 'amount')
+        return Math.max(0, Math.min(due, sumOf(past, 'amount')))
+      }),
+    )
+    return { sales, paid, due: exactSum([sales, -paid]), overdue, subtotals: sales, net: sales }
+  },
+})
