@@ -12,9 +12,14 @@ export const returnTypes = ['bounce_invoice', 'credit_note_invoice'] as const
 
 export const isReturn = (type: string) => returnTypes.some(known => known === type)
 
-/** The warehouse note that follows a published document. A quotation moves nothing. */
-export const noteTypeOf = (type: string) =>
-  type === 'invoices' ? 'delivery_note' : isReturn(type) ? 'refund_note' : undefined
+/**
+ * The warehouse note that follows a published document. A quotation moves nothing, and neither does an invoice for
+ * maintenance or its return: they name devices that stand at the customer's already.
+ */
+export const noteTypeOf = ({ type, target_type }: { type: string; target_type?: string }) => {
+  if (target_type === 'maintenance') return undefined
+  return type === 'invoices' ? 'delivery_note' : isReturn(type) ? 'refund_note' : undefined
+}
 
 export const invoiceTaxTypes = ['percentage', 'no', 'flat_rate_total', 'percentage_total'] as const
 export const invoiceDiscountTypes = ['no', 'flat_rate', 'percentage', 'flat_rate_total', 'percentage_total'] as const

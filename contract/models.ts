@@ -171,6 +171,13 @@ export const models_translations: Record<string, string | undefined> = {
   [modelClass.wsmWarehouseItem]: 'shared.item',
   // Kinds of records without a class name go by the name of their table.
   accounts: 'ga.accounts',
+  afs_consumption_costs: 'afs.consumption',
+  afs_coverage_types: 'afs.coverage_type',
+  afs_faults: 'afs.after_sale_faults',
+  afs_inquiries: 'shared.inquiry',
+  afs_repairs: 'afs.repair',
+  afs_service_types: 'afs.after_sale_types',
+  afs_visit_categories: 'afs.visit_category',
   api_clients: 'settings.api_client',
   api_provider_events: 'apis.provider_event',
   api_providers: 'apis.provider',

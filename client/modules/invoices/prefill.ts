@@ -44,7 +44,7 @@ export const prefillFromOrder = (order: SalesOrder): InvoiceFormPrefill => ({
 
 /** The same sale again, to whomever is picked. */
 export const prefillFromInvoice = (invoice: Invoice): InvoiceFormPrefill => ({
-  ...picked(invoice, ['payment_type', 'pay_starts_at', 'pay_ends_at', 'currency']),
+  ...picked(invoice, ['target_type', 'payment_type', 'pay_starts_at', 'pay_ends_at', 'currency']),
   ...termsOf(invoice),
   items: invoice.items.map(({ id: _, ...line }) => line),
 })

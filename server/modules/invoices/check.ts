@@ -27,18 +27,28 @@ const named = <Row>(field: string, found: Promise<Row>) =>
     throw refusal instanceof Refusal ? invalid({ [field]: 'missing_record' }) : refusal
   })
 
+const origins = new Map<string, Step>()
+
+/**
+ * What an app above says of the invoices that are made from its records: it completes them, or refuses. One that has been
+ * made from the same record before comes as it was.
+ */
+export const defineInvoiceOrigin = (type: string, complete: Step) => void origins.set(type, complete)
+
 /** An invoice that is made from an order, or from the call that has one, takes over that order. */
 const origin: Step = async (context, invoice, before) => {
   const { type, targetable_type, targetable_id } = invoice
   const moved = targetable_id !== before?.targetable_id || targetable_type !== before?.targetable_type
   // A return is a copy of its invoice, but was not made from that one's call or order.
-  if (isReturn(type) && invoice.reference_id)
-    return { targetable_type: null, targetable_id: null, sales_order_id: null }
+  if (isReturn(type) && invoice.reference_id) {
+    const { target_type } = (await findInvoice(context, invoice.reference_id)) ?? invoice
+    return { target_type, targetable_type: null, targetable_id: null, sales_order_id: null, service_order_id: null }
+  }
   const target =
     moved && targetable_id
       ? await named('targetable_id', visibleRecord(context, targetable_type, targetable_id, { toChange: true }))
       : undefined
-  if (type !== 'invoices') return { sales_order_id: null }
+  if (type !== 'invoices') return { sales_order_id: null, service_order_id: null }
 
   const orders: Record<string, number | undefined> = {
     [modelClass.salesOrder]: target?.id,
@@ -48,7 +58,9 @@ const origin: Step = async (context, invoice, before) => {
   const sales_order_id = invoice.sales_order_id ?? inherited
   if (sales_order_id !== inherited)
     await named('sales_order_id', visibleOrder(context, sales_order_id, { toChange: true }))
-  return { sales_order_id }
+  const complete = targetable_id ? origins.get(targetable_type ?? '') : undefined
+  const own = await complete?.(context, invoice, moved ? undefined : before)
+  return { sales_order_id, service_order_id: null, ...own }
 }
 
 /** The customer of the sale that a document follows. He stays its customer when another member looks after him by now. */

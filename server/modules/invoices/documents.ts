@@ -106,7 +106,7 @@ definePayable(modelClass.invoice, async (context, id) => {
 
 defineStockSource(modelClass.invoice, async (context, id) => {
   const invoice = await findInvoice(context, id)
-  const moves = invoice && isPublished(invoice) && noteTypeOf(invoice.type)
+  const moves = invoice && isPublished(invoice) && noteTypeOf(invoice)
   if (!moves) return
   const sale = await findInvoice(context, invoice.reference_id)
   return {

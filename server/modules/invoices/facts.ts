@@ -138,6 +138,7 @@ export const invoicedLines = (scope: ReportScope, options: FactOptions = {}) =>
       /** Sold or returned, for whoever tells these apart by `is_sale`. */
       quantity_moved: lines.quantity,
       net_moved: lines.net_amount,
+      cost_moved: sql`(${lines.cost} * ${lines.quantity})`,
       tax: only(isSale, lines.net_tax),
       tax_rate: only(sql`${invoices.tax_type} <> 'no'`, sql`round(${lines.tax_value}, 4)`),
     },

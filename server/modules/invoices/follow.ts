@@ -1,4 +1,4 @@
-import { isReturn } from '@contract/invoices'
+import { isReturn, noteTypeOf } from '@contract/invoices'
 import { modelClass } from '@contract/models'
 import { minorUnits } from '@contract/money'
 import { exactSum, sumOf } from '@contract/values'
@@ -49,7 +49,10 @@ const checkNotes = async (context: Context, invoice: InvoiceRow, before: Invoice
   if (!moved.size) return
   const lines = await invoiceLines.stored(context, invoice.id)
   const kept =
-    isPublished(invoice) && invoice.customer_id === before.customer_id && invoice.currency === before.currency
+    isPublished(invoice) &&
+    noteTypeOf(invoice) &&
+    invoice.customer_id === before.customer_id &&
+    invoice.currency === before.currency
   if (!kept || [...moved].some(([item, quantity]) => quantity > quantityOf(lines, item)))
     throw new Refusal(409, texts.has_notes)
 }

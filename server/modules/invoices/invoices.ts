@@ -82,6 +82,7 @@ export const invoiceResource = resource(invoicesPath, invoiceRecord, {
     'targetable_id',
     'target_type',
     'sales_order_id',
+    'service_order_id',
     'reference_id',
     'warehouse_id',
     'currency',
@@ -141,7 +142,7 @@ export const invoiceResource = resource(invoicesPath, invoiceRecord, {
     await attachFiles(context, owner, body.logo_file_ids, 'company_logo')
     await attachFiles(context, owner, body.signature_file_ids, 'signature')
 
-    const note = isTruthy(body.validate_wsm_stock) && isPublished(invoice) ? noteTypeOf(invoice.type) : undefined
+    const note = isTruthy(body.validate_wsm_stock) && isPublished(invoice) ? noteTypeOf(invoice) : undefined
     if (note) await checkMayMove(context, note)
     const downPayment = roundMoney(asNumber(body.down_payment) ?? before?.down_payment ?? 0, invoice.currency)
     await followInvoice(context, invoice, before, { moveGoods: Boolean(note), downPayment })
@@ -239,7 +240,7 @@ const makeNote = (note: 'delivery_note' | 'refund_note') => async (context: Cont
   const invoice = await namedInvoice(context, context.params.id, undefined, isStorekeeper ? 'view' : 'update')
   const warehouse_id = asId(context.params.warehouse)
   if (!warehouse_id) throw invalid({ warehouse_id: 'required' })
-  if (noteTypeOf(invoice.type) !== note || !isPublished(invoice)) throw new Refusal(409, texts.takes_no_note)
+  if (noteTypeOf(invoice) !== note || !isPublished(invoice)) throw new Refusal(409, texts.takes_no_note)
   const made = await moveWhatIsOpen(context, invoiceReference(invoice.id), { warehouse_id, date: invoice.invoice_date })
   if (made) await context.db.update(invoices).set({ warehouse_id }).where(eq(invoices.id, invoice.id))
   return done(context, texts.note_made, made ? { id: made.id, type: made.type } : null)

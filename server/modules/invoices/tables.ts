@@ -18,6 +18,7 @@ import {
   numericRate,
   quantity,
   ref,
+  refAbove,
   table,
   unitPrice,
 } from '../../core/columns'
@@ -69,6 +70,8 @@ export const invoices = table(
       .notNull()
       .default('sales'),
     sales_order_id: ref(() => salesOrders, 'set null'),
+    /** The service order up to which it charges the counters of its contract. */
+    service_order_id: refAbove('set null'),
     /** Of a return or credit note: the invoice whose due it lowers. */
     reference_id: ref((): PgTable => invoices),
     /** Where its automatic note moves the goods. */

@@ -41,7 +41,7 @@ export const withOneApp = (value: unknown) => {
     sql`exists (select 1 from jsonb_array_elements_text(${effective('apps')}) app where app in ${apps})`,
   )
 }
-const withOneRight = (value: unknown) => {
+export const withOneRight = (value: unknown) => {
   const keys = asList(value).map(String)
   if (!keys.length) return undefined
   return or(

@@ -1,17 +1,17 @@
 import { and, eq, inArray, ne } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { filled, say } from '../../core/texts'
+import { filled, say, type Words } from '../../core/texts'
 import { notify, type NotificationAction } from '../common/notify'
 import { warehouses } from '../stock/tables'
 import { members } from '../team/tables'
 import { warehouseMembers } from './tables'
 import type { texts } from './texts'
 
-/** Tells the members of a warehouse, but for the caller, of goods between two warehouses. */
-export const tellMembers = async (
+/** Tells the members of a warehouse, but for the caller. */
+export const tellWarehouse = async (
   context: Context,
   warehouse_id: number,
-  { text, from, to }: { text: typeof texts.requested; from: number; to: number },
+  bodyOf: () => Words | Promise<Words>,
   action: Omit<NotificationAction, 'type'>,
 ) => {
   const { db, member, locale } = context
@@ -21,15 +21,27 @@ export const tellMembers = async (
     .innerJoin(members, eq(members.id, warehouseMembers.member_id))
     .where(and(eq(warehouseMembers.warehouse_id, warehouse_id), ne(members.id, member!.id)))
   if (!told.length) return
-  const ends = await db
-    .select()
-    .from(warehouses)
-    .where(inArray(warehouses.id, [from, to]))
-  const nameOf = (id: number) => ends.find(end => end.id === id)!.name
-  const body = say(locale, filled(text, { from: nameOf(from), to: nameOf(to) }))
   await notify(
     context,
     told.map(({ user_id }) => user_id),
-    { body, action },
+    { body: say(locale, await bodyOf()), action },
   )
+}
+
+/** Tells them of goods between two warehouses. */
+export const tellMembers = (
+  context: Context,
+  warehouse_id: number,
+  { text, from, to }: { text: typeof texts.requested; from: number; to: number },
+  action: Omit<NotificationAction, 'type'>,
+) => {
+  const ends = async () => {
+    const found = await context.db
+      .select()
+      .from(warehouses)
+      .where(inArray(warehouses.id, [from, to]))
+    const nameOf = (id: number) => found.find(end => end.id === id)!.name
+    return filled(text, { from: nameOf(from), to: nameOf(to) })
+  }
+  return tellWarehouse(context, warehouse_id, ends, action)
 }

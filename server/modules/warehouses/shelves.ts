@@ -17,7 +17,7 @@ import { anywhere } from '../../core/search'
 import { itemRecord, shortItem } from '../items/record'
 import { items } from '../items/tables'
 import { serialsInStock, stockLevels, stockLots } from '../stock'
-import { warehouseItems, warehouses, warehouseSections } from '../stock/tables'
+import { stockMovements, warehouseItems, warehouses, warehouseSections } from '../stock/tables'
 import { withinFilters } from '../team/access'
 import { appsWithStock, hasApp, isWarehouse, mustWorkIn, namedWarehouse, permittedIn, usualWarehouse } from './access'
 import { sectionRecord, shortWarehouse } from './record'
@@ -121,11 +121,15 @@ const exportLots = async ({ query, ...context }: Context) => {
   return exportRows(context, chosenColumns(sheet, query.columns), data)
 }
 
+/** In a warehouse those in stock; without one all that the item has ever had, as its devices stand at customers' by now. */
 const serials = async (context: Context) => {
   const { item_id, search } = context.query
   const where = and(await openShelves(context), item_id ? sql`item_id = ${asId(item_id) ?? 0}` : undefined)
+  const known = sql`(select serial_number from ${stockMovements}, jsonb_array_elements_text(serial_numbers) serial_number
+    where serial_numbers <> '[]' and ${where})`
   const found = await read(context).rows(sql<{ serial_number: string }>`
-    select distinct serial_number from ${serialsInStock(where)} units where ${numberedLike(search)} order by 1 limit 300`)
+    select distinct serial_number from ${context.params.warehouse_id ? serialsInStock(where) : known} units
+    where ${numberedLike(search)} order by 1 limit 300`)
   return { data: found.map(({ serial_number }) => serial_number) }
 }
 
@@ -163,9 +167,13 @@ const namedItem = async (context: Context) => {
   return item
 }
 
-/** In the caller's usual warehouse: of the item, or with `item_alts` of what can stand in for it. */
+/** In the named warehouse, else in the caller's usual one: of the item, or with `item_alts` of what can stand in for it. */
 const itemStock = async (context: Context) => {
-  const [item, warehouse] = [await namedItem(context), await usualWarehouse(context)]
+  const item = await namedItem(context)
+  const { warehouse_id } = context.query
+  const warehouse = warehouse_id
+    ? await namedWarehouse({ ...context, params: { warehouse_id } })
+    : await usualWarehouse(context)
   const alternatives = isTruthy(context.query.item_alts)
     ? await shortItem.select(context, and(inArray(items.code, item.alternative_codes), withinFilters(context, items)))
     : undefined

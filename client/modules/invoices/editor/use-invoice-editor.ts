@@ -49,7 +49,9 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
 
   const send = (body: AnyRecord) => {
     const automatic = useTenantStore().$hasApps('wsm') && settingOf('wsm.invoicing_method') === 'auto'
-    return automatic && !body.is_draft && noteTypeOf(body.type) ? saveWithNote(body) : store.updateInvoice(body)
+    return automatic && !body.is_draft && noteTypeOf(body as InvoiceValues)
+      ? saveWithNote(body)
+      : store.updateInvoice(body)
   }
 
   const form = useRecordForm<InvoiceValues>({

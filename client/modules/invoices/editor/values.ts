@@ -57,6 +57,7 @@ export const blankInvoice = (type: InvoiceType) => {
     targetable_id: null as number | null,
     target_type: 'sales',
     sales_order_id: null as number | null,
+    service_order_id: null as number | null,
     reference_id: null as number | null,
 
     currency: defaultCurrency(),

@@ -1,0 +1,181 @@
+import { roundMoney } from './money'
+import { numberOrZero } from './values'
+
+export const serviceContractTypes = ['warranty', 'paid_service'] as const
+export const amountTypes = ['monthly', 'full'] as const
+export const invoicingPeriods = ['monthly', 'quarter'] as const
+export const responseUnits = ['hours', 'days'] as const
+
+export const serviceTypes = ['repair', 'installation', 'repair_parts'] as const
+export const serviceLocations = ['at_center', 'at_client_location'] as const
+export const warrantyTypes = ['in_warranty', 'contract', 'no_warranty'] as const
+export const repairTypes = ['at_center', 'client_visit', 'remotely'] as const
+export const confirmationTypes = ['charged', 'free'] as const
+export const sparePartsStatuses = ['pending', 'ordered', 'denied', 'confirmed', 'received'] as const
+export type SparePartsStatus = (typeof sparePartsStatuses)[number]
+
+export const callTypes = ['incoming', 'outgoing'] as const
+export const inquiryTypes = ['sales', 'after_sale'] as const
+export type InquiryType = (typeof inquiryTypes)[number]
+
+/** The named records from which an inquiry of each type takes its sub type. */
+export const inquiryGroups = { sales: 'afs_inquiry_sale_types', after_sale: 'afs_inquiry_after_sale_types' } as const
+
+type Figure = number | string | null
+
+/** What a contract grants on one counter in each period, and what a unit beyond that costs. */
+export interface Allowance {
+  amount?: Figure
+  free_amount?: Figure
+  cost?: Figure
+}
+
+interface Coverage {
+  type: string
+  coverage_starts_at?: string | null
+  /** The last covered day. */
+  coverage_ends_at?: string | null
+}
+
+/** By days, as "2026-03-31". */
+export const isExpiredOn = ({ coverage_ends_at }: Pick<Coverage, 'coverage_ends_at'>, today: string) =>
+  Boolean(coverage_ends_at && coverage_ends_at < today)
+
+/** What a service order is under a contract that is attached to it on this day. */
+export const warrantyUnder = (contract: Coverage | null | undefined, today: string) => ({
+  warranty_type:
+    !contract || isExpiredOn(contract, today)
+      ? ('no_warranty' as const)
+      : contract.type === 'warranty'
+        ? ('in_warranty' as const)
+        : ('contract' as const),
+  warranty_date: contract?.coverage_starts_at ?? null,
+})
+
+const beyond = (used: number, { amount, free_amount }: Allowance, months = 1) =>
+  Math.max(0, used - (numberOrZero(amount) + numberOrZero(free_amount)) * months)
+
+/** A hint at the visit, where the whole counter is held against the allowance. Only the invoice charges. */
+export const excessHint = (reading: unknown, allowance: Allowance = {}) =>
+  Math.max(0, beyond(numberOrZero(reading), allowance) * numberOrZero(allowance.cost))
+
+interface InvoicingTerms {
+  amount_type?: string | null
+  invoicing_period?: string | null
+}
+
+/** Prices and allowances of a monthly contract count for each month of its invoice. */
+export const periodsInvoiced = ({ amount_type, invoicing_period }: InvoicingTerms) =>
+  amount_type === 'monthly' && invoicing_period === 'quarter' ? 3 : 1
+
+export interface Reading {
+  unit_code: string
+  consumption_id: number
+  contract_device_id: number | null
+  amount: number
+}
+
+interface Counter {
+  name?: string | null
+  details?: Allowance & { consumption_cost_id?: number }
+}
+
+export interface InvoicedDevice {
+  id?: unknown
+  item?: { id: number; name?: string | null } | null
+  cost?: Figure
+  device_unit_codes?: string[] | null
+  customer_branch_id?: number | null
+  consumption_costs?: Counter[]
+}
+
+interface InvoicedContract extends InvoicingTerms {
+  /** Its readings say what has been used since the last invoice. */
+  invoiceable_service_order?: { devices: { item_id: number | null; consumption_costs: Reading[] }[] } | null
+}
+
+/** For each counter of a device line, what its units owe beyond the allowance of each. */
+const extraCosts = (contract: InvoicedContract, device: InvoicedDevice) => {
+  const readings =
+    contract.invoiceable_service_order?.devices.find(
+      ({ item_id, consumption_costs }) =>
+        item_id === device.item?.id && consumption_costs.some(row => row.contract_device_id === device.id),
+    )?.consumption_costs ?? []
+  const months = periodsInvoiced(contract)
+  return (device.consumption_costs ?? []).flatMap(({ name, details = {} }) => {
+    const id = details.consumption_cost_id
+    if (!id) return []
+    const excess = readings
+      .filter(row => row.consumption_id === id && row.contract_device_id === device.id)
+      .filter(row => device.device_unit_codes?.includes(row.unit_code))
+      .reduce((sum, row) => sum + beyond(numberOrZero(row.amount), details, months), 0)
+    return [{ id, name, cost: numberOrZero(details.cost) * excess }]
+  })
+}
+
+const invoiceLine = (item_id: number | undefined, name: string, amount: number, quantity: number) => {
+  const price = roundMoney(amount)
+  return {
+    item_id,
+    name,
+    price,
+    currency_price: price,
+    quantity,
+    amount: 0,
+    cost: 0,
+    tax_value: 0,
+    discount_value: 0,
+    currency_amount: 0,
+    currency_cost: 0,
+    currency_discount_amount: 0,
+    currency_rate: 1,
+    currency_tax_amount: 0,
+  }
+}
+
+/** A line for each device, followed by one for each of its counters that went beyond the allowance. */
+export const contractInvoiceLines = (
+  contract: InvoicedContract,
+  devices: InvoicedDevice[],
+  extraCostOf: string,
+  branch?: { id: number } | null,
+) =>
+  devices
+    .filter(({ customer_branch_id }) => !branch || customer_branch_id === branch.id)
+    .flatMap(device => {
+      const { item, cost, device_unit_codes } = device
+      const name = item?.name || 'UNKNOWN'
+      const extra = extraCosts(contract, device)
+        .filter(counter => counter.cost > 0)
+        .sort((one, other) => one.id - other.id)
+      return [
+        invoiceLine(item?.id, name, numberOrZero(cost) * periodsInvoiced(contract), device_unit_codes?.length ?? 0),
+        ...extra.map(counter =>
+          invoiceLine(item?.id, counter.name ? `${name} (${extraCostOf} ${counter.name})` : name, counter.cost, 1),
+        ),
+      ]
+    })
+
+interface ReadRow {
+  unit_code: string
+  consumption_id: number
+  amount: Figure
+}
+
+/** The reading that tells how worn a part is: of the counter with its prefix, else of the unit's last one. */
+export const wearReading = <Row extends ReadRow>(
+  readings: Row[],
+  unit_code: string | null | undefined,
+  prefix: string | null | undefined,
+  prefixOf: (consumption_id: number) => string | null | undefined,
+) => {
+  const ofUnit = readings.filter(row => row.unit_code === unit_code)
+  return (prefix && ofUnit.find(row => prefixOf(row.consumption_id) === prefix)) || ofUnit.at(-1)
+}
+
+/** How much of a part's life has been used since it was last changed, in percent. */
+export const wearPercent = (reading: unknown, lastChange: unknown, lifetime: unknown) => {
+  if (!numberOrZero(lastChange)) return 0
+  if (!numberOrZero(lifetime)) return 100
+  return ((numberOrZero(reading) - numberOrZero(lastChange)) / numberOrZero(lifetime)) * 100
+}

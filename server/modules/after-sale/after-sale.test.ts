@@ -1,0 +1,349 @@
+import { contractInvoiceLines } from '@contract/after-sale'
+import type { PermissionKey } from '@contract/apps'
+import { modelClass } from '@contract/models'
+import { expect, test } from 'vitest'
+import { asOwner } from '../../core/callers'
+import { expectSoundBooks } from '../../testing/books'
+import type { Answer, Caller } from '../../testing/company'
+import { company } from '../../testing/suite'
+import { customers } from '../customers/tables'
+import { items } from '../items/tables'
+
+const path = 'modules/afs'
+const requests = `${path}/after-sale-services`
+const invoices = 'modules/invoices/invoices'
+const notes = 'modules/wsm/transactions'
+
+const made = async (answer: Promise<Answer>) => {
+  const { status, body } = await answer
+  if (status !== 200) throw new Error(JSON.stringify(body))
+  return body.data
+}
+
+/** Two printers under a monthly contract that is invoiced by quarter, and a warehouse with three toners. */
+const workshop = async () => {
+  const here = await company()
+  const { owner } = here
+  const { lotus, palm, printer, toner } = await asOwner(here, async ({ db }) => {
+    const customer = (company_name: string) => ({ company_name, country_code: 'EG', referral: 'Google' })
+    const [lotus, palm] = await db
+      .insert(customers)
+      .values([customer('Lotus'), customer('Palm')])
+      .returning()
+    const [printer, toner] = await db
+      .insert(items)
+      .values([
+        { name: 'Printer', code: 'PRN', price: 9000 },
+        { name: 'Toner', code: 'TNR', price: 700, lifetime: 5000 },
+      ])
+      .returning()
+    return { lotus, palm, printer, toner }
+  })
+  const warehouse = await made(owner.post('modules/wsm/warehouses', { name: 'Main', code: 'M', is_primary: true }))
+  const stock = (quantity: number) =>
+    made(
+      owner.post(notes, {
+        type: 'opening_stock',
+        warehouse_id: warehouse.id,
+        date: '2026-01-01',
+        items: [{ id: toner.id, quantity, custom_cost: 640 }],
+      }),
+    )
+  await stock(3)
+
+  const counter = async (name: string) => made(owner.post(`${requests}/consumption-costs`, { name, prefix: name[0] }))
+  const [black, color] = [await counter('Black'), await counter('Color')]
+  const contract = await made(
+    owner.post(`${path}/service-contracts`, {
+      contractable_id: lotus.id,
+      contractable_type: modelClass.customer,
+      type: 'paid_service',
+      coverage_starts_at: '2026-01-01',
+      amount_type: 'monthly',
+      invoicing_period: 'quarter',
+      devices: [
+        {
+          item_id: printer.id,
+          cost: 450,
+          device_unit_codes: ['A-1', 'A-2'],
+          location_coords: '30.05,31.24',
+          consumption_costs: {
+            [black.id]: { amount: 1000, free_amount: 200, cost: 0.35 },
+            [color.id]: { amount: 100, cost: 1.2 },
+          },
+        },
+      ],
+    }),
+  )
+  const read = (id = contract.id, by: Caller = owner) => made(by.get(`${path}/service-contracts/${id}`))
+
+  /** What A-1 and then A-2 show, black before color. */
+  const devices = (shown: number[]) => [
+    {
+      item_id: printer.id,
+      device_unit_codes: ['A-1', 'A-2'],
+      consumption_costs: shown.map((amount, place) => ({
+        unit_code: place < 2 ? 'A-1' : 'A-2',
+        consumption_id: [black, color][place % 2].id,
+        contract_device_id: contract.devices[0].id,
+        amount,
+      })),
+    },
+  ]
+  const serve = (shown: number[], more: object = {}, by: Caller = owner) =>
+    made(by.post(requests, { serviceable_id: lotus.id, contract_id: contract.id, devices: devices(shown), ...more }))
+
+  const prefill = async () => {
+    const now = await read()
+    return {
+      is_draft: false,
+      client_type: 'customer',
+      invoiceable_id: lotus.id,
+      targetable_type: modelClass.afsServiceContract,
+      targetable_id: contract.id,
+      target_type: 'maintenance',
+      service_order_id: now.invoiceable_service_order?.id ?? null,
+      currency: 'EGP',
+      currency_rate: 1,
+      items: contractInvoiceLines(now, now.devices, 'Extra cost of'),
+    }
+  }
+  const charge = async (by: Caller = owner) => by.post(invoices, await prefill())
+  const pay = (id: number, amount: number) =>
+    made(
+      owner.post('modules/common/sales/scheduled-payments', {
+        payable_type: modelClass.invoice,
+        payable_id: id,
+        amount,
+        status: 'completed',
+      }),
+    )
+
+  const repair = (id: number, body: object = {}, by: Caller = owner) => by.post(`${requests}/repair/${id}`, body)
+  /** Toner for A-1. */
+  const part = ({ devices }: { devices: { id: number }[] }, quantity: number, more: object = {}) => ({
+    service_device_id: devices[0].id,
+    unit_code: 'A-1',
+    item_id: toner.id,
+    quantity,
+    price: 700,
+    ...more,
+  })
+  return {
+    here,
+    owner,
+    lotus,
+    palm,
+    printer,
+    toner,
+    warehouse,
+    black,
+    color,
+    contract,
+    stock,
+    read,
+    devices,
+    serve,
+    prefill,
+    charge,
+    pay,
+    repair,
+    part,
+  }
+}
+
+const quarter = async (shop: Awaited<ReturnType<typeof workshop>>) => {
+  await shop.serve([5000, 300, 0, 0], { type: 'installation' })
+  await shop.serve([7900, 0, 0, 0])
+  return shop.serve([9140, 641, 3250, 290])
+}
+
+test('a contract charges what its counters say beyond the allowance of each unit, once', async () => {
+  const shop = await workshop()
+  const { here, owner, serve, charge, pay, read, devices } = shop
+  const march = await quarter(shop)
+  expect((await shop.prefill()).items.map(({ name, price, quantity }) => [name, price, quantity])).toEqual([
+    ['Printer', 1350, 2],
+    ['Printer (Extra cost of Black)', 189, 1],
+    ['Printer (Extra cost of Color)', 49.2, 1],
+  ])
+  const first = await made(charge())
+  expect(first).toMatchObject({ total: 2938.2, service_order_id: march.id, total_cost: 0 })
+
+  const again = await charge()
+  expect([again.status, again.body.message]).toEqual([409, expect.stringContaining('pay')])
+  const changed = await owner.put(`${requests}/${march.id}`, { devices: devices([9000, 641, 3250, 290]) })
+  expect(changed.status).toBe(409)
+  expect((await owner.put(`${requests}/${march.id}`, { type: 'repair' })).status).toBe(200)
+  expect((await owner.delete(`${requests}/${march.id}`)).status).toBe(409)
+
+  await pay(first.id, 2938.2)
+  expect((await read()).invoiceable_service_order).toBeNull()
+  await serve([10000, 0, 0, 0])
+  const second = await made(charge())
+  expect(second.items.map(({ net_amount }: any) => net_amount)).toEqual([2700])
+  await expectSoundBooks(here)
+})
+
+test('a canceled or wholly returned invoice opens its counters again, and moves no goods', async () => {
+  const shop = await workshop()
+  const { here, owner, serve, charge, read, devices } = shop
+  const march = await quarter(shop)
+  const first = await made(charge())
+  const note = await owner.post(`${invoices}/${first.id}/delivery-note/${shop.warehouse.id}`)
+  expect(note.status).toBe(409)
+  expect((await owner.delete(`${invoices}/${first.id}`)).status).toBe(200)
+  await serve([10000, 0, 0, 0])
+  const second = await made(charge())
+  expect(second.items.map(({ net_amount }: any) => net_amount)).toEqual([2700, 490, 49.2])
+
+  const back = await made(
+    owner.post(invoices, {
+      type: 'bounce_invoice',
+      is_draft: false,
+      reference_id: second.id,
+      invoiceable_id: shop.lotus.id,
+      currency: 'EGP',
+      items: second.items,
+      warehouse_id: shop.warehouse.id,
+      validate_wsm_stock: true,
+    }),
+  )
+  expect(back.target_type).toBe('maintenance')
+  expect((await read()).invoiceable_service_order).not.toBeNull()
+  expect((await owner.put(`${requests}/${march.id}`, { devices: devices([9150, 641, 3250, 290]) })).status).toBe(200)
+  await expectSoundBooks(here)
+})
+
+test('of two members who invoice a contract at once, one is refused', async () => {
+  const shop = await workshop()
+  await quarter(shop)
+  const [one, other] = [await shop.prefill(), await shop.prefill()]
+  const answers = await Promise.all([one, other].map(body => shop.owner.post(invoices, body)))
+  expect(answers.map(({ status }) => status).sort()).toEqual([200, 409])
+  // Who has begun before the first was paid would charge the same counters again.
+  const { id } = answers.find(({ status }) => status === 200)!.body.data
+  await shop.pay(id, 2938.2)
+  expect((await shop.owner.post(invoices, other)).status).toBe(409)
+})
+
+test('parts leave the stock once they are confirmed: short, denied, ordered again and added later', async () => {
+  const { here, owner, serve, repair, part, stock } = await workshop()
+  const request = await serve([5000, 300, 0, 0])
+  const { id } = request
+  const order = () => owner.post(`${requests}/repair/${id}/order-parts`)
+  const status = async () => (await made(owner.get(`${requests}/${id}`))).repair?.spare_items_status ?? null
+  const saved = async (...items: object[]) => made(repair(id, { items: JSON.stringify(items) }))
+  const pending = async () =>
+    (await made(owner.get(`${notes}?state=pending&reference_id=${id}`))).map((note: any) => note.id)
+
+  expect(await status()).toBeNull()
+  let parts = (await saved(part(request, 5))).items
+  expect([await status(), (await order()).status]).toEqual(['pending', 409])
+  parts = (await saved({ ...parts[0], is_confirmed: true })).items
+  expect(await status()).toBe('confirmed')
+  const short = await order()
+  expect([short.status, short.body.message]).toEqual([422, expect.stringContaining('Toner')])
+
+  await stock(4)
+  await made(order())
+  expect([await status(), (await order()).status]).toEqual(['ordered', 409])
+  await owner.delete(`${notes}/${(await pending())[0]}`)
+  expect(await status()).toBe('denied')
+  await made(order())
+  await made(owner.post(`${requests}/repair/${id}/receive-parts`))
+  expect(await status()).toBe('received')
+
+  // What has left the stock stays on the repair, whatever a form sends.
+  parts = (await saved(part(request, 2, { is_confirmed: true }))).items
+  expect(parts.map(({ quantity }: any) => quantity)).toEqual([2, 5])
+  expect(await status()).toBe('confirmed')
+  await made(order())
+  await made(owner.put(`${notes}/${(await pending())[0]}/state`, { value: 'completed' }))
+  expect(await status()).toBe('received')
+  expect((await owner.delete(`${requests}/${id}`)).status).toBe(409)
+
+  await made(owner.put(`${requests}/${id}/repaired`, { repaired: true }))
+  expect((await repair(id)).status).toBe(409)
+  await expectSoundBooks(here)
+})
+
+test('a technician without the rights neither confirms, prices nor assigns, and finds only what he serves', async () => {
+  const { here, owner, lotus, contract, serve, repair, part, read } = await workshop()
+  const hire = (...keys: PermissionKey[]) => here.member({ apps: ['afs'], keys })
+  const technician = await hire('afs_services_repairs')
+  const clerk = await hire('afs_services_modify')
+  await serve([0, 0, 0, 0])
+  expect((await technician.get(requests)).body.data).toEqual([])
+  const mine = await serve([0, 0, 0, 0], { representative_id: technician.id })
+  expect((await technician.get(requests)).body.data.map(({ id }: any) => id)).toEqual([mine.id])
+
+  const line = { price: 1, is_confirmed: true, confirmation_type: 'free' }
+  const saved = await made(repair(mine.id, { items: JSON.stringify([part(mine, 2, line)]) }, technician))
+  expect(saved.items).toMatchObject([{ price: 700, is_confirmed: false, confirm_member_id: null }])
+  const byOwner = await made(repair(mine.id, { items: JSON.stringify([{ ...saved.items[0], ...line }]) }))
+  expect(byOwner.items).toMatchObject([{ price: 0, is_confirmed: true, confirm_member_id: owner.id }])
+  const kept = await made(repair(mine.id, { items: '[]' }, technician))
+  expect(kept.items).toMatchObject([{ price: 0, quantity: 2, is_confirmed: true }])
+  expect((await technician.put(`${requests}/${mine.id}/repaired`, { repaired: true })).status).toBe(403)
+
+  // From who may not assign, the contract's last technician is taken.
+  const taken = await made(
+    clerk.post(requests, { serviceable_id: lotus.id, contract_id: contract.id, representative_id: clerk.id }),
+  )
+  expect(taken.representative_id).toBe(technician.id)
+  expect((await read(contract.id, clerk)).id).toBe(contract.id)
+  expect((await clerk.put(`${path}/service-contracts/${contract.id}`, { visits_count: 3 })).status).toBe(403)
+})
+
+test('reports tell what a client is worth after the parts that his devices got', async () => {
+  const shop = await workshop()
+  const { owner, lotus, contract, toner, printer, charge, repair, part } = shop
+  const march = await quarter(shop)
+  await made(charge())
+  const visit = { repair_type: 'client_visit', location_coords: '30.05,31.25', labor_cost: 90, repaired_at: new Date() }
+  const items = JSON.stringify([part(march, 2, { is_confirmed: true })])
+  expect((await made(repair(march.id, { ...visit, items }))).distance).toBeCloseTo(0.963, 2)
+  await made(owner.post(`${requests}/repair/${march.id}/order-parts`))
+  await made(owner.post(`${requests}/repair/${march.id}/receive-parts`))
+
+  const report = async (name: string, by: Caller = owner) => (await by.get(`${path}/reports/${name}`)).body
+  const cost = { total_sales: 2938.2, total_cost: 1280 }
+  for (const query of ['', `&contract_id=${contract.id}`, `&item_id=${printer.id}`, '&customer_name=lot']) {
+    const { salesInvoices, salesMaintenanceInvoices } = await report(`client-sales?page=1${query}`)
+    expect(salesInvoices, query).toMatchObject({
+      total: 1,
+      data: [{ client_id: lotus.id, total_sales: 0, total_cost: 0 }],
+    })
+    expect(salesMaintenanceInvoices[lotus.id], query).toEqual(cost)
+  }
+  expect((await report(`client-sales?item_id=${toner.id}`)).salesMaintenanceInvoices[lotus.id]?.total_cost ?? 0).toBe(0)
+
+  const { contracts, repairItemsCosts, payments } = await report(
+    'contracts?date_range[]=2020-01-01&date_range[]=2099-01-01',
+  )
+  expect(contracts.data).toMatchObject([{ id: contract.id, services_count: 3, visit_services_count: 1 }])
+  expect(repairItemsCosts[contract.id].total_amount).toBe(1280)
+  expect(payments.map(({ state, total_amount }: any) => [state, total_amount])).toEqual([
+    ['completed', 0],
+    ['pending', 2938.2],
+  ])
+  expect(await report('dashboard')).toMatchObject({
+    totalContracts: 1,
+    totalRequests: 3,
+    repairCosts: { laborCost: 90, sparePartsCost: 1280 },
+    repairStatuses: [
+      { statusName: 'marked_as_unrepaired', total: 1 },
+      { statusName: 'unassigned', total: 2 },
+    ],
+    visitTypes: [{ visit_type: 'repair', total: 1 }],
+    repairsDates: [{ total: 1 }],
+  })
+  for (const name of ['client_history', 'device_history', 'tech_history'])
+    expect((await report(`${name}?device_code=a-1`)).total, name).toBe(3)
+
+  // Whoever does not read others' reports finds nothing of theirs.
+  const clerk = await shop.here.member({ apps: ['afs'], keys: ['afs_view_reports'] })
+  for (const name of ['client_history', 'repair-distance', 'spare-items'])
+    expect((await report(name, clerk)).total).toBe(0)
+})

@@ -1,0 +1,159 @@
+import { isNumeric } from '@contract/values'
+import { modelClass } from '@contract/models'
+import { and, desc, eq, inArray, or, sql } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
+import { equals, matches, resource, type ListFilter } from '../../core/resource'
+import { anywhere } from '../../core/search'
+import { faultOfCustomer } from '../customers/access'
+import { byCustomerPhone } from '../customers/list'
+import { customerBranches, customers } from '../customers/tables'
+import { defineInvoiceOrigin } from '../invoices/check'
+import { invoices } from '../invoices/tables'
+import { items } from '../items/tables'
+import { contractsPath, readingContracts, seenContracts } from './access'
+import { contractRecord, deviceLines } from './contract-record'
+import { chargedOrders, hasOpenInvoice, holdContract, invoicesOf } from './readings'
+import { consumptionCosts, contractDevices, serviceContracts, serviceRequests } from './tables'
+import { texts } from './texts'
+
+/** For a record whose customer stands in a column of another name. */
+export const faultOfParty = async <Column extends string>(
+  context: Context,
+  column: Column,
+  values: { [K in Column]?: number | null },
+  before?: { [K in Column]?: number | null },
+): Promise<FieldErrors> => {
+  const { customer_id } = await faultOfCustomer(
+    context,
+    { customer_id: values[column] },
+    { customer_id: before?.[column] },
+  )
+  return customer_id ? { [column]: customer_id } : {}
+}
+
+/** Pickers find a contract by a serial number, by an item, or else by its number or customer. */
+const search: ListFilter = (text, { db, query }) => {
+  const sought = String(text ?? '').trim()
+  if (!sought) return undefined
+  const { contract_id, item_id, device_unit_codes } = contractDevices
+  const devices = db.select({ id: contract_id }).from(contractDevices).innerJoin(items, eq(items.id, item_id))
+  if (query.search_by === 'serial_number')
+    return inArray(serviceContracts.id, devices.where(sql`${device_unit_codes}::text ilike ${anywhere(sought)}`))
+  if (query.search_by === 'item')
+    return inArray(serviceContracts.id, devices.where(matches([items.name, items.code], sought)))
+  const named = db
+    .select({ id: customers.id })
+    .from(customers)
+    .where(matches([customers.company_name], sought))
+  return or(
+    inArray(serviceContracts.contractable_id, named),
+    isNumeric(sought) ? equals(serviceContracts.id, sought) : undefined,
+  )
+}
+
+/** Counters are named by their ids, and each grants something that is not below zero. */
+const faultsOfCounters = async ({ db }: Context, lines: { consumption_costs: object }[]) => {
+  const errors: FieldErrors = {}
+  const known = new Set(
+    (await db.select({ id: consumptionCosts.id }).from(consumptionCosts)).map(({ id }) => String(id)),
+  )
+  lines.forEach(({ consumption_costs }, index) => {
+    const granted = Object.entries(consumption_costs ?? {})
+    const isWrong = granted.some(([id, allowance]) => {
+      const figures = [allowance?.amount, allowance?.free_amount, allowance?.cost]
+      return (
+        !known.has(id) || figures.some(figure => !isNumeric(figure ?? 0) || Number(figure) < 0 || Number(figure) > 1e12)
+      )
+    })
+    if (isWrong) errors[`devices.${index}.consumption_costs`] = 'wrong'
+  })
+  return errors
+}
+
+const faultsOfBranches = async ({ db }: Context, customer: number, lines: { customer_branch_id: number | null }[]) => {
+  if (!lines.some(line => line.customer_branch_id)) return {}
+  const own = await db
+    .select({ id: customerBranches.id })
+    .from(customerBranches)
+    .where(eq(customerBranches.customer_id, customer))
+  return Object.fromEntries(
+    lines.flatMap(({ customer_branch_id }, index) =>
+      customer_branch_id && !own.some(({ id }) => id === customer_branch_id)
+        ? [[`devices.${index}.customer_branch_id`, 'missing_record' as const]]
+        : [],
+    ),
+  )
+}
+
+export const contractResource = resource(contractsPath, contractRecord, {
+  fields: [
+    'contractable_id',
+    'type',
+    'coverage_type_id',
+    'coverage_starts_at',
+    'coverage_ends_at',
+    'amount_type',
+    'invoicing_period',
+    'representative_id',
+    'response_time',
+    'response_unit',
+    'visits_count',
+  ],
+  lines: { devices: deviceLines },
+  scope: seenContracts,
+  where: {
+    contractable_id: id => equals(serviceContracts.contractable_id, id),
+    customer_id: id => equals(serviceContracts.contractable_id, id),
+    contract_id: id => equals(serviceContracts.id, id),
+    phone_number: byCustomerPhone(serviceContracts.contractable_id),
+    search,
+  },
+  order: [desc(serviceContracts.id)],
+  rights: {
+    view: readingContracts,
+    create: 'afs_contracts_modify',
+    update: 'afs_contracts_modify',
+    delete: 'superAdmin',
+  },
+  complete(context, values, before) {
+    if (!before) values.representative_id ??= context.member!.id
+  },
+  async check(context, values, before, { devices }) {
+    const contract = { ...before, ...values }
+    const { coverage_starts_at: from, coverage_ends_at: to } = contract
+    const errors: FieldErrors = {}
+    if (from && to && to < from) errors.coverage_ends_at = 'before_start'
+    for (const field of ['response_time', 'visits_count'] as const)
+      if ((contract[field] ?? 0) < 0) errors[field] = 'not_negative'
+    return {
+      ...errors,
+      ...(await faultOfParty(context, 'contractable_id', values, before)),
+      ...(await faultsOfCounters(context, devices)),
+      ...(await faultsOfBranches(context, contract.contractable_id!, devices)),
+    }
+  },
+  async remove({ db }, { id }) {
+    const used =
+      (await db.$count(serviceRequests, eq(serviceRequests.contract_id, id))) +
+      (await db.$count(invoices, invoicesOf([id])))
+    if (used) throw new Refusal(409, texts.contract_in_use)
+    await db.delete(serviceContracts).where(eq(serviceContracts.id, id))
+  },
+})
+
+/** A contract is invoiced once at a time, and no counter of it twice. */
+defineInvoiceOrigin(modelClass.afsServiceContract, async (context, invoice, before) => {
+  const target_type = 'maintenance' as const
+  if (before) return { target_type, service_order_id: before.service_order_id }
+  const contract = invoice.targetable_id!
+  await holdContract(context, contract)
+  if (await hasOpenInvoice(context, contract, invoice.id)) throw new Refusal(409, texts.pay_first)
+  const { service_order_id } = invoice
+  if (!service_order_id) return { target_type, service_order_id: null }
+  const ofContract = and(eq(serviceRequests.id, service_order_id), eq(serviceRequests.contract_id, contract))
+  if (!(await context.db.$count(serviceRequests, ofContract))) throw invalid({ service_order_id: 'missing_record' })
+  const charged = (await chargedOrders(context, [contract])).get(contract) ?? 0
+  if (service_order_id <= charged) throw new Refusal(409, texts.charged_meanwhile)
+  return { target_type, service_order_id }
+})

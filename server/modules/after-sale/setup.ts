@@ -1,0 +1,91 @@
+import { asc, eq, sql } from 'drizzle-orm'
+import type { Endpoint } from '../../core/endpoint'
+import { asIds } from '../../core/query'
+import { linked, record, tie, type RecordFrom } from '../../core/record'
+import { Refusal } from '../../core/refusal'
+import { resource } from '../../core/resource'
+import { itemCategoryRecord } from '../items/record'
+import { contractsPath, requestsPath } from './access'
+import {
+  consumptionCosts,
+  contractDevices,
+  coverageCategories,
+  coverageTypes,
+  faults,
+  repairKinds,
+  visitCategories,
+} from './tables'
+
+// The short lists from which contracts and service orders pick. Every member of the app reads them.
+
+const changing = 'afs_modify_resources'
+const rights = { create: changing, update: changing, delete: changing } as const
+
+/** A list that no page is asked of serves a picker, which offers what is enabled. */
+const forPickers = (endpoints: Endpoint[], path: string) =>
+  endpoints.map(endpoint =>
+    endpoint.method === 'GET' && endpoint.path === path
+      ? {
+          ...endpoint,
+          answer: ({ query, ...context }: Parameters<Endpoint['answer']>[0]) =>
+            endpoint.answer({
+              ...context,
+              query: 'page' in query ? query : { ...query, enabled: true, per_page: 300 },
+            }),
+        }
+      : endpoint,
+  )
+
+export const consumptionCostRecord = record(consumptionCosts)
+
+const costsPath = `${requestsPath}/consumption-costs`
+const costResource = resource(costsPath, consumptionCostRecord, {
+  fields: ['name', 'unit', 'prefix', 'enabled'],
+  search: ['name'],
+  filters: ['enabled'],
+  order: [asc(consumptionCosts.name), asc(consumptionCosts.id)],
+  rights,
+  async remove({ db }, { id }) {
+    if (await db.$count(contractDevices, sql`jsonb_exists(${contractDevices.consumption_costs}, ${String(id)}::text)`))
+      throw new Refusal(409, 'in_use')
+    await db.delete(consumptionCosts).where(eq(consumptionCosts.id, id))
+  },
+})
+
+export const coverageTypeRecord = record(coverageTypes, {
+  categories: linked(coverageCategories, 'coverage_type_id', 'category_id', () => itemCategoryRecord),
+})
+
+const coveragePath = `${contractsPath}/coverage-types`
+const coverageResource = resource(coveragePath, coverageTypeRecord, {
+  fields: ['name', 'enabled'],
+  search: ['name'],
+  filters: ['enabled'],
+  order: [asc(coverageTypes.name), asc(coverageTypes.id)],
+  rights,
+  async saved(context, { id }, { categories_ids }) {
+    if (categories_ids !== undefined)
+      return tie(context, coverageCategories, { coverage_type_id: id }, 'category_id', asIds(categories_ids))
+  },
+})
+
+const named = { fields: ['name' as const], search: ['name' as const], order: [sql`name`], rights }
+const [faultRecord, repairKindRecord, visitCategoryRecord] = [
+  record(faults),
+  record(repairKinds),
+  record(visitCategories),
+]
+
+export type AfsFault = RecordFrom<typeof faultRecord>
+export type AfsServiceType = RecordFrom<typeof repairKindRecord>
+export type AfsVisitCategory = RecordFrom<typeof visitCategoryRecord>
+export type AfsConsumptionCost = RecordFrom<typeof consumptionCostRecord>
+export type AfsCoverageType = RecordFrom<typeof coverageTypeRecord>
+
+export default [
+  ...forPickers(costResource, costsPath),
+  ...forPickers(coverageResource, coveragePath),
+  ...resource(`${requestsPath}/faults`, faultRecord, named),
+  ...resource(`${requestsPath}/types`, repairKindRecord, named),
+  ...resource(`${requestsPath}/visit-categories`, visitCategoryRecord, named),
+]

@@ -1,0 +1,93 @@
+import arabic from '../../../client/locales/ar/afs.json'
+import arabicShared from '../../../client/locales/ar/shared.json'
+import english from '../../../client/locales/en/afs.json'
+import englishShared from '../../../client/locales/en/shared.json'
+import { defineTexts } from '../../core/texts'
+
+export const texts = defineTexts({
+  pay_first: [english.pay_contract_invoices_first, arabic.pay_contract_invoices_first],
+  charged: [
+    'An invoice has charged these counters, so they cannot be changed. Cancel it first',
+    'تمت المحاسبة على قراءات العدادات هذه في فاتورة، فلا يمكن تغييرها قبل إلغاء الفاتورة',
+  ],
+  charged_meanwhile: [
+    'These counters have been charged meanwhile. Please begin the invoice again from its contract',
+    'تمت المحاسبة على قراءات العدادات هذه في فاتورة أخرى. يرجى بدء الفاتورة من العقد مرة أخرى',
+  ],
+  contract_in_use: [
+    'This contract has service orders or invoices, so it stays',
+    'لا يمكن حذف هذا العقد لأن عليه أوامر خدمة أو فواتير',
+  ],
+  request_in_use: [
+    'Parts have left the stock for this service order, or its counters have been charged, so it stays',
+    'لا يمكن حذف أمر الخدمة هذا لأن قطع غيار صُرفت له أو لأن قراءات عداداته دخلت في فاتورة',
+  ],
+  has_notes: [
+    'Parts have been ordered for this service order, so its customer stays',
+    'طُلبت قطع غيار لأمر الخدمة هذا، فلا يمكن تغيير العميل',
+  ],
+  not_covered: ['This device is not part of the contract', 'هذا الجهاز غير مدرج في العقد'],
+  audited: [
+    'This repair has been confirmed and stays as it is. Withdraw the confirmation first',
+    'تم اعتماد هذا الإصلاح ولا يمكن تغييره قبل إلغاء الاعتماد',
+  ],
+  expired: [
+    'The contract has expired, so its parts can only be confirmed as charged',
+    'انتهى العقد، لذا يمكن تأكيد قطع الغيار كمدفوعة فقط',
+  ],
+  outside_service: [
+    'The repair must lie between the making of its service order and now',
+    'يجب أن يقع تاريخ الإصلاح بين إنشاء أمر الخدمة والوقت الحالي',
+  ],
+  nothing_to_order: [
+    'There are no confirmed parts that wait for a delivery note',
+    'لا توجد قطع غيار مؤكدة في انتظار إذن صرف',
+  ],
+  nothing_to_receive: ['No delivery note of this repair is pending', 'لا يوجد إذن صرف معلق لهذا الإصلاح'],
+  parts_ordered: ['Parts for service order #{number} are requested', 'مطلوب قطع غيار لأمر الخدمة #{number}'],
+  parts_handed_out: [
+    'The parts for service order #{number} have been handed out',
+    'تم صرف قطع غيار أمر الخدمة #{number}',
+  ],
+  parts_denied: ['The parts for service order #{number} have been denied', 'تم رفض صرف قطع غيار أمر الخدمة #{number}'],
+  parts_to_confirm: [
+    'Parts for service order #{number} wait for your confirmation',
+    'قطع غيار أمر الخدمة #{number} في انتظار تأكيدك',
+  ],
+  assigned: ['Service order #{number} has been assigned to you', 'تم تكليفك بأمر الخدمة #{number}'],
+})
+
+export const fieldNames = defineTexts({
+  contractable_id: [englishShared.customer, arabicShared.customer],
+  serviceable_id: [englishShared.customer, arabicShared.customer],
+  coverage_starts_at: ['Coverage Start', 'بداية التغطية'],
+  coverage_ends_at: ['Coverage End', 'نهاية التغطية'],
+  contract_type: [english.contract_type, arabic.contract_type],
+  amount_type: [english.amount_type, arabic.amount_type],
+  invoicing_period: [english.invoicing_period, arabic.invoicing_period],
+  response_time: [english.response_time, arabic.response_time],
+  visits_count: [english.visits_count, arabic.visits_count],
+  device_unit_codes: [english.device_unit_codes, arabic.device_unit_codes],
+  consumption_costs: [english.consumption_costs, arabic.consumption_costs],
+  consumption_id: [english.consumption, arabic.consumption],
+  service_device_id: [english.service_device, arabic.service_device],
+  repaired_at: [english.repair_date, arabic.repair_date],
+  labor_cost: [english.labor_cost, arabic.labor_cost],
+  visit_date: [english.visit_date, arabic.visit_date],
+  call_type: [english.call_type, arabic.call_type],
+  sub_type: [english.inquiry_type, arabic.inquiry_type],
+})
+
+// As spreadsheets name them.
+export const contractWords = defineTexts({
+  warranty: [english.warranty, arabic.warranty],
+  paid_service: [english.paid_service, arabic.paid_service],
+})
+export const amountWords = defineTexts({
+  monthly: [english.amount_type_monthly, arabic.amount_type_monthly],
+  full: [english.amount_type_full, arabic.amount_type_full],
+})
+export const periodWords = defineTexts({
+  monthly: [english.invoicing_period_monthly, arabic.invoicing_period_monthly],
+  quarter: [english.invoicing_period_quarter, arabic.invoicing_period_quarter],
+})
