@@ -16,7 +16,8 @@ export const titleField = (key: string, label: string): CrudFormField => ({
 
 export const activeField: CrudFormField = {
   key: 'active',
-  label: 'shared.mark_as_active',
+  label: 'shared.active',
+  placeholder: 'shared.mark_as_active',
   type: 'switch',
   defaultValue: true,
   grid: half,

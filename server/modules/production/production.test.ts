@@ -205,6 +205,8 @@ test('a locked bill stands for whoever may not change it, and its costs are thos
     403, 403, 200, 200,
   ])
   expect(await put({ good_id: top })).toBe(422)
+  const ofItself = await owner.put(at, { ...bill, items: [...bill.items, { item_id: bill.good_id, quantity: 1 }] })
+  expect([ofItself.status, Object.keys(ofItself.body.errors)]).toEqual([422, ['good_id']])
 
   const { items: lines, overheads, locked_at } = (await clerk.get(at)).body.data
   expect(locked_at).toBeNull()

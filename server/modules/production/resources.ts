@@ -62,12 +62,12 @@ const bomResource = resource(`${path}/boms`, bomRecord, {
   async check(context, values, before, { items }) {
     if (before) mustBeOpen(context, before)
     const { name, good_id } = { ...before, ...values }
-    const ofItself = items.findIndex(({ item_id }) => item_id === good_id)
     return {
       ...faultOfTitle(name),
       ...(await faultOfGood(context, good_id, 'good_id')),
       ...(before && good_id !== before.good_id && { good_id: texts.good_stands }),
-      ...(ofItself >= 0 && { [`items.${ofItself}.item_id`]: texts.own_material }),
+      // Its lines stand in sections that may be closed.
+      ...(items.some(({ item_id }) => item_id === good_id) && { good_id: texts.own_material }),
     }
   },
   async remove(context, row) {

@@ -9,7 +9,7 @@ export const percent = (value: number) => `${plain(value)}% `
 
 /** A figure that the page works out of its answer. */
 export const figure = <Row>(title: string, value: (row: Row) => number, text: (value: number) => string = plain) =>
-  ({ key: `_${title}`, title, text: ({ item }) => text(value(item)) }) as Column<Row>
+  ({ key: `_${title}`, title, kind: 'number', text: ({ item }) => text(value(item)) }) as Column<Row>
 
 export const itemColumns = <Row>() =>
   [
