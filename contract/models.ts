@@ -82,14 +82,17 @@ export const models = {
   prod: { order: modelClass.prodOrder },
   /** The route of the page that opens a referenced record from its `init_view` query. */
   routes: {
+    [modelClass.gfPayment]: 'gf_payments',
     [modelClass.gfRevenue]: 'gf_revenues',
     [modelClass.gfExpense]: 'gf_expenses',
     [modelClass.salesOrder]: 'resources_sales_orders',
     [modelClass.invoice]: 'invoices_invoices',
     [modelClass.lmsStudentPayment]: 'lms_students_payments',
     [modelClass.pmsInvoice]: 'pms_invoices',
+    [modelClass.pmsBounceInvoice]: 'pms_bounce_invoices',
     [modelClass.posOrder]: 'pos_orders',
     [modelClass.ecomOrder]: 'ecom_orders',
+    [modelClass.prodOrderReceipt]: 'prod_orders_receipts',
     [modelClass.wsmTransaction]: 'wsm_transactions',
   } as Record<string, string | undefined>,
 }

@@ -94,7 +94,7 @@ test('money comes, goes and is booked by hand; the balance sheet balances and th
     page.context().waitForEvent('page'),
     page
       .getByRole('row', { name: /Check Collection.*3,210.5/ })
-      .getByRole('button')
+      .getByRole('link')
       .click(),
   ])
   await load(revenues, revenues.url())

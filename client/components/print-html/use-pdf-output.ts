@@ -1,5 +1,5 @@
 import type { jsPDF } from 'jspdf'
-import { computed, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { build } from '@/core/build'
 import { openFile, saveFile } from '@/core/files-out'
 import { t } from '@/core/i18n'
@@ -15,6 +15,10 @@ export const usePdfOutput = (make: () => Promise<jsPDF>, givenName: () => string
   /** A document whose window the browser did not allow: it opens with the next click. */
   const waiting = shallowRef<Blob>()
 
+  /** Whoever closes a document before it has been drawn has not been failed. */
+  let closed = false
+  onScopeDispose(() => (closed = true))
+
   const blob = async () => (await make()).output('blob')
 
   const run = async (task: Task, work: () => Promise<unknown>) => {
@@ -24,6 +28,7 @@ export const usePdfOutput = (make: () => Promise<jsPDF>, givenName: () => string
     try {
       await work()
     } catch (failure) {
+      if (closed && task !== 'download') return
       console.error(failure)
       useMessageStore().addMessage({ type: 'error', message: t('shared.document_failed') })
     } finally {

@@ -133,9 +133,10 @@ export const newLine = ({ discount_value, tax_value }: LineDefaults): QuotationL
   tax_included: false,
 })
 
-/** The catalog's amounts are in the company's currency. */
+/** The catalog's amounts are in the company's currency; without a rate none is known in the quotation's. */
 export const takeItem = (line: QuotationLine, item: Item, terms: LineDefaults, category_id?: number | null) => {
-  const converted = (amount: number) => roundMoney(amount / terms.currency_rate, terms.currency)
+  const converted = (amount: number) =>
+    terms.currency_rate > 0 ? roundMoney(amount / terms.currency_rate, terms.currency) : 0
   const { name, description, code, avg_cost, cost } = item
   Object.assign(line, {
     name,

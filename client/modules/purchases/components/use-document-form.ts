@@ -2,6 +2,7 @@ import { roundMoney } from '@contract/money'
 import { purchaseTotals } from '@contract/purchases'
 import { helpers, maxValue, required, requiredIf } from '@vuelidate/validators'
 import { computed, reactive, ref } from 'vue'
+import { currencyRules } from '@/components/form/currency-rules'
 import { useRecordForm, type RecordFormOptions } from '@/components/form/use-record-form'
 import type { Id } from '@/core/crud'
 import { resolveCurrencyRate } from '@/core/helpers/currency-rate'
@@ -28,8 +29,8 @@ export const useDocumentForm = (kind: PurchaseKind, emit: RecordFormOptions<Docu
     const most = (isPercentage: boolean, amount: number) =>
       maxValue(isPercentage ? 100 : Math.max(roundMoney(amount, values.currency), 0))
     return {
-      // A rule is kept for as long as its parameters stay, so these two read the values that they are given.
-      currency: { required, rate: (_: string, present: DocumentValues) => present.currency_rate > 0 },
+      currency: currencyRules,
+      // A rule is kept for as long as its parameters stay, so it reads the lines that it is given.
       items: {
         minValue: helpers.withParams({ min: 1 }, (lines: FormLine[]) => purchaseTotals({}, lines).subtotal >= 1),
       },
