@@ -87,3 +87,21 @@ test('each payment that comes in sends one SMS with the money paid', async () =>
     customer: { company_name: 'Lotus' },
   })
 })
+
+test('an employee who comes or leaves sets off what waits for it', async () => {
+  const { here, owner } = await salesTeam()
+  for (const trigger_event of ['checked_in', 'checked_out']) {
+    const actions = [mail({ subject: trigger_event })]
+    await owner.post(path, { name: 'Door', trigger: 'hr-employee-attendance', trigger_event, actions })
+  }
+  const sent = provider(here, 'mail')
+  const hr = 'modules/human-resources'
+  const employee_id = (await owner.post(`${hr}/employees/settings`, { name: 'Karim' })).body.data.id
+  for (const [way, subject] of [
+    ['in', 'checked_in'],
+    ['out', 'checked_out'],
+  ]) {
+    expect((await owner.post(`${hr}/attendances/check-${way}`, { employee_id })).status).toBe(200)
+    expect(await sent()).toMatchObject([{ subject }])
+  }
+})
