@@ -117,8 +117,9 @@ export const isRoomDaysRuleValid = (room: PricedRoom, { starts_at, ends_at, book
 
 interface PackagedStay {
   room_type: string
-  starts_at: string
-  ends_at: string
+  /** Days, or the moments at which they begin where the guests are. */
+  starts_at: string | Date
+  ends_at: string | Date
   adults_number?: number | null
   children_number?: number | null
 }
@@ -147,7 +148,8 @@ export const datesOfStays = (stays: PackagedStay[], { arrives_at, departures_at 
   const by = (sign: number) => (one: string | Date, other: string | Date) => sign * (timeOf(one) - timeOf(other))
   const [first] = [...(arrives_at ? [arrives_at] : []), ...stays.map(stay => stay.starts_at)].sort(by(1))
   const [last] = [...(departures_at ? [departures_at] : []), ...stays.map(stay => stay.ends_at)].sort(by(-1))
-  const nights_no = first && last ? Math.max(0, Math.trunc((timeOf(last) - timeOf(first)) / 864e5)) : null
+  // The day on which summer time begins is an hour short.
+  const nights_no = first && last ? Math.max(0, Math.trunc((timeOf(last) - timeOf(first) + 36e5) / 864e5)) : null
   return { arrives_at: first ?? null, departures_at: last ?? null, nights_no }
 }
 

@@ -11,10 +11,12 @@ const fromRow = async (page: Page, row: Locator, entry: number) => {
   await row.locator('button').last().click()
   await page.locator('.n-dropdown-option-body:visible').nth(entry).dispatchEvent('click')
 }
-const day = (number: number) => {
+/** Of this month, or of one that comes. */
+const day = (number: number, months = 0) => {
   const now = new Date()
-  return `${now.getFullYear()}-${String(now.getMonth() + 1).padStart(2, '0')}-${String(number).padStart(2, '0')}`
+  return new Date(Date.UTC(now.getFullYear(), now.getMonth() + months, number)).toISOString().slice(0, 10)
 }
+const nextMonth = (calendar: Locator) => calendar.getByRole('button', { name: /next/i }).first().click()
 /** From one day of a calendar to another. */
 const drag = async (page: Page, from: Locator, to: Locator) => {
   const [start, end] = [await from.boundingBox(), await to.boundingBox()]
@@ -30,50 +32,76 @@ const addRoom = async (name: string) => {
   return (await prepare(`modules/hms/hotels/${hotel_id}/rooms`, room)).data as { id: number; hotel_id: number }
 }
 
-test('a package gets the last room, is sold and paid, and its stay stands on the calendar of the hotel', async () => {
-  const room = await addRoom('Captain cabin')
+test('a new hotel gets a room and its rate; a package with transport and a trip is sold and paid, and its stay is moved', async () => {
   const page = await openPage({ as: owner() })
+  await load(page, '/hms/hotels/form')
+  const hotel = page.locator('.record-form')
+  await hotel.getByLabel('Hotel Name').fill('Pharaoh Palace')
+  await hotel.locator('[name=address]').fill('Corniche 1')
+  await choose(page, hotel.getByLabel('City'), 'Giza')
+  await hotel.getByPlaceholder('Contact Name').fill('Hany Mounir')
+  await hotel.getByPlaceholder('Contact Phone').fill('01001112233')
+  await press(hotel, 'Save and Return')
+  const row = page.getByRole('row', { name: /Pharaoh Palace/ })
+
+  await row.getByRole('button', { name: 'Hotel Rooms' }).click()
+  await press(page.getByRole('dialog', { name: /Hotel Rooms/ }), 'Add New')
+  const room = page.getByRole('dialog', { name: /(Create|Edit) Room$/ })
+  await room.getByLabel('Room Name').fill('Captain cabin')
+  await choose(page, room.getByLabel('Category'), 'Budget', { typed: false })
+  await press(room, 'Save')
+  await room.getByText('Room Rates', { exact: true }).click()
+  const calendar = page.locator('.app-calendar')
+  const at = (number: number) => calendar.locator(`[data-date="${day(number, 1)}"]`).first()
+  await nextMonth(calendar)
+  await drag(page, at(3), at(20))
+  const rate = page.getByRole('dialog', { name: 'Create Room Rate' })
+  await rate.getByLabel('Base Wholesale Price').fill('150')
+  await press(rate, 'Save and Close')
+  await calendar.getByText('[Single] Room Rate').first().waitFor()
+
   await load(page, '/hms/reservations')
   await press(page, 'Add New')
-  const form = page.getByRole('dialog', { name: /Reservation/ }).first()
+  const form = page.getByRole('dialog', { name: /(Create|Edit) Reservation/ })
   await choose(page, form.getByLabel('Customer').first(), 'Cairo Diving Club')
   await form.getByText('Hotel Reservation', { exact: true }).click()
-
   await press(form, 'Find a Room')
   const search = page.getByRole('dialog', { name: 'Find a Room' })
   const found = search.getByRole('row', { name: /Captain cabin/ })
-  const searchToday = async () => {
-    await search.locator('input').first().click()
-    const days = page.locator('.dp--menu')
-    await days.locator('.dp--today').click()
-    await days.locator('.dp--next, [aria-label*="Next month"]').first().click()
-    await days.getByText('2', { exact: true }).first().click()
-    await press(days, 'Select')
-    await press(search, 'Filter')
-  }
-  await searchToday()
+  await search.locator('input').first().click()
+  const days = page.locator('.dp--menu')
+  await days.locator('.dp--next, [aria-label*="Next month"]').first().click()
+  for (const date of ['5', '8']) await days.getByText(date, { exact: true }).first().click()
+  await press(days, 'Select')
+  await press(search, 'Filter')
+  await found.getByText(/450/).waitFor()
   await press(found, 'Book Now')
   await press(page.getByRole('dialog', { name: 'Room Reservation' }), 'Save and Close')
   await press(search, 'Filter')
-  await search.getByRole('row', { name: /Garden/ }).waitFor()
-  expect(await found.count()).toBe(0)
+  await search.getByText('There are no records to show').waitFor()
   await search.getByRole('button', { name: /close/i }).first().click()
 
   await form.getByText('Transportation Reservation', { exact: true }).click()
+  await form.getByLabel('Price', { exact: true }).last().fill('120')
+  await form.getByText('Domestic Trip Reservation', { exact: true }).click()
+  await press(form, 'Add Trip')
+  await form.getByLabel('Trip Name').fill('Nile cruise')
+  await form.getByLabel('Trip Price').fill('75')
   await press(form, 'Save')
   await press(form, 'Create Sales Order')
-  const order = page.getByRole('dialog', { name: /Sales Order/ })
-  await press(order, 'Save and Close')
+  await press(page.getByRole('dialog', { name: /Sales Order/ }), 'Save and Close')
   await form.getByRole('button', { name: 'View Sales Order' }).waitFor()
-
   const [sold] = (await prepare('modules/hms/reports/reservations')).data
-  expect(sold).toMatchObject({ client_name: 'Cairo Diving Club', rooms_no: 1, due_amount: 0 })
-  expect(sold.paid_amount).toBeGreaterThan(0)
+  expect(sold).toMatchObject({ client_name: 'Cairo Diving Club', payment_total: 645, paid_amount: 645, due_amount: 0 })
 
-  const [stay] = (await prepare(`modules/hms/hotels/${room.hotel_id}/room-reservations?room_id=${room.id}`)).data
   await load(page, '/hms/hotels')
-  await fromRow(page, page.getByRole('row', { name: /Coral Bay/ }), 1)
-  await page.getByText(`[Double] Reservation #${stay.id}`).first().waitFor()
+  await row.getByRole('button', { name: 'Room Reservations' }).click()
+  await nextMonth(calendar)
+  await drag(page, calendar.getByText('[Single] Reservation').first(), at(12))
+  const [{ id }] = (await prepare('modules/hms/hotels?name=Pharaoh')).data
+  const stays = async () => (await prepare(`modules/hms/hotels/${id}/room-reservations`)).data
+  await expect.poll(async () => (await stays())[0].starts_at).toBe(day(12, 1))
+  expect(await stays()).toMatchObject([{ ends_at: day(15, 1), price: 450 }])
 })
 
 test('in Arabic, a rate for the days from the 3rd to the 5th is of these days', async () => {

@@ -1,16 +1,16 @@
-import { figuresOfStays } from '@contract/hotels'
+import { figuresOfStays, packageParts } from '@contract/hotels'
+import { momentOn } from '@contract/time-zones'
 import { and, asc, eq, exists, or, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { done } from '../../core/answers'
-import { asMoment } from '../../core/dates'
 import { get, post } from '../../core/endpoint'
 import { linesOf } from '../../core/lines'
 import { asId, asIds, asText } from '../../core/query'
 import { many, one, only, record, type RecordFrom } from '../../core/record'
 import { faultsOfNegatives, invalid, Refusal, type FieldErrors } from '../../core/refusal'
 import { during, enteredBy, equals, matches, resource, type ResourceOptions } from '../../core/resource'
-import { packageParts } from '@contract/hotels'
+import { companyTimeZone } from '../../core/routines'
 import { faultOfCustomer } from '../customers/access'
 import { byCustomerPhone } from '../customers/list'
 import { shortCustomer } from '../customers/record'
@@ -69,13 +69,18 @@ const staysToAttach = async ({ db, body }: Context, id?: number) => {
   return named.filter(({ reservation_id }) => !reservation_id)
 }
 
-/** The figures of a package in the form in which they are stored. */
-const storedFigures = (context: Context, all: StayRow[], dates?: Partial<PackageRow>) => {
-  const { arrives_at, departures_at, ...counts } = figuresOfStays(all, dates)
+/** What a package tells of its stays, whose days begin by the company's clock. */
+const figuresOf = async (context: Context, all: StayRow[], dates?: Partial<PackageRow>) => {
+  const timeZone = await companyTimeZone()(context)
+  const begin = (day: string) => momentOn(day, 0, timeZone)
+  const { arrives_at, departures_at, ...counts } = figuresOfStays(
+    all.map(stay => ({ ...stay, starts_at: begin(stay.starts_at), ends_at: begin(stay.ends_at) })),
+    dates,
+  )
   return {
     ...counts,
-    arrives_at: asMoment(arrives_at, context) ?? null,
-    departures_at: asMoment(departures_at, context) ?? null,
+    arrives_at: arrives_at && new Date(arrives_at),
+    departures_at: departures_at && new Date(departures_at),
   }
 }
 
@@ -91,7 +96,7 @@ const complete: Options['complete'] = async (context, values, before) => {
   const knowsAll = context.body.room_reservation_ids === undefined || stored.every(({ id }) => named.includes(id))
   if (!added.length && knowsAll) return
   const all = [...stored, ...added]
-  Object.assign(values, storedFigures(context, all, { ...before, ...values }))
+  Object.assign(values, await figuresOf(context, all, { ...before, ...values }))
   if (!(values.hotel_id ?? before?.hotel_id)) values.hotel_id = all[0].hotel_id
 }
 
@@ -201,7 +206,7 @@ export const packageResource = resource(packagesPath, packageRecord, {
 export const renewPackage = async (context: Context, id: number | null, { isGone = false } = {}) => {
   if (!id) return
   const all = await staysOf(context, id)
-  const { arrives_at, departures_at, nights_no, ...counts } = storedFigures(context, all)
+  const { arrives_at, departures_at, nights_no, ...counts } = await figuresOf(context, all)
   await packageResource.update(context, id, {
     ...counts,
     ...(!isGone && all.length && { arrives_at, departures_at, nights_no }),

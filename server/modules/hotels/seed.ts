@@ -319,9 +319,12 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, branches }: See
       is_hotel_reservation: true,
       hotel_reservation_status: trip.status,
       meal_plan: trip.meal_plan ?? 'no_meal',
-      arrives_at: dayOf(trip.arrives),
-      departures_at: dayOf(trip.arrives - trip.nights),
-      nights_no: trip.nights,
+      // Booked rooms tell their dates themselves.
+      ...(!stays.length && {
+        arrives_at: daysAgo(trip.arrives, 12),
+        departures_at: daysAgo(trip.arrives - trip.nights, 12),
+        nights_no: trip.nights,
+      }),
       room_reservation_ids: stays.map(({ id }) => id),
       is_transportation_reservation: transport > 0,
       transportation_price: transport,

@@ -1,0 +1,32 @@
+import { required } from '@vuelidate/validators'
+import { choiceField, type CrudFormField } from '@/components/form/fields'
+import { useSettingsStore } from '@/core/stores/settings'
+import { roomTypeOptions } from './options'
+
+const day = (key: string, label: string): CrudFormField => ({
+  key,
+  label,
+  type: 'date',
+  clearable: false,
+  date: { timePicker: false, autoApply: true },
+  rules: { required },
+})
+const price = (key: string, label: string): CrudFormField => ({
+  key,
+  label,
+  type: 'number',
+  min: 0,
+  unit: useSettingsStore().currency,
+  defaultValue: 0,
+  rules: { required },
+})
+
+/** What a rate says, be it of one room or of many. */
+export const rateFields = (types = roomTypeOptions): CrudFormField[] => [
+  choiceField('room_type', 'hms.room_type', types, { defaultValue: types[0].value, rules: { required } }),
+  day('starts_at', 'shared.starts_at'),
+  day('ends_at', 'shared.ends_at'),
+  price('retail_price', 'hms.retail_price'),
+  price('wholesale_price', 'hms.base_wholesale_price'),
+  price('group_price', 'hms.group_price'),
+]
