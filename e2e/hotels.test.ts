@@ -16,7 +16,10 @@ const day = (number: number, months = 0) => {
   const now = new Date()
   return new Date(Date.UTC(now.getFullYear(), now.getMonth() + months, number)).toISOString().slice(0, 10)
 }
-const nextMonth = (calendar: Locator) => calendar.getByRole('button', { name: /next/i }).first().click()
+const nextMonth = async (calendar: Locator) => {
+  await calendar.getByRole('button', { name: /next/i }).first().click()
+  await calendar.page().locator('.loader-view').first().waitFor({ state: 'detached' })
+}
 /** From one day of a calendar to another. */
 const drag = async (page: Page, from: Locator, to: Locator) => {
   const [start, end] = [await from.boundingBox(), await to.boundingBox()]
@@ -78,7 +81,7 @@ test('a new hotel gets a room and its rate; a package with transport and a trip 
   await press(found, 'Book Now')
   await press(page.getByRole('dialog', { name: 'Room Reservation' }), 'Save and Close')
   await press(search, 'Filter')
-  await search.getByText('There are no records to show').waitFor()
+  await search.getByText('No data found').waitFor()
   await search.getByRole('button', { name: /close/i }).first().click()
 
   await form.getByText('Transportation Reservation', { exact: true }).click()

@@ -11,12 +11,16 @@ import {
   type MealPlan,
 } from '@contract/hotels'
 import type { Badge, Tone } from '@/components/list/columns'
-import { t } from '@/core/i18n'
+import { isolated, t } from '@/core/i18n'
 import type { Stay } from './store'
 
 export const roomTypeLabel = (type: string) => `hms.room_type_${type}`
 export const roomCategoryLabel = (category: string) => `hms.room_category_${category}`
 export const mealPlanLabel = (plan: MealPlan) => (plan === 'no_meal' ? 'hms.no_meal_plan' : `hms.${plan}_plan`)
+
+/** The rooms of a package, which are stored as "2 double, 1 single", in the reader's words. */
+export const roomsText = (rooms: string | null | undefined) =>
+  roomTypes.reduce((text, type) => text.replace(type, t(roomTypeLabel(type)).toLowerCase()), rooms ?? '')
 
 const labelled = <Value extends string>(values: readonly Value[], labelOf: (value: Value) => string) =>
   values.map(value => ({ value, label: labelOf(value) }))
@@ -65,4 +69,4 @@ export const stayBadges = (stay: States): Badge[] => {
 
 /** What a stay or rate is called on a calendar. */
 export const titleOf = ({ id, room_type }: { id: number; room_type: string }, what: string) =>
-  `[${t(roomTypeLabel(room_type))}] ${t(what)} #${id}`
+  `[${t(roomTypeLabel(room_type))}] ${t(what)} ${isolated(`#${id}`)}`
