@@ -1,3 +1,4 @@
+import { contractInvoiceLines } from '@contract/after-sale'
 import { modelClass } from '@contract/models'
 import { expect, test } from 'vitest'
 import { asOwner } from './core/callers'
@@ -11,7 +12,7 @@ import { company } from './testing/suite'
 const resources = 'modules/common/resources'
 
 // VAT of 14 %; everything is paid out of one treasury, which opens with 20,000.
-test('workshop, till, travel desk and pay give one trial balance to the cent', async () => {
+test('workshop, till, travel desk, shop, service, training and pay give one trial balance to the cent', async () => {
   const here = await company()
   const { owner } = here
   const send = async (path: string, body: object = {}, method: 'post' | 'put' = 'post') => {
@@ -103,6 +104,61 @@ test('workshop, till, travel desk and pay give one trial balance to the cent', a
   })
   await send('modules/general-finances/expenses', { treasury_id: treasury.id, amount: 380, notes: 'Hotel' })
 
+  // The online shop sells a stool at 150, less a coupon of 12.50.
+  const inBoth = { en: { name: 'Stool' }, ar: { name: 'كرسي' } }
+  const offered = { translations: inBoth, published: true, resource_type: modelClass.item, resource_id: stool.id }
+  const product = await send('modules/ecom/members/products', offered)
+  await send('modules/ecom/members/coupons', { code: 'HELLO', discount_type: 'flat', discount_value: 12.5 })
+  const basket = await send('modules/ecom/members/orders', {
+    phone_number: '01001234567',
+    coupon_code: 'hello',
+    items: [{ product_id: product.id, qty: 1 }],
+  })
+  await send(`modules/ecom/members/orders/${basket.id}/status`, { status: 'completed' })
+
+  // A quarter under a service contract costs the guest 3 x 450 and VAT of 189.
+  const contract = await send('modules/afs/service-contracts', {
+    contractable_id: guest.id,
+    contractable_type: modelClass.customer,
+    type: 'paid_service',
+    coverage_starts_at: '2026-01-01',
+    amount_type: 'monthly',
+    invoicing_period: 'quarter',
+    devices: [{ item_id: stool.id, cost: 450, device_unit_codes: ['S-1'], location_coords: '30.05,31.24' }],
+  })
+  await send('modules/invoices/invoices', {
+    invoiceable_id: guest.id,
+    targetable_type: modelClass.afsServiceContract,
+    targetable_id: contract.id,
+    target_type: 'maintenance',
+    is_draft: false,
+    currency: 'EGP',
+    items: contractInvoiceLines(contract, contract.devices, '').map(line => ({ ...line, tax_value: 14 })),
+  })
+
+  // The guest learns to make stools for 3,000, of which he pays 1,000. An hour and a half of teaching costs 225.
+  const course = await send(`${resources}/items`, { name: 'Joinery', is_service: true })
+  const period = { starts_at: opened, ends_at: new Date(Date.now() + 86_400_000) }
+  const group = await send('modules/lms/members/groups', { name: 'Evening', course_item_id: course.id, ...period })
+  await send(`modules/lms/members/groups/${group.id}/students`, { customer_id: guest.id })
+  await send('modules/lms/members/student-payments', {
+    customer_id: guest.id,
+    group_id: group.id,
+    type: 'installment',
+    amount: 3000,
+    scheduled_payments: ['completed', 'pending', 'pending'].map(status => ({ amount: 1000, status, pay_at: opened })),
+  })
+  const lecturer = { name: 'Hany', cost_type: 'hours', cost_amount: 150 }
+  const session = await send('modules/lms/members/sessions', {
+    name: 'Legs',
+    group_id: group.id,
+    lecturer_id: (await send('modules/lms/members/lecturers', lecturer)).id,
+    date: '2026-05-03',
+    starts_time_at: '2026-05-03T13:00:00Z',
+    ends_time_at: '2026-05-03T14:30:00Z',
+  })
+  await send('modules/general-finances/payments', { type: 'lms_sessions', payable_id: session.id, amount: session.fee })
+
   // A month's pay of 9,600, less insurance and taxes, is paid by finance.
   const { id: employee_id } = await send('modules/human-resources/employees/settings', {
     name: 'Karim',
@@ -120,22 +176,23 @@ test('workshop, till, travel desk and pay give one trial balance to the cent', a
   await send('modules/general-finances/expenses', { treasury_id: treasury.id, amount: final_salary, notes: 'Pay' })
 
   expect(await trialBalance(here)).toEqual({
-    Treasury: 12_103.38,
-    Guest: 264.3,
-    inventory: 925,
-    costOfGoods: 125,
-    general: 8574.62,
-    vatOut: -111.3,
+    Treasury: 13_015.88,
+    Guest: 3803.3,
+    inventory: 862.5,
+    discountGiven: 12.5,
+    costOfGoods: 187.5,
+    general: 8799.62,
+    vatOut: -300.3,
     opening: -21_000,
-    sales: -831,
+    sales: -5331,
     'Hour, standard cost': -50,
   })
   await expectSoundBooks(here)
   expect(await agreeingStatements(here, 'branch_id=all')).toEqual({
-    assets: 13_292.68,
-    liabilities: 111.3,
+    assets: 17_681.68,
+    liabilities: 300.3,
     capital: 21_000,
-    profit: -7818.62,
+    profit: -3618.62,
   })
   await agreeingFigures(here)
   await agreeingSales(here)
