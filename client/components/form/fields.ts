@@ -56,6 +56,8 @@ export interface CrudFormField {
   rows?: number
   min?: number
   max?: number
+  /** To so many a typed number is rounded. */
+  decimals?: number
   /** Stands beside a number. */
   unit?: string
   date?: { format?: string; timePicker?: boolean; autoApply?: boolean; minDate?: Date }

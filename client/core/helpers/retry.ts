@@ -19,3 +19,12 @@ export const retryAfterRender = async (action: () => unknown, pause = 200) => {
   await nextTick()
   return retry(action, pause)
 }
+
+/** A store turns other searches away while the same list loads: they are asked again until one is answered. */
+export const untilAnswered = async <Answer>(ask: () => Promise<Answer | undefined>, pause = 200) => {
+  for (let attempt = 1; attempt <= attempts; attempt++) {
+    const answer = await ask()
+    if (answer !== undefined) return answer
+    await new Promise(resolve => setTimeout(resolve, pause))
+  }
+}

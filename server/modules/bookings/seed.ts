@@ -47,8 +47,8 @@ const guests = [
 
 /** Three boxes to a row. */
 const boxAt = (index: number, seats: number): EntityLayout => ({
-  x: 80 + (index % 3) * 320,
-  y: 80 + Math.floor(index / 3) * 240,
+  x: 40 + (index % 3) * 250,
+  y: 40 + Math.floor(index / 3) * 200,
   width: seats > 8 ? 280 : leastBox.width + 50,
   height: leastBox.height + 40,
 })
@@ -161,8 +161,8 @@ export const sample = async ({ context, as, grant, daysAgo, pick, random }: Seed
   const today = [
     [0, -210, 90, 'fulfilled'],
     [3, -120, 60, 'canceled'],
-    [6, -45, 120, 'busy'],
-    [1, 45, 90, 'pending'],
+    [2, -45, 120, 'busy'],
+    [0, 45, 90, 'pending'],
     [8, 90, 150, 'pending'],
   ] as const
   for (const [place, from, minutes, status] of today)

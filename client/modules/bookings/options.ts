@@ -1,0 +1,36 @@
+import {
+  entityTypes,
+  mostFloors,
+  nameOfFloor,
+  propertyTypes,
+  reservationStatuses,
+  type ReservationStatus,
+} from '@contract/bookings'
+import type { Badge } from '@/components/list/columns'
+import { t } from '@/core/i18n'
+import type { Property } from './store'
+
+const labelled = <Value extends string>(values: readonly Value[], prefix: string) =>
+  values.map(value => ({ value, label: `pbs.${prefix}_${value}` }))
+
+export const propertyTypeOptions = labelled(propertyTypes, 'property_type')
+export const entityTypeOptions = labelled(entityTypes, 'entity_type')
+export const statusOptions = labelled(reservationStatuses, 'reservation_status')
+
+const statusTones = { pending: 'light', busy: 'warning', fulfilled: 'success', canceled: 'danger' } as const
+export const statusBadge = (status: ReservationStatus): Badge => [
+  `pbs.reservation_status_${status}`,
+  statusTones[status],
+]
+
+type Floors = Pick<Property, 'floors' | 'floor_names'>
+
+/** In forms and lists a floor without a name is its number. */
+export const floorOptions = (property?: Floors | null, unnamed = (floor: number) => String(floor)) =>
+  Array.from({ length: Math.min(property?.floors ?? 0, mostFloors) }, (_, index) => ({
+    value: index + 1,
+    label: nameOfFloor(property, index + 1) ?? unnamed(index + 1),
+  }))
+
+/** On the plans it is "Floor 3". */
+export const planFloorOptions = (property: Floors) => floorOptions(property, floor => `${t('pbs.floor')} ${floor}`)
