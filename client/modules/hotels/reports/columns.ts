@@ -2,6 +2,7 @@ import { sharedColumn } from '@/components/list/columns'
 
 /** What reports tell of every package. */
 export const packageColumns = {
+  reference: sharedColumn({ key: 'id', title: 'shared.reference', text: ({ value }) => `#${value}` }),
   created: sharedColumn({ key: 'created_at', title: 'hms.reservation_date', kind: 'datetime' }),
   rooms: sharedColumn({ key: 'rooms_no', title: 'hms.rooms_no', kind: 'number' }),
   adults: sharedColumn({ key: 'adults_no', title: 'hms.adults_no', kind: 'number' }),
