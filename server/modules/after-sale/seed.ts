@@ -244,7 +244,7 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, branches }: See
         type,
         coverage_type_id: coverage.id,
         coverage_starts_at: daysAgo(98 - index),
-        coverage_ends_at: daysAgo(-267 - index),
+        coverage_ends_at: daysAgo(-266 - index),
         amount_type: type === 'warranty' ? 'full' : 'monthly',
         invoicing_period: type === 'warranty' ? 'monthly' : 'quarter',
         response_time: 2,

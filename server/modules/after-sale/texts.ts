@@ -60,8 +60,9 @@ export const texts = defineTexts({
 export const fieldNames = defineTexts({
   contractable_id: [englishShared.customer, arabicShared.customer],
   serviceable_id: [englishShared.customer, arabicShared.customer],
-  coverage_starts_at: ['Coverage Start', 'بداية التغطية'],
-  coverage_ends_at: ['Coverage End', 'نهاية التغطية'],
+  coverage_starts_at: [english.coverage_starts_at, arabic.coverage_starts_at],
+  coverage_ends_at: [english.coverage_ends_at, arabic.coverage_ends_at],
+  installation_location: [english.installation_location, arabic.installation_location],
   contract_type: [english.contract_type, arabic.contract_type],
   amount_type: [english.amount_type, arabic.amount_type],
   invoicing_period: [english.invoicing_period, arabic.invoicing_period],
