@@ -176,3 +176,11 @@ test('a call to a stranger is logged when the phone hangs up, also after its pag
   const [log] = (await prepare('modules/crm/call-logs?search=1005550199')).data
   expect(log.duration).toBeGreaterThanOrEqual(60)
 })
+
+test("a customer's actions fill a page of their own", async () => {
+  const page = await loggedInPhone()
+  await load(page, `${app.address}/crm/customers`)
+  await page.getByRole('button', { name: 'View Actions' }).first().click()
+  await page.waitForURL(/\/crm\/customers\/\d+\/calls$/)
+  await page.getByRole('button', { name: 'Add New' }).waitFor()
+})
