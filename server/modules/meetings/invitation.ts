@@ -1,4 +1,5 @@
 import { slotMinutes } from '@contract/appointments'
+import { appRegistry } from '@contract/apps'
 import { escapeHtml } from '@contract/markup'
 import { offsetOfZone } from '@contract/time-zones'
 import { eq } from 'drizzle-orm'
@@ -10,6 +11,7 @@ import { users } from '../auth/tables'
 import { notify } from '../common/notify'
 import { customers } from '../customers/tables'
 import { availabilitiesOf } from '../team/appointments'
+import { members } from '../team/tables'
 import type { LinkedMeeting } from './booking'
 import { texts } from './texts'
 
@@ -79,6 +81,11 @@ export const tellOfBooking = async (context: Context, meeting: LinkedMeeting, pe
   const [{ time_zone }] = await availabilitiesOf(context, member.id)
   const time = timeText(period.starts_at, offsetOfZone(time_zone, period.starts_at))
   const news = say(locale, filled(texts.has_booked, { name: meeting.name!, customer: company_name, time }))
-  await notify(context, [member.user_id], { body: news })
+  const [{ apps, is_owner }] = await db.select().from(members).where(eq(members.id, member.id))
+  // There he finds what was said to the customer, and enters the meeting.
+  const action = (is_owner || apps.includes(appRegistry.CRM.key)) && {
+    action: { route: 'crm_customer_calls', params: { customerId: meeting.customer_id } },
+  }
+  await notify(context, [member.user_id], { body: news, ...action })
   return mail(email, company_name, [news, meeting.phone_number, emails.join(', '), meeting.notes])
 }

@@ -160,7 +160,8 @@ test('of two who book one time at once, one gets it; a link is used once', async
   expect([invitation.to, news.to, more]).toEqual(['hany@lotus.example', owner.email, []])
   expect(invitation.body).not.toMatch(/Hany|Prices/)
   expect(news.body).toMatch(/[^>]Hany.*Prices/)
-  expect(await asOwner(here, ({ db }) => db.$count(notifications))).toBe(1)
+  const [notice, ...others] = await asOwner(here, ({ db }) => db.select().from(notifications))
+  expect([JSON.parse(notice.action!).route, others]).toEqual(['crm_customer_calls', []])
 })
 
 test('only offered times ahead are booked, for up to ten sound addresses, and not tried without end', async () => {
