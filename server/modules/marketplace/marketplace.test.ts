@@ -353,3 +353,19 @@ test('a category or brand in use stays, and every address is taken once', async 
   await owner.delete(`${base}/coupons/${coupon_id}`)
   expect((await owner.delete(`${base}/categories/${id}`)).status).toBe(200)
 })
+
+test('a slide shows one picture, and nothing but pictures', async () => {
+  const { owner, make } = await shop()
+  const upload = async (name: string, bytes: string) => {
+    const form = new FormData()
+    form.set('file', new File([Buffer.from(bytes, 'latin1')], name))
+    return (await owner.post('modules/common/fm/entries', form)).body.data.id as number
+  }
+  const png = '\x89PNG\r\n\x1a\n'
+  const [one, other, letter] = [await upload('1.png', png), await upload('2.png', png), await upload('a.txt', 'Hello')]
+  const slide = await make(`${base}/slides`, { name: 'Spring', files_ids: [one] })
+  expect(slide.files).toMatchObject([{ id: one }])
+  for (const files_ids of [[one, other], [letter]])
+    expect((await owner.put(`${base}/slides/${slide.id}`, { files_ids })).body.errors).toHaveProperty('files')
+  expect((await owner.put(`${base}/slides/${slide.id}`, { files_ids: [] })).body.data.files).toEqual([])
+})

@@ -1,5 +1,3 @@
-import { modelClass } from '@contract/models'
-import { exactSum } from '@contract/values'
 import { and, sql } from 'drizzle-orm'
 import { figures, type ReportScope } from '../../core/report'
 import {
@@ -10,7 +8,7 @@ import {
   type Taxed,
 } from '../accounting/reports/trade'
 import { customers } from '../customers/tables'
-import { paidOn } from '../payments'
+import { cashSales } from '../payments'
 import { byChosenMembers } from '../team/access'
 import { base } from './catalog'
 import { ecomOrderItems, ecomOrders } from './tables'
@@ -61,11 +59,4 @@ defineSoldLines(
     where ${isSold} and ${scope.during(ecomOrders.completed_at)}`,
 )
 
-defineTradeFigures(async scope => {
-  const { sales, paid } = await scope.row(sql<{ sales: number; paid: number }>`
-    select coalesce(sum(total), 0) as sales, coalesce(sum(${paidOn(modelClass.ecomOrder, sql`ecom_orders.id`)}), 0) as paid
-    from ${ecomOrders} where ${isSold}`)
-  const due = exactSum([sales, -paid])
-  // Whoever gets his goods has paid them.
-  return { sales, salesPaymentAmount: paid, salesDue: due, salesOverDue: due }
-})
+defineTradeFigures(scope => cashSales(scope, ecomOrders, isSold))

@@ -1,6 +1,4 @@
 import { isLiveOrder, posOrderStatuses } from '@contract/till'
-import { exactSum } from '@contract/values'
-import { modelClass } from '@contract/models'
 import { sql } from 'drizzle-orm'
 import { figures } from '../../core/report'
 import {
@@ -10,7 +8,7 @@ import {
   type Sold,
   type Taxed,
 } from '../accounting/reports/trade'
-import { paidOn } from '../payments'
+import { cashSales } from '../payments'
 import { base } from './sessions'
 import { posOrderItems, posOrders } from './tables'
 
@@ -68,11 +66,4 @@ defineSoldLines(
     where ${isLive} and ${scope.during(posOrders.created_at)}`,
 )
 
-defineTradeFigures(async scope => {
-  const { sales, paid } = await scope.row(sql<{ sales: number; paid: number }>`
-    select coalesce(sum(total), 0) as sales, coalesce(sum(${paidOn(modelClass.posOrder, sql`pos_orders.id`)}), 0) as paid
-    from ${posOrders} where ${isLive}`)
-  const due = exactSum([sales, -paid])
-  // Whoever buys at the counter pays at once.
-  return { sales, salesPaymentAmount: paid, salesDue: due, salesOverDue: due }
-})
+defineTradeFigures(scope => cashSales(scope, posOrders, isLive))
