@@ -32,6 +32,12 @@ export const clientSettingDefinitions = {
     '',
     'app under which the suite signs in to Facebook and WhatsApp; empty: a local stand-in',
   ],
+  googleApiKey: [
+    'GOOGLE_API_KEY',
+    '',
+    'key of the Google API by which files are picked from Google Drive; empty: no such button',
+  ],
+  googleClientId: ['GOOGLE_CLIENT_ID', '', 'web OAuth client of the same Google project'],
   whatsappChatUrl: [
     'WHATSAPP_CHAT_URL',
     'https://api.whatsapp.com/send',

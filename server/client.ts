@@ -31,12 +31,12 @@ interface Asset {
 }
 
 /** No script runs but the suite's own, whatever gets into a text; and no other site shows the suite in a frame. */
-const pageHeaders = (page: string, { captchaHost, facebookAppId }: ClientSettings) => {
+const pageHeaders = (page: string, { captchaHost, facebookAppId, googleApiKey }: ClientSettings) => {
   const inline = [...page.matchAll(/<script(?: type="module")?>(.+?)<\/script>/gs)].map(
     ([, code]) => `'sha256-${createHash('sha256').update(code).digest('base64')}'`,
   )
   // These services load further scripts from hosts that they do not name.
-  const outside = captchaHost || facebookAppId ? ['https:'] : []
+  const outside = captchaHost || facebookAppId || googleApiKey ? ['https:'] : []
   const policy = [
     ['script-src', "'self'", "'wasm-unsafe-eval'", ...inline, ...outside].join(' '),
     "worker-src 'self' blob:",

@@ -14,6 +14,8 @@ interface ScriptOptions {
   async?: boolean
   crossorigin?: string
   deffer?: boolean
+  /** It could not be loaded; the next call tries again. */
+  onError?: () => void
 }
 
 /** Adds an outside script once; for one that is already there the callback does not run. */
@@ -27,5 +29,9 @@ export const loadScript = (address: string, options: ScriptOptions = {}, onLoad?
   if (options.crossorigin) script.setAttribute('crossorigin', options.crossorigin)
   if (options.deffer) script.setAttribute('deffer', 'true')
   if (onLoad) script.addEventListener('load', onLoad)
+  script.addEventListener('error', () => {
+    script.remove()
+    options.onError?.()
+  })
   document.head.append(script)
 }

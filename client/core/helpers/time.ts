@@ -9,6 +9,16 @@ export const timeOfDay = (moment: Date | string) => {
   return { hours: date.getHours(), minutes: date.getMinutes(), seconds: date.getSeconds() }
 }
 
+/** A time of day travels as a moment of today. */
+export const momentOfTime = (time?: Partial<ReturnType<typeof timeOfDay>> | null) =>
+  time?.hours === undefined
+    ? undefined
+    : dayjs()
+        .startOf('day')
+        .hour(time.hours)
+        .minute(time.minutes ?? 0)
+        .toISOString()
+
 export const utcTimeText = (moment: ConfigType) => dayjs.utc(moment).format('HH:mm:ss')
 
 /** The span between two moments; the pattern's "h", "m" and "s" stand for its hours, minutes and seconds. */

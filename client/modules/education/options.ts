@@ -1,0 +1,18 @@
+import { recordFilter } from '@/components/filter/catalogue'
+import { optionsOf } from '@/components/form/fields'
+import type { Badge } from '@/components/list/columns'
+import { t } from '@/core/i18n'
+import { useLmsMembersStore } from './store'
+
+export const weekDays = Array.from({ length: 7 }, (_, day) => day)
+export const weekDayName = (day: number) => t(`shared.week_day_${day}`)
+
+export const visibilityBadge = (visibility: 'public' | 'private'): Badge => [
+  `shared.${visibility}`,
+  visibility === 'private' ? 'warning' : 'info',
+]
+
+export const costTypes = optionsOf({ hours: 'lms.cost_type_hours', sessions: 'lms.cost_type_sessions' })
+
+/** Sessions name their lecturer; the house's filter of the same name means whoever has made a record. */
+export const lecturerFilter = () => recordFilter('member_id', 'lms.lecturer', useLmsMembersStore().fetchLecturers)
