@@ -5,6 +5,7 @@ import { insertAll } from '../../core/import'
 import type { Seeding } from '../../core/seeding'
 import { customers } from '../customers/tables'
 import { portalPath, staffPath } from './access'
+import type { StudentPayment } from './student-payments'
 import type { Survey } from './surveys'
 import { attendances, groups, groupStudents, inquiries, inquiryComments, sessions, surveyAnswers } from './tables'
 
@@ -149,7 +150,7 @@ export const sample = async ({ db, context, as, asCustomer, grant, memberId, day
     rooms.push((await huda.post(`${staffPath}/session-rooms`, { name })).id)
   const lecturers: number[] = []
   for (const lecturer of [
-    { name: 'Karim', member_id: await memberId('karim'), cost_type: 'hours', cost_amount: 200 },
+    { name: 'Karim Fathy', member_id: await memberId('karim'), cost_type: 'hours', cost_amount: 200 },
     { name: 'د. سلوى منير', cost_type: 'sessions', cost_amount: 550 },
   ])
     lecturers.push((await huda.post(`${staffPath}/lecturers`, lecturer)).id)
@@ -208,7 +209,7 @@ export const sample = async ({ db, context, as, asCustomer, grant, memberId, day
     for (const [place, customer_id] of own.entries()) {
       const clerk = as('huda', { on: daysAgo(from - 1), branch: branches[0] })
       const byPlan = place % 3 === 1
-      await clerk.post(`${staffPath}/student-payments`, {
+      const { scheduled_payments, ...owed } = await clerk.post<StudentPayment>(`${staffPath}/student-payments`, {
         customer_id,
         group_id: id,
         type: byPlan ? 'installment' : 'cash',
@@ -220,6 +221,17 @@ export const sample = async ({ db, context, as, asCustomer, grant, memberId, day
           status: part ? 'pending' : 'completed',
         })),
       })
+      // The next parts have come in since, but for one student who is late.
+      if (byPlan && place !== 4)
+        await as('huda', { on: daysAgo(Math.max(1, from - 61)), branch: branches[0] }).put(
+          `${staffPath}/student-payments/${owed.id}`,
+          {
+            scheduled_payments: scheduled_payments.map((part, at) => ({
+              ...part,
+              ...(at < 3 && { status: 'completed' }),
+            })),
+          },
+        )
     }
   }
 
