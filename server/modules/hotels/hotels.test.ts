@@ -265,6 +265,8 @@ test('a package has one order, which reports tell as its money: with the tax tha
   expect(both.map(({ status }) => status).sort()).toEqual([200, 409])
   const { id: order_id } = both.find(({ status }) => status === 200)!.body.data
   expect((await owner.delete(`${path}/reservations/${sold.id}`)).status).toBe(409)
+  const toAnother = await owner.put(`${orders}/${order_id}`, { customer_id: lotus.id + 1 })
+  expect(toAnother.body.errors).toHaveProperty('customer_id')
   await made(
     owner.post('modules/common/sales/scheduled-payments/bulk', {
       payable_type: modelClass.salesOrder,

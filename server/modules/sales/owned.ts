@@ -3,7 +3,7 @@ import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { onRecordEvent } from '../../core/events'
-import { Refusal, type FieldErrors } from '../../core/refusal'
+import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
 import { salesOrders } from './tables'
 import { texts } from './texts'
 
@@ -15,7 +15,7 @@ interface Owner {
 
 /**
  * An order that is made for one of these records is its own from the moment it is stored, whether or not the record's
- * form is saved afterwards. A record has one order, and keeps its customer as long; deleting the order frees it. So no
+ * form is saved afterwards. A record has one order, and both keep their customer as long; deleting the order frees it. So no
  * form writes `sales_order_id`. `held` finds the record for whoever makes the order, and holds it; what is answered
  * belongs into the record's `check`.
  */
@@ -23,8 +23,13 @@ export const ownsOrder = (
   table: PgTable & Record<keyof Owner, PgColumn>,
   held: (context: Context, id: number) => Promise<Owner>,
 ) => {
-  onRecordEvent(async (context, { name, table: changed, record: order }) => {
-    if (name !== 'created' || changed !== salesOrders || order.saleable_type !== kindOf(table)) return
+  onRecordEvent(async (context, { name, table: changed, record: order, changes }) => {
+    if (changed !== salesOrders || order.saleable_type !== kindOf(table)) return
+    if (name === 'updated' && changes.customer_id) {
+      const [owner] = await context.db.select({ id: table.id }).from(table).where(eq(table.sales_order_id, order.id))
+      if (owner) throw invalid({ customer_id: texts.order_of_another })
+    }
+    if (name !== 'created') return
     const owner = await held(context, order.saleable_id)
     if (owner.sales_order_id) throw new Refusal(409, texts.has_order)
     if (owner.customer_id !== order.customer_id) throw new Refusal(409, texts.order_of_another)
