@@ -1,12 +1,12 @@
 import type { PermissionKey } from '@contract/apps'
 import { defineApp } from '@/core/router/app-module'
 
-const seesPlaces: PermissionKey[] = ['pbs_entities_view', 'pbs_reservations_view']
+const laysOut: PermissionKey[] = ['pbs_entities_view', 'pbs_entities_update']
 const seesReservations: PermissionKey[] = ['pbs_reservations_view']
 
 const editor = {
   layoutFooter: false,
-  permissions: seesPlaces,
+  permissions: laysOut,
   page: () => import('./pages/PbsPropertyEditorPage.vue'),
 }
 const management = {
