@@ -9,10 +9,9 @@ import type { FieldErrors } from '../../core/refusal'
 import { branchRecord, shortCustomer } from '../customers/record'
 import { paymentStatus } from '../invoices/sums'
 import { invoices } from '../invoices/tables'
-import { shortItem } from '../items/record'
 import { shortMember } from '../team/members'
 import { byCounter, chargedOrders, invoicesOf, shownBy, standing, usedUnder } from './readings'
-import { consumptionCostRecord, coverageTypeRecord } from './setup'
+import { consumptionCostRecord, coverageTypeRecord, servedItem } from './setup'
 import { contractDevices, serviceContracts, serviceRequests, type ContractRow } from './tables'
 
 type DeviceRow = typeof contractDevices.$inferSelect
@@ -75,7 +74,7 @@ const latestReadings: Field<LatestReading[]> = async (context, devices: DeviceRo
 }
 
 const devices = deviceLines.field({
-  item: one('item_id', () => shortItem),
+  item: one('item_id', () => servedItem),
   customer_branch: one('customer_branch_id', () => branchRecord),
   latest_readings: latestReadings,
   latest_consumption_costs: (_: Context, _rows: unknown[], records: { latest_readings: LatestReading[] }[]) =>

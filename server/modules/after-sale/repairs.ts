@@ -18,7 +18,6 @@ import { resource } from '../../core/resource'
 import { filled } from '../../core/texts'
 import { opensRecords } from '../../core/visible-record'
 import { attachedFiles, attachFiles } from '../files/record'
-import { shortItem } from '../items/record'
 import { items } from '../items/tables'
 import { defineStockSource, movedFor, moveStock, processedQuantities } from '../stock'
 import { stockTransactions, type Note } from '../stock/tables'
@@ -30,6 +29,7 @@ import { readingRequests, requestsPath, seenRequests } from './access'
 import { askToConfirm } from './notices'
 import { partsStatusOf } from './parts-status'
 import { ofRequest, requestResource } from './requests'
+import { servedItem } from './setup'
 import {
   consumptionCosts,
   contractDevices,
@@ -86,7 +86,7 @@ const repairRecord = record(repairs, {
   types: linked(repairTypeTies, 'repair_id', 'type_id', () => record(repairKinds)),
   visit_category: one('visit_category_id', () => record(visitCategories)),
   warehouse: one('warehouse_id', () => shortWarehouse),
-  items: partLines.field({ item: one('item_id', () => shortItem) }),
+  items: partLines.field({ item: one('item_id', () => servedItem) }),
   attachments: attachedFiles(repairs),
   spare_items_status: partsStatus,
 })

@@ -21,7 +21,15 @@ import { base } from './access'
 import { invoicesOf } from './readings'
 import { requestRecord } from './request-record'
 import { isDelayed } from './requests'
-import { contractDevices, repairs, requestDevices, serviceContracts, serviceRequests, spareParts } from './tables'
+import {
+  contractDevices,
+  repairs,
+  requestDevices,
+  serviceContracts,
+  serviceRequests,
+  spareParts,
+  type RepairRow,
+} from './tables'
 
 const path = `${base}/reports`
 const can = 'afs_view_reports'
@@ -94,21 +102,23 @@ interface ContractFigures {
 
 export const contracts = report(
   `${path}/contracts`,
-  scope => sql<ContractFigures>`
-    select ${serviceContracts.id}, services_count, visit_services_count, round(${months} * coalesce((
-      select sum(cost * jsonb_array_length(device_unit_codes)) from ${contractDevices}
-      where contract_id = ${serviceContracts.id}), 0), 2) as payment_cost
-    from ${serviceContracts}, lateral (
-      select count(*) as services_count, count(*) filter (where repair_type = 'client_visit') as visit_services_count
-      from ${serviceRequests} left join ${repairs} on service_id = ${serviceRequests.id}
-      where ${serviceRequests.contract_id} = ${serviceContracts.id} and ${scope.during(serviceRequests.created_at)}) orders
+  scope => {
+    const orders = sql`from ${serviceRequests} left join ${repairs} on service_id = ${serviceRequests.id}
+      where ${serviceRequests.contract_id} = ${serviceContracts.id} and ${scope.during(serviceRequests.created_at)}`
+    return sql<ContractFigures>`
+    select ${serviceContracts.id}, (select count(*) ${orders}) as services_count,
+      (select count(*) ${orders} and repair_type = 'client_visit') as visit_services_count, round(${months} * coalesce((
+        select sum(cost * jsonb_array_length(device_unit_codes)) from ${contractDevices}
+        where contract_id = ${serviceContracts.id}), 0), 2) as payment_cost
+    from ${serviceContracts}
     where ${seenAgreements(scope)} and ${scope.during(serviceContracts.created_at)}
       and ${ofCustomer(scope, serviceContracts.contractable_id)} and ${ofContract(scope, serviceContracts.id)}
       and ${
         chosenItems(scope).length
           ? sql`${serviceContracts.id} in (select contract_id from ${contractDevices} where ${ofItems(scope, contractDevices.item_id)})`
           : sql`true`
-      }`,
+      }`
+  },
   {
     can,
     sort: ['id'],
@@ -227,32 +237,43 @@ export const clientSales = figures(
   { can },
 )
 
-type OrderRow = Pick<
-  typeof serviceRequests.$inferSelect,
-  'id' | 'contract_id' | 'serviceable_id' | 'member_id' | 'representative_id'
-> & { created_at: string; updated_at: string }
-
-const orders = (scope: ReportScope, where: SQL | undefined) => sql<OrderRow>`
-  select ${serviceRequests.id}, ${serviceRequests.created_at}, ${serviceRequests.updated_at}, contract_id, serviceable_id,
-    member_id, representative_id
-  from ${serviceRequests}
+const ordersFrom = (scope: ReportScope, where?: SQL) => sql`
+  from ${serviceRequests} left join ${repairs} on service_id = ${serviceRequests.id}
   where ${and(seenOrders(scope), scope.during(serviceRequests.created_at), where)}`
 
-const newestFirst = { can, sort: ['id'], ungrouped: true, filled: true } as const
+interface OrderRow {
+  id: number
+  created_at: string
+  updated_at: string
+  contract_id: number | null
+}
+const orderColumns = sql`${serviceRequests.id}, ${serviceRequests.created_at}, ${serviceRequests.updated_at}, contract_id`
 
-const { repair, repair_type, devices } = requestRecord.fields
+const newestFirst = { can, sort: ['id'], filled: true } as const
 
-export const repairDistance = report(`${path}/repair-distance`, scope => orders(scope, undefined), {
-  ...newestFirst,
-  sort: ['id'],
-  fields: {
-    creator: one('member_id', () => shortMember),
-    representative: one('representative_id', () => shortMember),
-    repair,
-    repair_type,
+export const repairDistance = report(
+  `${path}/repair-distance`,
+  scope => sql<
+    OrderRow & {
+      member_id: number | null
+      representative_id: number | null
+      repair_type: RepairRow['repair_type'] | null
+      repair: { distance: number | null } | null
+    }
+  >`
+    select ${orderColumns}, member_id, representative_id, repair_type,
+      case when service_id is not null then jsonb_build_object('distance', distance) end as repair ${ordersFrom(scope)}`,
+  {
+    ...newestFirst,
+    sort: ['id'],
+    ungrouped: true,
+    fields: {
+      creator: one('member_id', () => shortMember),
+      representative: one('representative_id', () => shortMember),
+    },
+    extra: () => ({ distance_limit: nearEnough }),
   },
-  extra: () => ({ distance_limit: nearEnough }),
-})
+)
 
 const withDevice = ({ context: { query } }: ReportScope) =>
   query.device_code
@@ -261,7 +282,11 @@ const withDevice = ({ context: { query } }: ReportScope) =>
     : undefined
 
 const history = <Path extends string>(name: Path, where: (scope: ReportScope) => SQL | undefined) =>
-  report(`${path}/${name}`, scope => orders(scope, where(scope)), { ...newestFirst, sort: ['id'], fields: { devices } })
+  report(`${path}/${name}`, scope => sql<OrderRow>`select ${orderColumns} ${ordersFrom(scope, where(scope))}`, {
+    ...newestFirst,
+    sort: ['id'],
+    fields: { devices: requestRecord.fields.devices },
+  })
 
 export const clientHistory = history('client_history', scope =>
   and(

@@ -5,9 +5,9 @@ import type { Context } from '../../core/context'
 import { linesOf } from '../../core/lines'
 import { linked, many, one, only, record, type Field, type RecordFrom } from '../../core/record'
 import { branchRecord, shortCustomer } from '../customers/record'
-import { shortItem } from '../items/record'
 import { shortMember } from '../team/members'
 import { partsStatusOf } from './parts-status'
+import { servedItem } from './setup'
 import { faults, readings, repairs, requestDevices, requestFaults, serviceRequests, type RequestRow } from './tables'
 
 export const requestLines = linesOf(requestDevices, 'request_id', {
@@ -54,7 +54,7 @@ export const requestRecord = record(serviceRequests, {
   representative: one('representative_id', () => shortMember),
   faults: linked(requestFaults, 'request_id', 'fault_id', () => record(faults)),
   devices: requestLines.field({
-    item: one('item_id', () => shortItem),
+    item: one('item_id', () => servedItem),
     consumption_costs: many(
       () => readingRecord,
       'device_id',

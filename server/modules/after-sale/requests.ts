@@ -301,20 +301,27 @@ const markRepaired = async (context: Context) => {
   return done(context, 'updated', saved)
 }
 
-/** When a service order waits for its visit: as planned, else as soon as its contract has promised. */
-export const dueAt = sql<string>`coalesce(${serviceRequests.visit_date}, (
-  select ${serviceRequests.created_at} + make_interval(
-    hours => case response_unit when 'hours' then response_time else 0 end,
-    days => case response_unit when 'days' then response_time else 0 end)
-  from ${serviceContracts} where ${serviceContracts.id} = ${serviceRequests.contract_id} and response_time is not null))`
+const promised = sql`make_interval(
+  hours => case response_unit when 'hours' then response_time else 0 end,
+  days => case response_unit when 'days' then response_time else 0 end)`
 
-const isOpen = sql`(not ${serviceRequests.repaired} and not exists (
-  select from ${repairs} where service_id = ${serviceRequests.id} and repaired_at is not null))`
+/** When a service order waits for its visit: as planned, else as soon as its contract has promised. */
+const dueAt = sql<string>`coalesce(${serviceRequests.visit_date}, (
+  select ${serviceRequests.created_at} + ${promised} from ${serviceContracts}
+  where ${serviceContracts.id} = ${serviceRequests.contract_id} and response_time is not null))`
+
+/** Service orders that are neither done nor audited, and wait for a visit that is due then. */
+const waiting = (due: SQL) => sql`(${serviceRequests.id} in (
+  select id from (
+    select waiting.id, coalesce(visit_date, waiting.created_at + case when response_time is not null then ${promised} end) as due
+    from ${serviceRequests} waiting left join ${serviceContracts} contract on contract.id = contract_id
+    left join ${repairs} repair on service_id = waiting.id
+    where not repaired and repaired_at is null) open where ${due}))`
 
 const startOfDay = (context: Context) => sql`${startOfToday(context).toISOString()}::timestamptz`
 
-export const isDelayed = (context: Context) => sql`(${isOpen} and ${dueAt} < ${startOfDay(context)})`
-const isScheduled = (context: Context) => sql`(${isOpen} and ${dueAt} >= ${startOfDay(context)})`
+export const isDelayed = (context: Context) => waiting(sql`due < ${startOfDay(context)}`)
+const isScheduled = (context: Context) => waiting(sql`due >= ${startOfDay(context)}`)
 
 const datedRecord = record(serviceRequests, {
   date: async ({ db }, rows: RequestRow[]) => {

@@ -1,10 +1,11 @@
 import { asc, eq, sql } from 'drizzle-orm'
 import type { Endpoint } from '../../core/endpoint'
 import { asIds } from '../../core/query'
-import { linked, record, tie, type RecordFrom } from '../../core/record'
+import { linked, only, record, tie, type RecordFrom } from '../../core/record'
 import { Refusal } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { itemCategoryRecord } from '../items/record'
+import { items } from '../items/tables'
 import { contractsPath, requestsPath } from './access'
 import {
   consumptionCosts,
@@ -37,6 +38,9 @@ const forPickers = (endpoints: Endpoint[], path: string) =>
   )
 
 export const consumptionCostRecord = record(consumptionCosts)
+
+/** Devices and parts go by their names; nobody looks at their pictures here. */
+export const servedItem = only(record(items), ['id', 'name', 'code', 'price', 'lifetime'])
 
 const costsPath = `${requestsPath}/consumption-costs`
 const costResource = resource(costsPath, consumptionCostRecord, {

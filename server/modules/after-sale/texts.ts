@@ -16,15 +16,15 @@ export const texts = defineTexts({
   ],
   contract_in_use: [
     'This contract has service orders or invoices, so it stays',
-    'لا يمكن حذف هذا العقد لأن عليه أوامر خدمة أو فواتير',
+    'لا يمكن حذف هذا العقد لأن عليه طلبات خدمة أو فواتير',
   ],
   request_in_use: [
     'Parts have left the stock for this service order, or its counters have been charged, so it stays',
-    'لا يمكن حذف أمر الخدمة هذا لأن قطع غيار صُرفت له أو لأن قراءات عداداته دخلت في فاتورة',
+    'لا يمكن حذف طلب الخدمة هذا لأن قطع غيار صُرفت له أو لأن قراءات عداداته دخلت في فاتورة',
   ],
   has_notes: [
     'Parts have been ordered for this service order, so its customer stays',
-    'طُلبت قطع غيار لأمر الخدمة هذا، فلا يمكن تغيير العميل',
+    'طُلبت قطع غيار لطلب الخدمة هذا، فلا يمكن تغيير العميل',
   ],
   not_covered: ['This device is not part of the contract', 'هذا الجهاز غير مدرج في العقد'],
   audited: [
@@ -37,24 +37,24 @@ export const texts = defineTexts({
   ],
   outside_service: [
     'The repair must lie between the making of its service order and now',
-    'يجب أن يقع تاريخ الإصلاح بين إنشاء أمر الخدمة والوقت الحالي',
+    'يجب أن يقع تاريخ الإصلاح بين إنشاء طلب الخدمة والوقت الحالي',
   ],
   nothing_to_order: [
     'There are no confirmed parts that wait for a delivery note',
     'لا توجد قطع غيار مؤكدة في انتظار إذن صرف',
   ],
   nothing_to_receive: ['No delivery note of this repair is pending', 'لا يوجد إذن صرف معلق لهذا الإصلاح'],
-  parts_ordered: ['Parts for service order #{number} are requested', 'مطلوب قطع غيار لأمر الخدمة #{number}'],
+  parts_ordered: ['Parts for service order #{number} are requested', 'مطلوب قطع غيار لطلب الخدمة #{number}'],
   parts_handed_out: [
     'The parts for service order #{number} have been handed out',
-    'تم صرف قطع غيار أمر الخدمة #{number}',
+    'تم صرف قطع غيار طلب الخدمة #{number}',
   ],
-  parts_denied: ['The parts for service order #{number} have been denied', 'تم رفض صرف قطع غيار أمر الخدمة #{number}'],
+  parts_denied: ['The parts for service order #{number} have been denied', 'تم رفض صرف قطع غيار طلب الخدمة #{number}'],
   parts_to_confirm: [
     'Parts for service order #{number} wait for your confirmation',
-    'قطع غيار أمر الخدمة #{number} في انتظار تأكيدك',
+    'قطع غيار طلب الخدمة #{number} في انتظار تأكيدك',
   ],
-  assigned: ['Service order #{number} has been assigned to you', 'تم تكليفك بأمر الخدمة #{number}'],
+  assigned: ['Service order #{number} has been assigned to you', 'تم تكليفك بطلب الخدمة #{number}'],
 })
 
 export const fieldNames = defineTexts({
