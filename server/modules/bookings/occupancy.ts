@@ -74,7 +74,8 @@ const clockText = ({ timezoneOffset }: Context, moment: Date) => {
   const local = new Date(moment.getTime() - timezoneOffset * minute).toISOString()
   const hours = Number(local.slice(11, 13))
   const onDial = String(hours % 12 || 12).padStart(2, '0')
-  return `${local.slice(0, 10).replaceAll('-', '/')} ${onDial}:${local.slice(14, 16)} ${hours < 12 ? 'AM' : 'PM'}`
+  const time = `${local.slice(0, 10).replaceAll('-', '/')} ${onDial}:${local.slice(14, 16)}`
+  return hours < 12 ? { en: `${time} AM`, ar: `${time} ص` } : { en: `${time} PM`, ar: `${time} م` }
 }
 
 export const heldBy = (context: Context, { name, place, starts_at, ends_at }: Holder): Words => {
