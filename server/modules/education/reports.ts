@@ -1,3 +1,4 @@
+import { studentStages } from '@contract/customers'
 import { attendanceTimes } from '@contract/education'
 import { modelClass } from '@contract/models'
 import { and, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
@@ -7,12 +8,11 @@ import { asIds } from '../../core/query'
 import { one, type Field } from '../../core/record'
 import { figures, report, type ReportScope } from '../../core/report'
 import { customers } from '../customers/tables'
-import { payments } from '../payments/tables'
+import { payments, scheduledPayments } from '../payments/tables'
 import { shortMember } from '../team/members'
 import { staffPath } from './access'
 import { groupsOfStudents } from './customers'
 import { shortSession, shortStudent } from './record'
-import { paidByStudent } from './student-payments'
 import {
   attendances,
   groups,
@@ -87,7 +87,10 @@ export const dashboard = figures(
 
     const owed = await scope.keyed(
       sql<{ type: string; amount: number; paid: number }>`
-        select type, sum(amount) as amount, sum(${paidByStudent}) as paid from ${studentPayments}
+        select type, sum(amount) as amount, coalesce(sum(paid), 0) as paid from ${studentPayments} left join (
+          select payable_id, sum(amount) as paid from ${scheduledPayments}
+          where payable_type = ${modelClass.lmsStudentPayment} and status = 'completed' group by 1
+        ) parts on payable_id = ${studentPayments.id}
         where ${scope.during(studentPayments.created_at)} and ${reported(scope.context, studentPayments.group_id)} group by 1`,
       'type',
     )
@@ -106,7 +109,7 @@ export const dashboard = figures(
       studentCompletedInstallmentPayments: partsOf('installment'),
       studentStages: await scope.rows(sql<{ stage: string | null; total: number }>`
         select ${customers.lms}->>'stage' as stage, count(*) as total from ${customers}
-        where ${students(scope)} group by 1 order by min(${customers.id})`),
+        where ${students(scope)} group by 1 order by array_position(${sql.param(studentStages)}::text[], ${customers.lms}->>'stage')`),
     }
   },
   { can: 'lms_view_reports' },

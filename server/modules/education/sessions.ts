@@ -208,8 +208,12 @@ export const sessionsCalendar = figures(
         ${sessions.starts_at} as starts_time_at, student_count, coalesce(attended, 0) as student_attendances_count,
         json_build_object('name', ${groups.name}) as group,
         case when ${lecturers.id} is not null then json_build_object('name', ${lecturers.name}) end as lecturer
-      from ${sessions} join ${groups} on ${groups.id} = group_id left join ${lecturers} on ${lecturers.id} = lecturer_id
-      left join lateral (select count(*) as attended from ${attendances} where session_id = ${sessions.id}) attendance on true
+      from ${sessions} join ${groups} on ${groups.id} = group_id and ${scope.company(groups)}
+      left join ${lecturers} on ${lecturers.id} = lecturer_id and ${scope.company(lecturers)}
+      left join lateral (
+        select count(*) as attended from ${attendances}
+        where session_id = ${sessions.id} and ${scope.company(attendances)}
+      ) attendance on true
       where ${scope.company(sessions)} and ${scope.filtered(sessions)} and ${scope.during(sessions.starts_at)}
         and ${lecturer.length ? sql`lecturer_id in ${lecturer}` : sql`true`}
       order by ${sessions.starts_at}, ${sessions.id}`)
