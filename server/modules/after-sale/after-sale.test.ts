@@ -5,6 +5,7 @@ import { expect, test } from 'vitest'
 import { asOwner } from '../../core/callers'
 import { expectSoundBooks } from '../../testing/books'
 import type { Answer, Caller } from '../../testing/company'
+import { upload } from '../../testing/spreadsheets'
 import { company } from '../../testing/suite'
 import { customers } from '../customers/tables'
 import { items } from '../items/tables'
@@ -346,4 +347,24 @@ test('reports tell what a client is worth after the parts that his devices got',
   const clerk = await shop.here.member({ apps: ['afs'], keys: ['afs_view_reports'] })
   for (const name of ['client_history', 'repair-distance', 'spare-items'])
     expect((await report(name, clerk)).total).toBe(0)
+})
+
+test('rows of a spreadsheet that follow each other with one customer and period are one contract', async () => {
+  const { owner } = await workshop()
+  const contracts = `${path}/service-contracts`
+  const head = ['Customer', 'Item', 'Coverage Start', 'Contract Type', 'Serial Numbers', 'Cost']
+  const wrong = await owner.post(
+    `${contracts}/import`,
+    await upload([head, ['Lotus', 'No such item', '2026-02-01', '', '', 1]]),
+  )
+  expect(wrong.status).toBe(422)
+  const rows = [
+    ['Palm', 'PRN', '2026-02-01', 'Warranty', 'B-1, B-2', 100],
+    ['palm', 'Toner', '2026-02-01', 'warranty', '', 20],
+    ['Palm', 'PRN', '2026-03-01', 'Warranty', 'B-3', 100],
+  ]
+  expect((await owner.post(`${contracts}/import`, await upload([head, ...rows]))).status).toBe(200)
+  const [march, february] = (await owner.get(contracts)).body.data
+  expect([march.devices.length, february.type]).toEqual([1, 'warranty'])
+  expect(february.devices).toMatchObject([{ device_unit_codes: ['B-1', 'B-2'], cost: 100 }, { cost: 20 }])
 })
