@@ -83,7 +83,7 @@ const studyGroups: SampleGroup[] = [
     name: 'English one to one',
     course: 0,
     visibility: 'private',
-    from: 60,
+    from: 32,
     to: -14,
     weekday: 2,
     hours: [17, 18.5],
@@ -222,16 +222,14 @@ export const sample = async ({ db, context, as, asCustomer, grant, memberId, day
         })),
       })
       // The next parts have come in since, but for one student who is late.
+      const since = Math.max(1, from - 61)
       if (byPlan && place !== 4)
-        await as('huda', { on: daysAgo(Math.max(1, from - 61)), branch: branches[0] }).put(
-          `${staffPath}/student-payments/${owed.id}`,
-          {
-            scheduled_payments: scheduled_payments.map((part, at) => ({
-              ...part,
-              ...(at < 3 && { status: 'completed' }),
-            })),
-          },
-        )
+        await as('huda', { on: daysAgo(since), branch: branches[0] }).put(`${staffPath}/student-payments/${owed.id}`, {
+          scheduled_payments: scheduled_payments.map((part, at) => ({
+            ...part,
+            ...(from - 1 - at * 30 >= since && { status: 'completed' }),
+          })),
+        })
     }
   }
 
