@@ -62,8 +62,21 @@ export const appMenus = (): AppMenu[] => {
   })
 }
 
-const pagesOf = (entries: MenuEntry[]): MenuEntry[] =>
-  entries.flatMap(entry => (entry.children ? pagesOf(entry.children) : [entry]))
+/** A page as the menus name it, and the names of the groups that it stands in. */
+interface PlacedPage {
+  entry: MenuEntry
+  groups: string[]
+}
+
+const placedPages = (entries: MenuEntry[], groups: string[] = []): PlacedPage[] =>
+  entries.flatMap(entry =>
+    entry.children ? placedPages(entry.children, [...groups, entry.label]) : [{ entry, groups }],
+  )
+
+const pagesOf = (entries: MenuEntry[]) => placedPages(entries).map(({ entry }) => entry)
+
+/** Every page that the one who is logged in finds in a menu. */
+export const menuPages = () => appMenus().flatMap(app => placedPages(app.entries).map(page => ({ ...page, app })))
 
 /** The key of the entry to mark: the page's own, or else the nearest that its address lies under, as a form's list. */
 export const currentEntry = (entries: MenuEntry[], { name, path }: Pick<RouteLocation, 'name' | 'path'>) => {

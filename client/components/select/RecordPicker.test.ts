@@ -1,9 +1,16 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { nextTick } from 'vue'
 import { t } from '@/core/i18n'
+import { router } from '@/core/router'
 import { useCacheStore } from '@/core/stores/cache'
 import { fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
 import RecordPicker from './RecordPicker.vue'
+
+vi.mock('@/core/menus', () => ({
+  menuPages: () => [{ entry: { key: 'hr_shifts', label: 'hr.shifts' } }],
+  linkTo: ({ key }: { key: string }) => ({ name: key }),
+}))
 
 beforeEach(() => void fakeServer())
 
@@ -25,4 +32,23 @@ it('says that there is nothing once its list has come empty, instead of asking f
   const { root } = mount(RecordPicker, { fetch: async () => ({ data: [] }), preload: true })
   root.querySelector<HTMLElement>('.n-base-selection')!.click()
   await vi.waitFor(() => expect(document.body.textContent).toContain(t('shared.no_data_found')))
+})
+
+it('leads from an empty list to the page of such records, and finds what was added there', async () => {
+  router.addRoute({ path: '/shifts', name: 'hr_shifts', component: {} })
+  const opened = vi.spyOn(window, 'open').mockReturnValue(null)
+  const data: unknown[] = []
+  const fetch = async () => ({ data: [...data] })
+  const { root } = mount(RecordPicker, { fetch, page: 'hr_shifts', preload: true, virtualScroll: false })
+  const open = () => root.querySelector<HTMLElement>('.n-base-selection')!.click()
+  open()
+  const entry = await vi.waitUntil(() => document.querySelector<HTMLElement>('.smart-select-add'))
+  entry.click()
+  expect(opened).toHaveBeenCalledWith('/shifts', '_blank')
+
+  data.push({ id: 1, name: 'Night' })
+  await nextTick()
+  open()
+  await vi.waitFor(() => expect(document.body.textContent).toContain('Night'))
+  expect(document.querySelector('.smart-select-add')).toBeNull()
 })

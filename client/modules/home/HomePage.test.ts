@@ -6,18 +6,22 @@ import HomePage from './pages/HomePage.vue'
 
 vi.mock('@/core/menus', () => {
   const app = (key: string, group: string | undefined, active = true) => ({ key, group, active, target: { name: key } })
+  const apps = [
+    app('hr_app', 'erp', false),
+    app('crm_app', 'crm'),
+    app('hidden_app', undefined),
+    app('gf_app', 'erp'),
+    app('hd_app', 'crm'),
+  ]
+  const page = (label: string, ...groups: string[]) => ({ app: apps[1], groups, entry: { key: 'crm_app', label } })
   return {
-    appMenus: () => [
-      app('hr_app', 'erp', false),
-      app('crm_app', 'crm'),
-      app('hidden_app', undefined),
-      app('gf_app', 'erp'),
-      app('hd_app', 'crm'),
-    ],
+    appMenus: () => apps,
+    menuPages: () => [page('Visits', 'Reports'), page('Reports of calls'), page('Leads')],
+    linkTo: ({ key }: { key: string }) => ({ name: key }),
   }
 })
 
-it('groups the apps, those that the company lacks last and out of reach, and finds them by title', async () => {
+it('groups the apps, those that the company lacks last and out of reach, and finds them and their pages by name', async () => {
   const names = ['crm_app', 'gf_app', 'hd_app']
   const routes = names.map(name => ({ path: `/${name}`, name, component: {} }))
   const router = createRouter({ history: createMemoryHistory(), routes })
@@ -36,9 +40,16 @@ it('groups the apps, those that the company lacks last and out of reach, and fin
     ['shared.inactive_apps', null],
   ])
 
-  const search = root.querySelector('input')!
-  search.value = 'HR_'
-  search.dispatchEvent(new Event('input'))
-  await nextTick()
+  const search = async (text: string) => {
+    const field = root.querySelector('input')!
+    field.value = text
+    field.dispatchEvent(new Event('input'))
+    await nextTick()
+  }
+  await search('HR_')
   expect(groups()).toEqual([['shared.inactive_apps', null]])
+  await search('Support')
+  expect(groups()).toEqual([['shared.apps_crm', '/hd_app']])
+  await search('crm_app reports')
+  expect([...root.querySelectorAll('.page-link strong')].map(title => title.textContent)).toEqual(['Reports of calls'])
 })

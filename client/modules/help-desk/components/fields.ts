@@ -8,7 +8,12 @@ export const categoryField = (): CrudFormField => ({
   key: 'category',
   label: 'shared.category',
   control: RecordPicker,
-  attributes: { fetch: useTicketsStore().fetchCategories, preload: true, clearable: true },
+  attributes: {
+    fetch: useTicketsStore().fetchCategories,
+    page: 'hd_members_categories',
+    preload: true,
+    clearable: true,
+  },
   idAs: 'category_id',
   rules: { required },
 })
@@ -17,7 +22,7 @@ export const labelsField = (): CrudFormField => ({
   key: 'labels',
   label: 'hd.labels',
   control: RecordPicker,
-  attributes: { fetch: useHdMembersStore().fetchLabels, preload: true, multiple: true },
+  attributes: { fetch: useHdMembersStore().fetchLabels, page: 'hd_members_labels', preload: true, multiple: true },
   idAs: 'label_ids',
   defaultValue: [],
   rules: { required },

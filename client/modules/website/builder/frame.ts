@@ -16,6 +16,7 @@ const editing = `
   main [${idMark}]:empty::after { content: '\\200b'; padding-inline-end: 1em }
   .disabled, :disabled { pointer-events: auto !important }
   iframe { pointer-events: none }
+  main:empty::before { content: 'The page is empty. Choose a section to begin.'; display: block; padding: 20vh 1rem; text-align: center; color: #6c757d }
   video::-webkit-media-controls { pointer-events: none !important }
 `
 
@@ -23,11 +24,13 @@ const editing = `
 const sheet = (href: string, direction = '') =>
   `<link rel="stylesheet" href="${href}"${direction && ` data-direction="${direction}"`}>`
 
+const guide = 'Page content: the arrows up and down choose an element, Enter ends its editing'
+
 /** The page alone, as the site will show it; with `edited` its elements show that they can be chosen. */
 export const frameMarkup = (edited: boolean) => `<!doctype html><html><head><meta charset="utf-8">
   ${sheet(leftToRight, 'ltr')}${sheet(rightToLeft, 'rtl')}${sheet(animate)}
   ${edited ? `<style>${editing}</style>` : ''}
-  <style id="${globalStyleId}"></style></head><body><main></main></body></html>`
+  <style id="${globalStyleId}"></style></head><body><main${edited ? ` tabindex="0" aria-label="${guide}"` : ''}></main></body></html>`
 
 export const turnFrame = ({ documentElement, head }: Document, locale: Locale) => {
   const direction = locale === 'ar' ? 'rtl' : 'ltr'
