@@ -56,8 +56,8 @@ export const appMenus = (): AppMenu[] => {
     // An app in which the user may open nothing would be a door to nowhere.
     if (!declared.length || (active && !entries.length)) return []
 
-    const { key, name, icon, group, root } = app
-    const first = root ? { key: root } : firstPage(entries)
+    const { key, name, icon, group } = app
+    const first = firstPage(entries)
     return [{ key, name, icon, group, active, entries, target: first && linkTo(first) }]
   })
 }

@@ -96,8 +96,6 @@ export interface AppModule {
   group?: 'crm' | 'erp' | 'other'
   /** The tenant's apps that bring this one to its users. */
   display_apps?: AppKey[]
-  /** The route that the app's card opens; by default the first page of its menu. */
-  root?: string
   routes: AppRoute[]
   /** For members, the tenant's staff. */
   menu?: MenuEntry[]

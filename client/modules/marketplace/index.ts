@@ -10,7 +10,6 @@ export const marketplace = defineApp({
   icon: 'store-alt',
   group: 'other',
   display_apps: ['ecom'],
-  root: 'ecom_app',
   routes: [
     { path: '/ecommerce', name: 'ecom_app', redirect: 'ecom_dashboard' },
     {

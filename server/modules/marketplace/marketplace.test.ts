@@ -218,7 +218,7 @@ test('an order holds only what can be sold, at the price of its day', async () =
   expect([book.slug, draft.slug, book.stock]).toEqual(['tale', 'tale-2', null])
   for (const [lines, reason] of [
     [[], /./],
-    [[{ product_id: chair.id, qty: 0 }], /./],
+    [[{ product_id: chair.id, qty: 0 }], /quantity of .*Chair/],
     [[{ product_id: 999_999, qty: 1 }], /./],
     [[{ product_id: draft.id, qty: 1 }], /Tale.* not for sale/],
     [
@@ -252,6 +252,7 @@ test('an order holds only what can be sold, at the price of its day', async () =
   expect((await order()).body.message).toMatch(/Tea.* not for sale/)
   const names = async (query: string) =>
     (await owner.get(`${base}/products?${query}`)).body.data.map((row: any) => row.name)
+  expect(await names('search=keyboa')).toEqual(['Keyboard'])
   expect([await names('page=1'), await names('search=')].map(found => found.includes('Tea'))).toEqual([true, false])
   expect((await owner.post(`${base}/products/${tea.id}/restore`)).body.data.deleted_at).toBeNull()
   expect(await stockOf(tea.id)).toBe(9)

@@ -34,11 +34,7 @@ export const ordersPath = `${base}/orders`
 
 type OrderLine = typeof ecomOrderItems.$inferSelect
 
-const orderLines = linesOf(ecomOrderItems, 'order_id', {
-  fields: ['product_id', 'qty'],
-  required: true,
-  check: (_context, { qty }) => (qty > 0 ? undefined : { qty: 'above_zero' }),
-})
+const orderLines = linesOf(ecomOrderItems, 'order_id', { fields: ['product_id', 'qty'], required: true })
 
 const account = only(userRecord, ['id', 'name', 'phone_number', 'avatar', 'previewable_avatar'])
 
@@ -102,9 +98,9 @@ const sought = (given: unknown, { db }: Context) => {
   )
 }
 
-const refusedProduct = (index: number, text: Words, product: OrderLine['name'], values = {}) => {
+const refusedProduct = (index: number, text: Words, product: OrderLine['name'], values = {}, field = 'product_id') => {
   const told = filled(text, { product, ...values })
-  return invalid({ [`items.${index}.product_id`]: told }, told)
+  return invalid({ [`items.${index}.${field}`]: told }, told)
 }
 
 type Lines = Awaited<ReturnType<typeof orderLines.read>>
@@ -142,6 +138,7 @@ const priceLines = async (context: Context, lines: Lines, currency: string) => {
       category_id,
       on_sale,
     } = products.get(line.product_id)!
+    if (!(line.qty > 0)) throw refusedProduct(index, texts.no_quantity, name, {}, 'qty')
     if (!published || deleted_at) throw refusedProduct(index, texts.not_sold, name)
     const amount = roundMoney(price * line.qty, currency)
     Object.assign(line, { name, price, amount, item_id: resource && !resource.is_service ? resource.id : null })

@@ -1,6 +1,6 @@
 import { customerPrice, isOnSale } from '@contract/marketplace'
 import { modelClass } from '@contract/models'
-import { eq, isNull } from 'drizzle-orm'
+import { eq, inArray, isNull, or } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
@@ -11,7 +11,7 @@ import { readValues } from '../../core/input'
 import { asObject, asText } from '../../core/query'
 import { one, only, record, shownOnlyWithout, withheld, type Field, type RecordFrom } from '../../core/record'
 import { faultsOfNegatives, invalid } from '../../core/refusal'
-import { resource } from '../../core/resource'
+import { matches, resource } from '../../core/resource'
 import { attachedFiles, attachFiles } from '../files/record'
 import { items } from '../items/tables'
 import { base, brandRecord, categoryRecord, completeSlug, faultOfPictures, faultOfSlug } from './catalog'
@@ -119,8 +119,19 @@ export const productResource = resource(productsPath, productRecord, {
     'weight',
     'weight_type',
   ],
-  search: ['name', 'slug', 'sku'],
-  where: { in_pickers: () => isNull(ecomProducts.deleted_at) },
+  where: {
+    in_pickers: () => isNull(ecomProducts.deleted_at),
+    search: (text, { db }) => {
+      const { name, slug, sku, resource_id } = ecomProducts
+      const found = matches([name, slug, sku], text)
+      if (!found) return
+      const coded = db
+        .select({ id: items.id })
+        .from(items)
+        .where(matches([items.code], text))
+      return or(found, inArray(resource_id, coded))
+    },
+  },
   rights: {
     // Coupons name products.
     view: ['ecom_view_products', 'ecom_view_coupons'],

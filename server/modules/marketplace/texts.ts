@@ -6,6 +6,7 @@ export const texts = defineTexts({
   too_large: ['{field} cannot be above {most}', 'لا يمكن أن تزيد قيمة حقل {field} على {most}'],
   short_code: ['The code needs at least 3 characters', 'يجب ألا يقل الكود عن 3 أحرف'],
 
+  no_quantity: ['The quantity of {product} must be above 0', 'يجب أن تزيد كمية المنتج {product} على 0'],
   not_sold: ['{product} is not for sale', 'المنتج {product} غير معروض للبيع'],
   none_free: ['{product} is out of stock', 'نفد مخزون المنتج {product}'],
   too_few_free: ['Only {free} of {product} are in stock', 'المتاح في المخزون من {product}: {free}'],
