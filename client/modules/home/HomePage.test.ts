@@ -3,6 +3,7 @@ import { nextTick } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { mount } from '@/core/testing/mount'
 import HomePage from './pages/HomePage.vue'
+import { tells } from './search'
 
 vi.mock('@/core/menus', () => {
   const app = (key: string, group: string | undefined, active = true) => ({ key, group, active, target: { name: key } })
@@ -53,3 +54,11 @@ it('groups the apps, those that the company lacks last and out of reach, and fin
   await search('crm_app reports')
   expect([...root.querySelectorAll('.page-link strong')].map(title => title.textContent)).toEqual(['Reports of calls'])
 })
+
+it.each([
+  ['الموظفين والإجازات', 'اجازات', true],
+  ['إجازة', 'اجازه', true],
+  ['طلب حُضور', 'حضور طلب', true],
+  ['مخزن', 'المخزن', true],
+  ['مخزن', 'مخبز', false],
+])('%s is found by %s: %s', (text, typed, found) => expect(tells(text, typed)).toBe(found))

@@ -50,7 +50,7 @@ export const useProdStore = appStore(
       async createOrderReceipt(id: Id): Promise<ProdOrderReceipt> {
         const { data } = await orders.send(`/${id}/receipt`, {})
         const row = listed(id)
-        if (row) row.status = 'completed'
+        if (row) Object.assign(row, { status: 'completed', finished_at: data.created_at })
         return data
       },
       submitOrderQuality: (id: Id, body: { files_ids: Id[] }) => act(id, 'quality/submit', body),

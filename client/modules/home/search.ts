@@ -1,0 +1,17 @@
+/** Arabic is typed with and without its marks, and with one form of a letter for another. */
+const plain = (text: string) =>
+  text
+    .toLowerCase()
+    .replace(/[\u0640\u064B-\u0652]/g, '')
+    .replace(/[أإآ]/g, 'ا')
+    .replace(/ى/g, 'ي')
+    .replace(/ة/g, 'ه')
+
+/** Whether the text has every word that was typed, in any order and with or without its article. */
+export const tells = (text: string, typed: string) => {
+  const known = plain(text)
+  return plain(typed)
+    .trim()
+    .split(/\s+/)
+    .every(word => known.includes(word) || (word.length > 4 && known.includes(word.replace(/^ال/, ''))))
+}
