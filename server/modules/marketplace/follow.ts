@@ -76,10 +76,13 @@ const moveGoods = async (context: Context, order: EComOrderRow) => {
 }
 
 /** After an order has been placed, or got another status: journal, payment and goods follow, or refuse it. */
-export const followOrder = async (context: Context, order: EComOrderRow) => {
+export const followOrder = async (context: Context, order: EComOrderRow, before?: EComOrderRow) => {
   const document = orderReference(order.id)
-  await postOrder(context, order)
-  if (soldAt(order)) await collectInCash(context, document)
-  else await syncPayable(context, document)
+  // Without a sale, now or before, there is no money.
+  if (soldAt(order) || (before && soldAt(before))) {
+    await postOrder(context, order)
+    if (soldAt(order)) await collectInCash(context, document)
+    else await syncPayable(context, document)
+  }
   await moveGoods(context, order)
 }

@@ -187,7 +187,7 @@ const orderResource = resource(ordersPath, orderRecord, {
       await refuseMissing(context, (before?.branch_id ?? values.branch_id)!, items)
   },
   async saved(context, order, _body, before) {
-    if (order.status !== before?.status) await followOrder(context, order)
+    if (order.status !== before?.status) await followOrder(context, order, before)
   },
 })
 changingTables.add(ecomOrders)

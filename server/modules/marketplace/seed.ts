@@ -144,12 +144,12 @@ const offers: Offer[] = [
 /** By the codes of their items; nothing large, so that the shop takes little from the warehouse. */
 const baskets: Record<string, number>[] = [
   { 'CHR-ER': 1, 'TEA-10': 2 },
-  { 'KBD-01': 1, 'TEA-10': 1 },
+  { 'KBD-01': 1 },
   { 'PAP-A4': 2 },
   { 'COF-1K': 1, 'TEA-10': 3, 'SAN-5L': 1 },
   { 'TPL-40': 1 },
   { 'TNR-85': 2 },
-  { 'KIT-01': 1, 'COF-1K': 1 },
+  { 'KIT-01': 1 },
   { 'SAN-5L': 2, 'TPL-40': 1 },
 ]
 
@@ -246,7 +246,6 @@ export const sample = async ({ db, as, grant, daysAgo }: Seeding) => {
     const on = daysAgo(days, 8 + Math.floor(random() * 6))
     const basket = Object.entries(baskets[index % baskets.length])
     const order = await as('sara', { on }).post<EComOrder>(ordersPath, {
-      key: `sample-${index}`,
       items: basket.map(([code, qty]) => ({ product_id: products.get(code), qty })),
       phone_number: phones[index % phones.length],
       notes: index % 4 ? null : notes[(index / 4) % notes.length],
