@@ -1,5 +1,5 @@
 import { useWindowSize } from '@vueuse/core'
-import { ref, watch } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { useRoute } from 'vue-router'
 import { safeJsonParse } from '@contract/values'
 
@@ -14,10 +14,11 @@ export const useSidebarState = () => {
   const collapsed = ref(width.value < largeWidth || stored() !== false)
 
   watch(collapsed, value => localStorage.setItem(storageKey, JSON.stringify(value)), { flush: 'sync' })
+  const isSmall = computed(() => width.value <= largeWidth)
   // On a small screen the open sidebar covers the page that was just chosen.
   watch([width, () => route.fullPath], () => {
-    if (width.value <= largeWidth) collapsed.value = true
+    if (isSmall.value) collapsed.value = true
   })
 
-  return { collapsed }
+  return { collapsed, isSmall }
 }
