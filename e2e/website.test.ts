@@ -119,6 +119,26 @@ test('a member makes a page out of sections, in both languages, and the menu lea
   await page.getByText('New', { exact: true }).waitFor()
 })
 
+test('texts of the page are reached, changed and left by the keyboard alone', async () => {
+  const view = '<section><div><h1>Desks</h1><img alt=""><p>Made of oak</p></div></section>'
+  const { main, page, publish, open } = await openBuilder({ view })
+  const rewrite = async (text: string) => {
+    await page.keyboard.press('Control+A')
+    await page.keyboard.type(text)
+    await page.keyboard.press('Enter')
+  }
+  await main.focus()
+  await page.keyboard.press('ArrowDown')
+  await rewrite('Chairs')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('ArrowDown')
+  await rewrite('Made of steel')
+  await publish()
+  await open()
+  expect(await main.locator('h1, p').allInnerTexts()).toEqual(['Chairs', 'Made of steel'])
+})
+
 test('a word inside a paragraph, and another text in Arabic', async () => {
   const view = '<section><div><p>We sell <b>desks</b></p></div></section>'
   const { main, page, publish, open, showIn } = await openBuilder({ view })

@@ -5,6 +5,7 @@ import {
   NInput,
   NProgress,
   NSelect,
+  NSlider,
   NTabPane,
   NTabs,
   NTreeSelect,
@@ -37,6 +38,7 @@ const Page = defineComponent(() => () => [
   h(NProgress, { type: 'circle', percentage: 40 }),
   h(NInput, { type: 'password', showPasswordOn: 'click' }),
   h(NColorPicker, { 'aria-label': 'Color' }),
+  h(NSlider, { range: true, value: [1, 5], 'aria-label': 'Price' }),
 ])
 
 /** What a screen reader is told. A new release of the control kit may call its parts something else. */
@@ -67,5 +69,7 @@ it('the parts of the control kit say what they are, what they are called and how
     'progressbar 40%',
     'button shared.show_password',
     'button Color',
+    'slider Price: shared.from',
+    'slider Price: shared.to',
   ])
 })

@@ -221,6 +221,15 @@ const parts: Record<string, Help> = {
       mark($el.querySelector('.n-input__eye'), { 'aria-pressed': shown })
     },
   },
+  /** The name that a slider, or the group around it, was given belongs to what is moved. */
+  Slider: {
+    changes({ $el }) {
+      const name = nameOf($el) ?? $el.closest('[role=group]')?.getAttribute('aria-label')
+      const handles = [...$el.querySelectorAll('[role=slider]')]
+      const ends = handles.length > 1 ? [t('shared.from'), t('shared.to')] : []
+      handles.forEach((handle, end) => mark(handle, { 'aria-label': [name, ends[end]].filter(Boolean).join(': ') }))
+    },
+  },
   ColorPickerTrigger: {
     stands: opener => asButton(opener.$el, { 'aria-haspopup': 'dialog' }, () => enterColors(opener)),
   },

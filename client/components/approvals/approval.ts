@@ -33,6 +33,10 @@ export const approvalStates = (approvers: Approver[], ordered: boolean): Approva
   })
 }
 
+/** Whether it is this member's turn to approve. */
+export const asksMember = (approvers: Approver[] = [], ordered: boolean, member?: number) =>
+  approvalStates(approvers, ordered).some((state, index) => state === 'due' && approvers[index].id === member)
+
 /** What a form sends of it. */
 export const sentApproval = (approval?: ApprovalRecord | null) =>
   approval && { approvers_ids: approval.approvers_ids, is_multi_approval: approval.is_multi_approval }
