@@ -63,6 +63,12 @@ test('a host lays out a floor, books a guest by his number, seats and moves him,
   }
   const [x, y] = await pointIn(place('Olive'))
   await drag(page, place('Olive'), [x + 400, y + 40])
+  const moved = await pointIn(place('Olive'))
+  await button(page, 'Olive').click()
+  await dialog.getByLabel('Persons').fill('6')
+  await button(dialog, 'Update').click()
+  await dialog.waitFor({ state: 'hidden' })
+  expect(await pointIn(place('Olive'))).toEqual(moved)
   await button(page, 'Save Layout').click()
   await button(page, 'Save Layout').waitFor({ state: 'hidden' })
 

@@ -25,6 +25,9 @@ export const showFirstFault = async (form?: Element | null) => {
     tab.click()
     await nextTick()
   }
-  wrong?.querySelector<HTMLElement>('input, textarea, [tabindex="0"]')?.focus({ preventScroll: true })
+  // Other controls may stand before the one that the label names, as the country before a phone number.
+  const { control } = (wrong?.previousElementSibling ?? {}) as Partial<HTMLLabelElement>
+  const place = control ?? wrong?.querySelector<HTMLElement>('input, textarea, [tabindex="0"]')
+  place?.focus({ preventScroll: true })
   wrong?.scrollIntoView({ block: 'center' })
 }

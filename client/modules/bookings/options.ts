@@ -1,12 +1,4 @@
-import {
-  entityTypes,
-  mostFloors,
-  nameOfFloor,
-  propertyTypes,
-  reservationStatuses,
-  type ReservationStatus,
-} from '@contract/bookings'
-import type { Badge } from '@/components/list/columns'
+import { entityTypes, mostFloors, nameOfFloor, propertyTypes, reservationStatuses } from '@contract/bookings'
 import { t } from '@/core/i18n'
 import type { Property } from './store'
 
@@ -16,12 +8,6 @@ const labelled = <Value extends string>(values: readonly Value[], prefix: string
 export const propertyTypeOptions = labelled(propertyTypes, 'property_type')
 export const entityTypeOptions = labelled(entityTypes, 'entity_type')
 export const statusOptions = labelled(reservationStatuses, 'reservation_status')
-
-const statusTones = { pending: 'light', busy: 'warning', fulfilled: 'success', canceled: 'danger' } as const
-export const statusBadge = (status: ReservationStatus): Badge => [
-  `pbs.reservation_status_${status}`,
-  statusTones[status],
-]
 
 type Floors = Pick<Property, 'floors' | 'floor_names'>
 

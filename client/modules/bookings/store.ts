@@ -24,8 +24,8 @@ export const useBookingsStore = appStore(
   },
   ({ entities, reservations }) => ({
     /** The plan shows the new boxes already, so no list follows the answer. */
-    updateEntityEditorData: async (boxes: { id: number; layout: EntityLayout | null }[]) => {
-      const sent = boxes.map(({ id, layout }) => ({ id, editor_data: JSON.stringify(layout ?? {}) }))
+    updateEntityEditorData: async (boxes: { id: number; layout: EntityLayout }[]) => {
+      const sent = boxes.map(({ id, layout }) => ({ id, editor_data: JSON.stringify(layout) }))
       await entities.client.put(`${entities.address}/editor`, { id: 'editor', entities: sent })
     },
     async updateReservation(reservation: AnyRecord) {

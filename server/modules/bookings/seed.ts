@@ -5,7 +5,9 @@ import { path, type EntityCategory, type ReservationCategory, type TimedEvent } 
 import type { BookableEntity } from './entities'
 import type { Property } from './properties'
 
-const [minute, day] = [60_000, 864e5]
+const [minute, hour, day] = [60_000, 36e5, 864e5]
+/** Guests are booked for a quarter of an hour, never for 11:22. */
+const onTheQuarter = (time: number) => Math.floor(time / (15 * minute)) * 15 * minute
 
 /** On the first floor guests sit at tables, on the second they meet in rooms. */
 const places = [
@@ -113,10 +115,12 @@ export const sample = async ({ context, as, grant, daysAgo, pick, random }: Seed
   })
 
   const present = now(context).getTime()
+  const midnight = Math.floor(present / day) * day
+  const [opens, closes] = [midnight - 2 * day + 8 * hour, midnight + 3 * day + 20 * hour]
   const event = await as('layla', { on: daysAgo(10) }).post<TimedEvent>(`${path}/timed-events`, {
     name: 'Design Week',
-    starts_at: new Date(present - 2 * day),
-    ends_at: new Date(present + 3 * day),
+    starts_at: new Date(opens),
+    ends_at: new Date(closes),
   })
 
   let taken = 0
@@ -135,9 +139,10 @@ export const sample = async ({ context, as, grant, daysAgo, pick, random }: Seed
       seats: persons,
       adults_count: men,
       adults_female_count: persons - men,
+      children_count: taken % 6 ? 0 : 2,
       starts_at: new Date(starts),
       ends_at: new Date(starts + minutes * minute),
-      timed_event_id: starts > present - 2 * day && starts < present + 3 * day ? event.id : null,
+      timed_event_id: starts >= opens && starts < closes ? event.id : null,
       order_amount: base_price ? null : 180 * persons,
       booked_by: taken % 4 ? 'Phone' : 'Website',
       resources: taken % 3 ? [] : [{ name: extra, tax_amount, quantity: persons }],
@@ -147,7 +152,7 @@ export const sample = async ({ context, as, grant, daysAgo, pick, random }: Seed
   // Guests of the past have been entered as they left.
   for (let days = 90; days > 0; days--) {
     if (days % 7 === 3) continue
-    const starts = daysAgo(days, 10 + (days % 5)).getTime()
+    const starts = onTheQuarter(daysAgo(days, 10 + (days % 5)).getTime())
     const minutes = 60 + (days % 4) * 30
     await reserve(
       days % made.length,
@@ -157,7 +162,7 @@ export const sample = async ({ context, as, grant, daysAgo, pick, random }: Seed
       new Date(starts + minutes * minute),
     )
   }
-  const quarter = Math.floor(present / (15 * minute)) * 15 * minute
+  const quarter = onTheQuarter(present)
   const today = [
     [0, -210, 90, 'fulfilled'],
     [3, -120, 60, 'canceled'],

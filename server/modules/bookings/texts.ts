@@ -30,6 +30,7 @@ const named = <Name extends keyof typeof english & keyof typeof arabic>(name: Na
   [english[name], arabic[name]] as const
 
 export const fieldNames = defineTexts({
+  base_tax: ['Tax', 'الضريبة'],
   children_count: named('children_count'),
   entity_id: named('entity'),
   floor: named('floor'),
