@@ -281,7 +281,7 @@ export const appRegistry = {
         ['lms_view_inquiries', 'lms_modify_inquiries', 'lms_modify_inquiries_comments'],
       ],
     },
-    { name: 'shared.other', keys: [['lms_view_reports', 'lms_view_others_reports']] },
+    { name: 'shared.other', keys: [['lms_view_reports', 'lms_view_others_reports'], 'crm_view_reports'] },
   ]),
 
   RealEstates: app('real_estates', 'real_estates.app_name', [

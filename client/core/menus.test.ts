@@ -70,8 +70,10 @@ it.each([
   ['/crm/calls', 'crm_calls'],
   ['/crm/reports/sales/7', 'crm_reports'],
   ['/crm/calls-log', undefined],
+  ['/crm/invoices', 'crm_calls'],
 ])('marks for %s the entry that it lies under', (path, key) => {
-  const menu = [entry('home'), entry('crm_reports_group', [entry('crm_reports')]), entry('crm_calls')]
+  const calls = { ...entry('crm_calls'), leadsTo: ['crm_invoices'] }
+  const menu = [entry('home'), entry('crm_reports_group', [entry('crm_reports')]), calls]
   expect(currentEntry(menu, router.resolve(path))).toBe(key)
 })
 

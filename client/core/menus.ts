@@ -81,7 +81,8 @@ export const menuPages = () => appMenus().flatMap(app => placedPages(app.entries
 /** The key of the entry to mark: the page's own, or else the nearest that its address lies under, as a form's list. */
 export const currentEntry = (entries: MenuEntry[], { name, path }: Pick<RouteLocation, 'name' | 'path'>) => {
   const pages = pagesOf(entries)
-  if (pages.some(({ key }) => key === name)) return name as string
+  const own = pages.find(({ key, leadsTo }) => key === name || leadsTo?.includes(name as string))
+  if (own) return own.key
   return pages
     .map(entry => ({ key: entry.key, address: router.resolve(linkTo(entry)).path }))
     .filter(({ address }) => path.startsWith(`${address}/`))

@@ -65,6 +65,8 @@ export interface MenuEntry {
   display_apps?: AppKey[]
   permissions?: PermissionKey[]
   children?: MenuEntry[]
+  /** Further pages on which it is marked, for those whose address does not lie under its own. */
+  leadsTo?: string[]
 }
 
 /** A part of a large app: its pages under the app's address, and its entries of the app's menu. */

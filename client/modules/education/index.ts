@@ -221,7 +221,12 @@ export const education = defineApp({
   ],
   customerMenu: [
     { key: 'lms_customers_dashboard', label: 'shared.dashboard', icon: 'tachometer-alt' },
-    { key: 'lms_customers_groups', label: 'lms.my_groups', icon: 'object-group' },
+    {
+      key: 'lms_customers_groups',
+      label: 'lms.my_groups',
+      icon: 'object-group',
+      leadsTo: ['lms_customers_session_view', 'lms_customers_sessions_article_view'],
+    },
     { key: 'lms_customers_attendance', label: 'lms.session_attendance', icon: 'sign-in-alt' },
     { key: 'lms_customers_inquiries', label: 'lms.my_complaints', icon: 'question' },
     { key: 'lms_customers_surveys', label: 'lms.my_surveys', icon: 'poll-h' },

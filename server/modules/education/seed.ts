@@ -35,6 +35,7 @@ const running: PermissionKey[] = [
   'lms_modify_inquiries_comments',
   'lms_view_reports',
   'lms_view_others_reports',
+  'crm_view_reports',
 ]
 
 const teaching: PermissionKey[] = [
