@@ -109,7 +109,7 @@ test('a sale is booked, paid and taken out of stock to the cent; declined it lea
 })
 
 test('a sale counts once by its key, and only what can be right is sold', async () => {
-  const { sell, line, owner, cashier, tea } = await shop()
+  const { sell, line, owner, cashier, tea, balances } = await shop()
   const [first, second] = [await sell({ key: 'a' }), await sell({ key: 'a' })]
   expect(second.body.data.id).toBe(first.body.data.id)
   expect((await owner.get(`${orders}?branch_id=all`)).body.total).toBe(1)
@@ -128,6 +128,8 @@ test('a sale counts once by its key, and only what can be right is sold', async 
   const beyond = await sell({ products: [{ ...line, quantity: 5 }], paid_amount: 9999 })
   expect(beyond.status).toBeGreaterThanOrEqual(400)
   expect(JSON.stringify(beyond.body)).toMatch(/Tea.* 4 in stock/)
+  const sale = [-1, 3].map(quantity => ({ ...line, quantity }))
+  expect([(await sell({ products: sale })).status, (await balances()).inventory]).toEqual([200, 72])
   // What is not kept in stock is sold without a note.
   await owner.post('modules/settings', { group: 'pos', key: 'creates_wsm_transactions', value: false })
   expect((await sell({ products: [{ item_id: tea.id, price: 1, quantity: 5 }], paid_amount: 99 })).status).toBe(200)
