@@ -1,6 +1,6 @@
 /** What people call an app, or look for in it, where neither its title nor one of its pages says so. In both languages. */
 export const otherNames: Record<string, string> = {
-  crm_app: 'sales leads customers follow-up deals مبيعات عملاء متابعة عميل مكالمة زيارة',
+  crm_app: 'sales leads customers follow-up deals مبيعات عملاء متابعة عميل مكالمة زيارة خطة',
   expenses_app: 'spending receipts petty cash نثرية مصاريف',
   quotations_app: 'offers estimates proposals عروض أسعار',
   hms_app: 'hotels travel trips rooms packages فنادق سفر رحلات غرف فندق غرفة رحلة حجز',
