@@ -50,3 +50,15 @@ test('a member finds only the menus of the apps and rights he was given', async 
   expect(offered).toContain('Areas')
   expect(offered).not.toContain('Shipping Companies')
 })
+
+test('on a small screen the menu closes by its own button, and when the page that is open is chosen', async () => {
+  const page = await openPage({ as: owner(), width: 390 })
+  await load(page, '/resources/areas')
+  const areas = sidebar(page).getByRole('link', { name: 'Areas' })
+  for (const close of [() => toggler(page).click(), () => areas.press('Enter')]) {
+    await toggler(page).click()
+    await areas.focus()
+    await close()
+    await page.locator('.cover').waitFor({ state: 'detached' })
+  }
+})
