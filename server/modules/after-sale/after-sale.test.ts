@@ -213,6 +213,12 @@ test('a canceled or wholly returned invoice opens its counters again, and moves 
   expect(back.target_type).toBe('maintenance')
   expect((await read()).invoiceable_service_order).not.toBeNull()
   expect((await owner.put(`${requests}/${march.id}`, { devices: devices([9150, 641, 3250, 290]) })).status).toBe(200)
+
+  // Whoever takes the return back would have the customer pay the same pages twice.
+  const third = await made(charge())
+  expect((await owner.delete(`${invoices}/${back.id}`)).status).toBe(409)
+  expect((await owner.delete(`${invoices}/${third.id}`)).status).toBe(200)
+  expect((await owner.delete(`${invoices}/${back.id}`)).status).toBe(200)
   await expectSoundBooks(here)
 })
 

@@ -1,7 +1,9 @@
-import { isNumeric } from '@contract/values'
+import { isReturn } from '@contract/invoices'
 import { modelClass } from '@contract/models'
+import { isNumeric, sumOf } from '@contract/values'
 import { and, desc, eq, inArray, or, sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
+import { onRecordEvent } from '../../core/events'
 import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
 import { equals, matches, resource, type ListFilter } from '../../core/resource'
 import { anywhere } from '../../core/search'
@@ -9,11 +11,12 @@ import { faultOfCustomer } from '../customers/access'
 import { byCustomerPhone } from '../customers/list'
 import { customerBranches, customers } from '../customers/tables'
 import { defineInvoiceOrigin } from '../invoices/check'
-import { invoices } from '../invoices/tables'
+import { findInvoice, isPublished, returnsOf } from '../invoices/documents'
+import { invoices, type InvoiceRow } from '../invoices/tables'
 import { items } from '../items/tables'
 import { contractsPath, readingContracts, seenContracts } from './access'
 import { contractRecord, deviceLines } from './contract-record'
-import { chargedOrders, hasOpenInvoice, holdContract, invoicesOf } from './readings'
+import { chargedOrders, chargesAfter, hasOpenInvoice, holdContract, invoicesOf, isCharging } from './readings'
 import { consumptionCosts, contractDevices, serviceContracts, serviceRequests } from './tables'
 import { texts } from './texts'
 
@@ -156,4 +159,19 @@ defineInvoiceOrigin(modelClass.afsServiceContract, async (context, invoice, befo
   const charged = (await chargedOrders(context, [contract])).get(contract) ?? 0
   if (service_order_id <= charged) throw new Refusal(409, texts.charged_meanwhile)
   return { target_type, service_order_id }
+})
+
+/** Once the counters of a wholly returned invoice have been charged by a further one, it stays returned. */
+onRecordEvent(async (context, { table, record, changes }) => {
+  if (table !== invoices || !Object.keys(changes).length) return
+  const former = Object.fromEntries(Object.entries(changes).map(([field, [old]]) => [field, old]))
+  const before = { ...record, ...former } as InvoiceRow
+  const sale = isReturn(before.type) ? await findInvoice(context, before.reference_id) : before
+  if (sale?.targetable_type !== modelClass.afsServiceContract || !sale.service_order_id) return
+  const returns = (await returnsOf(context, sale.id)).filter(({ id }) => id !== before.id)
+  if (sale !== before && isPublished(before)) returns.push(before)
+  const wasReturned = returns.length > 0 && sumOf(returns, 'currency_total') >= sale.currency_total
+  if (!wasReturned || !(await isCharging(context, sale.id))) return
+  const lastReturn = Math.max(...returns.map(({ id }) => id))
+  if (await chargesAfter(context, sale.targetable_id!, lastReturn)) throw new Refusal(409, texts.charged_again)
 })

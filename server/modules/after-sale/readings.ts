@@ -1,5 +1,5 @@
 import { modelClass } from '@contract/models'
-import { and, asc, eq, gt, inArray, lt, max, ne, sql } from 'drizzle-orm'
+import { and, asc, eq, gt, inArray, isNotNull, lt, max, ne, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import { takeTurns, type Context } from '../../core/context'
 import { paymentStatus, returned } from '../invoices/sums'
@@ -27,6 +27,16 @@ export const chargedOrders = async ({ db }: Context, contracts: number[]) => {
     .groupBy(invoices.targetable_id)
   return new Map(found.map(({ contract, order }) => [contract, order ?? 0]))
 }
+
+export const isCharging = async ({ db }: Context, invoice: number) =>
+  (await db.$count(invoices, and(eq(invoices.id, invoice), charges))) > 0
+
+/** Whether an invoice that was begun after this one has charged counters of the contract. */
+export const chargesAfter = async ({ db }: Context, contract: number, invoice: number) =>
+  (await db.$count(
+    invoices,
+    and(invoicesOf([contract]), charges, isNotNull(invoices.service_order_id), gt(invoices.id, invoice)),
+  )) > 0
 
 /** What a counter of a unit has shown in one service order. */
 export interface Shown {

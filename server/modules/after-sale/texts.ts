@@ -14,6 +14,10 @@ export const texts = defineTexts({
     'These counters have been charged meanwhile. Please begin the invoice again from its contract',
     'تمت المحاسبة على قراءات العدادات هذه في فاتورة أخرى. يرجى بدء الفاتورة من العقد مرة أخرى',
   ],
+  charged_again: [
+    'A newer invoice of this contract has charged the same counters, so the return stays. Cancel that invoice first',
+    'تمت المحاسبة على قراءات العدادات نفسها في فاتورة أحدث لهذا العقد، فلا يمكن التراجع عن المرتجع قبل إلغاء تلك الفاتورة',
+  ],
   contract_in_use: [
     'This contract has service orders or invoices, so it stays',
     'لا يمكن حذف هذا العقد لأن عليه طلبات خدمة أو فواتير',
