@@ -57,6 +57,17 @@ it('shows nothing that somebody else has asked for of the same collection', asyn
   expect(list).toMatchObject({ rows: [], failed: true })
 })
 
+it('tells what failed from what somebody may not read', async () => {
+  for (const [status, refused] of [
+    [500, false],
+    [403, true],
+  ] as const) {
+    const { list } = await openList(() => Promise.reject(failure(status)))
+    await settled(list)
+    expect(list).toMatchObject({ failed: true, refused })
+  }
+})
+
 it('pages with the applied filters, and offers what did not come once more', async () => {
   let works = false
   const { list, asked } = await openList(() => (works ? { data: [{ id: 1 }] } : Promise.reject(failure(500))))

@@ -12,6 +12,8 @@ export const useFilteredLoad = (fetchPage: (page: number, filters: AnyRecord) =>
   const applied = shallowRef<AnyRecord>()
   const loading = ref(false)
   const failed = ref(false)
+  /** The server has told that this person may not read it, so asking again is no use. */
+  const refused = ref(false)
   let wanted: number | undefined
   let last = 1
 
@@ -25,7 +27,10 @@ export const useFilteredLoad = (fetchPage: (page: number, filters: AnyRecord) =>
       // The failure has been shown; the page keeps what it had.
       failed.value = await fetchPage(next, (applied.value ??= { ...payout })).then(
         () => false,
-        () => true,
+        answer => {
+          refused.value = answer?.status === 403
+          return true
+        },
       )
     }
     loading.value = false
@@ -50,6 +55,7 @@ export const useFilteredLoad = (fetchPage: (page: number, filters: AnyRecord) =>
     applied,
     loading,
     failed,
+    refused,
     load,
     hold,
     /** Asks again for the page that did not come. */

@@ -29,7 +29,7 @@ const listPage = (store: object, collection: string, options: ListPageOptions = 
   const { params, alongside, actions: own, keepsChosen } = options
   const actions = { ...crudOf(store, collection), ...own }
   const state = computed(() => (store as AnyRecord)[collection] as ListState)
-  const { payout, loading, failed, load, hold, retry, filter } = useFilteredLoad(async (page, filters) => {
+  const { payout, loading, failed, refused, load, hold, retry, filter } = useFilteredLoad(async (page, filters) => {
     // What a picker or a page just left has asked for is not what this page shows, not even if its own request fails.
     if (state.value.loading) {
       await until(() => state.value.loading).toBe(false)
@@ -59,6 +59,7 @@ const listPage = (store: object, collection: string, options: ListPageOptions = 
     rows: computed(() => state.value.data),
     loading: computed(() => !opened.value || loading.value || state.value.loading),
     failed,
+    refused,
     pagination: computed(() => state.value.pagination),
     extra: computed(() => state.value.extra),
     payout,

@@ -61,7 +61,7 @@ const centre = async () => {
 }
 
 test('a schedule keeps its hours when summer time begins, and makes all of its sessions or none', async () => {
-  const { owner, evening, nour } = await centre()
+  const { owner, evening, session, nour } = await centre()
   const slot = (day: number, more = {}) => ({ day, starts_time_at: at(16), ends_time_at: at(17, 45), ...more })
   const schedule = (body = {}) =>
     owner.post(`${staff}/sessions-groups`, {
@@ -112,6 +112,9 @@ test('a schedule keeps its hours when summer time begins, and makes all of its s
   expect(calendar.body.map(({ group }: { group: object }) => group)).toEqual(Array(3).fill({ name: 'Evening' }))
   const seen = (await nour.get(`${portal}/groups/${evening.id}/sessions`)).body
   expect(seen.total).toBe(5)
+  for (const date of ['2098-01-12', '2098-01-05']) await session({ date })
+  const next = (await nour.get(`${portal}/groups/${evening.id}/sessions`)).body.data
+  expect(next.slice(0, 3).map(({ date }: { date: string }) => date)).toEqual(['2098-01-05', '2098-01-12', '2026-04-29'])
   for (const hidden of ['fee', 'student_count', 'student_attendances_count', 'payment_status'])
     expect(seen.data[0]).not.toHaveProperty(hidden)
 })

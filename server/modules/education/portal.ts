@@ -1,5 +1,6 @@
-import { and, asc, desc, eq, inArray } from 'drizzle-orm'
+import { and, asc, desc, eq, gt, inArray, lte } from 'drizzle-orm'
 import type { Context } from '../../core/context'
+import { now } from '../../core/dates'
 import { resource } from '../../core/resource'
 import { ofAllBranches, ownGroups, ownSessions, portalPath } from './access'
 import { portalGroupRecord, portalMaterialRecord, portalSessionRecord } from './record'
@@ -16,12 +17,18 @@ const studentGroups = resource(`${portalPath}/groups`, portalGroupRecord, {
   order: [desc(groups.ends_at), desc(groups.id)],
 })
 
+/** What runs and comes next, the soonest first, and then what has passed. */
+const fromNowOn = (context: Context) => [
+  { where: gt(sessions.ends_at, now(context)), order: [asc(sessions.starts_at), asc(sessions.id)] },
+  { where: lte(sessions.ends_at, now(context)), order: [desc(sessions.starts_at), desc(sessions.id)] },
+]
+
 const sessionsOfGroup = resource(`${portalPath}/groups/{group_id}/sessions`, portalSessionRecord, {
   ...reading,
   methods: ['list'],
   scope: async context =>
     and(eq(sessions.group_id, (await studentGroups.row(context, context.params.group_id)).id), ownSessions(context)),
-  order: [asc(sessions.starts_at), asc(sessions.id)],
+  parts: fromNowOn,
 })
 
 const studentSessions = resource(`${portalPath}/sessions`, portalSessionRecord, {
