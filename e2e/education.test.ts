@@ -152,4 +152,8 @@ test('a student checks in and out, reads, complains without a name and rates fro
   await press(inquiry, 'Comment')
   await inquiry.getByText('They move next week.').waitFor()
   expect(await inquiry.innerText()).not.toMatch(/Nadia|Lotus/)
+
+  // The portal's own page is for students, and tells a member nothing of them.
+  await load(page, '/lms/customers/inquiries')
+  await page.getByText('No data found').waitFor()
 })

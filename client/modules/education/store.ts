@@ -16,7 +16,6 @@ import type { StudentPayment } from '@server/modules/education/student-payments'
 import type { PortalSurvey, Survey, SurveyAnswer, SurveyQuestion } from '@server/modules/education/surveys'
 import { payloadOf, type AnyRecord, type Id } from '@/core/crud'
 import { appStore, collection, type CollectionTools } from '@/core/store'
-import { useAuthStore } from '@/core/stores/auth'
 
 export type {
   GroupStudent,
@@ -106,12 +105,12 @@ export const useLmsCustomersStore = appStore(
   },
 )
 
-/** Inquiries by the side of whoever is logged in. */
-export const isStaff = () => Boolean(useAuthStore().member)
+/** The page says for whom it is: a member who opens the portal's finds it empty. */
+export type LoginRole = 'members' | 'customers'
 
 type Both = ReturnType<typeof useLmsMembersStore>
-export const useInquiriesStore = () =>
-  (isStaff() ? useLmsMembersStore() : (useLmsCustomersStore() as never)) as Pick<
+export const useInquiriesStore = (role: LoginRole) =>
+  (role === 'members' ? useLmsMembersStore() : (useLmsCustomersStore() as never)) as Pick<
     Both,
     Extract<keyof Both, keyof ReturnType<typeof useLmsCustomersStore>>
   >
