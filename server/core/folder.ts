@@ -27,14 +27,14 @@ const byShortPath = async <T>(folder: string, work: (path: string) => Promise<T>
   return work(link).finally(() => rmSync(link))
 }
 
-/** A connection to whoever listens there; none if he has ended. */
+/** A connection to whoever listens there; none if he has ended, or ends at this moment. */
 const reach = async (address: string) => {
   const socket = connect(address)
   try {
     await once(socket, 'connect')
     return socket
   } catch (error) {
-    if (!['ECONNREFUSED', 'ENOENT'].includes((error as NodeJS.ErrnoException).code!)) throw error
+    if (!['ECONNREFUSED', 'ECONNRESET', 'ENOENT'].includes((error as NodeJS.ErrnoException).code!)) throw error
   }
 }
 
