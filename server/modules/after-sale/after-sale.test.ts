@@ -353,6 +353,12 @@ test('reports tell what a client is worth after the parts that his devices got',
   const clerk = await shop.here.member({ apps: ['afs'], keys: ['afs_view_reports'] })
   for (const name of ['client_history', 'repair-distance', 'spare-items'])
     expect((await report(name, clerk)).total).toBe(0)
+  expect((await report('client-sales', clerk)).salesInvoices.data).toEqual([])
+
+  // Who looks after the contract gets what it brought in and what its orders cost, though others wrote it all.
+  await made(owner.put(`${path}/service-contracts/${contract.id}`, { representative_id: clerk.id }))
+  await made(owner.put(`${requests}/${march.id}`, { representative_id: clerk.id }))
+  expect((await report('client-sales', clerk)).salesMaintenanceInvoices[lotus.id]).toEqual(cost)
 })
 
 test('rows of a spreadsheet that follow each other with one customer and period are one contract', async () => {

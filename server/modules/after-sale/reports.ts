@@ -168,13 +168,20 @@ interface Traded {
   total_cost: number
 }
 
+/** What a contract brings in counts for who looks after it, as its service orders do, whoever wrote the invoice. */
+const representative = sql`coalesce((
+  select agreement.representative_id from ${invoices} sale
+  join ${serviceContracts} agreement on agreement.id = sale.targetable_id
+  where sale.id = coalesce(${invoices.reference_id}, ${invoices.id})
+    and sale.targetable_type = ${modelClass.afsServiceContract}), ${invoices.member_id})`
+
 /** Net of tax. What maintenance costs are its parts; the devices on its invoices have been sold long ago. */
 export const clientSales = figures(
   `${path}/client-sales`,
   async asked => {
     const { query } = asked.context
     const scope = asked.asking({ client_name: query.customer_name, customer_name: undefined, branch_id: 'all' })
-    const line = invoicedLines(scope)
+    const line = invoicedLines(scope, { member: representative })
     const sum = (column: string, kind: string, isSold: boolean) =>
       sql`coalesce(sum(traded.${sql.identifier(column)}) filter (where kind = ${kind} and is_sale = ${isSold}), 0)`
     const { data, ...paginator } = await scope.page(

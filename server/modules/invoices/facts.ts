@@ -1,4 +1,5 @@
 import { and, getTableColumns, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
 import { now } from '../../core/dates'
 import { chosenAs, fact, factDates } from '../../core/facts'
 import type { ReportScope } from '../../core/report-scope'
@@ -46,9 +47,9 @@ const ofStatus = (scope: ReportScope) =>
     chosenAs(scope, 'status', sql`(case when ${isOverdue(scope)} then 'over_due' end)`),
   )
 
-const ofDocument = (scope: ReportScope) =>
+const ofDocument = (scope: ReportScope, member: PgColumn | SQL = invoices.member_id) =>
   and(
-    scope.member(invoices.member_id),
+    scope.member(member),
     scope.branch(invoices.branch_id),
     scope.filtered(invoices),
     // A document may be made out to another name than its customer's, or have no customer.
@@ -120,8 +121,13 @@ export const invoiced = (scope: ReportScope, options: DocumentOptions = {}) => {
   )
 }
 
+interface LineOptions extends FactOptions {
+  /** For whom a document counts, where that is not who wrote it. */
+  member?: SQL
+}
+
 /** One row for each of their lines, free ones too, with its part of the document's discount taken off. */
-export const invoicedLines = (scope: ReportScope, options: FactOptions = {}) =>
+export const invoicedLines = (scope: ReportScope, options: LineOptions = {}) =>
   fact(
     options.as ?? 'invoiced_lines',
     {
@@ -144,7 +150,7 @@ export const invoicedLines = (scope: ReportScope, options: FactOptions = {}) =>
     },
     sql`${invoices} join ${lines} on ${lines.invoice_id} = ${invoices.id}
       left join ${items} on ${items.id} = ${lines.item_id} ${surroundings(scope)}
-      where (${isSale} or ${isReturned}) and ${and(ofDocument(scope), ofPeriod(scope, options), ofItem(scope))}`,
+      where (${isSale} or ${isReturned}) and ${and(ofDocument(scope, options.member), ofPeriod(scope, options), ofItem(scope))}`,
   )
 
 /** One row for each installment of an invoice, pending ones too. It counts for the invoice's member. */
