@@ -120,6 +120,18 @@ const workshop = async () => {
       }),
     )
 
+  const giveBack = ({ id, items }: { id: number; items: object[] }) =>
+    owner.post(invoices, {
+      type: 'bounce_invoice',
+      is_draft: false,
+      reference_id: id,
+      invoiceable_id: lotus.id,
+      currency: 'EGP',
+      items,
+      warehouse_id: warehouse.id,
+      validate_wsm_stock: true,
+    })
+
   const repair = (id: number, body: object = {}, by: Caller = owner) => by.post(`${requests}/repair/${id}`, body)
   /** Toner for A-1. */
   const part = ({ devices }: { devices: { id: number }[] }, quantity: number, more: object = {}) => ({
@@ -148,6 +160,7 @@ const workshop = async () => {
     prefill,
     charge,
     pay,
+    giveBack,
     repair,
     part,
   }
@@ -198,18 +211,7 @@ test('a canceled or wholly returned invoice opens its counters again, and moves 
   const second = await made(charge())
   expect(second.items.map(({ net_amount }: any) => net_amount)).toEqual([2700, 490, 49.2])
 
-  const back = await made(
-    owner.post(invoices, {
-      type: 'bounce_invoice',
-      is_draft: false,
-      reference_id: second.id,
-      invoiceable_id: shop.lotus.id,
-      currency: 'EGP',
-      items: second.items,
-      warehouse_id: shop.warehouse.id,
-      validate_wsm_stock: true,
-    }),
-  )
+  const back = await made(shop.giveBack(second))
   expect(back.target_type).toBe('maintenance')
   expect((await read()).invoiceable_service_order).not.toBeNull()
   expect((await owner.put(`${requests}/${march.id}`, { devices: devices([9150, 641, 3250, 290]) })).status).toBe(200)
@@ -220,6 +222,32 @@ test('a canceled or wholly returned invoice opens its counters again, and moves 
   expect((await owner.delete(`${invoices}/${third.id}`)).status).toBe(200)
   expect((await owner.delete(`${invoices}/${back.id}`)).status).toBe(200)
   await expectSoundBooks(here)
+})
+
+test('a contract, its customer and its invoices stay together, and the newest invoice is taken back first', async () => {
+  const shop = await workshop()
+  const { owner, palm, contract, serve, charge, giveBack } = shop
+  await quarter(shop)
+  const prefill = await shop.prefill()
+  for (const other of [{ invoiceable_id: palm.id }, { client_type: 'anonymous' }])
+    expect((await owner.post(invoices, { ...prefill, ...other })).status).toBe(422)
+  const first = await made(charge())
+  const change = (body: object) => owner.post(`${invoices}/${first.id}`, body)
+  expect((await change({ targetable_type: null, targetable_id: null })).status).toBe(409)
+  expect((await change({ invoiceable_id: palm.id })).status).toBe(422)
+  expect((await change({ po: '7' })).body.data).toMatchObject({ po: '7', service_order_id: first.service_order_id })
+  const moved = await owner.put(`${path}/service-contracts/${contract.id}`, { contractable_id: palm.id })
+  expect(moved.status).toBe(409)
+
+  await shop.pay(first.id, 2938.2)
+  await serve([14000, 0, 0, 0])
+  const second = await made(charge())
+  // The second charges only what came after the first, whose pages nobody would pay.
+  const refused = await giveBack(first)
+  expect([refused.status, refused.body.message]).toEqual([409, expect.stringContaining('newer invoice')])
+  await made(giveBack(second))
+  await made(giveBack(first))
+  expect((await made(charge())).total).toBeGreaterThan(first.total)
 })
 
 test('of two members who invoice a contract at once, one is refused', async () => {

@@ -89,6 +89,11 @@ const faultsOfBranches = async ({ db }: Context, customer: number, lines: { cust
   )
 }
 
+const isUsed = async ({ db }: Context, id: number) =>
+  (await db.$count(serviceRequests, eq(serviceRequests.contract_id, id))) +
+    (await db.$count(invoices, invoicesOf([id]))) >
+  0
+
 export const contractResource = resource(contractsPath, contractRecord, {
   fields: [
     'contractable_id',
@@ -124,6 +129,10 @@ export const contractResource = resource(contractsPath, contractRecord, {
   },
   async check(context, values, before, { devices }) {
     const contract = { ...before, ...values }
+    if (before && contract.contractable_id !== before.contractable_id) {
+      await holdContract(context, before.id)
+      if (await isUsed(context, before.id)) throw new Refusal(409, texts.keeps_customer)
+    }
     const { coverage_starts_at: from, coverage_ends_at: to } = contract
     const errors: FieldErrors = {}
     if (from && to && to < from) errors.coverage_ends_at = 'before_start'
@@ -136,21 +145,30 @@ export const contractResource = resource(contractsPath, contractRecord, {
       ...(await faultsOfBranches(context, contract.contractable_id!, devices)),
     }
   },
-  async remove({ db }, { id }) {
-    const used =
-      (await db.$count(serviceRequests, eq(serviceRequests.contract_id, id))) +
-      (await db.$count(invoices, invoicesOf([id])))
-    if (used) throw new Refusal(409, texts.contract_in_use)
-    await db.delete(serviceContracts).where(eq(serviceContracts.id, id))
+  async remove(context, { id }) {
+    if (await isUsed(context, id)) throw new Refusal(409, texts.contract_in_use)
+    await context.db.delete(serviceContracts).where(eq(serviceContracts.id, id))
   },
 })
 
-/** A contract is invoiced once at a time, and no counter of it twice. */
+const checkCustomer = async ({ db }: Context, invoice: InvoiceRow, before?: InvoiceRow) => {
+  const customer = invoice.client_type === 'anonymous' ? null : invoice.customer_id
+  if (customer === before?.customer_id) return
+  const ofCustomer = and(
+    eq(serviceContracts.id, invoice.targetable_id!),
+    eq(serviceContracts.contractable_id, customer!),
+  )
+  if (!customer || !(await db.$count(serviceContracts, ofCustomer)))
+    throw invalid({ customer_id: texts.customer_of_contract }, texts.customer_of_contract)
+}
+
+/** A contract is invoiced once at a time, to its own customer, and no counter of it twice. */
 defineInvoiceOrigin(modelClass.afsServiceContract, async (context, invoice, before) => {
   const target_type = 'maintenance' as const
-  if (before) return { target_type, service_order_id: before.service_order_id }
   const contract = invoice.targetable_id!
-  await holdContract(context, contract)
+  if (!before) await holdContract(context, contract)
+  await checkCustomer(context, invoice, before)
+  if (before) return { target_type, service_order_id: before.service_order_id }
   if (await hasOpenInvoice(context, contract, invoice.id)) throw new Refusal(409, texts.pay_first)
   const { service_order_id } = invoice
   if (!service_order_id) return { target_type, service_order_id: null }
@@ -161,17 +179,24 @@ defineInvoiceOrigin(modelClass.afsServiceContract, async (context, invoice, befo
   return { target_type, service_order_id }
 })
 
-/** Once the counters of a wholly returned invoice have been charged by a further one, it stays returned. */
-onRecordEvent(async (context, { table, record, changes }) => {
-  if (table !== invoices || !Object.keys(changes).length) return
+/**
+ * An invoice charges from where the one before it has ended. So its counters are neither opened nor charged again once a
+ * later one builds on them.
+ */
+onRecordEvent(async (context, { name, table, record, changes }) => {
+  if (table !== invoices) return
   const former = Object.fromEntries(Object.entries(changes).map(([field, [old]]) => [field, old]))
-  const before = { ...record, ...former } as InvoiceRow
+  // A new return takes nothing back until it is there.
+  const before = { ...record, ...former, ...(name === 'created' && { is_draft: true }) } as InvoiceRow
   const sale = isReturn(before.type) ? await findInvoice(context, before.reference_id) : before
   if (sale?.targetable_type !== modelClass.afsServiceContract || !sale.service_order_id) return
   const returns = (await returnsOf(context, sale.id)).filter(({ id }) => id !== before.id)
   if (sale !== before && isPublished(before)) returns.push(before)
-  const wasReturned = returns.length > 0 && sumOf(returns, 'currency_total') >= sale.currency_total
-  if (!wasReturned || !(await isCharging(context, sale.id))) return
-  const lastReturn = Math.max(...returns.map(({ id }) => id))
-  if (await chargesAfter(context, sale.targetable_id!, lastReturn)) throw new Refusal(409, texts.charged_again)
+  const returned = sumOf(returns, 'currency_total')
+  const wasCharging = !sale.is_canceled && !(returned > 0 && returned >= sale.currency_total)
+  const charging = await isCharging(context, sale.id)
+  if (charging === wasCharging) return
+  const since = charging ? Math.max(...returns.map(({ id }) => id)) : sale.id
+  if (await chargesAfter(context, sale.targetable_id!, since))
+    throw new Refusal(409, charging ? texts.charged_again : texts.charged_since)
 })

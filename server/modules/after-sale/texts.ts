@@ -18,6 +18,18 @@ export const texts = defineTexts({
     'A newer invoice of this contract has charged the same counters, so the return stays. Cancel that invoice first',
     'تمت المحاسبة على قراءات العدادات نفسها في فاتورة أحدث لهذا العقد، فلا يمكن التراجع عن المرتجع قبل إلغاء تلك الفاتورة',
   ],
+  charged_since: [
+    'A newer invoice of this contract has charged its counters from here on, so this one stays. Cancel or return that invoice first',
+    'توجد فاتورة أحدث لهذا العقد محسوبة على قراءات العدادات التالية لهذه الفاتورة. يرجى إلغاء الفاتورة الأحدث أو إرجاعها أولًا',
+  ],
+  customer_of_contract: [
+    'The invoice of a contract goes to the customer of that contract',
+    'تصدر فاتورة العقد باسم عميل العقد فقط',
+  ],
+  keeps_customer: [
+    'This contract has service orders or invoices, so its customer stays',
+    'لا يمكن تغيير عميل هذا العقد لأن عليه طلبات خدمة أو فواتير',
+  ],
   contract_in_use: [
     'This contract has service orders or invoices, so it stays',
     'لا يمكن حذف هذا العقد لأن عليه طلبات خدمة أو فواتير',

@@ -31,7 +31,7 @@ const origins = new Map<string, Step>()
 
 /**
  * What an app above says of the invoices that are made from its records: it completes them, or refuses. One that has been
- * made from the same record before comes as it was.
+ * made from the same record before comes as it was. None leaves its record.
  */
 export const defineInvoiceOrigin = (type: string, complete: Step) => void origins.set(type, complete)
 
@@ -49,6 +49,7 @@ const origin: Step = async (context, invoice, before) => {
       ? await named('targetable_id', visibleRecord(context, targetable_type, targetable_id, { toChange: true }))
       : undefined
   if (type !== 'invoices') return { sales_order_id: null, service_order_id: null }
+  if (before && moved && origins.has(before.targetable_type ?? '')) throw new Refusal(409, texts.keeps_origin)
 
   const orders: Record<string, number | undefined> = {
     [modelClass.salesOrder]: target?.id,

@@ -3,6 +3,10 @@ import { defineTexts } from '../../core/texts'
 export const texts = defineTexts({
   canceled: ['The document has been canceled', 'تم إلغاء المستند'],
   frozen: ['A canceled document cannot be changed', 'لا يمكن تعديل مستند ملغى'],
+  keeps_origin: [
+    'This invoice charges the record that it was made from, so it stays with it. Cancel the invoice instead',
+    'هذه الفاتورة مرتبطة بالسجل الذي أنشئت منه ولا يمكن فصلها عنه. يمكنك إلغاء الفاتورة بدلًا من ذلك',
+  ],
   discount_too_high: ['The discount is more than the amount', 'الخصم أكبر من المبلغ'],
   before_start: ['The period ends before it begins', 'تنتهي الفترة قبل أن تبدأ'],
   unfit_reference: ['Only a published sales invoice can be returned', 'لا يمكن عمل مرتجع إلا لفاتورة مبيعات منشورة'],
