@@ -121,6 +121,13 @@ test('of two who reserve a room or drop a guest on a free table at once, one is 
   const drops = await Promise.all([mona, karim].map((by, index) => move(guests[index].id, table.id, undefined, by)))
   expect(drops.map(({ status }) => status).sort()).toEqual([200, 409])
   expect((await owner.get(`${at}?entity_id=${table.id}`)).body.total).toBe(1)
+
+  const old = await place('Old table')
+  const [deleted, booked] = await Promise.all([
+    owner.delete(`${path}/entities/${old.id}`),
+    mona.post(at, booking('Late', '20:00', undefined, { entity_id: old.id })),
+  ])
+  expect([`200 422`, `409 200`]).toContain(`${deleted.status} ${booked.status}`)
 })
 
 test('rights part who sees places, who reads, moves and exports reservations, and who lays the floor out', async () => {
@@ -179,6 +186,7 @@ test('boxes stay on the plan, floors and properties stay while places stand ther
     property: { name: 'Nile Plaza' },
   })
   expect((await book('Late', '15:00', undefined, { entity_id: table.id })).status).toBe(422)
+  expect((await owner.put(`${at}/${id}`, { status: 'busy' })).body.errors).toHaveProperty('entity_id')
 })
 
 test('lists begin with what is on and comes next; the switches of the side list add up; an event is found by a moment in it', async () => {

@@ -12,7 +12,7 @@ import { faultsOfNegatives, invalid, Refusal, type FieldErrors } from '../../cor
 import { differ, equals, resource } from '../../core/resource'
 import { filled } from '../../core/texts'
 import { entityCategoryRecord, path } from './catalog'
-import { currentReservation, stillReserved, upcomingReservation } from './occupancy'
+import { currentReservation, stillReserved, takeTurnsAt, upcomingReservation } from './occupancy'
 import { arrangeProperty, propertyResource } from './properties'
 import { entities, reservations, type EntityRow } from './tables'
 import { texts } from './texts'
@@ -68,6 +68,7 @@ export const entityResource = resource(at, entityRecord, {
         .where(eq(reservations.entity_id, row.id))
   },
   async remove(context, { id, name }) {
+    await takeTurnsAt(context, id)
     if (await stillReserved(context, id)) throw new Refusal(409, filled(texts.still_reserved, { place: name }))
     await context.db
       .update(entities)

@@ -1,4 +1,4 @@
-import { costOfReservation, mostPersons } from '@contract/bookings'
+import { costOfReservation, holdsPlace, mostPersons } from '@contract/bookings'
 import { and, asc, desc, eq, gt, gte, inArray, isNull, lte, or } from 'drizzle-orm'
 import { isTruthy } from '@contract/values'
 import { done } from '../../core/answers'
@@ -119,7 +119,10 @@ const check: Options['check'] = async (context, values, before): Promise<FieldEr
   if (Object.keys(errors).length || !differ(values, before, 'entity_id', 'starts_at', 'ends_at', 'status'))
     return errors
   const holder = await holderBeside(context, reservation)
-  return holder ? { entity_id: heldBy(context, holder) } : {}
+  if (holder) return { entity_id: heldBy(context, holder) }
+  // It may have been deleted since it was chosen, or while this request waited for its turn.
+  const { entity_id, status } = reservation
+  return entity_id && holdsPlace(status) && !(await placeOf(context, entity_id)) ? { entity_id: 'missing_record' } : {}
 }
 
 const toggles = { busy: 'busy', reserved: 'pending' } as const
