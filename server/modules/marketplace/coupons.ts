@@ -12,7 +12,7 @@ import { resource } from '../../core/resource'
 import { filled, type Words } from '../../core/texts'
 import { base, categoryRecord } from './catalog'
 import { shortProduct } from './products'
-import { ecomCoupons, ecomCouponScopes as scopes, ecomOrders, type CouponRow } from './tables'
+import { ecomCoupons, ecomCouponScopes as scopes, ecomOrders, type CouponRow, type EComOrderRow } from './tables'
 import { texts } from './texts'
 
 type ScopeRow = typeof scopes.$inferSelect
@@ -154,6 +154,21 @@ export const refusedCoupon = (text: Words, code: string, values = {}) => {
   return invalid({ coupon_code: told }, told)
 }
 
+const refuseUsed = async (context: Context, coupon: CouponRow, buyer: Buyer, code: string) => {
+  const uses = await usesOf(context, coupon, buyer)
+  if (uses.all >= (coupon.use_per_all ?? Infinity)) throw refusedCoupon(texts.coupon_used_up, code)
+  if (uses.his >= (coupon.use_per_customer ?? Infinity)) throw refusedCoupon(texts.coupon_used, code)
+}
+
+/** A canceled order has given its use back, and others may have had it since. */
+export const refuseUsedCoupon = async (context: Context, order: EComOrderRow) => {
+  const [coupon] = await context.db
+    .select()
+    .from(ecomCoupons)
+    .where(eq(ecomCoupons.id, order.coupon_id ?? 0))
+  if (coupon) await refuseUsed(context, coupon, order, coupon.code)
+}
+
 /** A coupon that holds today for an order of this subtotal, or a refusal that says why it does not. */
 export const validCoupon = async (
   context: Context,
@@ -165,14 +180,12 @@ export const validCoupon = async (
   const code = asText(given)
   const [coupon] = await context.db.select().from(ecomCoupons).where(hasCode(code))
   if (!coupon) throw refusedCoupon(texts.no_coupon, code)
-  const { starts_at, ends_at, minimum_sales, use_per_all, use_per_customer } = coupon
+  const { starts_at, ends_at, minimum_sales } = coupon
   const moment = now(context)
   if (starts_at && moment < starts_at) throw refusedCoupon(texts.coupon_not_begun, code)
   if (ends_at && moment > ends_at) throw refusedCoupon(texts.coupon_over, code)
   if (subtotal < minimum_sales)
     throw refusedCoupon(texts.coupon_minimum, code, { amount: `${minimum_sales.toLocaleString('en')} ${currency}` })
-  const uses = await usesOf(context, coupon, buyer)
-  if (uses.all >= (use_per_all ?? Infinity)) throw refusedCoupon(texts.coupon_used_up, code)
-  if (uses.his >= (use_per_customer ?? Infinity)) throw refusedCoupon(texts.coupon_used, code)
+  await refuseUsed(context, coupon, buyer, code)
   return { coupon, terms: await termsOf(context, coupon) }
 }

@@ -192,6 +192,12 @@ test('the last piece and the last use are sold once, and so is an order that is 
   await coupon('LAST', { use_per_all: 1 })
   const used = { coupon_code: 'LAST', ...all(tea.id, 1) }
   expect(await statuses(order(used), order(used))).toEqual([200, 422])
+  const [{ id: former }] = (await owner.get(ordersPath)).body.data
+  await set(former, 'canceled')
+  const latter = (await order(used)).body.data
+  expect((await set(former, 'completed')).body.message).toMatch(/used up/)
+  await set(latter.id, 'canceled')
+  expect((await set(former, 'completed')).status).toBe(200)
 
   const twice = { key: 'a1', ...all(chair.id, 2) }
   const [first, second] = await Promise.all([order(twice), order(twice)])
@@ -218,7 +224,7 @@ test('an order holds only what can be sold, at the price of its day', async () =
   expect([book.slug, draft.slug, book.stock]).toEqual(['tale', 'tale-2', null])
   for (const [lines, reason] of [
     [[], /./],
-    [[{ product_id: chair.id, qty: 0 }], /quantity of .*Chair/],
+    [[{ product_id: chair.id, qty: 0.0004 }], /quantity of .*Chair/],
     [[{ product_id: 999_999, qty: 1 }], /./],
     [[{ product_id: draft.id, qty: 1 }], /Tale.* not for sale/],
     [

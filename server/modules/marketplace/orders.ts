@@ -1,6 +1,6 @@
 import { couponDiscounts, ecomOrderStatuses } from '@contract/marketplace'
 import { roundMoney } from '@contract/money'
-import { exactSum, sumOf } from '@contract/values'
+import { exactSum, sumOf, valueCasts } from '@contract/values'
 import { eq, exists, like, or, sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
@@ -23,7 +23,7 @@ import { ownCustomers } from '../customers/access'
 import { dialledNumber } from '../customers/contacts'
 import { customers } from '../customers/tables'
 import { base } from './catalog'
-import { refusedCoupon, validCoupon } from './coupons'
+import { refusedCoupon, refuseUsedCoupon, validCoupon } from './coupons'
 import { followOrder } from './follow'
 import { shortProduct, soldProducts } from './products'
 import { countsStock, freeStock, shopBranch } from './stock'
@@ -34,7 +34,14 @@ export const ordersPath = `${base}/orders`
 
 type OrderLine = typeof ecomOrderItems.$inferSelect
 
-const orderLines = linesOf(ecomOrderItems, 'order_id', { fields: ['product_id', 'qty'], required: true })
+const orderLines = linesOf(ecomOrderItems, 'order_id', {
+  fields: ['product_id', 'qty'],
+  required: true,
+  check(_context, line) {
+    // What is charged is what the column keeps and the stock moves.
+    line.qty = valueCasts.number(line.qty, 3)
+  },
+})
 
 const account = only(userRecord, ['id', 'name', 'phone_number', 'avatar', 'previewable_avatar'])
 
@@ -166,12 +173,14 @@ const price = async (context: Context, values: Partial<EComOrderRow>, lines: Lin
   Object.assign(values, { currency, subtotal, discount_amount, total, quantity: sumOf(lines, 'qty') })
 }
 
+const changing = { can: 'ecom_modify_orders' } as const
+
 const orderResource = resource(ordersPath, orderRecord, {
   methods: ['list', 'get'],
   // What a request may say of them is up to the endpoints below.
   fields: ['branch_id', 'customer_id', 'phone_number', 'notes', 'coupon_code', 'status'],
   lines: { items: orderLines },
-  rights: { view: 'ecom_view_orders' },
+  rights: { view: 'ecom_view_orders', update: changing.can },
   where: {
     date_range: (range, context) => during(ecomOrders.created_at, range, context),
     search: sought,
@@ -182,9 +191,10 @@ const orderResource = resource(ordersPath, orderRecord, {
     if (values.status !== before.status) values.completed_at = values.status === 'completed' ? now(context) : null
   },
   async check(context, values, before, { items }) {
-    // Those of a live order are held for it.
-    if (!before || (before.status === 'canceled' && values.status !== 'canceled'))
-      await refuseMissing(context, (before?.branch_id ?? values.branch_id)!, items)
+    if (before && (before.status !== 'canceled' || values.status === 'canceled')) return
+    // A live order holds its goods, and one use of its coupon.
+    await refuseMissing(context, (before?.branch_id ?? values.branch_id)!, items)
+    if (before) await refuseUsedCoupon(context, before)
   },
   async saved(context, order, _body, before) {
     if (order.status !== before?.status) await followOrder(context, order, before)
@@ -221,8 +231,6 @@ const changeStatus = async (context: Context) => {
   if (!status) throw invalid({ status: body.status ? 'wrong' : 'required' })
   return done(context, 'updated', await orderResource.update(context, params.id, { status }))
 }
-
-const changing = { can: 'ecom_modify_orders' } as const
 
 export default [
   ...orderResource.map(ofEveryBranch),
