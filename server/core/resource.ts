@@ -10,7 +10,7 @@ import { among, markOf, tables } from './columns'
 import { isNumbered, nextNumber, workingBranch } from './branch-numbers'
 import type { Context } from './context'
 import { asBorder, asDay } from './dates'
-import { del, get, post, put, type Access, type Endpoint } from './endpoint'
+import { del, get, post, put, refusalOf, type Access, type Endpoint } from './endpoint'
 import { changingTables, raise, type Changes } from './events'
 import { chosenColumns, exportedPage, exportedRange, exportRows, type SheetColumn } from './export'
 import { holdsNumber, readInput } from './input'
@@ -522,7 +522,12 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
   if (changing && options.events !== false) changingTables.add(table)
   // Below another record, the path has a say about what is there.
   if (methods.includes('get') && !path.includes('{'))
-    showsRecords({ table, endpoint: endpoints.get[0], scope: visible })
+    showsRecords({
+      table,
+      endpoint: endpoints.get[0],
+      scope: visible,
+      mayChange: (context, row) => !refusalOf(context, endpoints.update[0]) && !mustBeOwn(context, 'update')(row),
+    })
   return Object.assign(
     methods.flatMap(method => endpoints[method]),
     operations as unknown as Operations<T, F>,

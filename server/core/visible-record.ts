@@ -11,6 +11,8 @@ interface View {
   table: PgTable
   endpoint: Endpoint
   scope(context: Context, purpose?: Purpose): Promise<SQL | undefined>
+  /** Whether the caller also has the right to change this one. */
+  mayChange(context: Context, row: Record<string, any>): boolean
 }
 
 /** The endpoints that show single records, by the name of their kind. */
@@ -48,15 +50,18 @@ export const onVisibleRecords = async (context: Context, kind: PgColumn, id: PgC
   return or(...open) ?? sql`false`
 }
 
-/** Those of some records that the caller could open, by their ids; otherwise as `visibleRecord`. */
+/**
+ * Those of some records that the caller could open, by their ids; otherwise as `visibleRecord`. With `byRight` only those
+ * that he has the right to change, as their own form would.
+ */
 export const visibleRecords = async (
   context: Context,
   model: unknown,
   ids: number[],
-  { hold = false, toChange = false } = {},
+  { hold = false, toChange = false, byRight = false } = {},
 ) => {
   const found = new Map<number, Record<string, any>>()
-  for (const { table, endpoint, scope } of views.get(String(model)) ?? []) {
+  for (const { table, endpoint, scope, mayChange } of views.get(String(model)) ?? []) {
     const left = ids.filter(id => !found.has(id))
     if (!left.length || !tables.get(table)?.model || refusalOf(context, endpoint)) continue
     const seen = await scope(unnarrowed(context), toChange ? 'update' : 'view')
@@ -66,7 +71,8 @@ export const visibleRecords = async (
       .from(table)
       .where(and(among(id, left), seen))
       .orderBy(id)
-    for (const row of await (hold ? query.for('update') : query)) found.set(row.id as number, row)
+    for (const row of await (hold ? query.for('update') : query))
+      if (!byRight || mayChange(context, row)) found.set(row.id as number, row)
   }
   return found
 }

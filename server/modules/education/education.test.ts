@@ -217,6 +217,35 @@ test('a form that was opened before money came does not take it back', async () 
   expect((await owner.put(`${path}/${payment.id}`, current)).body.data.status).toBe('completed')
 })
 
+test('only who may change a student payment or confirm money collects it, and what is paid and past the owner alone takes back', async () => {
+  const { owner, made, member, evening, nour } = await centre()
+  const path = `${staff}/student-payments`
+  const part = { amount: 250, pay_at: '2026-01-05' }
+  const { id, scheduled_payments } = await made(path, {
+    customer_id: nour.id,
+    group_id: evening.id,
+    type: 'installment',
+    amount: 500,
+    scheduled_payments: [part, part],
+  })
+  const may = async (...keys: PermissionKey[]) => {
+    const clerk = await member({ apps: ['lms'], keys: ['lms_view_student_payments', ...keys] })
+    return (await clerk.put(`${installments}/${scheduled_payments[0].id}`, { status: 'completed' })).status
+  }
+  expect([await may(), await may('lms_modify_student_payments')]).toEqual([404, 404])
+  expect([await may('common_sop_confirmation'), await may('lms_modify_student_payments_all')]).toEqual([200, 200])
+
+  await owner.put(`${installments}/${scheduled_payments[1].id}`, { status: 'completed' })
+  const clerk = await member({ apps: ['lms'], keys: ['lms_view_student_payments', 'lms_modify_student_payments_all'] })
+  const inCash = { type: 'cash', status: 'pending' }
+  expect((await clerk.put(`${path}/${id}`, inCash)).status).toBe(403)
+  expect((await owner.get(`${path}/${id}`)).body.data).toMatchObject({ type: 'installment', status: 'completed' })
+  expect((await owner.put(`${path}/${id}`, inCash)).body.data).toMatchObject({
+    status: 'pending',
+    scheduled_payments: [],
+  })
+})
+
 test("a lecturer's new cost holds for coming sessions, and whoever teaches does not pay himself", async () => {
   const { here, owner, session, lecturer, member, evening } = await centre()
   const karim = await member({ apps: ['lms'], keys: ['lms_view_sessions', 'lms_modify_sessions'] })
@@ -236,6 +265,12 @@ test("a lecturer's new cost holds for coming sessions, and whoever teaches does 
   await owner.put(`${staff}/sessions/${past.id}`, { name: 'Again' })
   await owner.put(`${staff}/sessions/${advanced.id}`, { name: 'Again' })
   expect(await fees()).toEqual([350, 350, 262.5, 0])
+  const others = await lecturer({ name: 'Mona' })
+  await Promise.all([
+    owner.put(`${staff}/lecturers/${others.id}`, { cost_amount: 200 }),
+    ...[6, 7, 8].map(day => session({ lecturer_id: others.id, date: `2099-01-0${day}` })),
+  ])
+  expect((await fees()).slice(4)).toEqual([350, 350, 350])
 
   const mine = await karim.put(`${staff}/sessions/${coming.id}`, { name: 'Mine' })
   expect([mine.status, (await karim.put(`${staff}/sessions/${foreign.id}`, { name: 'Mine' })).status]).toEqual([

@@ -61,8 +61,9 @@ export const feeAt = async (context: Context, { cost_type, cost_amount }: Cost, 
     cost_type && cost_amount !== null ? lecturerFee({ cost_type, cost_amount }, times, await baseCurrency(context)) : 0,
 })
 
+/** It stays until this transaction has ended, so that a new cost finds the session that is planned at this one. */
 export const costOf = async ({ db }: Context, lecturer: number | null | undefined): Promise<Cost> =>
-  (lecturer ? await db.select().from(lecturers).where(eq(lecturers.id, lecturer)) : []).at(0) ?? {
+  (lecturer ? await db.select().from(lecturers).where(eq(lecturers.id, lecturer)).for('share') : []).at(0) ?? {
     cost_type: null,
     cost_amount: null,
   }

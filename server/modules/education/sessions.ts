@@ -62,9 +62,11 @@ const groupOf = async ({ db }: Context, id: number) => (await db.select().from(g
 
 /** A new session takes its lecturer's cost, and one that is saved again his present one, unless something is paid for it. */
 const agreedFee = async (context: Context, session: SessionRow, before?: SessionRow) => {
+  // Like a change of the lecturer, this holds him first and then the books.
+  const cost = await costOf(context, session.lecturer_id)
   const isPaid = before && (await isPaidFor(context, before.id))
   if (isPaid && session.lecturer_id !== before.lecturer_id) throw invalid({ lecturer_id: texts.lecturer_paid })
-  return feeAt(context, isPaid ? before : await costOf(context, session.lecturer_id), session)
+  return feeAt(context, isPaid ? before : cost, session)
 }
 
 export const sessionResource = resource(path, sessionRecord, {

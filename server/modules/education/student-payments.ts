@@ -104,7 +104,9 @@ const takeBack = async (context: Context, payment: StudentPaymentRow) => {
   const inCash = parts.filter(part => part.is_automatic)
   const taken = inCash.length ? inCash : parts
   if (taken.some(part => part.confirmed_at)) throw new Refusal(409, texts.payment_confirmed)
-  for (const { id } of taken) await cancelInstallment(context, id)
+  for (const part of taken.toReversed())
+    if (part.is_automatic) await cancelInstallment(context, part.id)
+    else await withdrawInstallment(context, reference(payment.id), part)
 }
 
 const followCash = async (context: Context, payment: StudentPaymentRow, status: unknown) => {

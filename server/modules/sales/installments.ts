@@ -62,9 +62,14 @@ const throughOrders = async (context: Context, type: string, ids: number[], toCh
   return named.filter(({ order }) => open.has(order)).map(({ id }) => id)
 }
 
-/** Installments are open to whoever can open their document, those of an invoice also through its order. */
+/**
+ * Installments are open to whoever can open their document, those of an invoice also through its order. To change them takes
+ * the right to change the document, or to confirm payments.
+ */
 const checkAccess = async (context: Context, type: string, ids: number[], { toChange = true } = {}) => {
-  const open = type === modelClass.salesOrder ? undefined : await visibleRecords(context, type, ids, { toChange })
+  const byRight = toChange && !context.can('common_sop_confirmation')
+  const open =
+    type === modelClass.salesOrder ? undefined : await visibleRecords(context, type, ids, { toChange, byRight })
   const others = ids.filter(id => !open?.has(id))
   if (!others.length) return
   const reached = new Set<unknown>(await throughOrders(context, type, others, toChange))

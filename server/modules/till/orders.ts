@@ -38,6 +38,7 @@ import { statusNames, texts } from './texts'
 export const ordersPath = `${base}/orders`
 
 const reading: PermissionKey[] = ['pos_access_operator', 'pos_access_kds', 'pos_access_dms', 'pos_view_orders']
+const changing: PermissionKey[] = ['pos_access_operator', 'pos_update_orders']
 
 const ofCustomer = ({ db }: Context, name: unknown) => {
   const named = matches([customers.company_name], name)
@@ -111,7 +112,7 @@ export const orderResource = resource(ordersPath, orderRecord, {
     'addresses',
   ],
   lines: { products: orderLines },
-  rights: { view: reading, delete: 'pos_delete_orders' },
+  rights: { view: reading, update: changing, delete: 'pos_delete_orders' },
   filters: ['status', 'delivery_type'],
   where: {
     date_range: (range, context) => during(posOrders.created_at, range, context),
@@ -222,6 +223,6 @@ export default [
     ...cashier,
     ...takingLines('products'),
   }),
-  put(`${ordersPath}/{id}`, changeOrder, { can: ['pos_access_operator', 'pos_update_orders'] }),
+  put(`${ordersPath}/{id}`, changeOrder, { can: changing }),
   put(`${ordersPath}/{id}/status`, moveOn, { can: ['pos_access_kds', 'pos_access_dms'] }),
 ]
