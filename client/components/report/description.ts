@@ -28,8 +28,11 @@ export interface Card {
   linkText?: string
 }
 
-/** Under a heading and a line of explanation, which are texts or message keys. */
-export type TitledChart = (Chart | MapChart) & { title?: string; note?: string }
+/**
+ * Under a heading and a line of explanation, which are texts or message keys. On a wide screen it takes its thirds of a
+ * row, by default all of them.
+ */
+export type TitledChart = (Chart | MapChart) & { title?: string; note?: string; thirds?: 1 | 2 }
 
 /** Single filters, and lists that may change, as those of record access. */
 export type ReportFilters = (SmartFilterDefinition | MaybeRefOrGetter<SmartFilterDefinition[]>)[]
