@@ -331,6 +331,14 @@ test('a technician without the rights neither confirms, prices nor assigns, and 
   expect((await clerk.put(`${path}/service-contracts/${contract.id}`, { visits_count: 3 })).status).toBe(403)
 })
 
+test('a service order that is saved again and again in its form stays under its contract', async () => {
+  const { owner, contract, serve } = await workshop()
+  let order = await serve([0, 0, 0, 0])
+  for (const type of ['installation', 'repair'])
+    order = await made(owner.put(`${requests}/${order.id}`, { type, contract_id: order.contract?.id ?? null }))
+  expect(order).toMatchObject({ contract_id: contract.id, warranty_type: 'contract' })
+})
+
 test('reports tell what a client is worth after the parts that his devices got', async () => {
   const shop = await workshop()
   const { owner, lotus, contract, toner, printer, charge, repair, part } = shop

@@ -6,7 +6,7 @@ import { done } from '../../core/answers'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { asBorder, startOfToday, today } from '../../core/dates'
-import { get, put } from '../../core/endpoint'
+import { get, put, type Endpoint } from '../../core/endpoint'
 import { raise } from '../../core/events'
 import { insertAll } from '../../core/import'
 import { readRows } from '../../core/input'
@@ -24,7 +24,7 @@ import { faultOfParty } from './contracts'
 import { tellAssigned } from './notices'
 import { partsStatuses } from './parts-status'
 import { byCounter, chargedOrders, holdContract, shownBy } from './readings'
-import { requestLines, requestRecord, sentReadings } from './request-record'
+import { requestLines, requestRecord, sentReadings, type AfsServiceRequest } from './request-record'
 import {
   contractDevices,
   readings,
@@ -282,11 +282,25 @@ export const requestResource = resource(requestsPath, requestRecord, {
   },
 })
 
+const withContract = async <Request extends { contract_id: number | null }>(context: Context, request: Request) => ({
+  ...request,
+  contract: (await contractRecord.find(context, request.contract_id)) ?? null,
+})
+
 const show = async (context: Context) => {
   const row = await requestResource.row(context, context.params.id)
   const [request] = await requestRecord.complete(context, [row])
-  return { data: { ...request, contract: (await contractRecord.find(context, row.contract_id)) ?? null } }
+  return { data: await withContract(context, request) }
 }
+
+/** A form goes on with what it has saved, so that is answered as whole as what it has loaded. */
+const answeredWhole = (endpoint: Endpoint): Endpoint => ({
+  ...endpoint,
+  async answer(context) {
+    const answer = (await endpoint.answer(context)) as { data: AfsServiceRequest }
+    return { ...answer, data: await withContract(context, answer.data) }
+  },
+})
 
 /** The audit of a repair, which stays as it is until the mark is withdrawn. */
 const markRepaired = async (context: Context) => {
@@ -372,7 +386,9 @@ const dated = (name: string, condition: (context: Context) => SQL, order: SQL) =
 const single = `${requestsPath}/{id}`
 
 export default [
-  ...requestResource.filter(({ method, path }) => !(method === 'GET' && path === single)),
+  ...requestResource
+    .filter(({ method, path }) => !(method === 'GET' && path === single))
+    .map(endpoint => (['POST', 'PUT'].includes(endpoint.method) ? answeredWhole(endpoint) : endpoint)),
   get(single, show, { can: readingRequests }),
   put(`${single}/repaired`, markRepaired, { can: 'afs_services_repairs_completion' }),
   ...dated('scheduled-requests', isScheduled, sql`${dueAt}, ${serviceRequests.id}`),
