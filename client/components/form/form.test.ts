@@ -2,6 +2,7 @@ import { required } from '@vuelidate/validators'
 import { expect, it, test, vi } from 'vitest'
 import { defineComponent, h, nextTick } from 'vue'
 import { keyOf } from '@/core/once'
+import { useDialogsStore } from '@/core/stores/dialogs'
 import { mount } from '@/core/testing/mount'
 import CrudForm from './CrudForm.vue'
 import { cellClass, type CrudFormField } from './fields'
@@ -116,6 +117,38 @@ it('sends one save at a time and keeps what was typed when it fails', async () =
   await form.save()
   expect(create).toHaveBeenCalledTimes(2)
   expect(emitted).toEqual(['success', 'close'])
+})
+
+it('goes on with the saved record while another form inside it holds unsaved work', async () => {
+  let outer!: RecordFormState
+  let inner!: RecordFormState
+  const emitted: string[] = []
+  const actions = { get: async (id: unknown) => ({ id }), create: vi.fn(), update: async (sent: any) => sent }
+  const started = (emit: (event: string) => void) => useRecordForm({ actions, fields: [{ key: 'name' }], emit })
+  const Inner = defineComponent(() => {
+    inner = started(() => {})
+    return () => h('i')
+  })
+  mount(
+    defineComponent(() => {
+      outer = started(event => void emitted.push(event))
+      return () => h(Inner)
+    }),
+  )
+  await Promise.all([outer.open(1), inner.open(2)])
+  document.dispatchEvent(new Event('input'))
+  inner.values.name = 'typed'
+  const answered = async (answer: 'accept' | 'decline') => {
+    const saving = outer.save()
+    const { items, remove } = await vi.waitUntil(() => useDialogsStore().count && useDialogsStore())
+    items[0][answer]!()
+    remove(items[0])
+    await saving
+  }
+  await answered('decline')
+  expect([emitted, outer.ready, inner.values.name]).toEqual([['success'], true, 'typed'])
+  await answered('accept')
+  expect(emitted).toEqual(['success', 'success', 'close'])
 })
 
 it('builds a form from descriptions, in which one choice can depend on another', async () => {

@@ -142,11 +142,13 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
         : update(withIds(fields.value, asChange(given))))
       settle()
       emit('success', saved)
+      // What is unsaved in another form that stands inside this one would go with it.
+      const closes = then === 'close' && current === opening && (await mayClose())
       if (current !== opening) return saved
-      if (then === 'close') {
+      if (closes) {
         closed.value = true
         emit('close')
-      } else if (then === 'stay' && saved?.id) {
+      } else if (then !== 'another' && saved?.id) {
         if (id.value === undefined) tellStored?.(saved.id)
         begin(saved.id)
         show(saved)
