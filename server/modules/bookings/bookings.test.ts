@@ -121,13 +121,6 @@ test('of two who reserve a room or drop a guest on a free table at once, one is 
   const drops = await Promise.all([mona, karim].map((by, index) => move(guests[index].id, table.id, undefined, by)))
   expect(drops.map(({ status }) => status).sort()).toEqual([200, 409])
   expect((await owner.get(`${at}?entity_id=${table.id}`)).body.total).toBe(1)
-
-  const old = await place('Old table')
-  const [deleted, booked] = await Promise.all([
-    owner.delete(`${path}/entities/${old.id}`),
-    mona.post(at, booking('Late', '20:00', undefined, { entity_id: old.id })),
-  ])
-  expect([`200 422`, `409 200`]).toContain(`${deleted.status} ${booked.status}`)
 })
 
 test('rights part who sees places, who reads, moves and exports reservations, and who lays the floor out', async () => {

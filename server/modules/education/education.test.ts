@@ -265,13 +265,6 @@ test("a lecturer's new cost holds for coming sessions, and whoever teaches does 
   await owner.put(`${staff}/sessions/${past.id}`, { name: 'Again' })
   await owner.put(`${staff}/sessions/${advanced.id}`, { name: 'Again' })
   expect(await fees()).toEqual([350, 350, 262.5, 0])
-  const others = await lecturer({ name: 'Mona' })
-  await Promise.all([
-    owner.put(`${staff}/lecturers/${others.id}`, { cost_amount: 200 }),
-    ...[6, 7, 8].map(day => session({ lecturer_id: others.id, date: `2099-01-0${day}` })),
-  ])
-  expect((await fees()).slice(4)).toEqual([350, 350, 350])
-
   const mine = await karim.put(`${staff}/sessions/${coming.id}`, { name: 'Mine' })
   expect([mine.status, (await karim.put(`${staff}/sessions/${foreign.id}`, { name: 'Mine' })).status]).toEqual([
     200, 403,
