@@ -14,7 +14,7 @@ test('a representative’s day on a phone: from a lead over a call and a visit t
   await page.context().grantPermissions(['geolocation'])
   const standAt = (latitude: number) => page.context().setGeolocation({ latitude, longitude: 31.2 })
   const dialog = page.getByRole('dialog').last()
-  const card = page.locator('article', { hasText: 'Zenith Bakery' })
+  const card = page.locator('article', { hasText: 'Aida Bakery' })
   const call = page.locator('.ts-calls-form')
   const result = (name: string) => choose(page, call.getByRole('combobox', { name: 'Result' }), name, { typed: false })
 
@@ -32,14 +32,14 @@ test('a representative’s day on a phone: from a lead over a call and a visit t
   await menu(page, 'Import from File')
   const buffer = await writeExcelFile([
     ['company', 'contact_phone'],
-    ['Zenith Bakery', '01115550001'],
+    ['Aida Bakery', '01115550001'],
   ]).toBuffer()
   await dialog.locator('input[type=file]').setInputFiles({ name: 'leads.xlsx', mimeType: '', buffer })
   await button(dialog, 'Import').click()
   await button(card, 'Actions').click()
   await menu(page, 'Convert to Customer')
-  await expect.poll(() => dialog.getByLabel('Customer Name').inputValue()).toBe('Zenith Bakery')
-  const [{ id }] = await read('modules/common/resources/customers?search=zenith')
+  await expect.poll(() => dialog.getByLabel('Customer Name').inputValue()).toBe('Aida Bakery')
+  const [{ id }] = await read('modules/common/resources/customers?search=aida')
   await prepare(`modules/common/resources/customers/${id}`, { location: '30.05,31.2' }, at, 'PUT')
 
   await load(page, '/crm/dial?phone=111555000')
@@ -56,7 +56,7 @@ test('a representative’s day on a phone: from a lead over a call and a visit t
   await button(call, 'Save and Close').click()
   await button(card, 'View Action').waitFor()
 
-  const followUp = page.getByRole('row', { name: /Zenith Bakery/ })
+  const followUp = page.getByRole('row', { name: /Aida Bakery/ })
   await load(page, '/crm/calls/scheduled')
   await followUp.waitFor()
   const [phoned] = await read(`modules/crm/calls?customer=${id}`)
