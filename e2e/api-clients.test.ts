@@ -4,8 +4,13 @@ import { load, openPage, owner } from './browser'
 test('an outside program does what its one right allows and nothing else, and the audit log names every author', async () => {
   const page = await openPage({ as: owner() })
   await load(page, '/settings/api')
-  await page.getByRole('button', { name: 'Generate API Client' }).click()
-  const row = page.getByRole('row', { name: /@demo\./ }).first()
+  // Other journeys make clients at the same time.
+  const [answer] = await Promise.all([
+    page.waitForResponse(response => response.request().method() === 'POST' && /api\/clients$/.test(response.url())),
+    page.getByRole('button', { name: 'Generate API Client' }).click(),
+  ])
+  const { id } = (await answer.json()).data
+  const row = page.getByRole('row', { name: new RegExp(`\\b${id}@demo\\.`) })
   await row.getByRole('button', { name: 'Show key' }).click()
   const [identity, key] = [await row.locator('strong').innerText(), await row.locator('code').innerText()]
   const publicKey = await page.locator('.public-key').innerText()
@@ -36,8 +41,8 @@ test('an outside program does what its one right allows and nothing else, and th
 
   await load(page, '/core/audits')
   const entry = (text: RegExp) => page.getByRole('listitem').filter({ hasText: text }).first()
-  await entry(/API Client #\d+ has\s+Created\s+Filter/).waitFor()
-  const changed = entry(/Omar Hassan has\s+Updated\s+API Client/)
+  await entry(new RegExp(`API Client #${id} has\\s+Created\\s+Filter`)).waitFor()
+  const changed = entry(new RegExp(`Omar Hassan has\\s+Updated\\s+API Client\\D*${id}\\b`))
   await changed.getByRole('button', { name: 'permissions' }).click()
   await changed.getByText('permissions: [] to ["access_common","common_create_filters"]').waitFor()
 })
