@@ -76,6 +76,7 @@ export const claimFolder = async (folder: string, answer: (request: any) => Prom
   const own = `in-use-${randomName()}.socket`
   await byShortPath(folder, path => listen(join(path, own)))
   const release = () => {
+    process.off('exit', release)
     server.close()
     rmSync(join(folder, own), { force: true })
   }

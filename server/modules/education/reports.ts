@@ -1,6 +1,7 @@
 import { studentStages } from '@contract/customers'
 import { attendanceTimes } from '@contract/education'
 import { modelClass } from '@contract/models'
+import { exactSum, sumOf } from '@contract/values'
 import { and, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
@@ -8,7 +9,8 @@ import { asIds } from '../../core/query'
 import { one, type Field } from '../../core/record'
 import { figures, report, type ReportScope } from '../../core/report'
 import { customers } from '../customers/tables'
-import { payments, scheduledPayments } from '../payments/tables'
+import { allPaidOn, allPaidOutOn } from '../payments'
+import { payments } from '../payments/tables'
 import { shortMember } from '../team/members'
 import { staffPath } from './access'
 import { groupsOfStudents } from './customers'
@@ -87,16 +89,14 @@ export const dashboard = figures(
 
     const owed = await scope.keyed(
       sql<{ type: string; amount: number; paid: number }>`
-        select type, sum(amount) as amount, coalesce(sum(paid), 0) as paid from ${studentPayments} left join (
-          select payable_id, sum(amount) as paid from ${scheduledPayments}
-          where payable_type = ${modelClass.lmsStudentPayment} and status = 'completed' group by 1
-        ) parts on payable_id = ${studentPayments.id}
+        select type, sum(amount) as amount, coalesce(sum(paid), 0) as paid
+        from ${studentPayments} left join ${allPaidOn(modelClass.lmsStudentPayment)} parts on payable_id = ${studentPayments.id}
         where ${scope.during(studentPayments.created_at)} and ${reported(scope.context, studentPayments.group_id)} group by 1`,
       'type',
     )
     const partsOf = (type: string): Record<'completed' | 'pending', Sum> => {
       const { amount = 0, paid = 0 } = owed[type] ?? {}
-      return { completed: { amount: paid }, pending: { amount: amount - paid } }
+      return { completed: { amount: paid }, pending: { amount: exactSum([amount, -paid]) } }
     }
 
     return {
@@ -104,7 +104,7 @@ export const dashboard = figures(
       activeStudents: active.students,
       inquiriesCounts: { open: { total: raised.open }, closed: { total: raised.closed } },
       sessionArticlesTotal: { passed: { total: published.passed }, upcoming: { total: published.upcoming } },
-      studentTotalPayments: Object.values(owed).reduce((sum, { amount }) => sum + amount, 0),
+      studentTotalPayments: sumOf(Object.values(owed), 'amount'),
       studentCashPayments: partsOf('cash'),
       studentCompletedInstallmentPayments: partsOf('installment'),
       studentStages: await scope.rows(sql<{ stage: string | null; total: number }>`
@@ -208,9 +208,7 @@ interface Taught {
 /** The sessions of the period that have begun and have a lecturer, with what is paid for each. An advance counts from then on. */
 const taught = (scope: ReportScope) => sql`
   (select lecturer_id, group_id, fee, coalesce(paid, 0) as paid, extract(epoch from ends_at - starts_at) / 3600 as hours
-  from ${sessions} left join (
-    select payable_id, sum(amount) as paid from ${payments} where payable_type = ${modelClass.lmsSession} group by 1
-  ) out on payable_id = ${sessions.id}
+  from ${sessions} left join ${allPaidOutOn(modelClass.lmsSession)} out on payable_id = ${sessions.id}
   where ${scope.company(sessions)} and lecturer_id is not null and ${scope.during(sessions.starts_at)}
     and ${sessions.starts_at} <= ${now(scope.context).toISOString()}::timestamptz
     and ${reported(scope.context, sessions.group_id)}) taught`

@@ -26,6 +26,8 @@ export {
   paidOutAs,
   paidOutKind,
   paidOutOn,
+  allPaidOn,
+  allPaidOutOn,
   paidStatus,
   type Payable,
 } from './payables'

@@ -136,6 +136,13 @@ export const paidOnOrder = (id: SQLWrapper) =>
 /** What the company has paid out for a document, in its currency. */
 export const paidOutOn = (type: string, id: SQLWrapper) => sumOf(payments, partOf(type, id))
 
+const sumsOf = (table: SQLWrapper, type: string, which = sql`true`) =>
+  sql`(select payable_id, sum(amount) as paid from ${table} where payable_type = ${type} and ${which} group by 1)`
+
+/** `paidOn` and `paidOutOn` for reports over many documents: rows of `payable_id` and `paid` to join, where any is. */
+export const allPaidOn = (type: string) => sumsOf(scheduledPayments, type, sql`status = 'completed'`)
+export const allPaidOutOn = (type: string) => sumsOf(payments, type)
+
 /** "paid", "unpaid", or what the app calls the state between them. */
 export const paidStatus = (due: SQLWrapper, paid: SQLWrapper, partly = 'partially_paid') =>
   sql<string>`(case when (${due}) <= 0 then 'paid' when (${paid}) > 0 then ${partly}::text else 'unpaid' end)`
