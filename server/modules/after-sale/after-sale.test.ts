@@ -104,6 +104,7 @@ const workshop = async () => {
       targetable_id: contract.id,
       target_type: 'maintenance',
       service_order_id: now.invoiceable_service_order?.id ?? null,
+      charged_order_id: now.invoiceable_service_order?.charged_order_id,
       currency: 'EGP',
       currency_rate: 1,
       items: contractInvoiceLines(now, now.devices, 'Extra cost of'),
@@ -216,11 +217,10 @@ test('a canceled or wholly returned invoice opens its counters again, and moves 
   expect((await read()).invoiceable_service_order).not.toBeNull()
   expect((await owner.put(`${requests}/${march.id}`, { devices: devices([9150, 641, 3250, 290]) })).status).toBe(200)
 
-  // Whoever takes the return back would have the customer pay the same pages twice.
+  // Whoever took the return back would have the customer pay the same pages twice.
   const third = await made(charge())
   expect((await owner.delete(`${invoices}/${back.id}`)).status).toBe(409)
   expect((await owner.delete(`${invoices}/${third.id}`)).status).toBe(200)
-  expect((await owner.delete(`${invoices}/${back.id}`)).status).toBe(200)
   await expectSoundBooks(here)
 })
 
@@ -245,8 +245,12 @@ test('a contract, its customer and its invoices stay together, and the newest in
   // The second charges only what came after the first, whose pages nobody would pay.
   const refused = await giveBack(first)
   expect([refused.status, refused.body.message]).toEqual([409, expect.stringContaining('newer invoice')])
-  await made(giveBack(second))
+  const back = await made(giveBack(second))
+  const begun = await shop.prefill()
   await made(giveBack(first))
+  // Nor if only the second were charged again, or what was begun while the first was charged.
+  expect((await owner.delete(`${invoices}/${back.id}`)).body.message).toContain('anew')
+  expect((await owner.post(invoices, begun)).body.message).toContain('meanwhile')
   expect((await made(charge())).total).toBeGreaterThan(first.total)
 })
 

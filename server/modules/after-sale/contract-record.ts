@@ -111,6 +111,8 @@ const lastService: Field<Served | null> = async (context, rows: ContractRow[]) =
 
 interface InvoiceableOrder {
   id: number
+  /** Up to which it has been charged, as its invoice says in turn. */
+  charged_order_id: number | null
   devices: {
     item_id: number
     consumption_costs: { unit_code: string; consumption_id: number; contract_device_id: number; amount: number }[]
@@ -137,6 +139,7 @@ const invoiceableOrder: Field<InvoiceableOrder | null> = async (
     if (!newest) return null
     return {
       id: newest.request_id,
+      charged_order_id: charged.get(id) ?? null,
       devices: records[place].devices.map(device => ({
         item_id: device.item_id,
         consumption_costs: device.device_unit_codes.flatMap(unit_code =>

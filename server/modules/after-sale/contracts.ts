@@ -16,7 +16,7 @@ import { invoices, type InvoiceRow } from '../invoices/tables'
 import { items } from '../items/tables'
 import { contractsPath, readingContracts, seenContracts } from './access'
 import { contractRecord, deviceLines } from './contract-record'
-import { chargedOrders, chargesAfter, hasOpenInvoice, holdContract, invoicesOf, isCharging } from './readings'
+import { chargedOrders, hasOpenInvoice, holdContract, invoicesOf, isCharging } from './readings'
 import { consumptionCosts, contractDevices, serviceContracts, serviceRequests } from './tables'
 import { texts } from './texts'
 
@@ -175,13 +175,15 @@ defineInvoiceOrigin(modelClass.afsServiceContract, async (context, invoice, befo
   const ofContract = and(eq(serviceRequests.id, service_order_id), eq(serviceRequests.contract_id, contract))
   if (!(await context.db.$count(serviceRequests, ofContract))) throw invalid({ service_order_id: 'missing_record' })
   const charged = (await chargedOrders(context, [contract])).get(contract) ?? 0
-  if (service_order_id <= charged) throw new Refusal(409, texts.charged_meanwhile)
+  // A form says from where on it has counted.
+  const { charged_order_id: begun = charged } = context.body
+  if (service_order_id <= charged || Number(begun) !== charged) throw new Refusal(409, texts.charged_meanwhile)
   return { target_type, service_order_id }
 })
 
 /**
- * An invoice charges from where the one before it has ended. So its counters are neither opened nor charged again once a
- * later one builds on them.
+ * An invoice charges from where the one before it has ended, so the newest is taken back first. Its counters are open from
+ * then on: others may have changed or charged them, and it never charges them again.
  */
 onRecordEvent(async (context, { name, table, record, changes }) => {
   if (table !== invoices) return
@@ -196,7 +198,7 @@ onRecordEvent(async (context, { name, table, record, changes }) => {
   const wasCharging = !sale.is_canceled && !(returned > 0 && returned >= sale.currency_total)
   const charging = await isCharging(context, sale.id)
   if (charging === wasCharging) return
-  const since = charging ? Math.max(...returns.map(({ id }) => id)) : sale.id
-  if (await chargesAfter(context, sale.targetable_id!, since))
-    throw new Refusal(409, charging ? texts.charged_again : texts.charged_since)
+  if (charging) throw new Refusal(409, texts.stays_returned)
+  const charged = await chargedOrders(context, [sale.targetable_id!])
+  if ((charged.get(sale.targetable_id!) ?? 0) > sale.service_order_id) throw new Refusal(409, texts.charged_since)
 })

@@ -1,8 +1,12 @@
+import { contractInvoiceLines } from '@contract/after-sale'
 import { modelClass } from '@contract/models'
 import { sql } from 'drizzle-orm'
 import { defineProof, none } from '../../testing/proof'
+import type { Made } from '../../testing/random-tools'
+import { contractsPath, requestsPath } from './access'
+import { charges } from './readings'
 
-export default defineProof({
+export default defineProof<'serviceOrders' | 'repairs'>({
   invariants: {
     'no invoice for maintenance has moved goods, nor has its return': none(sql`
       select invoices.id from invoices join stock_transactions note
@@ -19,5 +23,114 @@ export default defineProof({
       select invoices.id from invoices join afs_requests on afs_requests.id = service_order_id
       where targetable_type is distinct from ${modelClass.afsServiceContract}
         or (not is_canceled and targetable_id is distinct from contract_id)`),
+    'no counters of a contract are charged twice': none(sql`
+      select targetable_id, service_order_id from invoices
+      where ${charges} and targetable_type = ${modelClass.afsServiceContract} and service_order_id is not null
+      group by 1, 2 having count(*) > 1`),
+  },
+
+  paths: { serviceOrders: requestsPath, repairs: `${requestsPath}/repair` },
+  async trade({ owner, customers, items, made, pick, chance, some, figure, quantity, date, money, send, on }) {
+    const add = async (path: string, body: object): Promise<Made> => (await owner.post(path, body)).body.data
+    const counter = await add(`${requestsPath}/consumption-costs`, { name: 'Pages' })
+    const contracts: Made[] = []
+    for (const { id } of customers)
+      contracts.push(
+        await add(contractsPath, {
+          contractable_id: id,
+          coverage_starts_at: '2026-01-01',
+          devices: [
+            {
+              item_id: items[0].id,
+              cost: figure(90, 3),
+              device_unit_codes: [`P-${id}`],
+              consumption_costs: { [counter.id]: { free_amount: 10, cost: figure(2, 3) } },
+            },
+          ],
+        }),
+      )
+    let pages = 0
+    const devices = ({ devices: [{ id, item_id, device_unit_codes }] }: Made) => [
+      {
+        item_id,
+        device_unit_codes,
+        consumption_costs: [
+          {
+            unit_code: device_unit_codes[0],
+            consumption_id: counter.id,
+            contract_device_id: id,
+            amount: (pages += pick([0, 5, 400, 900])),
+          },
+        ],
+      },
+    ]
+    const serve = () => {
+      const contract = pick(contracts)
+      return send('post', 'serviceOrders', [], {
+        serviceable_id: contract.contractable_id,
+        contract_id: contract.id,
+        devices: devices(contract),
+      })
+    }
+    /** What has been charged is paid first. */
+    const charge = async () => {
+      const contract = (await owner.get(`${contractsPath}/${pick(contracts).id}`)).body.data
+      const open = contract.invoices.find(({ status }: Made) => status !== 'paid')
+      if (open && chance(0.8))
+        return send('post', 'installments', ['multi'], {
+          payable_type: modelClass.invoice,
+          payable_id: [open.id],
+          completed_at: date(),
+        })
+      const { id, charged_order_id } = contract.invoiceable_service_order ?? {}
+      return send('post', 'invoices', [], {
+        ...money(),
+        invoiceable_id: contract.contractable_id,
+        targetable_type: contract.model_name,
+        targetable_id: contract.id,
+        service_order_id: id,
+        charged_order_id,
+        is_draft: chance(0.1),
+        items: contractInvoiceLines(contract, contract.devices, 'Extra cost of'),
+      })
+    }
+    const isCharge = ({ targetable_type }: Made) => targetable_type === modelClass.afsServiceContract
+    const parts = () =>
+      some(() => ({
+        item_id: pick(items).id,
+        quantity: quantity(),
+        price: figure(90, 3),
+        is_confirmed: chance(0.8),
+        confirmation_type: pick(['charged', 'free']),
+      }))
+    const act = (action: string) => on('repairs', ({ service_id }) => send('post', 'repairs', [service_id, action]))
+    return [
+      serve,
+      serve,
+      charge,
+      charge,
+      on('serviceOrders', ({ id, contract_id }) =>
+        send('put', 'serviceOrders', [id], { devices: devices(contracts.find(own => own.id === contract_id)!) }),
+      ),
+      on('serviceOrders', ({ id }) => send('put', 'serviceOrders', [id, 'repaired'], { repaired: chance(0.3) })),
+      on('serviceOrders', ({ id }) => send('delete', 'serviceOrders', [id]), () => chance(0.3)), // prettier-ignore
+      on('serviceOrders', ({ id, repair }) =>
+        send('post', 'repairs', [id], { items: [...(chance(0.7) ? (repair?.items ?? []) : []), ...parts()] }),
+      ),
+      act('order-parts'),
+      act('order-parts'),
+      act('receive-parts'),
+      on('repairs', ({ last_note_id }) => send('delete', 'notes', [last_note_id]), ({ last_note_id }) => last_note_id), // prettier-ignore
+      on(
+        'invoices',
+        sold => send('post', 'invoices', [], { ...sold, type: 'bounce_invoice', reference_id: sold.id }),
+        isCharge,
+      ),
+      on(
+        'invoices',
+        ({ id }) => send('delete', 'invoices', [id]),
+        sold => isCharge(sold) || isCharge(made.invoices.get(sold.reference_id) ?? {}),
+      ),
+    ]
   },
 })

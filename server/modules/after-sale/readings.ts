@@ -1,5 +1,5 @@
 import { modelClass } from '@contract/models'
-import { and, asc, eq, gt, inArray, isNotNull, lt, max, ne, sql } from 'drizzle-orm'
+import { and, asc, eq, gt, inArray, lt, max, ne, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import { takeTurns, type Context } from '../../core/context'
 import { paymentStatus, returned } from '../invoices/sums'
@@ -13,7 +13,7 @@ export const holdContract = (context: Context, id: number) => takeTurns(context,
 export const standing = and(eq(invoices.type, 'invoices'), eq(invoices.is_canceled, false))!
 
 /** Of an invoice that is canceled or wholly returned, the counters are open again. */
-const charges = and(standing, sql`not (${returned} > 0 and ${returned} >= ${invoices.currency_total})`)
+export const charges = and(standing, sql`not (${returned} > 0 and ${returned} >= ${invoices.currency_total})`)
 
 export const invoicesOf = (contracts: number[]) =>
   and(eq(invoices.targetable_type, modelClass.afsServiceContract), among(invoices.targetable_id, contracts))
@@ -30,13 +30,6 @@ export const chargedOrders = async ({ db }: Context, contracts: number[]) => {
 
 export const isCharging = async ({ db }: Context, invoice: number) =>
   (await db.$count(invoices, and(eq(invoices.id, invoice), charges))) > 0
-
-/** Whether an invoice that was begun after this one has charged counters of the contract. */
-export const chargesAfter = async ({ db }: Context, contract: number, invoice: number) =>
-  (await db.$count(
-    invoices,
-    and(invoicesOf([contract]), charges, isNotNull(invoices.service_order_id), gt(invoices.id, invoice)),
-  )) > 0
 
 /** What a counter of a unit has shown in one service order. */
 export interface Shown {

@@ -14,9 +14,9 @@ export const texts = defineTexts({
     'These counters have been charged meanwhile. Please begin the invoice again from its contract',
     'تمت المحاسبة على قراءات العدادات هذه في فاتورة أخرى. يرجى بدء الفاتورة من العقد مرة أخرى',
   ],
-  charged_again: [
-    'A newer invoice of this contract has charged the same counters, so the return stays. Cancel that invoice first',
-    'تمت المحاسبة على قراءات العدادات نفسها في فاتورة أحدث لهذا العقد، فلا يمكن التراجع عن المرتجع قبل إلغاء تلك الفاتورة',
+  stays_returned: [
+    'This return has opened the counters of its contract again, so it stays. Please invoice the contract anew',
+    'أعاد هذا المرتجع فتح قراءات عدادات العقد، فلا يمكن التراجع عنه. يرجى إصدار فاتورة جديدة من العقد',
   ],
   charged_since: [
     'A newer invoice of this contract has charged its counters from here on, so this one stays. Cancel or return that invoice first',

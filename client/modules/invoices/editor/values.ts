@@ -58,6 +58,7 @@ export const blankInvoice = (type: InvoiceType) => {
     target_type: 'sales',
     sales_order_id: null as number | null,
     service_order_id: null as number | null,
+    charged_order_id: null as number | null,
     reference_id: null as number | null,
 
     currency: defaultCurrency(),
