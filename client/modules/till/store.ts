@@ -19,6 +19,11 @@ export interface PosExplorerList<Row = AnyRecord> {
   infiniteLoadingId: number
 }
 
+interface PosStock {
+  item_id: number
+  stock: number
+}
+
 const explorerList = <Row>(): PosExplorerList<Row> => ({ loading: false, data: [], infiniteLoadingId: Date.now() })
 
 const operatorState = () => ({
@@ -29,6 +34,8 @@ const operatorState = () => ({
   subcategories: explorerList<ItemCategory>(),
   orders: explorerList<PosOrder>(),
   clients: explorerList<Customer>(),
+  /** What the counter has left of the items that have been shown; nothing of those that no stock holds. */
+  stock: {} as Record<Id, number>,
   ...openSheets(),
 })
 
@@ -44,6 +51,15 @@ export const usePosStore = appStore(
       operator,
       activeOperatorSheet,
       addItemToActiveSheet: (item: Item) => activeOperatorSheet.value && addItem(activeOperatorSheet.value, item),
+
+      countStock: async (itemIds: Id[]) => {
+        if (!itemIds.length) return
+        const left = await sessions.read<PosStock[]>('/current/stock', { item_ids: itemIds }).catch(() => undefined)
+        if (!left) return
+        const { stock } = operator.value
+        for (const id of itemIds) delete stock[id]
+        for (const { item_id, stock: count } of left) stock[item_id] = count
+      },
 
       fetchOrdersChanges: (params: AnyRecord) => orders.read<PosOrder[]>('/changes', params),
       /** Leaves the list as it is; the answer is the order as it stands now. */

@@ -1,8 +1,7 @@
-import { and, asc, eq, sql } from 'drizzle-orm'
+import { and, asc, eq } from 'drizzle-orm'
 import { workingBranch } from '../../core/branch-numbers'
-import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
-import { stockLevels } from '../stock'
+import { freeStockIn } from '../stock'
 import { warehouses } from '../stock/tables'
 
 /** Without the app of the warehouses nothing is counted. */
@@ -26,10 +25,5 @@ export const shopWarehouse = async ({ db }: Context, branch_id: number | undefin
 /** How much of each item lies in the shop's warehouse and is held for nobody. */
 export const freeStock = async (context: Context, branch_id: number | undefined, itemIds: number[]) => {
   const warehouse_id = await shopWarehouse(context, branch_id)
-  if (!warehouse_id || !itemIds.length) return new Map<number, number>()
-  const levels = stockLevels(and(sql`warehouse_id = ${warehouse_id}`, among(sql`item_id`, itemIds)))
-  const found = await context.db
-    .select({ id: sql<number>`item_id`, free: sql`stock - holding_stock`.mapWith(Number) })
-    .from(sql`${levels} levels`)
-  return new Map(found.map(({ id, free }) => [id, free]))
+  return warehouse_id ? freeStockIn(context, warehouse_id, itemIds) : new Map<number, number>()
 }

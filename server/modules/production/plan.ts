@@ -1,11 +1,10 @@
-import { and, asc, desc, inArray, sql } from 'drizzle-orm'
+import { asc, desc, inArray, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { invalid } from '../../core/refusal'
-import { reportScope } from '../../core/report-scope'
 import { filled, type Words } from '../../core/texts'
 import { items } from '../items/tables'
-import { stockLevels } from '../stock'
+import { freeStockIn } from '../stock'
 import { addedUp } from './goods'
 import { bomItems, bomOverheads, boms, overheads } from './tables'
 import { texts } from './texts'
@@ -84,12 +83,11 @@ export const refuseUnplanned = async (context: Context, unplanned: number[]) => 
 
 /** What a warehouse lacks of some materials, where others hold what they have noted. Says so, item by item. */
 export const missingIn = async (context: Context, warehouse_id: number, needed: Goods): Promise<Words | undefined> => {
-  const ids = needed.map(({ item_id }) => item_id)
-  if (!ids.length) return
-  const found = await reportScope(context, []).rows(sql<{ item_id: number; free: number }>`
-    select item_id, stock - holding_stock as free
-    from ${stockLevels(and(sql`warehouse_id = ${warehouse_id}`, among(sql`item_id`, ids))!)} levels`)
-  const free = new Map(found.map(row => [row.item_id, row.free]))
+  const free = await freeStockIn(
+    context,
+    warehouse_id,
+    needed.map(({ item_id }) => item_id),
+  )
   const missing = needed.flatMap(({ item_id, quantity }) => {
     const lacking = thousandths(quantity - Math.max(0, free.get(item_id) ?? 0))
     return lacking > 0 ? [[item_id, lacking] as const] : []

@@ -1,5 +1,7 @@
 import { wsmTransactionTypes } from '@contract/stock-transactions'
-import { sql, type SQL } from 'drizzle-orm'
+import { and, sql, type SQL } from 'drizzle-orm'
+import { among } from '../../core/columns'
+import type { Context } from '../../core/context'
 import { isOutgoing } from './kinds'
 import { stockLines, stockMovements, stockTransactions } from './tables'
 
@@ -18,6 +20,16 @@ export const stockLevels = (where = sql`true`) => sql`(
     from ${stockMovements} where ${where} group by 1, 2
     union all select warehouse_id, item_id, 0, 0, quantity from ${held(where)} held
   ) parts group by 1, 2)`
+
+/** How much of each item lies in a warehouse and is held for nobody. Without a row there has never been any. */
+export const freeStockIn = async ({ db }: Context, warehouse_id: number, itemIds: number[]) => {
+  if (!itemIds.length) return new Map<number, number>()
+  const levels = stockLevels(and(sql`warehouse_id = ${warehouse_id}`, among(sql`item_id`, itemIds)))
+  const found = await db
+    .select({ id: sql<number>`item_id`, free: sql`stock - holding_stock`.mapWith(Number) })
+    .from(sql`${levels} levels`)
+  return new Map(found.map(({ id, free }) => [id, free]))
+}
 
 /**
  * `(warehouse_id, item_id, expires_at, stock, holding_stock)`: what there is, by expiry date. What is held without a date

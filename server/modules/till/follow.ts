@@ -59,9 +59,7 @@ definePayable(modelClass.posOrder, async (context, id) => {
 defineStockSource(modelClass.posOrder, async (context, id) => {
   const order = await findOrder(context, id)
   if (!order?.warehouse_id || !isLiveOrder(order.status)) return
-  // A line below zero gives money back, and no goods.
-  const lines = (await orderLines.stored(context, id)).filter(({ quantity }) => quantity > 0)
-  return { moves: 'delivery_note', party_id: order.customer_id, lines }
+  return { moves: 'delivery_note', party_id: order.customer_id, lines: await orderLines.stored(context, id) }
 })
 
 /**

@@ -31,8 +31,8 @@ import { members } from '../team/tables'
 import { changedSince, onBoard } from './board'
 import { followOrder, isUnpaid } from './follow'
 import { orderLines, orderRecord } from './record'
-import { base, cashier, currentSession } from './sessions'
-import { posDevices, posOrders, type PosOrderRow } from './tables'
+import { base, cashier, currentSession, placeOf } from './sessions'
+import { posOrders, type PosOrderRow } from './tables'
 import { statusNames, texts } from './texts'
 
 export const ordersPath = `${base}/orders`
@@ -150,22 +150,15 @@ export const orderResource = resource(ordersPath, orderRecord, {
 const textOf = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value).trim() : '')
 
 const sell = async (context: Context) => {
-  const { db, body, member, tenant } = context
+  const { body, member } = context
   const session = await currentSession(context)
   if (!session) throw new Refusal(409, texts.start_session_first)
-  const [{ id: device_id, branch_id, warehouse_id }] = await db
-    .select()
-    .from(posDevices)
-    .where(eq(posDevices.id, session.device_id))
-  const movesGoods = tenant.apps.includes('wsm') && (await settingValue(context, 'pos', 'creates_wsm_transactions'))
   const { customer_id, products, paid_amount, delivery_type, delivery_cost, delivery_member_id } = body
   const [name, phone_number, address] = [body.name, body.phone_number, body.address].map(textOf)
   const order = await orderResource.create(context, {
-    branch_id,
-    device_id,
+    ...(await placeOf(context, session)),
     session_id: session.id,
     member_id: member!.id,
-    warehouse_id: movesGoods ? warehouse_id : null,
     customer_id,
     products,
     paid_amount,

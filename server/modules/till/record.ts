@@ -2,11 +2,13 @@ import { posLineAmounts } from '@contract/till'
 import { valueCasts } from '@contract/values'
 import { linesOf } from '../../core/lines'
 import { one, only, record, type Field, type RecordFrom } from '../../core/record'
+import type { FieldErrors } from '../../core/refusal'
 import { branches } from '../common/tables'
 import { customers } from '../customers/tables'
 import { warehouses } from '../stock/tables'
 import { shortMember } from '../team/members'
 import { posDevices, posOrderItems, posOrders, posSessions } from './tables'
+import { texts } from './texts'
 
 const branch = only(record(branches), ['id', 'name'])
 const device = only(record(posDevices), ['id', 'name'])
@@ -31,6 +33,9 @@ export const orderLines = linesOf(posOrderItems, 'order_id', {
     for (const [field, kept] of Object.entries(decimals) as [keyof typeof decimals, number][])
       line[field] = valueCasts.number(line[field], kept)
     Object.assign(line, posLineAmounts(line))
+    const errors: FieldErrors = {}
+    for (const field of ['price', 'quantity'] as const) if (line[field] < 0) errors[field] = texts.sold_below_zero
+    return errors
   },
 })
 

@@ -1,16 +1,21 @@
 import { and, eq, isNull, type SQL } from 'drizzle-orm'
 import { done } from '../../core/answers'
+import { among } from '../../core/columns'
 import { takeTurns, type Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { get, post, type Access } from '../../core/endpoint'
 import { onRecordEvent, raise } from '../../core/events'
-import { asId } from '../../core/query'
+import { asId, asIds } from '../../core/query'
+import { idsOf } from '../../core/record'
 import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
+import { items } from '../items/tables'
+import { settingValue } from '../settings/values'
+import { freeStockIn } from '../stock'
 import { warehouses } from '../stock/tables'
 import { members } from '../team/tables'
 import { deviceRecord, sessionRecord } from './record'
-import { posDevices, posSessions } from './tables'
+import { posDevices, posSessions, type PosSessionRow } from './tables'
 import { texts } from './texts'
 
 export const base = 'modules/pos'
@@ -25,6 +30,14 @@ const openSessions = (context: Context, where: SQL) =>
 
 export const currentSession = async (context: Context) =>
   (await openSessions(context, eq(posSessions.member_id, context.member!.id))).at(0)
+
+/** Where a session sells, and the warehouse that its goods leave, if the stock follows its sales. */
+export const placeOf = async (context: Context, { device_id }: PosSessionRow) => {
+  const { db, tenant } = context
+  const [{ branch_id, warehouse_id }] = await db.select().from(posDevices).where(eq(posDevices.id, device_id))
+  const movesGoods = tenant.apps.includes('wsm') && (await settingValue(context, 'pos', 'creates_wsm_transactions'))
+  return { branch_id, device_id, warehouse_id: movesGoods ? warehouse_id : null }
+}
 
 const endSessions = async (context: Context, where: SQL) => {
   const ended = []
@@ -98,10 +111,24 @@ const current = async (context: Context) => {
   return { data: found ? (await sessionRecord.complete(context, [found]))[0] : null }
 }
 
+/** What the counter has left of the goods that are asked for; nothing where no sale needs any. */
+const stock = async (context: Context) => {
+  const session = await currentSession(context)
+  const warehouse_id = session && (await placeOf(context, session)).warehouse_id
+  if (!warehouse_id) return { data: [] }
+  const goods = await context.db
+    .select({ id: items.id })
+    .from(items)
+    .where(and(among(items.id, asIds(context.query.item_ids)), eq(items.is_service, false)))
+  const free = await freeStockIn(context, warehouse_id, idsOf(goods) as number[])
+  return { data: goods.map(({ id }) => ({ item_id: id, stock: Math.max(0, free.get(id) ?? 0) })) }
+}
+
 export default [
   ...devices,
   ...sessions,
   get(`${base}/sessions/current`, current, cashier),
+  get(`${base}/sessions/current/stock`, stock, cashier),
   post(`${base}/sessions/start`, start, cashier),
   post(`${base}/sessions/end`, end, cashier),
 ]

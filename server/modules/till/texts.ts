@@ -13,6 +13,10 @@ export const texts = defineTexts({
   session_ended: ['The sales session has ended', 'انتهت جلسة المبيعات'],
   other_branch: ['This warehouse belongs to another branch', 'هذا المخزن تابع لفرع آخر'],
   total_below_zero: ['The total is below zero. Please check the cart', 'الإجمالي أقل من صفر، يرجى مراجعة العربة'],
+  sold_below_zero: [
+    'Nothing is sold below zero. To take goods back, cancel the order in which they were sold',
+    'لا يمكن البيع بأقل من صفر. لاسترجاع الأصناف يرجى إلغاء الطلب الذي بيعت فيه',
+  ],
   paid_too_little: ['The paid amount is less than the total of {total}', 'المبلغ المدفوع أقل من الإجمالي وهو {total}'],
   no_driver: ['This member does not deliver orders', 'هذا العضو لا يوصل الطلبات'],
   moved_on: [

@@ -110,6 +110,7 @@ test('a sale is booked, paid and taken out of stock to the cent; declined it lea
 
 test('a sale counts once by its key, and only what can be right is sold', async () => {
   const { sell, line, owner, cashier, tea, balances } = await shop()
+  const left = async () => (await cashier.get(`${path}/sessions/current/stock?item_ids[]=${tea.id}`)).body.data
   const [first, second] = [await sell({ key: 'a' }), await sell({ key: 'a' })]
   expect(second.body.data.id).toBe(first.body.data.id)
   expect((await owner.get(`${orders}?branch_id=all`)).body.total).toBe(1)
@@ -117,6 +118,8 @@ test('a sale counts once by its key, and only what can be right is sold', async 
   for (const [values, field] of [
     [{ products: [] }, 'products'],
     [{ products: [{ ...line, item_id: 999_999 }] }, 'products.0.item_id'],
+    [{ products: [line, { ...line, quantity: -1 }] }, 'products.1.quantity'],
+    [{ products: [{ ...line, price: -1 }] }, 'products.0.price'],
     [{ paid_amount: 339.34 }, 'paid_amount'],
     [{ delivery_type: 'delivery', delivery_cost: -1 }, 'delivery_cost'],
     [{ delivery_type: 'delivery', delivery_member_id: cashier.id, paid_amount: 999 }, 'delivery_member_id'],
@@ -128,11 +131,14 @@ test('a sale counts once by its key, and only what can be right is sold', async 
   const beyond = await sell({ products: [{ ...line, quantity: 5 }], paid_amount: 9999 })
   expect(beyond.status).toBeGreaterThanOrEqual(400)
   expect(JSON.stringify(beyond.body)).toMatch(/Tea.* 4 in stock/)
-  const sale = [-1, 3].map(quantity => ({ ...line, quantity }))
+  const sale = [0, 3].map(quantity => ({ ...line, quantity }))
+  expect(await left()).toEqual([{ item_id: tea.id, stock: 4 }])
   expect([(await sell({ products: sale })).status, (await balances()).inventory]).toEqual([200, 72])
+  expect(await left()).toEqual([{ item_id: tea.id, stock: 1 }])
   // What is not kept in stock is sold without a note.
   await owner.post('modules/settings', { group: 'pos', key: 'creates_wsm_transactions', value: false })
   expect((await sell({ products: [{ item_id: tea.id, price: 1, quantity: 5 }], paid_amount: 99 })).status).toBe(200)
+  expect(await left()).toEqual([])
 })
 
 test('a device and a member have one session, until it ends, the device is switched off or the member leaves', async () => {
