@@ -80,6 +80,27 @@ export const storedHtml = (html: string) =>
     .replace(/<img[^>]*\bdata-uploading\b[^>]*>/g, '')
     .replace(/^(<p>)?(<br>)?(<\/p>)?$/, '')
 
+/** The Tab key leads to the tools once, the arrows from one to the next. */
+const reachByKeys = (bar: HTMLElement | null) => {
+  if (!bar) return
+  const tools = () => [...bar.querySelectorAll<HTMLElement>('button:not([disabled])')]
+  bar.tabIndex = 0
+  bar.addEventListener('focus', () => tools()[0]?.focus())
+  // Back from a tool, the key must not meet the bar again.
+  bar.addEventListener('focusin', ({ target }) => target !== bar && (bar.tabIndex = -1))
+  bar.addEventListener('focusout', () => (bar.tabIndex = 0))
+  bar.addEventListener('keydown', event => {
+    const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key]
+    const at = tools().indexOf(event.target as HTMLElement)
+    if (!step || at < 0) return
+    const direction = getComputedStyle(bar).direction === 'rtl' ? -step : step
+    tools()
+      .at((at + direction) % tools().length)!
+      .focus()
+    event.preventDefault()
+  })
+}
+
 interface Helpers {
   /** Cleans every HTML before the editor shows it. */
   sanitize: (html: string) => string
@@ -102,6 +123,7 @@ export const createEditor = (
     theme: 'default',
     toolbarSticky: false,
     statusbar: false,
+    tabIndex: 0,
     controls: tools(settings, choosePicture) as any,
     extraIcons: icons,
     defaultFontSizePoints: 'pt',
@@ -123,5 +145,6 @@ export const createEditor = (
   })
   editor.e.on('afterSetNativeEditorValue', () => keepTagsWhole(editor))
   editor.e.on('paste', (event: ClipboardEvent) => pasteText(editor, event))
+  reachByKeys(editor.container.querySelector<HTMLElement>('[role=toolbar]'))
   return editor
 }
