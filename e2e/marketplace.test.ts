@@ -54,7 +54,7 @@ test('a product goes from the catalog into an order with a coupon, which is comp
   await page.getByLabel('Product Title (English)').fill(title)
   await page.getByLabel('Product Title (Arabic)').fill('شاشة المكتب')
   await choose(page, page.getByLabel('Category'), categoryName)
-  await choose(page, page.getByLabel('Resource Sync'), 'Item', { typed: false })
+  await choose(page, page.getByLabel('Linked to'), 'Item', { typed: false })
   await choose(page, page.getByLabel(/^Item/), 'Monitor 24')
   await page.getByRole('switch', { name: 'Published' }).click()
   expect(await page.getByLabel('SKU').inputValue()).toBe('MON-24')
