@@ -61,7 +61,12 @@ test('a host lays out a floor, books a guest by his number, seats and moves him,
     await place(name).waitFor()
     await dialog.waitFor({ state: 'hidden' })
   }
+  const corner = await pointIn(place('Olive'))
+  await place('Olive').press('ArrowRight')
+  await place('Olive').press('Shift+ArrowDown')
+  // A new box lies in the corner; the arrows move it, and with Shift they pull its edge.
   const [x, y] = await pointIn(place('Olive'))
+  expect([x - corner[0], y - corner[1]]).toEqual([20, 10])
   await drag(page, place('Olive'), [x + 400, y + 40])
   const moved = await pointIn(place('Olive'))
   await button(page, 'Olive').click()
@@ -80,7 +85,7 @@ test('a host lays out a floor, books a guest by his number, seats and moves him,
   await expect.poll(() => dialog.getByLabel('Reservation Name').inputValue()).toBe('Hany Mounir')
   await dialog.getByLabel('Starts At').click()
   await page.locator('.dp--menu .dp--today').click()
-  await button(dialog, 'Add').click()
+  await button(dialog, 'Create').click()
   await dialog.waitFor({ state: 'hidden' })
 
   const waiting = page.getByRole('listitem').filter({ hasText: 'Hany Mounir' })
@@ -98,7 +103,7 @@ test('a host lays out a floor, books a guest by his number, seats and moves him,
   const { fulfilled, busy } = (await prepare(`${path}/reports/overview`)).reservationStatistics
   await fromMenu(page, /Hany Mounir/, 'Edit')
   await choose(page, dialog.getByLabel('Status'), 'Checked out', { typed: false })
-  await button(dialog, 'Update').click()
+  await button(dialog, 'Edit').click()
   await page.getByRole('row', { name: /Hany Mounir.*Olive.*Checked out/ }).waitFor()
   await load(page, '/pbs/reports/overview')
   await page

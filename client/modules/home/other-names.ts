@@ -20,9 +20,10 @@ export const otherNames: Record<string, string> = {
     'employees staff payroll wages leave vacation holidays hiring موظفين رواتب إجازات توظيف موظف راتب مرتب إجازة حضور دوام',
   afs_app: 'repairs maintenance warranty service صيانة ضمان إصلاح',
   ot_app: 'shipping shipments delivery packages tracking شحن توصيل تتبع شحنة طرد طلبية',
-  ecom_app: 'online shop store e-commerce products coupons متجر تسوق منتجات',
+  ecom_app: 'online shop store e-commerce products coupons discount code banner متجر تسوق منتجات أونلاين كود خصم طلبية',
   real_estates_app: 'property apartments houses flats units عقار شقق وحدات شقة عمارة',
-  pbs_app: 'tables restaurant meeting rooms seats floor reservations حجز طاولات قاعات طاولة قاعة',
+  pbs_app:
+    'tables restaurant cafe meeting rooms seats floor plan reservations party حجز طاولات قاعات طاولة قاعة مطعم كافيه ترابيزة حفلة',
   lms_app: 'school courses training students lessons مدرسة دورات تدريب طلاب دورة طالب درس',
   tm_app: 'to-do projects time tracking board مهام مشاريع وقت مهمة مشروع مؤقت لوحة',
   opsi_app: 'yearly plan planner budget forecast خطة موازنة',

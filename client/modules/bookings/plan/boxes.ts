@@ -1,5 +1,6 @@
 import { between, leastBox, plan, withinPlan, type EntityLayout } from '@contract/bookings'
 import { useRafFn } from '@vueuse/core'
+import { nextTick } from 'vue'
 import { edgeScroll } from './edge-scroll'
 
 type Box = Required<EntityLayout>
@@ -32,6 +33,15 @@ const reachOf = ({ pointerType }: PointerEvent) => (pointerType === 'mouse' ? 8 
 
 /** Less is a click, and not meant to move anything. */
 const leastMove = 3
+
+/** What an arrow key moves in one press: half a square of the grid. */
+const keyStep = 20
+const arrows: Record<string, Point> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+}
 
 interface Hold {
   pointer: PointerEvent
@@ -106,6 +116,21 @@ export const useBox = (
     },
     pointermove(event: PointerEvent) {
       if (held?.pointer.pointerId === event.pointerId) held.pointer = event
+    },
+    /** The arrows move the box; with Shift they pull its right and lower edges. */
+    async keydown(event: KeyboardEvent) {
+      const arrow = arrows[event.key]
+      if (!arrow || held || event.target !== element()) return
+      event.preventDefault()
+      const by: Point = [arrow[0] * keyStep, arrow[1] * keyStep]
+      const box = boxNow()
+      if (event.shiftKey) changed(resized(box, [Math.abs(arrow[0]), Math.abs(arrow[1])], by))
+      else {
+        const { x, y } = withinPlan({ ...box, x: box.x + by[0], y: box.y + by[1] })
+        changed({ x, y })
+      }
+      await nextTick()
+      element().scrollIntoView({ block: 'nearest', inline: 'nearest' })
     },
     pointerup: release,
     pointercancel: release,
