@@ -3,12 +3,13 @@ import { modelClass } from '@contract/models'
 import { roundMoney } from '@contract/money'
 import { isTruthy } from '@contract/values'
 import { and, eq, isNull, sql } from 'drizzle-orm'
+import { isNumbered } from '../../core/branch-numbers'
 import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { asIds } from '../../core/query'
 import { tie } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
-import { during, equals, matches, resource } from '../../core/resource'
+import { during, matches, resource } from '../../core/resource'
 import * as books from '../books'
 import { bankAccounts, journalLines, journals, treasuries, treasuryMembers } from '../books/tables'
 import { texts } from '../books/texts'
@@ -82,7 +83,7 @@ export default [
     scope: context =>
       context.can('common_view_treasuries', 'gf_view_reports') ? undefined : books.keptByCaller(context),
     where: {
-      treasury_id: number => equals(treasuries.display_id, number),
+      treasury_id: number => isNumbered(treasuries, number),
       selectable: (wanted, context) => (isTruthy(wanted) ? books.openToCaller(context) : undefined),
     },
     rights: {
