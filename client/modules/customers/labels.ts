@@ -1,5 +1,4 @@
 import { customerRoots, type companyStates } from '@contract/customers'
-import { modelClass } from '@contract/models'
 import type { Badge } from '@/components/list/columns'
 import { settingOf } from '@/core/stores/settings'
 
@@ -16,11 +15,3 @@ export const enabledRoots = () => {
   const enabled: unknown[] = settingOf('shared.customer_roots') ?? []
   return customerRoots.filter(root => root === 'customer' || enabled.includes(root))
 }
-
-const salesDocuments: Record<string, string> = {
-  [modelClass.salesOrder]: 'shared.sales_order',
-  [modelClass.invoice]: 'invoices.sales_invoice',
-}
-
-/** The message key that names a sales document by its class; an empty text for any other. */
-export const salesDocumentModelLabel = (model?: string | null) => salesDocuments[model ?? ''] ?? ''

@@ -1,4 +1,6 @@
+import { models_translations } from '@contract/models'
 import type { Badge } from '@/components/list/columns'
+import { t } from '@/core/i18n'
 import { gfOptionLists } from './options'
 import type { Expense, Revenue } from './store'
 
@@ -8,6 +10,7 @@ export type FlowRecord = Revenue | Expense
 export const flows = {
   revenue: {
     collection: 'revenues',
+    modify: 'gf_modify_revenues',
     bankFlag: 'is_bank_revenue',
     collect: 'collectRevenue',
     cancel: 'cancelRevenue',
@@ -19,6 +22,7 @@ export const flows = {
   },
   expense: {
     collection: 'expenses',
+    modify: 'gf_modify_expenses',
     bankFlag: 'is_bank_expense',
     collect: 'collectExpense',
     cancel: 'cancelExpense',
@@ -31,6 +35,9 @@ export const flows = {
 } as const
 
 export type FlowKind = keyof typeof flows
+
+/** What kind of document a revenue is for, as "Sales Invoice". */
+export const documentKind = ({ payable_type }: Partial<Revenue>) => t(models_translations[payable_type ?? ''] ?? '')
 
 export const stateOf = ({ canceled_at, is_collected }: Partial<FlowRecord>): Badge => {
   if (canceled_at) return ['shared.canceled', 'danger']

@@ -36,6 +36,8 @@ test('a wallet keeps what it began with, and once money has moved its currency a
   expect(box.account).toMatchObject({ code: '1210001', total_amount: 1000 })
   const [picked] = (await (await here.member({ apps: ['invoices'] })).get(treasuries)).body.data
   expect([picked.name, picked.account, picked.opening_balance]).toEqual(['Box', null, undefined])
+  const numbered = `${box.branch_id}/${box.display_id}`
+  expect((await owner.get(`${treasuries}?treasury_id=${numbered}`)).body.data).toMatchObject([{ id: box.id }])
   await dollar(50, '2025-01-01')
   const changed = await owner.put(`${treasuries}/${box.id}`, { name: 'Safe', opening_balance: 5, currency: 'USD' })
   expect(changed.body.data.account).toMatchObject({ name: 'Safe', currency: 'USD', total_amount: 1000 })
@@ -106,6 +108,7 @@ test('each thing asks for its own right', async () => {
     await buyer.get(revenues),
   ]
   expect(answers.map(({ status }) => status)).toEqual([200, 403, 403, 403, 403, 403, 403, 403, 403])
+  expect(answers[0].body.data.is_of_others).toBe(true)
   expect((await here.owner.put(`${expenses}/1/ga_account_id`, { value: 1 })).status).toBe(404)
 })
 

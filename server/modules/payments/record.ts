@@ -2,7 +2,7 @@ import type { CostShare } from '@contract/money'
 import { getTableColumns, inArray } from 'drizzle-orm'
 import { numbersOf } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
-import { one, record, type AnyRow, type RecordFrom } from '../../core/record'
+import { one, record, shownOnlyWithout, type AnyRow, type RecordFrom } from '../../core/record'
 import { say } from '../../core/texts'
 import { accountRecord, costCenterRecord, walletFields, type WalletIds } from '../books'
 import { costCenters } from '../books/tables'
@@ -35,11 +35,16 @@ const payableNumber = (context: Context, rows: Parameters<typeof payableOf>[0][]
 
 export const revenueRecord = record(revenues, {
   ...flowFields,
+  is_of_others: shownOnlyWithout('gf_modify_revenues'),
   is_bank_revenue: isBank,
   payable_number: payableNumber,
 })
 
-export const expenseRecord = record(expenses, { ...flowFields, is_bank_expense: isBank })
+export const expenseRecord = record(expenses, {
+  ...flowFields,
+  is_of_others: shownOnlyWithout('gf_modify_expenses'),
+  is_bank_expense: isBank,
+})
 
 const paidDocuments = async (context: Context, rows: PaymentRow[]) => {
   const found = new Map<string, AnyRow>()
