@@ -7,7 +7,9 @@ import pg from 'pg'
 import { committed, openEmbedded } from './embedded'
 import { followGrowth } from './growth'
 import { bringInLine } from './migration'
+import { namesOfStatements } from './plans'
 import { role } from './schema'
+import { oneAtATime } from './workers'
 
 export type Db = PgDatabase<PgQueryResultHKT, Record<string, never>, ExtractTablesWithRelations<Record<string, never>>>
 
@@ -40,15 +42,28 @@ const connectServer = (address: string): Connection => {
     idle_in_transaction_session_timeout: 120_000,
     keepAlive: true,
   })
+  const nameOf = namesOfStatements()
   // Unheard, the error of a connection that breaks would end the server. Whoever uses it learns of it by his query.
   pool.on('error', error => console.error('database', error.message))
   pool.on('connect', client => client.on('error', () => {}))
   return {
     transaction: async (work, begin = 'begin') => {
       const client = await pool.connect()
-      const db = new NodePgTransaction(dialect, new NodePgSession(client, dialect, undefined), undefined)
+      const inTurn = oneAtATime()
+      let ended = false
+      const query = async (given: pg.QueryConfig, values: unknown[]) => {
+        // A query that comes late would run in the next transaction, perhaps of another tenant.
+        if (ended) throw new Error('The transaction has ended')
+        return inTurn(() => client.query({ ...given, name: nameOf(given.text) }, values))
+      }
+      const end = (statement: string) => {
+        ended = true
+        return inTurn(() => client.query(statement))
+      }
+      const own: pg.PoolClient = Object.create(client, { query: { value: query } })
+      const db = new NodePgTransaction(dialect, new NodePgSession(own, dialect, undefined), undefined)
       const begun = () => client.query(begin).then(() => work(db as unknown as Db))
-      return committed(begun, statement => client.query(statement)).finally(() => client.release())
+      return committed(begun, end).finally(() => client.release())
     },
     close: () => pool.end(),
   }
@@ -76,11 +91,9 @@ const connectEmbedded = async (folder: string, durable: boolean): Promise<Connec
   }
 }
 
-/** For what every request asks: a database server plans it once on each connection, and knows it by this name. */
-export const queryByName = async <Row>(db: Db, name: string, query: SQL<Row>) => {
-  const prepared = db._.session.prepareQuery(dialect.sqlToQuery(query), undefined, name, false)
-  return ((await prepared.execute()) as { rows: Row[] }).rows
-}
+/** The rows of a query in the words of SQL: sql<{ total: number }>`…`. */
+export const rowsOf = async <Row>(db: Db, query: SQL<Row>) =>
+  ((await db.execute(query)) as unknown as { rows: Row[] }).rows
 
 /** Opens a PostgreSQL server by its address, or the embedded database in a folder; only tests do without `durable`. */
 export const openDatabase = async (address: string, { durable = true } = {}): Promise<Database> => {

@@ -1,6 +1,7 @@
 import { once } from 'node:events'
 import { mkdirSync } from 'node:fs'
 import { Worker } from 'node:worker_threads'
+import { plannedByValues } from './plans'
 import { oneAtATime, workerFile } from './workers'
 
 interface QueryOptions {
@@ -30,7 +31,10 @@ export const committed = async <T>(work: () => Promise<T>, run: (statement: stri
 export const openEmbedded = async (folder: string, { durable = true, numeric = [] as number[] } = {}) => {
   mkdirSync(folder, { recursive: true })
   // An error of the thread is left unheard on purpose: it ends the server, which can do nothing without its data.
-  const worker = new Worker(workerFile('database'), { workerData: { folder, durable, numeric }, execArgv: [] })
+  const worker = new Worker(workerFile('database'), {
+    workerData: { folder, durable, numeric, plannedByValues },
+    execArgv: [],
+  })
   await once(worker, 'message')
   worker.unref()
 

@@ -3,6 +3,7 @@ import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { visibility } from './access'
 import { paged, paging } from './answers'
 import type { Context } from './context'
+import { rowsOf } from './database'
 import { asDay, localTime, today } from './dates'
 import { askedPeriod, asMonth, asRange, daysOfYear, type Days } from './periods'
 import { asIds, asList } from './query'
@@ -44,8 +45,9 @@ const orderOf = ({ query }: Context, { sort, shownAs = {}, ascending, unnamed, u
 const readersOf = (context: Context) => {
   // As JSON, numbers and dates come in the same form from every database; as one text, many rows come quickly.
   const rows = async <Row>(query: SQL<Row>) => {
-    const found = await context.db.execute(sql`select json_agg(found)::text as rows from (${query}) found`)
-    return JSON.parse((found as unknown as { rows: { rows: string | null }[] }).rows[0].rows ?? '[]') as Row[]
+    const all = sql<{ rows: string | null }>`select json_agg(found)::text as rows from (${query}) found`
+    const [found] = await rowsOf(context.db, all)
+    return JSON.parse(found.rows ?? '[]') as Row[]
   }
   const row = async <Row>(query: SQL<Row>) => (await rows(query))[0]
 

@@ -1,3 +1,5 @@
+import { once } from 'node:events'
+import { Worker } from 'node:worker_threads'
 import { request, type Place } from '../../e2e/session'
 import { print } from './bench'
 import { copyData } from './data'
@@ -24,6 +26,7 @@ const pages = [
 ]
 
 const people = 20
+const askers = 4
 const seconds = 10
 
 /** Twenty people who open one page after the other without a pause, spread over the processes as a proxy does. */
@@ -34,26 +37,25 @@ const askWithoutPause = async (processes: Place[]) => {
   const owner = { email: 'owner@demo.example', password: samplePassword, recaptcha }
   const headers = { ...known, authorization: `Bearer ${await request(processes[0], 'auth/login', known, owner)}` }
 
-  const taken: number[] = []
-  let end = 0
-  const person = async (number: number) => {
-    for (let turn = number; performance.now() < end; turn++)
-      for (const path of pages[turn % pages.length]) {
-        const begun = performance.now()
-        const answer = await fetch(`${processes[turn % processes.length].address}/tenancy/modules/${path}`, { headers })
-        await answer.arrayBuffer()
-        if (!answer.ok) throw new Error(`${path}: ${answer.status}`)
-        taken.push(performance.now() - begun)
-      }
+  const addresses = processes.map(({ address }) => address)
+  const threads = Array.from({ length: askers }, (_, thread) => {
+    const own = Array.from({ length: people / askers }, (_, person) => thread + person * askers)
+    const workerData = { addresses, pages, headers, people: own }
+    return new Worker(new URL('./asker.mjs', import.meta.url), { workerData, execArgv: [] })
+  })
+  const all = async (length: number): Promise<number[]> => {
+    const answers = threads.map(thread => once(thread, 'message'))
+    threads.forEach(thread => thread.postMessage(length))
+    return (await Promise.all(answers)).flat(2)
   }
-  const all = (length: number) => Promise.all(Array.from({ length }, (_, number) => person(number)))
-  // The first requests compile what the later ones use.
-  end = performance.now() + 2000
-  await all(people)
-  taken.length = 0
-  end = performance.now() + seconds * 1000
-  await all(people)
-  return { persecond: taken.length / seconds, slow: taken.sort((a, b) => a - b)[Math.floor(taken.length * 0.95)] }
+  try {
+    // The first requests compile what the later ones use.
+    await all(2)
+    const taken = await all(seconds)
+    return { persecond: taken.length / seconds, slow: taken.sort((a, b) => a - b)[Math.floor(taken.length * 0.95)] }
+  } finally {
+    await Promise.all(threads.map(thread => thread.terminate()))
+  }
 }
 
 const measure = async (name: string, count: number, environment: Record<string, string>, atLeast: number) => {

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { parentPort, workerData } from 'node:worker_threads'
 import { keepingStatements } from './statements.mjs'
 
-const { folder, durable, numeric } = workerData
+const { folder, durable, numeric, plannedByValues } = workerData
 const parsers = (types, read) => Object.fromEntries(types.map(type => [type, read]))
 
 // By itself the package never syncs, and its `fdatasync` does nothing.
@@ -46,7 +46,7 @@ if (durable) {
   for (const name of ['..', '.', ...readdirSync(folder, { recursive: true })]) syncPath(join(folder, name))
 }
 
-const query = keepingStatements(database)
+const query = keepingStatements(database, plannedByValues)
 /** Statements that answer nothing. */
 const run = text => database.execProtocolStream(protocol.serialize.query(text), { syncToFs: false })
 

@@ -5,16 +5,13 @@ const { serialize } = protocol
 const mostKept = 500
 /** A plan that suited a small table must not outlast its growth. */
 const mostRuns = 200
-/**
- * From its sixth run on a statement may get one plan for all values, which guesses badly at ranges and searched texts:
- * it reads a year as if it were a day.
- */
-const runsOf = text => (/([<>]=?|between|like) \(?\$\d/i.test(text) ? 5 : mostRuns)
 /** After these the same text may answer other columns. */
 const reshapes = /^\s*(create|alter|drop|do)\b/i
 
 /** Answers as `database.query` does, and keeps the statements that were used last. One query at a time. */
-export const keepingStatements = database => {
+export const keepingStatements = (database, plannedByValues) => {
+  /** From its sixth run on a statement may get one plan for all values. */
+  const runsOf = text => (plannedByValues.test(text) ? 5 : mostRuns)
   const kept = new Map()
   let count = 0
 

@@ -3,6 +3,7 @@ import { modelClass } from '@contract/models'
 import { sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
+import { rowsOf } from '../../core/database'
 import { stockLines, stockTransactions } from '../stock/tables'
 import { repairs, spareParts } from './tables'
 
@@ -26,8 +27,12 @@ export const partsStatuses = (where = sql`true`) => sql`(
 
 /** By the id of their service order. */
 export const partsStatusOf = async ({ db }: Context, services: number[]) => {
-  const found = (await db.execute(
-    sql`select * from ${partsStatuses(among(repairs.service_id, services))} statuses`,
-  )) as unknown as { rows: { service_id: number; status: SparePartsStatus }[] }
-  return new Map(found.rows.map(({ service_id, status }) => [service_id, status]))
+  const found = await rowsOf(
+    db,
+    sql<{
+      service_id: number
+      status: SparePartsStatus
+    }>`select * from ${partsStatuses(among(repairs.service_id, services))} statuses`,
+  )
+  return new Map(found.map(({ service_id, status }) => [service_id, status]))
 }

@@ -1,7 +1,7 @@
 import { eq, getTableColumns, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import type { Context } from '../../core/context'
-import { queryByName } from '../../core/database'
+import { rowsOf } from '../../core/database'
 import type { ServerText } from '../../core/texts'
 import { identifyApiClient } from '../api/identify'
 import { isAddressAllowed, secureAccess } from '../settings/secure-access'
@@ -33,10 +33,9 @@ interface Found extends Record<'session' | 'member' | 'permission_set', Record<s
  * Whose a session is, with all that tells his rights. Every request asks this, so it is one query, and in the words of
  * SQL, because naming all columns takes longer than finding them.
  */
-const findUser = async ({ db }: Context, by: 'session' | 'id', session: SQL) => {
-  const [found] = await queryByName(
+const findUser = async ({ db }: Context, session: SQL) => {
+  const [found] = await rowsOf(
     db,
-    `user by ${by}`,
     sql<Found>`
       select to_json(session) as session, to_json(users) as user, to_json(members) as member,
         to_json(permission_sets) as permission_set, ${secureAccess} as secure_access
@@ -74,7 +73,7 @@ const letIn = async (
 
 /** Makes a user the one who asks, with the rights that the user has; or answers why the user may not come in. */
 export const actAs = async (context: Context, user_id: number) =>
-  letIn(context, await findUser(context, 'id', sql`(select ${user_id}::int as user_id)`))
+  letIn(context, await findUser(context, sql`(select ${user_id}::int as user_id)`))
 
 export const ownerUserId = async ({ db }: Context) =>
   (await db.select().from(members).where(eq(members.is_owner, true)).orderBy(members.id)).at(0)?.user_id
@@ -95,11 +94,7 @@ export const identify = async (context: Context) => {
   const { token } = context
   if (!token) return
   if (token.startsWith('Basic ')) return identifyApiClient(context, token)
-  const found = await findUser(
-    context,
-    'session',
-    sql`(select * from ${sessions} where token_hash = ${hashToken(token)})`,
-  )
+  const found = await findUser(context, sql`(select * from ${sessions} where token_hash = ${hashToken(token)})`)
   const session = found?.session && asRow(sessions, found.session)
   if (!session || session.expires_at.getTime() <= Date.now() || (await letIn(context, found))) return
   context.session = session

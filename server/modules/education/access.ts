@@ -2,6 +2,7 @@ import type { PermissionKey } from '@contract/apps'
 import { and, eq, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
+import { rowsOf } from '../../core/database'
 import { ofEveryBranch, type Endpoint } from '../../core/endpoint'
 import { groups, groupStudents, lecturers, sessions } from './tables'
 
@@ -41,15 +42,17 @@ export const ownSessions = ofStudent(
 )
 
 /** The logins of those who are to come to these sessions, each with the first of them. */
-export const studentsToTell = async ({ db }: Context, ids: number[]) => {
-  const { rows } = (await db.execute(sql`
+export const studentsToTell = ({ db }: Context, ids: number[]) => {
+  return rowsOf(
+    db,
+    sql<{ user_id: number; session_id: number }>`
     select distinct on (user_id) user_id, ${sessions.id} as session_id
     from ${sessions} join ${groups} on ${groups.id} = ${sessions.group_id}
     join ${groupStudents} on ${groupStudents.group_id} = ${groups.id}
     join customers on customers.id = customer_id and user_id is not null
     where ${sessions.id} = any(${sql.param(ids)}) and ${isFor(sql`customer_id`)}
-    order by user_id, ${sessions.starts_at}`)) as unknown as { rows: { user_id: number; session_id: number }[] }
-  return rows
+    order by user_id, ${sessions.starts_at}`,
+  )
 }
 
 export const isStudentOf = async ({ db }: Context, customer_id: number, group_id: number) =>

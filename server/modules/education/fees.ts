@@ -2,6 +2,7 @@ import { lecturerFee } from '@contract/education'
 import { modelClass } from '@contract/models'
 import { and, eq, gt, sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
+import { rowsOf } from '../../core/database'
 import { now } from '../../core/dates'
 import { holdBooks } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
@@ -73,11 +74,12 @@ export const renewFees = async (context: Context, lecturer: LecturerRow) => {
   await holdBooks(context)
   const coming = and(eq(sessions.lecturer_id, lecturer.id), gt(sessions.starts_at, now(context)), sql`${paid} = 0`)
   const length = sql`${sessions.ends_at} - ${sessions.starts_at}`
-  const { rows } = (await context.db.execute(sql`
-    select distinct extract(epoch from ${length})::int as seconds from ${sessions} where ${coming}`)) as unknown as {
-    rows: { seconds: number }[]
-  }
-  for (const { seconds } of rows) {
+  const lengths = await rowsOf(
+    context.db,
+    sql<{ seconds: number }>`
+    select distinct extract(epoch from ${length})::int as seconds from ${sessions} where ${coming}`,
+  )
+  for (const { seconds } of lengths) {
     const times = { starts_at: new Date(0), ends_at: new Date(seconds * 1000) }
     await context.db
       .update(sessions)
