@@ -9,6 +9,7 @@ import { greeting } from './companies/greeting'
 import { seedFirstCompany } from './companies/sample'
 import { createApp } from './core/app'
 import type { Database } from './core/database'
+import { moveApart } from './core/embedded'
 import { mailFolder } from './core/mail/folder'
 import { meetNeedsOfAll } from './core/needs'
 import { drivers } from './core/outbox'
@@ -23,6 +24,7 @@ import { serverSettings as settings } from './settings'
 const database: Database = await openData(order => addCompany(database, order), console.log).catch(giveUp)
 const welcome = await greeting(database, await seedFirstCompany(database, settings, console.log))
 await meetNeedsOfAll(database)
+await moveApart()
 
 if (settings.PUSH_ACCOUNT) push.send = firebaseDriver(JSON.parse(readFileSync(settings.PUSH_ACCOUNT, 'utf8')))
 if (settings.MAIL_FOLDER) drivers.mail = mailFolder(settings.MAIL_FOLDER)

@@ -1,12 +1,14 @@
 import { sql } from 'drizzle-orm'
-import { inBackground, type Company, type Context } from '../core/context'
+import { inBackground, readAnew, readOnce, type Company, type Context } from '../core/context'
 import { byPrecedence, refusalOf, type Endpoint } from '../core/endpoint'
+import { onRecordEvent } from '../core/events'
 import { readQuery } from '../core/query'
 import { Refusal } from '../core/refusal'
 import type { Actor, Circumstances } from '../core/seeding'
 import { say } from '../core/texts'
 import { endpoints } from '../modules'
 import { actAs } from '../modules/auth/identify'
+import { members, permissionSets } from '../modules/team/tables'
 
 const routes = [...endpoints].sort(byPrecedence).map(endpoint => ({
   endpoint,
@@ -36,6 +38,20 @@ const request = async (context: Context, method: Endpoint['method'], address: st
   }
 }
 
+onRecordEvent(({ db }, { table }) => {
+  if (table === members || table === permissionSets) readAnew(db)
+})
+
+/** Puts a user into the context. His rights are read once a transaction, since the sample company's people do all their work in one. */
+const enter = async (context: Context, user: number) => {
+  const { member, customer, can, ...found } = await readOnce(context.db, `acting user ${user}`, async () => {
+    const own = { ...context }
+    await actAs(own, user)
+    return own
+  })
+  Object.assign(context, { member, customer, can, user: found.user })
+}
+
 /** A user who works without a browser. */
 export const actor = (company: Company, userId: () => Promise<number>, { branch, on }: Circumstances = {}): Actor => {
   const run: Actor['run'] = async work => {
@@ -43,7 +59,7 @@ export const actor = (company: Company, userId: () => Promise<number>, { branch,
     return inBackground(company, async context => {
       const backdate = (to: string) => context.db.execute(sql`select set_config('app.backdated', ${to}, true)`)
       Object.assign(context, { branch, backdated: on, address: 'local', header: () => undefined })
-      await actAs(context, user)
+      await enter(context, user)
       if (on) await backdate(on.toISOString())
       const result = await work(context)
       if (on) await backdate('')

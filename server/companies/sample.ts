@@ -1,6 +1,6 @@
 import { eq, isNotNull } from 'drizzle-orm'
 import { asOwner } from '../core/callers'
-import type { Context } from '../core/context'
+import { readAnew, type Context } from '../core/context'
 import type { Database, Db } from '../core/database'
 import { meetNeeds } from '../core/needs'
 import { hashPassword } from '../core/passwords'
@@ -104,6 +104,7 @@ const seedingOf = (context: Context, given: Pick<Seeding, 'branches' | 'password
         .update(holder)
         .set({ apps: united(apps, Object.keys(rights)), permissions })
         .where(eq(holder.id, id))
+      readAnew(db)
     },
   }
 }

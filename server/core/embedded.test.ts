@@ -1,6 +1,8 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterAll, expect, inject, test } from 'vitest'
-import { copyData } from '../testing/data'
-import { openEmbedded } from './embedded'
+import { copyData, temporaryFolder } from '../testing/data'
+import { moveApart, openEmbedded } from './embedded'
 
 const database = await openEmbedded(copyData(inject('preparedData')))
 await database.query('create table notes (note text)')
@@ -35,4 +37,18 @@ test('a query that is asked again outlives a failure, and follows a change of it
   await expect(divided(0)).rejects.toMatchObject({ code: '22012' })
   await database.query('alter table sums add column note text')
   expect(await divided(3)).toEqual([{ amount: 6, note: null, part: 2 }])
+})
+
+test('a new database is there whole or not at all, and keeps its rows when others are served', async () => {
+  const folder = join(temporaryFolder(), 'database')
+  const made = await openEmbedded(folder)
+  await made.query("create table notes as select 'first' as note")
+  expect(existsSync(folder)).toBe(false)
+  await moveApart()
+  await made.query("insert into notes values ('second')")
+  await made.close()
+
+  const again = await openEmbedded(folder)
+  expect((await again.query('select * from notes')).rows).toEqual([{ note: 'first' }, { note: 'second' }])
+  await again.close()
 })

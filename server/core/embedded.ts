@@ -1,8 +1,6 @@
-import { once } from 'node:events'
-import { mkdirSync } from 'node:fs'
-import { Worker } from 'node:worker_threads'
-import { plannedByValues } from './plans'
-import { oneAtATime, workerFile } from './workers'
+import { existsSync } from 'node:fs'
+import { startApart, startNew } from './engines'
+import { oneAtATime } from './workers'
 
 interface QueryOptions {
   /** Statements that run before it, of which it must not do without any. */
@@ -24,35 +22,37 @@ export const committed = async <T>(work: () => Promise<T>, run: (statement: stri
   }
 }
 
-/**
- * The embedded database in a thread of its own, so that files and websockets do not wait for a slow query. It has one
- * connection, on which transactions take turns. `numeric` are the types to read as numbers.
- */
+const making = new Set<() => Promise<void>>()
+
+/** To be called before others are served: from now on no new database keeps them waiting. */
+export const moveApart = async () => {
+  for (const move of making) await move()
+}
+
+/** The embedded database. It has one connection, on which transactions take turns. `numeric` are the types to read as numbers. */
 export const openEmbedded = async (folder: string, { durable = true, numeric = [] as number[] } = {}) => {
-  mkdirSync(folder, { recursive: true })
-  // An error of the thread is left unheard on purpose: it ends the server, which can do nothing without its data.
-  const worker = new Worker(workerFile('database'), {
-    workerData: { folder, durable, numeric, plannedByValues },
-    execArgv: [],
-  })
-  await once(worker, 'message')
-  worker.unref()
+  const options = { folder, durable, numeric }
+  const isNew = durable && !existsSync(folder)
+  let engine = await (isNew ? startNew : startApart)(options)
 
   let closed = false
   const oneByOne = oneAtATime()
   const ask = (order: object) =>
     oneByOne(async () => {
       if (closed) throw new Error('The database is closed')
-      worker.postMessage(order)
-      worker.ref()
-      const [{ result, error }] = await once(worker, 'message').finally(() => worker.unref())
-      if (error) throw Object.assign(new Error(), error)
-      return result
+      return engine.ask(order)
     })
   const query = (text: string, params: unknown[] = [], { parsers = {}, ...options }: QueryOptions = {}) =>
     ask({ kind: 'query', text, params, ...options, unparsed: Object.keys(parsers) })
 
   const inTurn = oneAtATime()
+  const move = () =>
+    inTurn(async () => {
+      if (!making.delete(move)) return
+      await engine.close()
+      engine = await startApart(options)
+    })
+  if (isNew) making.add(move)
   return {
     query: (...given: Parameters<typeof query>) => inTurn(() => query(...given)),
 
@@ -81,9 +81,9 @@ export const openEmbedded = async (folder: string, { durable = true, numeric = [
     close: () =>
       inTurn(async () => {
         if (closed) return
-        await ask({ kind: 'close' })
+        making.delete(move)
         closed = true
-        await worker.terminate()
+        await engine.close()
       }),
   }
 }

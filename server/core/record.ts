@@ -1,9 +1,9 @@
 import type { PermissionKey } from '@contract/apps'
-import { and, count, eq, getTableColumns, sql, type InferSelectModel, type SQL } from 'drizzle-orm'
+import { and, count, eq, getTableColumns, getTableName, sql, type InferSelectModel, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { among, markOf, tables, type ColumnName } from './columns'
-import type { Context } from './context'
-import type { Changes } from './events'
+import { readAnew, readOnce, type Context } from './context'
+import { onRecordEvent, type Changes } from './events'
 import { asId } from './query'
 
 type Row<T extends PgTable> = InferSelectModel<T>
@@ -103,6 +103,8 @@ export function record<T extends PgTable, F extends Fields>(table: T, fields = {
 /** What relations need of a kind of record. */
 export interface Embedded<T extends PgTable, R> {
   table: T
+  /** Those with these ids, where another way than a condition finds them. */
+  named?(context: Context, ids: number[]): Promise<R[]>
   complete(context: Context, rows: Row<T>[]): Promise<R[]>
   select(context: Context, where: SQL | undefined, order?: SQL[]): Promise<R[]>
 }
@@ -119,6 +121,38 @@ export const only = <T extends PgTable, R, const K extends keyof R>(
     complete: async (...given) => cut(await complete(...given)),
     select: async (...given) => cut(await select(...given)),
   }
+}
+
+/**
+ * For what stands in many records and hardly ever changes: a transaction reads each only once, until a record of its table
+ * or of these others is changed.
+ */
+export const readOnceEach = <T extends PgTable, R extends { id: number }>(
+  type: Embedded<T, R>,
+  ...others: PgTable[]
+): Embedded<T, R> => {
+  const { table, select } = type
+  onRecordEvent(({ db }, event) => {
+    if ([table, ...others].includes(event.table)) readAnew(db)
+  })
+  return {
+    ...type,
+    named: async (context, ids) => {
+      const known = await readOnce(context.db, `short ${getTableName(table)}`, async () => new Map<number, R>())
+      const lacking = ids.filter(id => !known.has(id))
+      if (lacking.length)
+        for (const found of await select(context, among((table as any).id, lacking))) known.set(found.id, found)
+      return ids.flatMap(id => known.get(id) ?? [])
+    },
+  }
+}
+
+/** Records by their ids. */
+export const recordsNamed = async <T extends PgTable, R>(context: Context, type: Embedded<T, R>, ids: number[]) => {
+  const { named, select, table } = type
+  if (!ids.length) return new Map<number, R>()
+  const found = await (named ? named(context, ids) : select(context, among((table as any).id, ids)))
+  return new Map<number, R>(found.map(entry => [(entry as any).id, entry]))
 }
 
 const distinct = (values: unknown[]) => [...new Set(values.filter(value => value !== null && value !== undefined))]
@@ -164,9 +198,7 @@ export const one =
   async (context, rows) => {
     const ids = distinct(rows.map(row => row[column]))
     if (!ids.length) return rows.map(() => null)
-    const { select, table } = type()
-    const found = await select(context, among((table as any).id, ids as number[]))
-    const byId = new Map(found.map(entry => [(entry as any).id, entry]))
+    const byId = await recordsNamed(context, type(), ids as number[])
     return rows.map(row => byId.get(row[column]) ?? null)
   }
 
@@ -222,13 +254,10 @@ export const linked =
       .where(among(columns[ownColumn], idsOf(rows)))
       .orderBy(columns.id)
     if (!ties.length) return rows.map(() => [])
-    const { select, table } = type()
-    const others = distinct(ties.map(tie => tie.other)) as number[]
-    const found = await select(context, among((table as any).id, others))
-    const byId = new Map(found.map(entry => [(entry as any).id, entry]))
+    const byId = await recordsNamed(context, type(), distinct(ties.map(tie => tie.other)) as number[])
     return dealt(
       rows,
-      ties.filter(tie => byId.has(tie.other)).map(tie => [tie.own, byId.get(tie.other)!]),
+      ties.filter(tie => byId.has(tie.other as number)).map(tie => [tie.own, byId.get(tie.other as number)!]),
     )
   }
 

@@ -4,7 +4,7 @@ import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { raise, type Changes } from '../../core/events'
 import { asIds } from '../../core/query'
-import { dealt, idsOf, record, type Field, type RecordOf } from '../../core/record'
+import { dealt, idsOf, record, recordsNamed, type Field, type RecordOf } from '../../core/record'
 import { invalid } from '../../core/refusal'
 import { isTruthy } from '@contract/values'
 import { settingValue } from '../settings/values'
@@ -39,8 +39,7 @@ const approversOf: Field<Approver[]> = async (context, rows) => {
       ),
     )
     .orderBy(asc(approvalApprovers.position))
-  const people = await shortMember.select(context, inArray(shortMember.table.id, [0, ...entries.map(e => e.member_id)]))
-  const known = new Map(people.map(person => [person.id, person]))
+  const known = await recordsNamed(context, shortMember, [...new Set(entries.map(({ member_id }) => member_id))])
   const approvers = entries.map((entry): [number, Approver] => {
     const { id, name, user } = known.get(entry.member_id)!
     const status = statusOf(entry)

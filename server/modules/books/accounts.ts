@@ -1,10 +1,11 @@
-import { and, eq, getTableColumns, inArray, sql, type SQL } from 'drizzle-orm'
+import { and, eq, getTableColumns, sql, type SQL } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
-import { kindOf } from '../../core/columns'
-import { takeTurns, type Context } from '../../core/context'
+import { among, kindOf } from '../../core/columns'
+import { readAnew, readOnce, takeTurns, type Context } from '../../core/context'
 import { onRecordEvent } from '../../core/events'
 import type { AnyRow } from '../../core/record'
 import { invalid, notFound, Refusal } from '../../core/refusal'
+import { differ } from '../../core/resource'
 import { standardAccounts, type Role } from './chart'
 import { freeCodes, type Parent } from './codes'
 import { accounts, journalLines } from './tables'
@@ -98,14 +99,21 @@ export const openAccounts = async (context: Context, type: string, id?: number) 
   }
 }
 
+/** The accounts that a transaction has met, since every posting names some again. Whoever changes one calls `readAnew`. */
+const metAccounts = ({ db }: Context) => readOnce(db, 'accounts', async () => new Map<number, AccountRow>())
+
 /** The account of a wallet, customer or supplier, if he has one yet. */
-export const existingAccount = async ({ db }: Context, { purpose = '', ...owner }: Owner) =>
-  (
-    await db
-      .select()
-      .from(accounts)
-      .where(and(ownedBy(owner), eq(accounts.purpose, purpose)))
-  ).at(0)
+export const existingAccount = async (context: Context, { purpose = '', type, id }: Owner) => {
+  const met = await metAccounts(context)
+  for (const account of met.values())
+    if (account.targetable_id === id && account.targetable_type === type && account.purpose === purpose) return account
+  const [found] = await context.db
+    .select()
+    .from(accounts)
+    .where(and(ownedBy({ type, id }), eq(accounts.purpose, purpose)))
+  if (found) met.set(found.id, found)
+  return found as AccountRow | undefined
+}
 
 /** The account of a wallet, customer or supplier; it is made if he has none. */
 export const accountOf = async (context: Context, owner: Owner): Promise<AccountRow> => {
@@ -124,9 +132,13 @@ export const findAccounts = async (context: Context, named: AccountRef[]) => {
   for (const account of named)
     if (typeof account === 'object') ids.push((await accountOf(context, account)).id)
     else ids.push(typeof account === 'string' ? roles![account] : account)
-  const found = await context.db.select().from(accounts).where(inArray(accounts.id, ids))
+  const met = await metAccounts(context)
+  const others = ids.filter(id => !met.has(id))
+  if (others.length)
+    for (const account of await context.db.select().from(accounts).where(among(accounts.id, others)))
+      met.set(account.id, account)
   return ids.map(id => {
-    const account = found.find(row => row.id === id)
+    const account = met.get(id)
     if (!account) throw notFound()
     return account
   })
@@ -171,19 +183,22 @@ export const followOwner = async (context: Context, owner: Reference) => {
     .from(table)
     .where(eq(getTableColumns(table).id, owner.id))
   if (!row) throw notFound()
-  for (const { id, purpose } of await accountsOf(context, owner))
-    await context.db
-      .update(accounts)
-      .set(namesOf(owner.type, row, purpose))
-      .where(eq(accounts.id, id))
+  for (const account of await accountsOf(context, owner)) {
+    const names = namesOf(owner.type, row, account.purpose)
+    if (!differ(names, account, 'name', 'currency')) continue
+    await context.db.update(accounts).set(names).where(eq(accounts.id, account.id))
+    readAnew(context.db)
+  }
 }
 
 onRecordEvent(async (context, { name, table, record }) => {
+  if (table === accounts) readAnew(context.db)
   const owner = { type: kindOf(table), id: record.id }
   if (!owners.has(owner.type) || !['updated', 'deleted'].includes(name)) return
   if (name === 'updated') return followOwner(context, owner)
   for (const { id } of await accountsOf(context, owner)) {
     if (await hasLines(context, id)) throw new Refusal(409, texts.has_bookings)
     await context.db.delete(accounts).where(eq(accounts.id, id))
+    readAnew(context.db)
   }
 })

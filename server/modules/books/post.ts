@@ -2,7 +2,9 @@ import { modelClass } from '@contract/models'
 import { splitMoney } from '@contract/money'
 import { and, eq, inArray, sql } from 'drizzle-orm'
 import { nextNumber, workingBranch } from '../../core/branch-numbers'
-import type { Context } from '../../core/context'
+import { among } from '../../core/columns'
+import { readOnce, type Context } from '../../core/context'
+import { idsOf } from '../../core/record'
 import { invalid } from '../../core/refusal'
 import { baseCurrency } from '../common/exchange-rates'
 import { findAccounts, holdBooks, type AccountRow, type Reference } from './accounts'
@@ -30,14 +32,19 @@ export interface Posting {
 const walletTypes: string[] = [modelClass.treasury, modelClass.bankAccount]
 const isWalletAccount = (account: AccountRow) => walletTypes.includes(account.targetable_type ?? '')
 
-/** Those of these accounts that stand under income or expenses. */
+/** Those of these accounts that stand under income or expenses. A transaction mostly names the same again. */
 const resultAccounts = async ({ db }: Context, ids: number[]) => {
-  const found = await db.select({ id: sql<number>`leaf` }).from(sql`(
-    with recursive above as (
-      select id as leaf, parent_id, role from ${accounts} where id in ${ids}
-      union select above.leaf, parent.parent_id, parent.role from ${accounts} parent join above on parent.id = above.parent_id
-    ) select leaf from above where role in ('income', 'expenses')) results`)
-  return found.map(({ id }) => id)
+  const known = await readOnce(db, 'result accounts', async () => new Map<number, boolean>())
+  const others = ids.filter(id => !known.has(id))
+  if (others.length) {
+    const found = await db.select({ id: sql<number>`leaf` }).from(sql`(
+      with recursive above as (
+        select id as leaf, parent_id, role from ${accounts} where ${among(sql`id`, others)}
+        union select above.leaf, parent.parent_id, parent.role from ${accounts} parent join above on parent.id = above.parent_id
+      ) select leaf from above where role in ('income', 'expenses')) results`)
+    for (const id of others) known.set(id, idsOf(found).includes(id))
+  }
+  return ids.filter(id => known.get(id))
 }
 
 /** Refuses shares of unknown centers, and those that make more than the whole. */
@@ -82,7 +89,16 @@ const valuedLines = async (context: Context, lines: Line[], journal: Pick<Journa
   return valued.map(line => ({ ...line, baseCurrency: base }))
 }
 
-const storeLines = async ({ db }: Context, journal: Journal, lines: Awaited<ReturnType<typeof valuedLines>>) => {
+const linesOfJournal = ({ db }: Context, { id }: Journal) =>
+  db.select().from(journalLines).where(eq(journalLines.journal_id, id)).orderBy(journalLines.order)
+
+const storeLines = async (
+  context: Context,
+  journal: Journal,
+  lines: Awaited<ReturnType<typeof valuedLines>>,
+  stored: (typeof journalLines.$inferSelect)[],
+) => {
+  const { db } = context
   const rows = lines.map((line, order) => {
     const [debit, credit] = sides(line.amount, line.currency)
     const [currency_debit, currency_credit] = sides(line.worth, line.baseCurrency)
@@ -113,8 +129,6 @@ const storeLines = async ({ db }: Context, journal: Journal, lines: Awaited<Retu
       })),
     }
   })
-  const ofJournal = eq(journalLines.journal_id, journal.id)
-  const stored = await db.select().from(journalLines).where(ofJournal).orderBy(journalLines.order)
   // Lines keep their numbers for as long as they say the same.
   const same =
     stored.length === rows.length &&
@@ -124,7 +138,7 @@ const storeLines = async ({ db }: Context, journal: Journal, lines: Awaited<Retu
   let ids = stored.map(({ id }) => id)
   if (same) await db.delete(costShares).where(inArray(costShares.line_id, ids))
   else {
-    if (stored.length) await db.delete(journalLines).where(ofJournal)
+    if (stored.length) await db.delete(journalLines).where(eq(journalLines.journal_id, journal.id))
     const made = rows.length
       ? await db
           .insert(journalLines)
@@ -140,7 +154,7 @@ const storeLines = async ({ db }: Context, journal: Journal, lines: Awaited<Retu
 /** Gives a manual journal these lines in place of those it has. */
 export const writeLines = async (context: Context, journal: Journal, lines: Line[]) => {
   await holdBooks(context)
-  await storeLines(context, journal, await valuedLines(context, lines, journal))
+  await storeLines(context, journal, await valuedLines(context, lines, journal), await linesOfJournal(context, journal))
 }
 
 const ofSource = ({ type, id }: Reference, kind?: JournalKind) =>
@@ -208,7 +222,7 @@ export const post = async (context: Context, source: Reference, kind: JournalKin
       member_id: context.member?.id,
       branch_id: head.branch_id ?? (await workingBranch(context)),
     }))
-  await storeLines(context, journal, lines)
+  await storeLines(context, journal, lines, existing ? await linesOfJournal(context, journal) : [])
 }
 
 /**

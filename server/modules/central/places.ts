@@ -1,4 +1,4 @@
-import { and, eq, inArray } from 'drizzle-orm'
+import { and, eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { finderOf } from '../../core/import'
 import { asNumber } from '../../core/query'
@@ -53,21 +53,38 @@ export const statesOf = async ({ db, locale }: Request, country: unknown, search
   return found.map(placeIn(locale)).sort(byName(locale))
 }
 
+const readPlaces = async (db: Context['db']) => ({
+  countries: new Map((await db.select().from(countries)).map(row => [row.code, row])),
+  states: new Map((await db.select().from(states)).map(row => [row.id, row])),
+})
+
+/** Nothing but a start of the server changes them, and every customer names some. */
+const known = new WeakMap<Context['database'], Awaited<ReturnType<typeof readPlaces>>>()
+
+const knownPlaces = async ({ db, database }: Context) =>
+  known.get(database) ?? known.set(database, await readPlaces(db)).get(database)!
+
 /** The country whose code a column holds, named in the caller's language. */
 export const countryField =
   (column = 'country_code'): Field<Country | null> =>
-  async ({ db, locale }, rows) => {
-    const codes = [...new Set(rows.flatMap(row => row[column] ?? []))]
-    const found = codes.length ? await db.select().from(countries).where(inArray(countries.code, codes)) : []
-    return rows.map(row => found.filter(({ code }) => code === row[column]).map(countryIn(locale))[0] ?? null)
+  async (context, rows) => {
+    const { countries } = await knownPlaces(context)
+    const told = countryIn(context.locale)
+    return rows.map(row => {
+      const found = countries.get(row[column])
+      return found ? told(found) : null
+    })
   }
 
 export const stateField =
   (column = 'state_id'): Field<Place | null> =>
-  async ({ db, locale }, rows) => {
-    const ids = [...new Set(rows.flatMap(row => row[column] ?? []))]
-    const found = ids.length ? await db.select().from(states).where(inArray(states.id, ids)) : []
-    return rows.map(row => found.filter(({ id }) => id === row[column]).map(placeIn(locale))[0] ?? null)
+  async (context, rows) => {
+    const { states } = await knownPlaces(context)
+    const told = placeIn(context.locale)
+    return rows.map(row => {
+      const found = states.get(row[column])
+      return found ? told(found) : null
+    })
   }
 
 /** A province lies in the country that is named beside it. */

@@ -1,4 +1,5 @@
-import { linked, one, only, record, type RecordFrom } from '../../core/record'
+import { linked, one, only, readOnceEach, record, type RecordFrom } from '../../core/record'
+import { users } from '../auth/tables'
 import { shortUser, userRecord } from '../auth/users'
 import { branches, filters } from '../common/tables'
 import { memberFilters, members, permissionSets } from './tables'
@@ -14,12 +15,15 @@ export const memberRecord = record(members, {
 })
 
 /** A member as other records name him: without his rights and what is personal. */
-export const shortMember = only(
-  record(members, {
-    user: one('user_id', () => shortUser),
-    name: (_context, _rows, records) => records.map(({ user }): string => user?.name ?? ''),
-  }),
-  ['id', 'model_name', 'user_id', 'user', 'name', 'title', 'branch_id', 'is_owner', 'activated', 'deleted_at'],
+export const shortMember = readOnceEach(
+  only(
+    record(members, {
+      user: one('user_id', () => shortUser),
+      name: (_context, _rows, records) => records.map(({ user }): string => user?.name ?? ''),
+    }),
+    ['id', 'model_name', 'user_id', 'user', 'name', 'title', 'branch_id', 'is_owner', 'activated', 'deleted_at'],
+  ),
+  users,
 )
 
 export type ShortMember = RecordFrom<typeof shortMember>

@@ -1,0 +1,86 @@
+// The embedded database itself. It does one thing after the other.
+import { PGlite, protocol } from '@electric-sql/pglite'
+import { closeSync, fsyncSync, mkdirSync, openSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { keepingStatements } from './statements.mjs'
+
+const parsers = (types, read) => Object.fromEntries(types.map(type => [type, read]))
+
+// By itself the package never syncs, and its `fdatasync` does nothing.
+const syncing = [
+  ...PGlite.defaultStartParams.filter(word => word !== '-F'),
+  '-c',
+  'fsync=on',
+  '-c',
+  'wal_sync_method=fsync',
+]
+
+const syncPath = path => {
+  // Windows opens no folders, and syncs only what is open for writing.
+  if (process.platform === 'win32') return
+  const file = openSync(path, 'r')
+  fsyncSync(file)
+  closeSync(file)
+}
+
+/** Waits until all that a folder holds is on the disk. */
+const syncAll = folder => {
+  for (const name of ['..', '.', ...readdirSync(folder, { recursive: true })]) syncPath(join(folder, name))
+}
+
+const writeOut = (files, from, folder) => {
+  mkdirSync(folder, { recursive: true })
+  for (const name of files.readdir(from).filter(name => !['.', '..'].includes(name))) {
+    const [path, place] = [`${from}/${name}`, join(folder, name)]
+    if (files.isDir(files.stat(path).mode)) writeOut(files, path, place)
+    else writeFileSync(place, files.readFile(path))
+  }
+}
+
+/** Opens the database of a folder, or without one a new one in memory, and answers what can be asked of it. */
+export const openEngine = async ({ folder, durable, numeric, plannedByValues }) => {
+  const database = await PGlite.create({
+    dataDir: folder,
+    parsers: parsers(numeric, Number),
+    ...(durable && { startParams: syncing }),
+  })
+
+  let syncs = 0
+  if (durable) {
+    const { FS } = database.Module
+    const [{ data_directory }] = (await database.query('show data_directory')).rows
+    // The files of its folder lack this operation. An open folder has no descriptor of the system.
+    FS.lookupPath(`${data_directory}/PG_VERSION`).node.stream_ops.fsync = stream => {
+      if (stream.nfd === undefined) syncPath(FS.filesystems.NODEFS.realPath(stream.node))
+      else fsyncSync(stream.nfd)
+      syncs++
+      return 0
+    }
+    // What the start itself has written: a new database, or one that has recovered.
+    syncAll(folder)
+  }
+
+  const query = keepingStatements(database, plannedByValues)
+  /** Statements that answer nothing. */
+  const run = text => database.execProtocolStream(protocol.serialize.query(text), { syncToFs: false })
+
+  const work = {
+    query: async ({ opening, text, params, rowMode, unparsed }) => {
+      if (opening) await run(opening)
+      return query(text, params, { rowMode, parsers: parsers(unparsed, value => value) })
+    },
+    run: async ({ text }) => void (await run(text)),
+    syncs: () => syncs,
+    close: () => database.close(),
+    /** Ends a database that was made in memory, and leaves it in a folder. */
+    keepIn: async ({ place }) => {
+      const { FS } = database.Module
+      const [{ data_directory }] = (await database.query('show data_directory')).rows
+      await database.close()
+      rmSync(place, { recursive: true, force: true })
+      writeOut(FS, data_directory, place)
+      syncAll(place)
+    },
+  }
+  return async ({ kind, ...order }) => work[kind](order)
+}
