@@ -28,6 +28,9 @@ const app = <Key extends string, const Permissions extends readonly PermissionIt
   permissions: Permissions,
 ): AppEntry<Key, Permissions> => ({ key, name, active: false, permissions })
 
+/** Apps show reports of the CRM, and its rights open these there. A company that lacks the CRM gives them with the app itself. */
+const crmReports = ['crm_view_reports', 'crm_view_others_reports'] as const
+
 export const appRegistry = {
   Common: app('common', 'apps.common', [
     {
@@ -78,7 +81,10 @@ export const appRegistry = {
     },
     { name: 'shared.expenses', display_apps: ['expenses'], keys: ['common_expenses_create'] },
     { name: 'shared.meetings', display_apps: ['opsi'], keys: ['common_meetings_create'] },
-    { name: 'shared.resources', keys: ['common_modify_currency_exchange_rates', 'common_create_filters'] },
+    {
+      name: 'shared.resources',
+      keys: ['common_modify_currency_exchange_rates', 'common_create_filters', 'crm_delete_templates'],
+    },
     { name: 'shared.control', keys: ['admin', 'superAdmin', 'common_access_security_settings'] },
   ]),
 
@@ -109,10 +115,7 @@ export const appRegistry = {
       { name: 'crm.complaints', keys: ['crm_delete_complaints', 'crm_delete_complaints_all'] },
       {
         name: 'shared.other',
-        keys: [
-          ['crm_view_reports', 'crm_view_others_reports', 'crm_view_others_dated_timeline'],
-          'crm_delete_campaigns',
-        ],
+        keys: [[...crmReports, 'crm_view_others_dated_timeline'], 'crm_delete_campaigns'],
       },
     ]),
     plugins: { Invoices: 'crm_invoices' },
@@ -121,10 +124,10 @@ export const appRegistry = {
   Quotations: app('quotations', 'apps.quotations', [
     'quotations_quotation_stage_pricing',
     'quotations_quotation_stage_approve',
-    'crm_view_reports',
+    { name: 'shared.other', keys: [crmReports, 'crm_delete_supplier_quotations'] },
   ]),
 
-  Expenses: app('expenses', 'apps.expenses', ['crm_view_reports']),
+  Expenses: app('expenses', 'apps.expenses', [{ name: 'shared.other', keys: [crmReports] }]),
 
   Invoices: app('invoices', 'apps.invoices', [
     { name: 'shared.other', keys: ['invoices_view_reports', 'invoices_view_others_reports'] },
@@ -189,7 +192,12 @@ export const appRegistry = {
     { name: 'shared.other', keys: ['gf_modify_categories', 'gf_view_reports'] },
   ]),
 
-  Ga: app('ga', 'ga.app_name', ['ga_modify_accounts_tree', 'ga_modify_cost_centers', 'ga_view_reports']),
+  Ga: app('ga', 'ga.app_name', [
+    'ga_modify_accounts_tree',
+    'ga_modify_cost_centers',
+    'ga_view_reports',
+    'gf_view_reports',
+  ]),
 
   HR: app('human-resources', 'hr.app_name', [
     { name: 'hr.employees', keys: ['hr_view_employees', 'hr_view_departments', 'hr_view_employee_custodies'] },
@@ -297,7 +305,7 @@ export const appRegistry = {
         'real_estates_modify_item_fields',
       ],
     },
-    { name: 'shared.other', keys: ['real_estates_view_reports'] },
+    { name: 'shared.other', keys: ['real_estates_view_reports', crmReports] },
   ]),
 
   Web: app('web', 'web.app_name', ['web_customize_website']),
@@ -322,7 +330,7 @@ export const appRegistry = {
 
   Hms: app('hms', 'hms.app_name', [
     { name: 'hms.reservations', keys: ['hms_approves_room_reservations'] },
-    { name: 'shared.other', keys: [['hms_view_reports', 'hms_view_profit_reports']] },
+    { name: 'shared.other', keys: [['hms_view_reports', 'hms_view_profit_reports'], crmReports] },
   ]),
 
   Ot: app('ot', 'apps.ot', [
@@ -347,7 +355,7 @@ export const appRegistry = {
         'common_order_track_modify_shipper_paid_step',
       ],
     },
-    { name: 'shared.other', keys: [['ot_view_reports', 'ot_view_others_reports']] },
+    { name: 'shared.other', keys: [['ot_view_reports', 'ot_view_others_reports'], 'crm_view_reports'] },
   ]),
 
   Hd: app('hd', 'apps.hd', [
@@ -366,9 +374,8 @@ export const appRegistry = {
           'ems_create_campaigns',
           'ems_update_campaigns',
           'ems_update_campaigns_all',
-          'ems_delete_campaigns',
-          'ems_delete_campaigns_all',
         ],
+        ['crm_delete_campaigns', 'ems_delete_campaigns_all'],
       ],
     },
   ]),

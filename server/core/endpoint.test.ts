@@ -1,3 +1,4 @@
+import { appOfPath, appPermissionKeys, appRegistry, type AppEntry } from '@contract/apps'
 import { expect, test } from 'vitest'
 import { endpoints } from '../modules'
 import type { Context } from './context'
@@ -168,4 +169,13 @@ test('whoever has no app and no right reaches only what is meant for everybody o
     'modules/team/teams GET',
     'modules/team/teams/member GET',
   ])
+})
+
+test('a company with just the app of an endpoint can give the right that it asks for', () => {
+  const given = Object.values<AppEntry>(appRegistry)
+  const closed = endpoints.filter(({ path, app = appOfPath(path), can = [] }) => {
+    const keys = given.filter(({ key }) => ['common', app].flat().includes(key)).flatMap(appPermissionKeys)
+    return can.length && ![can].flat().some(key => keys.includes(key))
+  })
+  expect(closed.map(({ method, path }) => `${method} ${path}`)).toEqual([])
 })
