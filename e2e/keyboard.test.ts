@@ -38,8 +38,6 @@ test('a customer is entered without a mouse, and no half of one is lost', async 
   const goOn = async () => {
     await told('Keep Editing')
     await page.keyboard.press('Enter')
-    // Once it is gone it gives the focus back a second time.
-    await page.locator('.n-dialog').waitFor({ state: 'detached' })
     await told('Status')
   }
   await page.keyboard.press('Escape')

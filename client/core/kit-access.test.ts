@@ -3,6 +3,7 @@ import {
   NCollapseItem,
   NColorPicker,
   NInput,
+  NModal,
   NProgress,
   NSelect,
   NSlider,
@@ -10,7 +11,7 @@ import {
   NTabs,
   NTreeSelect,
 } from 'naive-ui'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { defineComponent, h, nextTick } from 'vue'
 import { kitAccess } from './kit-access'
 import { mount } from './testing/mount'
@@ -72,4 +73,31 @@ it('the parts of the control kit say what they are, what they are called and how
     'slider Price: shared.from',
     'slider Price: shared.to',
   ])
+})
+
+it('a dialog gives the focus back once, and takes it from nobody who types while it fades away', async () => {
+  const { root, props } = mount(
+    defineComponent({
+      props: ['show'],
+      setup: given => () => [
+        h('button', 'Add'),
+        h('input'),
+        h(NModal, { show: given.show, preset: 'card' }, () => h('input', { class: 'in-dialog' })),
+      ],
+    }),
+    { show: false },
+    {},
+    app => void app.mixin(kitAccess),
+  )
+  const within = () => document.querySelector('.in-dialog')
+  root.querySelector('button')!.focus()
+  props.show = true
+  await vi.waitFor(() => expect(within()).toBeTruthy())
+  await new Promise(resolve => setTimeout(resolve, 50))
+  props.show = false
+  await nextTick()
+  expect(document.activeElement).toBe(root.querySelector('button'))
+  root.querySelector('input')!.focus()
+  await vi.waitFor(() => expect(within()).toBeNull())
+  expect(document.activeElement).toBe(root.querySelector('input'))
 })

@@ -239,6 +239,13 @@ const parts: Record<string, Help> = {
       mark($el.querySelector('.n-collapse-item__header-main'), { 'aria-expanded': !collapsed })
     },
   },
+  /** The kit gives the focus back as a dialog closes, and again once that has faded away: by then somebody may type elsewhere. */
+  FocusTrap: {
+    stands({ $, $el }) {
+      const get = () => document.activeElement === document.body || $el.parentElement.contains(document.activeElement)
+      Object.defineProperty($.props, 'returnFocusOnDeactivated', { get, set() {} })
+    },
+  },
   DropdownMenu: { stands: enterMenu },
   DropdownOption: {
     changes({ $el, pending, mergedDisabled }) {

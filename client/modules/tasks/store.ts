@@ -80,18 +80,22 @@ export const useTmStore = appStore(
       if (group) leaveGroup(group, id)
     }
 
-    /** An answer that changed the columns under a dragged card would take it away. */
-    const merged = async <T extends AnyRecord>(change: Promise<T>) => {
+    /** Counts the boards: a page that was asked for under other filters belongs to none that came later. */
+    let boards = 0
+    /**
+     * An answer that changed the columns under a dragged card would take it away. Nor does it bring back a task that
+     * other filters have left out since; a new one shows in any case.
+     */
+    const merged = async <T extends AnyRecord>(change: Promise<T>, isNew = false) => {
+      const asked = boards
       const task = await change
       await dropped()
       const loaded = tasks.list.data.find(withId(task.id))
       if (loaded) Object.assign(loaded, task)
-      addOrUpdateGroupTask(task as unknown as BoardTask)
+      if (isNew || asked === boards || findGroupTask(task.id)) addOrUpdateGroupTask(task as unknown as BoardTask)
       return task
     }
 
-    /** Counts the boards: a page that was asked for under other filters belongs to none that came later. */
-    let boards = 0
     /** Whose board it is; a group of another project has no place there. */
     let shownProject: unknown
     const addOrUpdateGroupedGroup = (group: GroupedTasks | TaskGroup) => {
@@ -172,7 +176,7 @@ export const useTmStore = appStore(
       getTask: async (id: Id, { useCache = true } = {}): Promise<Task | BoardTask> =>
         (useCache && findGroupTask(id)) || tasks.get(id, {}, { forceFetch: !useCache }),
       storeTask: (body: AnyRecord, config?: RequestConfig) =>
-        merged(tasks.store(body, { useFormData: true, crudUpdate: false }, config)),
+        merged(tasks.store(body, { useFormData: true, crudUpdate: false }, config), true),
       updateTask: (body: AnyRecord) =>
         merged(tasks.update(body, { useFormData: true, forcePost: true, crudUpdate: false })),
       archiveTask: (task: BoardTask) => merged(tasks.updateParam(task, 'archived', true)),

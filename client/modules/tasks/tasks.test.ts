@@ -44,6 +44,21 @@ test('a page that was asked for under former filters joins no board', async () =
   expect(ids(store.grouped_tasks)).toEqual([[11, 12], []])
 })
 
+test('a late answer brings no task back that a search has left out, but shows a new one', async () => {
+  const { server, store } = await twoGroups()
+  const searched = (answer: object) => async () => {
+    server.replies['GET modules/tm/tasks/grouped'] = { data: [{ id: 1, project_id: 9, tasks: [task(11, 1)] }] }
+    await store.fetchGroupedTasks({ project_id: 9, search: 'T11' })
+    return { data: answer }
+  }
+  server.replies['PUT modules/tm/tasks/12/toggle-complete'] = searched(task(12, 1))
+  server.replies['POST modules/tm/tasks'] = searched(task(14, 1))
+  await store.markTaskAsCompleted(12)
+  expect(ids(store.grouped_tasks)).toEqual([[11]])
+  await store.storeTask({ name: 'T14' })
+  expect(ids(store.grouped_tasks)).toEqual([[11, 14]])
+})
+
 test('an answer that comes while a card is held waits for its drop', async () => {
   const { server, store } = await twoGroups()
   const at = 'PUT modules/tm/tasks/12/toggle-complete'
