@@ -1,11 +1,12 @@
 import { loanCollection } from '@contract/salaries'
-import { roundMoney } from '@contract/money'
+import { roundMoney, sumMoney } from '@contract/money'
 import { isDeepStrictEqual } from 'node:util'
 import type { Context } from '../../core/context'
 import { linesOf } from '../../core/lines'
 import { record, type RecordFrom } from '../../core/record'
 import { Refusal } from '../../core/refusal'
 import { during, equals, resource } from '../../core/resource'
+import { filled } from '../../core/texts'
 import { baseCurrency } from '../common/exchange-rates'
 import { executes, orderKind } from './orders'
 import { hrPath } from './organization'
@@ -83,7 +84,17 @@ export const loanOrderResource = resource(path, loanRecord, {
     const stored = before ? await installments.stored(context, before.id) : []
     const isTakenBack = before?.apply_status === 'approved' && (values.apply_status ?? 'approved') !== 'approved'
     if (isTakenBack && stored.some(({ status }) => status === 'completed')) throw new Refusal(409, texts.is_paid_back)
-    return orders.check(values, before, isOtherPlan(stored, lines.scheduled_payments))
+    const payments = lines.scheduled_payments
+    const isOther = isOtherPlan(stored, payments)
+    const refusal = orders.check(values, before, isOther)
+    const amount = values.loan_amount ?? before?.loan_amount ?? 0
+    // A loan from before this rule can still be approved and paid back.
+    if (refusal || !(isOther || amount !== before?.loan_amount)) return refusal
+    const total = sumMoney(
+      payments.map(payment => payment.amount),
+      await baseCurrency(context),
+    )
+    if (total !== amount) return { scheduled_payments: filled(texts.plan_differs, { total, amount }) }
   },
   saved: (context, loan, _body, before, _lines, changes) =>
     orders.saved(

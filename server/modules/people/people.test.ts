@@ -199,6 +199,8 @@ test('superiors in HR’s own structure approve, and only HR executes', async ()
   const other = await hire({ name: 'Sara' })
   expect((await karim.get('auth/user')).body.member.hr_employee).toMatchObject({ id: employee_id, name: 'Karim' })
   expect((await hr.post(`${at}/loan-orders`, loan)).status).toBe(422)
+  const more = await karim.post(`${at}/loan-orders`, { ...loan, loan_amount: 1200 })
+  expect(more.body.errors.scheduled_payments).toEqual(['The installments come to 1000, but the loan is 1200'])
 
   const ask = async (method: string) => {
     await setting('approval_method', method)

@@ -17,6 +17,10 @@ export const texts = defineTexts({
     'This request has already been carried out, so its terms can no longer be changed',
     'تم تنفيذ هذا الطلب، لذا لا يمكن تعديل بنوده',
   ],
+  plan_differs: [
+    'The installments come to {total}, but the loan is {amount}',
+    'مجموع الأقساط {total} بينما قيمة السلفة {amount}',
+  ],
   is_paid_back: [
     'Part of this loan has already been paid back, so it can be neither deleted nor taken back',
     'تم سداد جزء من هذه السلفة، لذا لا يمكن حذفها أو التراجع عن تنفيذها',
