@@ -158,7 +158,11 @@ interface Help {
 }
 
 const pickerWith = (boxOf: (picker: Part) => Box): Help => {
-  const describe = (picker: Part) => describePicker(picker, boxOf(picker))
+  const describe = (picker: Part) => {
+    const box = boxOf(picker)
+    // A picker that leaves with its page may change once more.
+    if (box.selection) describePicker(picker, box)
+  }
   return { stands: picker => void watchPostEffect(() => describe(picker)), changes: describe }
 }
 
