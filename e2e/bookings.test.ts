@@ -79,6 +79,9 @@ test('a host lays out a floor, books a guest by his number, seats and moves him,
 
   const [property] = (await prepare(`${path}/properties?search=Roof`)).data
   await load(page, `/pbs/reservations/management/${property.id}`)
+  await button(page, 'Filters').click()
+  await button(page, 'Apply').click()
+  await button(page, 'Apply').waitFor({ state: 'hidden' })
   await button(page, 'Add New').click()
   await dialog.getByRole('textbox', { name: 'Phone Number' }).fill(phone)
   await button(dialog, 'Find the customer by phone number').click()

@@ -107,6 +107,7 @@ export const bookings = defineApp({
     { key: 'pbs_reservations_management_root', label: 'pbs.reservation_management', icon: 'map-marked' },
     { key: 'pbs_reservations', label: 'pbs.reservations', icon: 'calendar-check' },
     { key: 'pbs_properties', label: 'pbs.properties', icon: 'building' },
+    { key: 'pbs_properties_editor_root', label: 'pbs.space_management', icon: 'drafting-compass' },
     { key: 'pbs_timed_events', label: 'pbs.timed_events', icon: 'calendar-day' },
     {
       key: 'pbs_settings',

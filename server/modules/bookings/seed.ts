@@ -49,7 +49,7 @@ const guests = [
 
 /** Three boxes to a row. */
 const boxAt = (index: number, seats: number): EntityLayout => ({
-  x: 40 + (index % 3) * 250,
+  x: 40 + (index % 3) * 310,
   y: 40 + Math.floor(index / 3) * 200,
   width: seats > 8 ? 280 : leastBox.width + 50,
   height: leastBox.height + 40,
