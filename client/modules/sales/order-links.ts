@@ -30,6 +30,14 @@ interface OrderLink {
 /** Each app that sells something else adds its kind here, with a picker that loads when it is needed. */
 export const orderLinks: OrderLink[] = [
   {
+    type: modelClass.hmsReservationTrip,
+    label: 'shared.soi_link_hms_reservation_trip',
+    app: 'hms',
+    picker: lazyComponent(() => import('@/modules/hotels/components/HmsReservationTripSelect.vue')),
+    attributes: ({ saleable_type, saleable_id }) => ({ saleableType: saleable_type, saleableId: saleable_id }),
+    nameOf: ({ id, reservation_id, name }) => name || `(${reservation_id}) #${id}`,
+  },
+  {
     type: modelClass.realEstateItem,
     label: 'shared.soi_link_real_estate_item',
     app: 'real_estates',
@@ -39,14 +47,6 @@ export const orderLinks: OrderLink[] = [
     /** What is left, and what the stored line has already. */
     most: ({ itemizable, original_quantity }) =>
       itemizable ? numberOrZero(itemizable.stock) + numberOrZero(original_quantity) : undefined,
-  },
-  {
-    type: modelClass.hmsReservationTrip,
-    label: 'shared.soi_link_hms_reservation_trip',
-    app: 'hms',
-    picker: lazyComponent(() => import('@/modules/hotels/components/HmsReservationTripSelect.vue')),
-    attributes: ({ saleable_type, saleable_id }) => ({ saleableType: saleable_type, saleableId: saleable_id }),
-    nameOf: ({ id, reservation_id }) => `(${reservation_id}) #${id}`,
   },
 ]
 
