@@ -178,8 +178,8 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     open,
     retry: () => open(id.value),
     save,
-    /** Whether a person has changed anything since it was loaded or saved. */
-    isChanged: () => isChanged(),
+    /** Whether a person has changed anything, or this value, since it was loaded or saved. */
+    isChanged: (name?: string) => isChanged(name),
     /** What stands in the form now is nobody's unsaved work. */
     settle,
     close: async () => (await mayClose()) && emit('close'),

@@ -202,9 +202,18 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
   }
 
   /** Whose sale it is can be put right without saving again what has been paid for. */
-  const changeMember = (member: AnyRecord | null) =>
-    stored.value?.gf_collected_revenues_count &&
-    store.updateInvoiceParam({ item: stored.value, param: 'member_id', value: member?.id }).catch(() => {})
+  const changeMember = async (member: AnyRecord | null) => {
+    const item = stored.value
+    if (!item?.gf_collected_revenues_count) return
+    // A failure has been shown, and the seller then waits for the next save.
+    const saved = await store.updateInvoiceParam({ item, param: 'member_id', value: member?.id }).catch(() => undefined)
+    if (!saved || saved.id !== stored.value?.id) return
+    await refreshStored()
+    const { values } = form
+    values.member = saved.member
+    const others = Object.keys(values).filter(name => name !== 'member')
+    if (!others.some(name => form.isChanged(name))) form.settle()
+  }
 
   return reactive({
     form,
