@@ -43,6 +43,7 @@ test.concurrent.for([
     const settled = watchRequests(page)
     await load(page, '/home')
     await settled()
+    await page.locator('.main-sidebar').waitFor()
     // One right opens all reports of the CRM, and every page of them is opened elsewhere.
     const entries = (await entriesOf(page)).filter(address => !address.startsWith('/crm/reports/'))
     expect(entries.length).toBeGreaterThan(10)
