@@ -72,6 +72,7 @@ test("the reports count published documents in the company's currency, and agree
   expect((await report('supplier-transactions')).data[0]).toMatchObject({
     account: { name: 'Supplier' },
     debit: 21.2,
+    document_number: number(1),
     journal: { source: { payable_id: bought.id } },
   })
   expect((await owner.get('modules/ga/reports/tax-details')).body.data.purchasesRecords).toEqual([

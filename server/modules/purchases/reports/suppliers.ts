@@ -1,5 +1,6 @@
 import { modelClass } from '@contract/models'
 import { sql } from 'drizzle-orm'
+import { numberOf } from '../../../core/branch-numbers'
 import type { Context } from '../../../core/context'
 import { report, type ReportScope } from '../../../core/report'
 import { journalNotes } from '../../books'
@@ -7,6 +8,7 @@ import { accounts, journalLines, journals } from '../../books/tables'
 import { payments } from '../../payments/tables'
 import { suppliers } from '../../suppliers/tables'
 import { invoiceKind, returnKind, type Kind } from '../kinds'
+import { purchaseInvoices as invoices, purchaseReturns as returns } from '../tables'
 import { counted, countedLines, forPurchasers } from './facts'
 
 const ofSupplierAccounts = sql`${journalLines}
@@ -112,6 +114,8 @@ interface Movement {
     source_id: number | null
     source: { payable_id: number | null }
   }
+  /** The number of the invoice or return that was booked, or of the invoice that was paid. */
+  document_number: string | null
   /** In the company's currency. */
   credit: number
   debit: number
@@ -122,6 +126,7 @@ export const supplierTransactions = report(
   'modules/pms/reports/supplier-transactions',
   scope => sql<Movement>`
     select journal_lines.id, journal_lines.date, journal_id, journal_lines.notes as line_notes,
+      coalesce(${numberOf(invoices)}, ${numberOf(returns)}) as document_number,
       currency_credit as credit, currency_debit as debit, jsonb_build_object('name', suppliers.name) as account,
       jsonb_build_object(
         'created_at', journals.created_at, 'source_type', source_type, 'source_id', source_id,
@@ -129,6 +134,10 @@ export const supplierTransactions = report(
       ) as journal
     from ${ofSupplierAccounts} join ${journals} on journals.id = journal_id
       left join ${payments} on source_type = ${modelClass.gfPayment} and payments.id = source_id
+      left join ${invoices} on pms_invoices.id = case
+        when source_type = ${modelClass.pmsInvoice} then source_id
+        when payable_type = ${modelClass.pmsInvoice} then payable_id end
+      left join ${returns} on source_type = ${modelClass.pmsBounceInvoice} and pms_bounce_invoices.id = source_id
     where ${bookedIn(scope)}`,
   {
     ...forPurchasers,
