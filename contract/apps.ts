@@ -305,7 +305,7 @@ export const appRegistry = {
         'real_estates_modify_item_fields',
       ],
     },
-    { name: 'shared.other', keys: ['real_estates_view_reports', crmReports] },
+    { name: 'shared.other', keys: ['real_estates_view_reports', ...crmReports] },
   ]),
 
   Web: app('web', 'web.app_name', ['web_customize_website']),
