@@ -81,6 +81,12 @@ test('there are ten clients at most, for holders of "superAdmin", who give no ri
   expect((await give('access_common', 'common_create_filters')).status).toBe(200)
   expect((await give('access_common', 'team_update_other_members')).status).toBe(403)
   expect((await give('access_everything')).status).toBe(422)
+
+  // Nor do they get at one by the key of a program that has it.
+  const keyOf = async () => (await superAdmin.get(`${clients}/${id}`)).body.data.private_key
+  expect(await keyOf()).toMatch(/^[0-9a-f]{40}$/)
+  await owner.put(`${clients}/${id}/permissions`, { permissions: ['access_common', 'team_update_other_members'] })
+  expect([await keyOf(), (await superAdmin.post(`${clients}/${id}/regenerate`)).status]).toEqual(['', 403])
 })
 
 const servers: Server[] = []

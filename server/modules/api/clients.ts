@@ -10,7 +10,7 @@ import { record, type RecordFrom } from '../../core/record'
 import { invalid, notFound, Refusal } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { seal, unseal } from '../../core/sealed'
-import { checkRightsChange } from '../team/rights'
+import { checkRightsChange, mayChangeRights } from '../team/rights'
 import { apiClients } from './tables'
 import { texts } from './texts'
 
@@ -20,14 +20,6 @@ const can = 'superAdmin'
 
 type Row = typeof apiClients.$inferSelect
 
-const clientRecord = record(apiClients, {
-  private_key: (_, rows: Row[]) => rows.map(row => String(unseal(row.private_key) ?? '')),
-})
-
-export type ApiClient = RecordFrom<typeof clientRecord>
-
-const newKey = () => seal(randomBytes(20).toString('hex'))
-
 const apps = Object.values(appRegistry).map(({ key }) => key as string)
 const known = new Set<string>([...apps.map(accessKey), ...allPermissionKeys])
 
@@ -35,6 +27,18 @@ const rightsOf = (permissions: string[]) => ({
   apps: apps.filter(app => permissions.includes(accessKey(app))),
   permissions: { all: permissions.filter(key => !key.startsWith('access_')) },
 })
+
+/** The key is as good as all rights of its client, so whoever lacks one of them is not told. */
+const privateKey = (context: Context, rows: Row[]) =>
+  rows.map(row =>
+    mayChangeRights(context, undefined, rightsOf(row.permissions)) ? String(unseal(row.private_key) ?? '') : '',
+  )
+
+const clientRecord = record(apiClients, { private_key: privateKey })
+
+export type ApiClient = RecordFrom<typeof clientRecord>
+
+const newKey = () => seal(randomBytes(20).toString('hex'))
 
 const change = async (context: Context, values: (client: Row) => Partial<Row>) => {
   const { db, params } = context
@@ -47,7 +51,11 @@ const change = async (context: Context, values: (client: Row) => Partial<Row>) =
   return done(context, 'updated', saved)
 }
 
-const regenerate = (context: Context) => change(context, () => ({ private_key: newKey() }))
+const regenerate = (context: Context) =>
+  change(context, ({ permissions }) => {
+    checkRightsChange(context, undefined, rightsOf(permissions))
+    return { private_key: newKey() }
+  })
 
 const setPermissions = (context: Context) => {
   const sent = asList(context.body.permissions)

@@ -35,12 +35,15 @@ const difference = (one: string[], other: string[]) => [
 const keysOf = ({ permissions }: Rights) => Object.values(permissions).flat()
 
 /** Nobody gives a right that he lacks, nor takes one away that he could not give back. */
-export const checkRightsChange = ({ member, can }: Context, before: Rights = none, after: Rights = none) => {
-  if (member?.is_owner) return
+export const mayChangeRights = ({ member, can }: Context, before: Rights = none, after: Rights = none) => {
+  if (member?.is_owner) return true
   const apps = difference(before.apps, after.apps)
   const keys = difference(keysOf(before), keysOf(after))
-  if (!apps.every(app => member?.apps.includes(app)) || !keys.every(key => can(key)))
-    throw new Refusal(403, 'rights_not_held')
+  return apps.every(app => member?.apps.includes(app)) && keys.every(key => can(key))
+}
+
+export const checkRightsChange = (context: Context, before?: Rights, after?: Rights) => {
+  if (!mayChangeRights(context, before, after)) throw new Refusal(403, 'rights_not_held')
 }
 
 /** The rights that count for a member's row. */
