@@ -25,8 +25,8 @@ const moveAmongTabs = (event: KeyboardEvent) => {
 }
 
 interface Box {
-  /** What has been chosen stands here, and is searched for. */
-  selection: Part
+  /** What has been chosen stands here, and is searched for. A picker that leaves the page has lost it already. */
+  selection?: Part | null
   menu?: Element | null
   role: 'listbox' | 'tree'
 }
@@ -35,6 +35,7 @@ const nameOf = (element: Element) => element.getAttribute('aria-label') || undef
 
 /** A picker's box is the input in it, else its frame; the name that the picker was given belongs there. */
 const describePicker = (picker: Part, { selection, menu, role }: Box) => {
+  if (!selection) return
   const { mergedShow: open, multiple, inputProps, disabled } = picker
   const root = picker.$el as HTMLElement
   const frame = selection.$el.querySelector('.n-base-selection-label, .n-base-selection-tags') as HTMLElement
