@@ -29,7 +29,7 @@ const listPage = (store: object, collection: string, options: ListPageOptions = 
   const { params, alongside, actions: own, keepsChosen } = options
   const actions = { ...crudOf(store, collection), ...own }
   const state = computed(() => (store as AnyRecord)[collection] as ListState)
-  const { payout, loading, failed, refused, load, hold, retry, filter } = useFilteredLoad(async (page, filters) => {
+  const loader = useFilteredLoad(async (page, filters) => {
     // What a picker or a page just left has asked for is not what this page shows, not even if its own request fails.
     if (state.value.loading) {
       await until(() => state.value.loading).toBe(false)
@@ -38,6 +38,7 @@ const listPage = (store: object, collection: string, options: ListPageOptions = 
     const query: AnyRecord = { page, ...toValue(params), ...filters }
     await Promise.all([actions.fetch(query), alongside?.(query)])
   })
+  const { payout, applied, loading, failed, refused, load, hold, retry, filter } = loader
   const opened = ref(false)
 
   onMounted(() => {
@@ -53,6 +54,12 @@ const listPage = (store: object, collection: string, options: ListPageOptions = 
   const selected = shallowRef<AnyRecord[]>([])
 
   const refresh = () => load(state.value.pagination.current_page ?? 1)
+
+  /** After a change: the rows stay where they are, and what is told over all pages follows. */
+  const addUp = async () => {
+    const answer = await actions.fetch({ ...toValue(params), ...applied.value }, { dontStore: true })?.catch(() => {})
+    if (answer) state.value.extra = answer.extra
+  }
 
   return reactive({
     actions,
@@ -72,6 +79,7 @@ const listPage = (store: object, collection: string, options: ListPageOptions = 
     select: (rows: AnyRecord[]) => void (selected.value = rows),
     load,
     refresh,
+    addUp,
     retry,
     hold,
     filter,
