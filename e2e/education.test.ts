@@ -19,7 +19,7 @@ const pickTime = async (page: Page, field: Locator, hours: [morning: number, aft
   const step = page
     .locator('.dp--menu')
     .last()
-    .getByRole('button', { name: isLate ? 'Decrement hours' : 'Increment hours' })
+    .getByRole('button', { name: isLate ? 'hours -1' : 'hours +1' })
   for (let hour = 0; hour < hours[isLate ? 1 : 0]; hour++) await step.click()
   await page.keyboard.press('Escape')
 }
