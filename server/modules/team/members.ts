@@ -1,4 +1,7 @@
+import type { PermissionKey } from '@contract/apps'
+import type { Context } from '../../core/context'
 import { linked, one, only, readOnceEach, record, type RecordFrom } from '../../core/record'
+import { toldTo } from '../../core/told'
 import { users } from '../auth/tables'
 import { shortUser, userRecord } from '../auth/users'
 import { branches, filters } from '../common/tables'
@@ -6,12 +9,32 @@ import { memberFilters, members, permissionSets } from './tables'
 
 export const permissionSetRecord = record(permissionSets)
 
-export const memberRecord = record(members, {
+const person = {
   user: one('user_id', () => userRecord),
-  name: (_context, _rows, records) => records.map(({ user }): string => user?.name ?? ''),
+  name: (_context: Context, _rows: unknown[], records: { user?: { name: string } | null }[]) =>
+    records.map(({ user }) => user?.name ?? ''),
   branch: one('branch_id', () => record(branches)),
-  permission_set: one('permission_set_id', () => permissionSetRecord),
-  filters: linked(memberFilters, 'member_id', 'filter_id', () => record(filters)),
+}
+const permission_set = one('permission_set_id', () => permissionSetRecord)
+const memberFiltersOf = linked(memberFilters, 'member_id', 'filter_id', () => record(filters))
+
+export const memberRecord = record(members, { ...person, permission_set, filters: memberFiltersOf })
+
+const looksAfterMembers: PermissionKey[] = [
+  'team_view_other_members',
+  'team_create_members',
+  'team_create_other_members',
+  'team_update_other_members',
+  'team_delete_other_members',
+]
+
+/** Everybody finds his colleagues, but what they may do is told to those who look after members. */
+export const colleagueRecord = record(members, {
+  ...person,
+  ...toldTo(members, ['apps', 'permissions', 'permission_set_id'], ...looksAfterMembers),
+  permission_set: (context, rows) =>
+    context.can(...looksAfterMembers) ? permission_set(context, rows) : rows.map(() => null),
+  filters: (context, rows) => (context.can(...looksAfterMembers) ? memberFiltersOf(context, rows) : rows.map(() => [])),
 })
 
 /** A member as other records name him: without his rights and what is personal. */

@@ -11,7 +11,7 @@ import { portal } from '../auth/portal'
 import { sessions, users } from '../auth/tables'
 import { led } from './access'
 import { inviteMember } from './invitations'
-import { memberRecord } from './members'
+import { colleagueRecord, memberRecord } from './members'
 import { checkAllRightsHeld, checkRightsChange, readRights, rightsOf } from './rights'
 import { memberFilters, members, permissionSets, teamMembers } from './tables'
 
@@ -167,8 +167,8 @@ const takingBack = (create: Endpoint): Endpoint => ({
 })
 
 export default [
-  ...resource(path, memberRecord, { ...options, methods: ['list'] }).map(ofEveryBranch),
-  ...resource(path, memberRecord, { ...options, methods: ['get', 'delete'] }),
+  ...resource(path, colleagueRecord, { ...options, methods: ['list'] }).map(ofEveryBranch),
+  ...resource(path, colleagueRecord, { ...options, methods: ['get', 'delete'] }),
   ...resource(path, memberRecord, { ...options, methods: ['create'] }).map(takingBack),
   update,
   updateField,

@@ -173,6 +173,15 @@ describe('members', () => {
       expect([query, names(body.data)]).toEqual([query, expected])
     }
     expect(omar.branch.name).toBe('Giza')
+
+    // What a colleague may do is nobody's business but that of those who look after members.
+    const rights = ['permissions', 'apps', 'permission_set']
+    const told = async (by: typeof caller) => {
+      const { data } = (await by.get(at(`members/${sara.id}`))).body
+      return rights.filter(name => data[name])
+    }
+    const keeper = await member({ apps: ['common'], keys: ['team_view_other_members'] })
+    expect([await told(caller), await told(keeper)]).toEqual([[], rights])
   })
 
   test('an import invites everybody, or nobody when a row is wrong', async () => {
