@@ -35,15 +35,17 @@ const orderedLines = async (note: WsmTransaction): Promise<PurchaseInvoicePrefil
   }
 }
 
-/** Opens the form of the purchase invoice for a receiving note. */
+/** What the invoice for a receiving note starts from. */
+export const invoiceForNote = async (note: WsmTransaction): Promise<PurchaseInvoicePrefill> => ({
+  ...(isOfOrder(note) ? await orderedLines(note) : { items: transactionItemsToInvoiceLines(note.items) }),
+  supplier: note.supplier_id ? (note.target as PurchaseInvoicePrefill['supplier']) : undefined,
+  reference_id: note.id,
+  reference_type: modelClass.wsmTransaction,
+  reference_display_id: branchNumber(note),
+})
+
+/** Opens its form. */
 export const billNote = async (router: Router, note: WsmTransaction) => {
-  const prefill = {
-    ...(isOfOrder(note) ? await orderedLines(note) : { items: transactionItemsToInvoiceLines(note.items) }),
-    disableItems: true,
-    supplier: note.target,
-    reference_id: note.id,
-    reference_type: modelClass.wsmTransaction,
-    reference_display_id: branchNumber(note),
-  }
+  const prefill = { ...(await invoiceForNote(note)), disableItems: true }
   await usePmsStore().openPrefilled(router, prefill, { name: 'pms_invoices_create' })
 }
