@@ -1,3 +1,4 @@
+import { exactSum, sumOf } from '@contract/values'
 import { sql, type SQL } from 'drizzle-orm'
 import type { Context } from '../core/context'
 import type { Caller } from './company'
@@ -34,6 +35,21 @@ export interface Proof<Own extends string> {
   sold?: (owner: Caller) => Promise<Partial<Sold>>
   /** What the pages of its reports ask for as they open, where that is not all time. */
   openings?: [path: RegExp, query: string][]
+}
+
+/** Of sales that are paid on the spot, by the list of their payments: finance may have taken some back. */
+export const paidOnTheSpot = async (owner: Caller, sales: { id: number; model_name?: string; total: number }[]) => {
+  const payments: { status: string; amount: number }[] = []
+  for (const { id, model_name } of sales) {
+    const ofSale = `payable_type=${encodeURIComponent(model_name!)}&payable_id=${id}`
+    payments.push(...(await owner.get(`modules/common/sales/scheduled-payments?${ofSale}`)).body.data)
+  }
+  const paid = sumOf(
+    payments.filter(({ status }) => status === 'completed'),
+    'amount',
+  )
+  const due = exactSum([sumOf(sales, 'total'), -paid])
+  return { paid, due, overdue: due }
 }
 
 export const defineProof = <Own extends string = never>(proof: Proof<Own>): Proof<any> => proof

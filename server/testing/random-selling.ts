@@ -35,6 +35,7 @@ export const sellingOperations = (tools: Tools) => {
       tax_type: pick(['no', 'percentage', 'flat_rate']),
       items: items.map(({ currency_price: price, quantity, ...line }) => ({
         ...line,
+        name: 'Offered',
         price,
         quantity: Math.max(1, quantity),
         tax_value: pick([0, 0.01]),

@@ -28,7 +28,7 @@ type Kind = keyof typeof paths
 export type Made = Answer['body']
 
 /** Answers nothing where there is no record yet on which it could be done. */
-export type Operation = () => Promise<Answer> | undefined
+export type Operation = () => Promise<Answer | undefined> | undefined
 
 /** What the random trade lends to its parts: its company, its dice, what it has made, and its way of sending. */
 export interface Tools<Own extends string = never> {

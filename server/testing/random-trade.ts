@@ -11,7 +11,7 @@ import type { Answer } from './company'
 import { buyingOperations } from './random-buying'
 import { sellingOperations } from './random-selling'
 import { proofs } from './proofs'
-import { paths, type Made, type Tools } from './random-tools'
+import { paths, type Made, type Operation, type Tools } from './random-tools'
 import { company } from './suite'
 
 const resources = 'modules/common/resources'
@@ -109,7 +109,7 @@ export const randomTrade = async (seed: number) => {
     const headers = { 'client-branch-id': String(pick(branches).id) }
     const answer = await (verb === 'delete' ? here.owner.delete(path, headers) : here.owner[verb](path, body, headers))
     log.push(
-      `${verb} ${path} ${JSON.stringify(body) ?? ''} → ${answer.status} ${answer.body.data?.id ?? answer.body.message}`,
+      `${verb} ${path} ${JSON.stringify(body) ?? ''} → ${answer.status} ${answer.body.data?.id ?? JSON.stringify(answer.body)}`,
     )
     const counted = (counts[[kind, verb, ...below.filter(part => Number.isNaN(Number(part)))].join(' ')] ??= {
       accepted: 0,
@@ -226,6 +226,18 @@ export const randomTrade = async (seed: number) => {
     soldLine,
     send,
     on,
+  }
+  /** Finance and storekeepers go by their lists, where the money and goods of all apps stand. */
+  const onListed =
+    (kind: keyof typeof paths, work: (record: Made) => Promise<Answer>, query = () => 'branch_id=all'): Operation =>
+    async () => {
+      const listed: Made[] = (await here.owner.get(`${paths[kind]}?${query()}`)).body.data ?? []
+      for (const record of listed.toReversed()) made[kind].set(record.id, record)
+      return listed.length ? work(pick(listed)) : undefined
+    }
+  const ofSomeDocument = () => {
+    const document = pick([...pick(Object.values(made)).values()].slice(-6))
+    return `payable_type=${encodeURIComponent(document?.model_name)}&payable_id=${document?.id}`
   }
   const isSale = ({ type }: Made) => type === 'invoices'
   const isCheck = ({ is_collected, canceled_at }: Made) => !is_collected && !canceled_at
@@ -350,6 +362,20 @@ export const randomTrade = async (seed: number) => {
       ({ type }) => type === 'receiving_note',
     ),
 
+    onListed('revenues', ({ id }) => send('post', 'revenues', ['cancel', id])),
+    onListed(
+      'installments',
+      ({ id }) =>
+        send(
+          'put',
+          'installments',
+          [id],
+          pick<object>([{ confirmed_at: date() }, { status: pick(['pending', 'completed']) }]),
+        ),
+      ofSomeDocument,
+    ),
+    onListed('notes', ({ id }) => send('delete', 'notes', [id])),
+
     on('purchases', noteFor('receiving_note')),
     on('invoices', noteFor('delivery_note'), isSale),
     () => note('receiving_note', { target_id: pick(suppliers).id }),
@@ -381,7 +407,12 @@ export const randomTrade = async (seed: number) => {
     ...(await buyingOperations(tools)),
     ...sellingOperations(tools),
   ]
-  for (const { trade } of proofs) operations.push(...((await trade?.(tools)) ?? []))
+  // Each seed favours another app, so that much happens to the same few records.
+  const trades = proofs.flatMap(({ trade }) => trade ?? [])
+  for (const [place, trade] of trades.entries()) {
+    const own = await trade(tools)
+    for (let times = place === seed % trades.length ? 6 : 1; times; times--) operations.push(...own)
+  }
 
   await here.owner.post('modules/settings', { group: 'pms', key: 'pms_costing_takeover', value: seed % 4 === 0 })
   return {

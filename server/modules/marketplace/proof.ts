@@ -2,7 +2,7 @@ import { ecomOrderStatuses } from '@contract/marketplace'
 import { modelClass } from '@contract/models'
 import { sumOf } from '@contract/values'
 import { sql } from 'drizzle-orm'
-import { defineProof, movedExactly, none, repostsAlike, tracesOf } from '../../testing/proof'
+import { defineProof, movedExactly, none, paidOnTheSpot, repostsAlike, tracesOf } from '../../testing/proof'
 import { paidOn } from '../payments'
 import { base } from './catalog'
 import { postOrder } from './follow'
@@ -78,6 +78,6 @@ export default defineProof<'shopOrders'>({
       last = body.last_page
     }
     const sales = sumOf(completed, 'total')
-    return { sales, paid: sales, net: sales, subtotals: sumOf(completed, 'subtotal') }
+    return { sales, ...(await paidOnTheSpot(owner, completed)), net: sales, subtotals: sumOf(completed, 'subtotal') }
   },
 })

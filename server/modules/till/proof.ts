@@ -2,7 +2,15 @@ import { modelClass } from '@contract/models'
 import { isLiveOrder, posOrderStatuses } from '@contract/till'
 import { sumOf } from '@contract/values'
 import { sql } from 'drizzle-orm'
-import { automaticBalance, defineProof, movedExactly, none, repostsAlike, tracesOf } from '../../testing/proof'
+import {
+  automaticBalance,
+  defineProof,
+  movedExactly,
+  none,
+  paidOnTheSpot,
+  repostsAlike,
+  tracesOf,
+} from '../../testing/proof'
 import { paidOn } from '../payments'
 import { postOrder } from './follow'
 import type { PosOrder } from './record'
@@ -86,6 +94,6 @@ export default defineProof<'tillOrders'>({
     const sum = (figure: keyof PosOrder) => sumOf(live, figure)
     const [sales, tax] = [sum('total'), sum('tax_amount')]
     const subtotals = sales - tax - sum('delivery_cost')
-    return { sales, paid: sales, tax, subtotals, net: subtotals - sum('services_amount') }
+    return { sales, ...(await paidOnTheSpot(owner, live)), tax, subtotals, net: subtotals - sum('services_amount') }
   },
 })
