@@ -13,6 +13,7 @@ import {
   type PgColumnBuilderBase,
   type PgTable,
 } from 'drizzle-orm/pg-core'
+import './selection'
 
 export interface LocalText {
   ar: string

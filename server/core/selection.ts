@@ -1,0 +1,27 @@
+import { getTableColumns, is, sql, type SQL, type Table } from 'drizzle-orm'
+import { PgColumn, PgDialect } from 'drizzle-orm/pg-core'
+
+interface Dialect extends Pick<PgDialect, 'sqlToQuery'> {
+  buildSelection(fields: { field: unknown }[], options?: { isSingleTable?: boolean }): SQL
+}
+
+/** All columns of a table, with its name before each or without. */
+const written = { withTable: new WeakMap<Table, SQL>(), alone: new WeakMap<Table, SQL>() }
+
+const isWhole = (fields: { field: unknown }[], table: Table) => {
+  const columns = Object.values(getTableColumns(table))
+  return fields.length === columns.length && columns.every((column, index) => column === fields[index].field)
+}
+
+// By itself the query builder puts the columns of a table together anew for each query, which takes longer than all else
+// that is done for it here.
+const dialect = PgDialect.prototype as unknown as Dialect
+const { buildSelection } = dialect
+dialect.buildSelection = function (fields, options) {
+  const column = fields[0]?.field
+  if (!is(column, PgColumn) || !isWhole(fields, column.table)) return buildSelection.call(this, fields, options)
+  const kept = options?.isSingleTable ? written.alone : written.withTable
+  const known = kept.get(column.table) ?? sql.raw(this.sqlToQuery(buildSelection.call(this, fields, options)).sql)
+  kept.set(column.table, known)
+  return known
+}
