@@ -13,7 +13,6 @@ import {
   type PgColumnBuilderBase,
   type PgTable,
 } from 'drizzle-orm/pg-core'
-import './selection'
 
 export interface LocalText {
   ar: string

@@ -9,6 +9,7 @@ import { followGrowth } from './growth'
 import { bringInLine } from './migration'
 import { namesOfStatements } from './plans'
 import { role } from './schema'
+import { keepingSelections } from './selection'
 import { oneAtATime } from './workers'
 
 export type Db = PgDatabase<PgQueryResultHKT, Record<string, never>, ExtractTablesWithRelations<Record<string, never>>>
@@ -30,7 +31,7 @@ interface Connection {
   close(): Promise<void>
 }
 
-const dialect = new PgDialect()
+const dialect = keepingSelections(new PgDialect())
 
 const connectServer = (address: string): Connection => {
   for (const type of numeric) pg.types.setTypeParser(type, Number)

@@ -1,7 +1,7 @@
 import { getTableColumns, is, sql, type SQL, type Table } from 'drizzle-orm'
 import { PgColumn, PgDialect } from 'drizzle-orm/pg-core'
 
-interface Dialect extends Pick<PgDialect, 'sqlToQuery'> {
+interface Selecting extends Pick<PgDialect, 'sqlToQuery'> {
   buildSelection(fields: { field: unknown }[], options?: { isSingleTable?: boolean }): SQL
 }
 
@@ -13,15 +13,20 @@ const isWhole = (fields: { field: unknown }[], table: Table) => {
   return fields.length === columns.length && columns.every((column, index) => column === fields[index].field)
 }
 
-// By itself the query builder puts the columns of a table together anew for each query, which takes longer than all else
-// that is done for it here.
-const dialect = PgDialect.prototype as unknown as Dialect
-const { buildSelection } = dialect
-dialect.buildSelection = function (fields, options) {
-  const column = fields[0]?.field
-  if (!is(column, PgColumn) || !isWhole(fields, column.table)) return buildSelection.call(this, fields, options)
-  const kept = options?.isSingleTable ? written.alone : written.withTable
-  const known = kept.get(column.table) ?? sql.raw(this.sqlToQuery(buildSelection.call(this, fields, options)).sql)
-  kept.set(column.table, known)
-  return known
+/**
+ * By itself the query builder puts the columns of a table together anew for each query, which takes longer than all else
+ * that is done for it here.
+ */
+export const keepingSelections = (dialect: PgDialect) => {
+  const own = dialect as unknown as Selecting
+  const build = own.buildSelection.bind(dialect)
+  own.buildSelection = (fields, options) => {
+    const column = fields[0]?.field
+    if (!is(column, PgColumn) || !isWhole(fields, column.table)) return build(fields, options)
+    const kept = options?.isSingleTable ? written.alone : written.withTable
+    const known = kept.get(column.table) ?? sql.raw(own.sqlToQuery(build(fields, options)).sql)
+    kept.set(column.table, known)
+    return known
+  }
+  return dialect
 }
