@@ -132,7 +132,7 @@ export const memberFilter = (label = 'team.member') =>
 
 /** With `none` it also offers the records without a country. As `country_id` it sends the id in place of the code. */
 export const countryFilter = ({ name = 'country_code', none = false } = {}) => {
-  const first = none ? { country: 'none', name: t('shared.no_country') } : undefined
+  const first = none ? { id: 'none', country: 'none', name: t('shared.no_country') } : undefined
   const fetch = beginningWith(first, params => useCentralStore().fetchCountries(params))
   return recordFilter(name, 'shared.country', fetch, { valueKey: name === 'country_id' ? 'id' : 'country' })
 }

@@ -37,10 +37,10 @@ const store = async () => {
   })
   const note = (...given: Parameters<typeof body>) => made(owner.post(notes, body(...given)))
   const keeper = (...keys: PermissionKey[]) => here.member({ apps: ['wsm'], keys })
-  const join = async (warehouse: { id: number }, { id }: { id: number }, permissions: string[] = []) => {
+  const join = async (warehouse: { id: number }, { id }: { id: number }, permissions: string[] = [], by = owner) => {
     const members = `${wsm}/warehouses/${warehouse.id}/members`
-    const [membership] = await made(owner.post(members, { member_ids: [id] }))
-    await made(owner.post(`${members}/${membership.id}/permissions`, { permissions }))
+    const [membership] = await made(by.post(members, { member_ids: [id] }))
+    await made(by.post(`${members}/${membership.id}/permissions`, { permissions }))
   }
   const report = async (path: string, caller: Caller = owner) => (await caller.get(`${wsm}/reports/${path}`)).body
   const stocks = async () =>
@@ -60,7 +60,7 @@ test('a note needs the right of its type and membership of its own warehouse, no
 
   await join(main, inside)
   const seller = await keeper()
-  await join(shop, seller)
+  await join(shop, seller, [], await keeper('superAdmin'))
   const sent = await made(inside.post(notes, transfer))
   const refused = [
     outside.post(notes, transfer),

@@ -20,6 +20,8 @@ import { warehouseMembers } from './tables'
 export const warehousesPath = `${base}/warehouses`
 const below = `${warehousesPath}/{warehouse_id}`
 const managing = 'wsm_modify_warehouses'
+/** Who belongs to a warehouse decides who works there. */
+const staffing = { can: 'superAdmin' } as const
 
 const ofType = (type: unknown, context: Context) => {
   if (type === 'primary' || type === 'branched') return eq(warehouses.is_primary, type === 'primary')
@@ -52,7 +54,7 @@ const membershipRecord = record(warehouseMembers, { user: one('member_id', () =>
 export type WsmWarehouseMember = RecordFrom<typeof membershipRecord>
 
 const memberships = resource(`${below}/members`, membershipRecord, {
-  for: 'owner',
+  ...staffing,
   methods: ['list', 'delete'],
   fields: ['permissions'],
   scope: async context => eq(warehouseMembers.warehouse_id, (await namedWarehouse(context)).id),
@@ -89,7 +91,7 @@ export default [
   ...inBranch(warehouseEndpoints, query => query.filter_branch_id || (isTruthy(query.all) && 'all')),
   ...sections,
   ...memberships,
-  post(`${below}/members`, addMembers, { for: 'owner' }),
-  get(`${below}/members/{id}/permissions`, permissionsOf, { for: 'owner' }),
-  post(`${below}/members/{id}/permissions`, setPermissions, { for: 'owner' }),
+  post(`${below}/members`, addMembers, staffing),
+  get(`${below}/members/{id}/permissions`, permissionsOf, staffing),
+  post(`${below}/members/{id}/permissions`, setPermissions, staffing),
 ]
