@@ -46,6 +46,9 @@ test('the timeline of visits goes on as it is scrolled, up to the first visit', 
   await load(page, '/crm/reports/visit-timeline')
   const visits = page.locator('article.visit')
   await expect.poll(() => visits.count()).toBe(20)
+  await visits.last().scrollIntoViewIfNeeded()
+  await expect.poll(() => visits.count()).toBe(40)
+  expect(await page.locator('.timeline').evaluate(box => box.scrollTop)).toBeGreaterThan(0)
   const scrolled = async () => {
     await visits.last().scrollIntoViewIfNeeded()
     return (await prepare('modules/crm/reports/visit-timeline')).total - (await visits.count())
