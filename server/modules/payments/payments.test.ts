@@ -133,6 +133,17 @@ test('the cash of a sale does not make up for a check that has bounced', async (
   expect(await plan(invoice)).toEqual(['300 pending', '700 completed'])
 })
 
+test('nor for the cash of its order that finance has taken back', async () => {
+  const { run, plan } = await books()
+  const order = await run(newDocument, 'order', { total: 300 })
+  const advance = (await run(collectInCash, order, { pay_at: day(1) }))!
+  const invoice = await run(newDocument, 'invoice', { order })
+  await run(collectInCash, invoice, { pay_at: day(2) })
+  await run(cancelRevenue, advance.revenue_id!)
+  await run(changeDocument, invoice, {})
+  expect(await plan(invoice)).toEqual(['300 pending', '700 completed'])
+})
+
 test("an invoice takes its order's installments up to its total, and hands them back when it is canceled", async () => {
   const { run, plan, balances } = await books()
   const order = await run(newDocument, 'order', { total: 1200 })

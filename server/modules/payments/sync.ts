@@ -124,7 +124,7 @@ export const keepAsPaid = async (context: Context, document: Reference) => {
  * the cash of a sale must not grow to make up for it.
  */
 export const afterTakingBack = async (context: Context, installments: InstallmentRow[]) => {
-  for (const document of installments.filter(isFirm).map(payableOf)) {
+  for (const document of installments.filter(isCompleted).map(payableOf)) {
     await keepAsPaid(context, document)
     await syncPayable(context, document)
   }
