@@ -79,7 +79,7 @@ test.each([
   },
 )
 
-test('the filter panel hands on months and phone numbers, and is within reach at every width', async () => {
+test('the filter panel hands on months, phone numbers and teams, and is within reach at every width', async () => {
   const page = await openPage({ as: owner() })
   const asked: string[] = []
   page.on('request', request => request.url().includes('?') && asked.push(decodeURIComponent(request.url())))
@@ -97,6 +97,11 @@ test('the filter panel hands on months and phone numbers, and is within reach at
   await page.getByText('Advanced Search').click()
   await page.getByLabel('Phone Number').fill('01001234567')
   await hasAsked(/phone_number=\+201001234567/)
+
+  // What is entered by the pointer loads its entries, though the focus moves on to where one types.
+  await page.getByRole('combobox', { name: 'Team', exact: true }).click()
+  await page.getByRole('treeitem', { name: 'Representatives' }).click()
+  await hasAsked(/team_id\[\]=\d/)
 
   // The panel of a report that needs a filter cannot be folded.
   await load(page, '/crm/reports/duration-daily-timeline')

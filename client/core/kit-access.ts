@@ -33,6 +33,21 @@ interface Box {
 
 const nameOf = (element: Element) => element.getAttribute('aria-label') || undefined
 
+const led = new WeakSet<Element>()
+
+/**
+ * Whoever enters a picker can type at once. Only "focusin" still reaches the picker when the focus is led on: after "focus"
+ * the browser tells it nothing, and one that loads its entries when it is entered would stay empty.
+ */
+const leadToInput = (frame: HTMLElement, selection: Part) => {
+  if (led.has(frame)) return
+  led.add(frame)
+  frame.addEventListener('focusin', ({ target }) => {
+    // On a touch screen the keyboard would come up after each choice.
+    if (target === frame && matchMedia('(hover: hover)').matches) selection.focusInput()
+  })
+}
+
 /** A picker's box is the input in it, else its frame; the name that the picker was given belongs there. */
 const describePicker = (picker: Part, { selection, menu, role }: Box) => {
   if (!selection) return
@@ -62,8 +77,7 @@ const describePicker = (picker: Part, { selection, menu, role }: Box) => {
     'aria-description': input ? chosen.map(({ textContent }) => textContent).join(', ') || undefined : undefined,
     'aria-disabled': disabled || undefined,
   })
-  // On a touch screen the keyboard would come up after each choice.
-  frame.onfocus = () => matchMedia('(hover: hover)').matches && selection.focusInput()
+  leadToInput(frame, selection)
   if (input) input.onfocus = () => selection.focusInput()
 }
 
