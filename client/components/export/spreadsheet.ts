@@ -2,7 +2,6 @@ import { asMoment } from '@contract/sheet-cell'
 import { workbookOf } from '@contract/workbook'
 import writeExcelFile from 'write-excel-file/browser'
 import { currencyPrecision } from '@/core/format'
-import { directionOf, locale } from '@/core/i18n'
 import type { ExportTableData } from './table'
 
 /** The table as an xlsx workbook, in which amounts are numbers and dates are dates. */
@@ -11,7 +10,8 @@ export const spreadsheetOf = ({ columns, rows, counts = [] }: ExportTableData) =
     ...workbookOf({
       heads: columns,
       rows,
-      rtl: directionOf(locale.value) === 'rtl',
+      // The columns run from left to right in both languages.
+      rtl: false,
       timezoneOffset: value => asMoment(value)?.getTimezoneOffset(),
       decimals: column => (counts.includes(column) ? undefined : currencyPrecision()),
     }),
