@@ -22,8 +22,14 @@ const lazyTabs: SettingsTab[] = [
   },
 ]
 
+/** Where each stands, whichever app brings it. */
+const order = 'shared crm invoices pos printing hr wsm ecom prod pms third-party security'.split(' ')
+const placeOf = ({ name }: SettingsTab) => order.indexOf(name)
+
 const general = { name: 'general', label: 'shared.general', page: GeneralSettingsTab }
-const others = lazyTabs.map(tab => ({ ...tab, page: lazyComponent(tab.page) }))
+const others = lazyTabs
+  .toSorted((one, other) => placeOf(one) - placeOf(other))
+  .map(tab => ({ ...tab, page: lazyComponent(tab.page) }))
 
 /** The tabs that are open to whoever is logged in, in their order. */
 export const settingsTabs = () => [
