@@ -22,4 +22,5 @@ export default defineApp({
   endpoints: [...orders, ...costs, ...installments, ...subscriptions, ...offers, ...chains],
   sample,
   routines: { renew_subscriptions: { everyMinutes: 60, run: renewSubscriptions } },
+  fieldNames: { target_value: ['Condition', 'الشرط'] },
 })
