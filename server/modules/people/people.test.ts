@@ -175,7 +175,7 @@ test('employees come out of a spreadsheet with their pay, and salaries go into o
 
   const salary = { employee_id: data[0].id, month: '2026-03-15', basic_salary_amount: 7500.5, tax_base: 90_006 }
   await owner.post(`${at}/employee-salaries`, salary)
-  const columns = ['employee', 'pay_period', 'salary_tax_base', 'salary_sums_total', 'final_salary']
+  const columns = ['employee', 'pay_period', 'salary_tax_base', 'total_earnings', 'final_salary']
   const asked = columns.map(name => `&columns[]=${name}`).join('')
   expect(await download(owner, `${at}/employee-salaries/export?from=0&to=1${asked}`)).toEqual([
     ['Employee', 'Pay Period', 'Tax Base', 'Total Earnings', 'Net Salary'],

@@ -128,7 +128,7 @@ const sheet: SheetColumn[] = [
     amount: true,
     value: (record: Record<string, any>) => record[key],
   })),
-  { key: 'salary_sums_total', amount: true, value: record => salaryEarnings(record) },
+  { key: 'total_earnings', amount: true, value: record => salaryEarnings(record) },
   { key: 'salary_subs_total', amount: true, value: record => sumSalaryDeductions(record) },
   { key: 'final_salary', amount: true },
 ]

@@ -69,7 +69,7 @@ export const fieldNames: Record<string, Words> = {
   ),
   tax_base: words('salary_tax_base'),
   salary_tax_base: words('salary_tax_base'),
-  salary_sums_total: words('salary_sums_total'),
+  total_earnings: words('total_earnings'),
   salary_subs_total: words('salary_subs_total'),
   pay_period: words('pay_period'),
   loan_amount: words('loan_amount'),

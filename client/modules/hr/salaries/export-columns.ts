@@ -6,5 +6,5 @@ const named = (key: string) => ({ key, title: `hr.${key}` })
 export const exportColumns = [
   ...['employee', 'department', 'pay_period'].map(named),
   ...salaryAmountFields.map(key => named(key === 'tax_base' ? 'salary_tax_base' : key)),
-  ...['salary_sums_total', 'salary_subs_total', 'final_salary'].map(named),
+  ...['total_earnings', 'salary_subs_total', 'final_salary'].map(named),
 ]
