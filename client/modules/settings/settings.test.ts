@@ -2,7 +2,9 @@ import { NButton } from 'naive-ui'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, h, nextTick } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
+import { installMixin } from '@/core/mixin'
 import { useAuthStore } from '@/core/stores/auth'
+import { useDialogsStore } from '@/core/stores/dialogs'
 import { useMessageStore } from '@/core/stores/message'
 import { useSettingsStore } from '@/core/stores/settings'
 import { failure, fakeServer } from '@/core/testing/fake-server'
@@ -11,6 +13,7 @@ import GoogleIntegration from './components/GoogleIntegration.vue'
 import SecureAccessWhiteListView from './components/SecureAccessWhiteListView.vue'
 import AppSettingsPage from './pages/AppSettingsPage.vue'
 import GeneralSettingsTab from './tabs/GeneralSettingsTab.vue'
+import SecuritySettingsTab from './tabs/SecuritySettingsTab.vue'
 import { useSettings } from './use-settings'
 
 vi.mock('@/components/select/CurrencySelect.vue', () => ({
@@ -114,4 +117,26 @@ test('a sign-in whose window is blocked says so and can be tried again', async (
     await vi.waitFor(() => expect(open).toHaveBeenCalledTimes(times))
   }
   expect(useMessageStore().items[0].message).toBe('settings.window_blocked')
+})
+
+test('codes at the login end only for whoever presses a button that says so', async () => {
+  server.replies['POST modules/settings'] = ({ data }: any) => ({ data: { ...data, id: 1 } })
+  const { root } = mount(SecuritySettingsTab, {}, {}, { install: installMixin })
+  becomeOwner()
+  const store = useSettingsStore()
+  store.settings.data = [{ id: 1, group: 'security', key: 'two_fa_disabled', value: false }]
+  await nextTick()
+  const press = async (answer: 'accept' | 'decline') => {
+    root.querySelector<HTMLElement>('[role=switch]')!.click()
+    await nextTick()
+    const [question] = useDialogsStore().items
+    expect(question.positiveText).toBe('shared.deactivate')
+    question[answer]!()
+  }
+
+  await press('decline')
+  await nextTick()
+  expect(store.security.two_fa_disabled.value).toBe(false)
+  await press('accept')
+  await vi.waitFor(() => expect(store.security.two_fa_disabled.value).toBe(true))
 })
