@@ -1,5 +1,5 @@
 import type { PGlite } from '@electric-sql/pglite'
-import type { ExtractTablesWithRelations, SQL } from 'drizzle-orm'
+import { is, sql, type ExtractTablesWithRelations, type SQL } from 'drizzle-orm'
 import { NodePgSession, NodePgTransaction } from 'drizzle-orm/node-postgres'
 import { PgDialect, type PgDatabase, type PgQueryResultHKT } from 'drizzle-orm/pg-core'
 import { PgliteSession, PgliteTransaction } from 'drizzle-orm/pglite'
@@ -95,6 +95,30 @@ const connectEmbedded = async (folder: string, durable: boolean): Promise<Connec
 /** The rows of a query in the words of SQL: sql<{ total: number }>`…`. */
 export const rowsOf = async <Row>(db: Db, query: SQL<Row>) =>
   ((await db.execute(query)) as unknown as { rows: Row[] }).rows
+
+const { TIMESTAMP, TIMESTAMPTZ } = pg.types.builtins
+
+/** "2026-12-27 16:03:47+00" as JSON has it. */
+const momentInJson = (moment: string) => {
+  const [day, time] = moment.split(' ')
+  return `${day}T${time}${/[+-]\d\d$/.test(time) ? ':00' : ''}`
+}
+
+/**
+ * The same as JSON, in which numbers and dates come in one form from every database. A server sends many rows far sooner
+ * than it writes them as JSON; from the embedded database they come quickest as one text.
+ */
+export const jsonRowsOf = async <Row>(db: Db, query: SQL<Row>): Promise<Row[]> => {
+  if (!is(db, NodePgTransaction)) {
+    const all = sql<{ rows: string | null }>`select json_agg(found)::text as rows from (${query}) found`
+    return JSON.parse((await rowsOf(db, all))[0].rows ?? '[]')
+  }
+  const { rows, fields } = (await db.execute(query)) as unknown as pg.QueryResult<Record<string, any>>
+  for (const { name, dataTypeID } of fields)
+    if (dataTypeID === TIMESTAMPTZ || dataTypeID === TIMESTAMP)
+      for (const row of rows) row[name] &&= momentInJson(row[name])
+  return rows as Row[]
+}
 
 /** Opens a PostgreSQL server by its address, or the embedded database in a folder; only tests do without `durable`. */
 export const openDatabase = async (address: string, { durable = true } = {}): Promise<Database> => {

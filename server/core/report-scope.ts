@@ -3,7 +3,7 @@ import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { visibility } from './access'
 import { paged, paging } from './answers'
 import type { Context } from './context'
-import { rowsOf } from './database'
+import { jsonRowsOf } from './database'
 import { asDay, localTime, today } from './dates'
 import { askedPeriod, asMonth, asRange, daysOfYear, type Days } from './periods'
 import { asIds, asList } from './query'
@@ -43,12 +43,7 @@ const orderOf = ({ query }: Context, { sort, shownAs = {}, ascending, unnamed, u
 
 /** Runs the queries of a report. Their rows are typed where they are written: sql<{ total: number }>`…`. */
 const readersOf = (context: Context) => {
-  // As JSON, numbers and dates come in the same form from every database; as one text, many rows come quickly.
-  const rows = async <Row>(query: SQL<Row>) => {
-    const all = sql<{ rows: string | null }>`select json_agg(found)::text as rows from (${query}) found`
-    const [found] = await rowsOf(context.db, all)
-    return JSON.parse(found.rows ?? '[]') as Row[]
-  }
+  const rows = <Row>(query: SQL<Row>) => jsonRowsOf(context.db, query)
   const row = async <Row>(query: SQL<Row>) => (await rows(query))[0]
 
   return {

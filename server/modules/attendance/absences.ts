@@ -37,17 +37,19 @@ const scope = (context: Context, purpose: Purpose) =>
 const standing = (context: Context) =>
   and(ne(absences.apply_status, 'declined'), notInArray(absences.id, declinedRecords(context, modelClass.hrAbsence)))
 
-const spanOf = ({ absent_starts_at: first, absent_ends_at: last }: AbsenceRow): DaySpan => ({ first, last })
+type Absent = Pick<AbsenceRow, 'employee_id' | 'absent_starts_at' | 'absent_ends_at'>
 
-const around = (rows: AbsenceRow[]): DaySpan => ({
+const spanOf = ({ absent_starts_at: first, absent_ends_at: last }: Absent): DaySpan => ({ first, last })
+
+const around = (rows: Absent[]): DaySpan => ({
   first: rows.map(({ absent_starts_at }) => absent_starts_at).reduce((a, b) => (a < b ? a : b)),
   last: rows.map(({ absent_ends_at }) => absent_ends_at).reduce((a, b) => (a > b ? a : b)),
 })
 
-const employeesOf = (rows: AbsenceRow[]) => [...new Set(rows.map(({ employee_id }) => employee_id))]
+const employeesOf = (rows: Absent[]) => [...new Set(rows.map(({ employee_id }) => employee_id))]
 
 /** Of each absence, or of its part in a period, the days on which the employee would have worked. */
-export const countDays = async (context: Context, rows: AbsenceRow[], within?: DaySpan) => {
+export const countDays = async (context: Context, rows: Absent[], within?: DaySpan) => {
   if (!rows.length) return []
   const calendar = await workCalendar(context, within ?? around(rows), employeesOf(rows))
   return rows.map(row => {
@@ -101,7 +103,14 @@ export type HrAbsence = RecordFrom<typeof absenceRecord>
 /** What counts for pay and reports: executed, with at least a day in the period. */
 export const executedAbsences = (context: Context, { first, last }: DaySpan, employee?: SQL) =>
   context.db
-    .select()
+    .select({
+      id: absences.id,
+      employee_id: absences.employee_id,
+      type: absences.type,
+      vacation_type: absences.vacation_type,
+      absent_starts_at: absences.absent_starts_at,
+      absent_ends_at: absences.absent_ends_at,
+    })
     .from(absences)
     .where(
       and(

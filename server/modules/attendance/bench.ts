@@ -91,10 +91,8 @@ export default defineBench(async ({ owner, fill, figure }) => {
       sql`select id, name from employees order by name, id`,
       sql`select employees.id, weekend_days from employees join departments on departments.id = department_id`,
       salaries,
-      sql`
-        select employee_id, sum(checkin_delay_minutes), sum(checkout_delay_minutes), sum(checkout_at - checkin_at)
-        from attendances where ${inMonth} group by 1`,
-      sql`select employee_id, sum(penalty_amount) from attendance_penalties where ${inMonth} group by 1`,
+      sql`select employee_id, sum(checkin_delay_minutes) from attendances where ${inMonth} group by 1`,
+      sql`select * from holidays`,
       sql`select * from absences where absent_starts_at <= ${last} and absent_ends_at >= ${first}`,
     ],
     [`overview?${range}`]: [sql`select ${totals} from employee_salaries where month between ${first} and ${last}`],

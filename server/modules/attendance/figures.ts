@@ -9,34 +9,36 @@ import { countDays, executedAbsences } from './absences'
 import { holidaysIn } from './calendar'
 import { absences, attendancePenalties, attendances } from './tables'
 
-export interface AttendanceFigures extends MonthOfAttendance {
-  delay_minutes: number
+type Whose = (column: PgColumn) => SQL | undefined
+
+interface MissedDays {
+  unpermitted_days: number
   /** Executed paid leave, by its kind. */
   vacation_days: Partial<Record<VacationType, number>>
 }
 
-export const noFigures: AttendanceFigures = {
-  overtime_minutes: 0,
-  penalty_amount: 0,
-  unpermitted_days: 0,
-  holiday_seconds: 0,
-  delay_minutes: 0,
-  vacation_days: {},
+/** The working days of a period that each employee missed. `whose` narrows the column that names the employee. */
+export const missedDays = async (context: Context, span: DaySpan, whose: Whose) => {
+  const missed = await executedAbsences(context, span, whose(absences.employee_id))
+  const days = await countDays(context, missed, span)
+  const found = new Map<number, MissedDays>()
+  missed.forEach(({ employee_id, vacation_type }, index) => {
+    const { unpermitted_days, vacation_days } = found.get(employee_id) ?? { unpermitted_days: 0, vacation_days: {} }
+    found.set(
+      employee_id,
+      vacation_type
+        ? {
+            unpermitted_days,
+            vacation_days: { ...vacation_days, [vacation_type]: (vacation_days[vacation_type] ?? 0) + days[index] },
+          }
+        : { unpermitted_days: unpermitted_days + days[index], vacation_days },
+    )
+  })
+  return (employee_id: number): MissedDays => found.get(employee_id) ?? { unpermitted_days: 0, vacation_days: {} }
 }
 
-/** What was recorded of employees in a period: for pay, payslips and reports alike. `whose` narrows the column that names the employee. */
-export const attendanceFigures = async (
-  context: Context,
-  span: DaySpan,
-  whose: (column: PgColumn) => SQL | undefined,
-) => {
+const monthOf = async (context: Context, span: DaySpan, whose: Whose) => {
   const { db } = context
-  const found = new Map<number, AttendanceFigures>()
-  const figuresOf = (id: number) => {
-    if (!found.has(id)) found.set(id, { ...noFigures, vacation_days: {} })
-    return found.get(id)!
-  }
-
   const free = (await holidaysIn(context, span)).map(
     ({ first, last }) => sql`${attendances.day} between ${first} and ${last}`,
   )
@@ -45,7 +47,6 @@ export const attendanceFigures = async (
     .select({
       id: attendances.employee_id,
       overtime_minutes: sum(attendances.checkout_delay_minutes).mapWith(Number),
-      delay_minutes: sum(attendances.checkin_delay_minutes).mapWith(Number),
       holiday_seconds:
         sql<number>`coalesce(sum(floor(extract(epoch from ${attendances.checkout_at} - ${attendances.checkin_at}))) filter (where ${onHoliday}), 0)`.mapWith(
           Number,
@@ -54,38 +55,31 @@ export const attendanceFigures = async (
     .from(attendances)
     .where(and(between(attendances.day, span.first, span.last), whose(attendances.employee_id)))
     .groupBy(attendances.employee_id)
-  for (const { id, ...figures } of worked) Object.assign(figuresOf(id), figures)
+  const workedBy = new Map(worked.map(({ id, ...figures }) => [id, figures]))
 
   const penalties = await db
     .select({ id: attendancePenalties.employee_id, amount: sum(attendancePenalties.penalty_amount).mapWith(Number) })
     .from(attendancePenalties)
     .where(and(between(attendancePenalties.day, span.first, span.last), whose(attendancePenalties.employee_id)))
     .groupBy(attendancePenalties.employee_id)
-  for (const { id, amount } of penalties) figuresOf(id).penalty_amount = amount
+  const penaltyOf = new Map(penalties.map(({ id, amount }) => [id, amount]))
 
-  const missed = await executedAbsences(context, span, whose(absences.employee_id))
-  const days = await countDays(context, missed, span)
-  missed.forEach(({ employee_id, vacation_type }, index) => {
-    const figures = figuresOf(employee_id)
-    if (vacation_type) figures.vacation_days[vacation_type] = (figures.vacation_days[vacation_type] ?? 0) + days[index]
-    else figures.unpermitted_days += days[index]
+  const missedBy = await missedDays(context, span, whose)
+  return (employee_id: number): MonthOfAttendance => ({
+    ...(workedBy.get(employee_id) ?? { overtime_minutes: 0, holiday_seconds: 0 }),
+    penalty_amount: penaltyOf.get(employee_id) ?? 0,
+    unpermitted_days: missedBy(employee_id).unpermitted_days,
   })
-  return (employee_id: number) => found.get(employee_id) ?? noFigures
 }
 
 /** For salaries: mostly many employees of one month. */
 export const monthsOfAttendance = async (context: Context, asked: EmployeeMonth[]): Promise<MonthOfAttendance[]> => {
   const nameOf = ({ month }: EmployeeMonth) => month.slice(0, 7)
-  const months = new Map<string, (employee_id: number) => AttendanceFigures>()
+  const months = new Map<string, (employee_id: number) => MonthOfAttendance>()
   for (const name of new Set(asked.map(nameOf))) {
     const ids = asked.filter(entry => nameOf(entry) === name).map(({ employee_id }) => employee_id)
     const [first, last] = daysOfMonth(`${name}-01`)
-    months.set(name, await attendanceFigures(context, { first, last }, column => among(column, ids)))
+    months.set(name, await monthOf(context, { first, last }, column => among(column, ids)))
   }
-  return asked.map(entry => {
-    const { overtime_minutes, penalty_amount, unpermitted_days, holiday_seconds } = months.get(nameOf(entry))!(
-      entry.employee_id,
-    )
-    return { overtime_minutes, penalty_amount, unpermitted_days, holiday_seconds }
-  })
+  return asked.map(entry => months.get(nameOf(entry))!(entry.employee_id))
 }

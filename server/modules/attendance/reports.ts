@@ -20,7 +20,7 @@ import { shortMember } from '../team/members'
 import { executedAbsences } from './absences'
 import type { HrAttendance } from './attendances'
 import { holidaysIn } from './calendar'
-import { attendanceFigures } from './figures'
+import { missedDays } from './figures'
 import { absences, attendancePenalties, attendances, delaySlices } from './tables'
 
 const at = `${hrPath}/reports` as const
@@ -217,14 +217,7 @@ export const attendanceReport = figures(
         starts_at,
         ends_at,
       })),
-      absences: missed.map(({ id, employee_id, type, vacation_type, absent_starts_at, absent_ends_at }) => ({
-        id,
-        employee_id,
-        type,
-        vacation_type,
-        absent_starts_at,
-        absent_ends_at,
-      })),
+      absences: missed,
     }
   },
   access,
@@ -241,9 +234,14 @@ const paidIn = async (scope: ReportScope, who: ReturnType<typeof whose>) =>
 
 const performanceOf = async (scope: ReportScope, who: ReturnType<typeof whose>) => {
   const paid = await paidIn(scope, who)
-  const attended = await attendanceFigures(scope.context, spanOf(scope), who)
+  const delays = await scope.map<number>(
+    sql`
+      select employee_id as key, sum(checkin_delay_minutes) as value from ${attendances}
+      where ${scope.during(attendances.day)} and ${who(attendances.employee_id) ?? sql`true`} group by 1`,
+  )
+  const missed = await missedDays(scope.context, spanOf(scope), who)
   return (id: number) => {
-    const { delay_minutes, unpermitted_days, vacation_days } = attended(id)
+    const { unpermitted_days, vacation_days } = missed(id)
     const leave = Object.entries(vacation_days).map(([kind, total]) => [`paid_vacation_${kind}`, { total }] as const)
     return {
       totalFinalSalary: paid[id]?.earned ?? 0,
@@ -251,7 +249,7 @@ const performanceOf = async (scope: ReportScope, who: ReturnType<typeof whose>) 
       salaryPenalties: paid[id]?.penalties ?? 0,
       totalAbsenceDays: unpermitted_days,
       totalRecordedVacations: exactSum(leave.map(([, { total }]) => total)),
-      totalAttendanceDelayMinutes: delay_minutes,
+      totalAttendanceDelayMinutes: delays[id] ?? 0,
     }
   }
 }

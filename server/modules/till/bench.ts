@@ -68,7 +68,7 @@ export default defineBench(async ({ owner, fill, figure }) => {
     () => owner.get(`${base}/reports/overview?date_range[]=${year}&date_range[]=${new Date().toISOString()}`),
     {
       baseline: sql`select min(created_at), extract(hour from created_at), branch_id, delivery_type, status, count(*),
-          sum(total), sum(subtotal), sum(tax_amount), sum(discount_amount)
+          sum(total), sum(subtotal), sum(tax_amount), sum(discount_amount), sum(quantity)
         from pos_orders where created_at > ${year}::timestamptz group by created_at::date, 2, 3, 4, 5`,
       atMostTimes: 1.5,
       atMost: 1000,

@@ -1,4 +1,5 @@
 import { isLiveOrder, posOrderStatuses } from '@contract/till'
+import { sumOf } from '@contract/values'
 import { sql } from 'drizzle-orm'
 import { figures } from '../../core/report'
 import {
@@ -24,6 +25,7 @@ interface OrderStats {
   total_subtotal: number
   total_tax_amount: number
   total_discount_amount: number
+  products: number
 }
 
 /** Counts every order, whatever has become of it; the statuses part them. */
@@ -31,18 +33,14 @@ export const overview = figures(
   `${base}/reports/overview`,
   async scope => {
     const { created_at, branch_id } = posOrders
-    const orders = sql`${posOrders} where ${scope.company(posOrders)} and ${scope.branch(branch_id)}
-      and ${scope.during(created_at)} and ${scope.filtered(posOrders)}`
-    return {
-      orderStats: await scope.rows(sql<OrderStats>`
-        select min(created_at) as created_at, ${scope.numberOf('hour', created_at)} as created_hour, branch_id,
-          delivery_type, status, count(*) as total, sum(total) as total_sales, sum(subtotal) as total_subtotal,
-          sum(tax_amount) as total_tax_amount, sum(discount_amount) as total_discount_amount
-        from ${orders} group by ${scope.period('day', created_at)}, 2, 3, 4, 5`),
-      productsStats: await scope.rows(
-        sql<{ total: number }>`select coalesce(sum(quantity), 0) as total from ${orders}`,
-      ),
-    }
+    const orderStats = await scope.rows(sql<OrderStats>`
+      select min(created_at) as created_at, ${scope.numberOf('hour', sql`min(${created_at})`)} as created_hour, branch_id,
+        delivery_type, status, count(*) as total, sum(total) as total_sales, sum(subtotal) as total_subtotal,
+        sum(tax_amount) as total_tax_amount, sum(discount_amount) as total_discount_amount, sum(quantity) as products
+      from ${posOrders} where ${scope.company(posOrders)} and ${scope.branch(branch_id)}
+        and ${scope.during(created_at)} and ${scope.filtered(posOrders)}
+      group by date_trunc('hour', ${scope.local(created_at)}), branch_id, delivery_type, status`)
+    return { orderStats, productsStats: [{ total: sumOf(orderStats, 'products') }] }
   },
   { can: 'pos_view_reports' },
 )
