@@ -2,7 +2,7 @@ import { modelClass } from '@contract/models'
 import { and, eq, isNull, ne } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { onRecordEvent } from '../../core/events'
-import { filled, say, type Words } from '../../core/texts'
+import { filled, type Words } from '../../core/texts'
 import { notify } from '../common/notify'
 import { stockTransactions, type Note } from '../stock/tables'
 import { withOneApp, withOneRight } from '../team/staff'
@@ -15,7 +15,7 @@ type Served = Pick<RequestRow, 'id' | 'representative_id'>
 /** Each of these notifications opens its service order, by a component of the bell. */
 const tell = async (context: Context, userIds: number[], text: Words, modal: string, request: number) =>
   notify(context, userIds, {
-    body: say(context.locale, filled(text, { number: request })),
+    body: filled(text, { number: request }),
     action: { modal, context: { id: request } },
   })
 

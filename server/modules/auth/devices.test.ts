@@ -2,6 +2,7 @@ import { createVerify, generateKeyPairSync } from 'node:crypto'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { Context } from '../../core/context'
 import { firebaseDriver, push } from '../../core/push'
+import { inRequest } from '../../testing/request'
 import { company } from '../../testing/suite'
 import { notify } from '../common/notify'
 import { startSession } from './sessions'
@@ -22,7 +23,9 @@ test('notifications go to the devices on which their user logged in last, and on
   const inTenant = (work: (context: Context) => Promise<unknown>) => async () => {
     const later: (() => unknown)[] = []
     const afterCommit = (next: () => unknown) => void later.push(next)
-    await database.tenant(tenant.id, db => work({ db, database, tenant, afterCommit } as unknown as Context))
+    await database.tenant(tenant.id, db =>
+      work({ db, database, tenant, afterCommit, locale: 'en' } as unknown as Context),
+    )
     expect(sent).toEqual([])
     later.forEach(next => next())
     return vi.waitFor(() => (expect(sent).not.toEqual([]), sent.splice(0).sort()))
@@ -36,6 +39,31 @@ test('notifications go to the devices on which their user logged in last, and on
   await logIn(omar, 'shared phone')
   expect(await tell()).toEqual(['gone: A new call', 'shared phone: A new call'])
   await vi.waitFor(async () => expect(await tell()).toEqual(['shared phone: A new call']))
+})
+
+test('each receiver is told in the language in which he works, and a newcomer in that of whoever tells him', async () => {
+  const here = await company()
+  const people = { mona: await here.member(), omar: await here.member(), newcomer: await here.member() }
+  for (const [name, { user_id }] of Object.entries(people))
+    await inRequest(here, context => startSession({ ...context, body: { device_token: name } }, user_id))
+  const bell = 'modules/common/resources/notifications'
+  const read = async (who: keyof typeof people, locale: string) =>
+    (await people[who].get(bell, { 'client-locale': locale })).body.data.map(({ body }: { body: string }) => body)
+  for (const locale of ['en', 'ar']) await read('mona', locale)
+  await read('omar', 'en')
+
+  const sent: Record<string, string> = {}
+  push.send = async (device, { body }) => Boolean((sent[device] = body))
+  const ids = Object.values(people).map(({ user_id }) => user_id)
+  const tell = (body: Parameters<typeof notify>[2]['body']) =>
+    inRequest(here, context => notify({ ...context, locale: 'ar' }, ids, { body }))
+  await tell(['Parts are requested', 'تم طلب قطع غيار'])
+  await vi.waitFor(() =>
+    expect(sent).toEqual({ mona: 'تم طلب قطع غيار', omar: 'Parts are requested', newcomer: 'تم طلب قطع غيار' }),
+  )
+  await tell('Omar: Thanks')
+  expect(await read('mona', 'ar')).toEqual(['Omar: Thanks', 'تم طلب قطع غيار'])
+  expect(await read('mona', 'en')).toEqual(['Omar: Thanks', 'Parts are requested'])
 })
 
 test('the push service gets a signed request for access once, and then the messages', async () => {

@@ -10,6 +10,7 @@ import { memberRecord } from '../team/members'
 import { withEffectiveRights } from '../team/rights'
 import { members, permissionSets } from '../team/tables'
 import { takeCode } from './codes'
+import { rememberLanguage } from './language'
 import { portal } from './portal'
 import { renewSession, startSession } from './sessions'
 import { sessions, users } from './tables'
@@ -98,6 +99,7 @@ export const identify = async (context: Context) => {
   const session = found?.session && asRow(sessions, found.session)
   if (!session || session.expires_at.getTime() <= Date.now() || (await letIn(context, found))) return
   context.session = session
+  rememberLanguage(context)
   await renewSession(context, session)
 }
 

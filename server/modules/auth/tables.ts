@@ -19,6 +19,8 @@ export const users = table(
     active: boolean().notNull().default(true),
     avatar_id: ref((): PgTable => fileEntries, 'set null'),
     password: secret(text()),
+    /** In which he has used the suite last. */
+    locale: secret(text({ enum: ['en', 'ar'] })),
   },
   { unique: [['email']] },
 )

@@ -1,5 +1,5 @@
 import { onRecordEvent } from '../../core/events'
-import { filled, say } from '../../core/texts'
+import { filled } from '../../core/texts'
 import { notifyMembers } from '../common/notify'
 import { calls } from './tables'
 import { texts } from './texts'
@@ -11,7 +11,7 @@ onRecordEvent(async (context, { name, table, record, changes }) => {
   if (!member || member === context.member?.id) return
   const given = { id, customer: customer.company_name, member: context.member?.name ?? context.tenant.name }
   await notifyMembers(context, [member], {
-    body: say(context.locale, filled(texts.handed_over, given)),
+    body: filled(texts.handed_over, given),
     action: { modal: 'CrmCallNotificationForm', context: id },
   })
 })

@@ -101,9 +101,9 @@ test('notifications are seen only by the person they are for', async () => {
     db
       .insert(notifications)
       .values([
-        { user_id: owner.user_id, body: 'Old' },
-        { user_id: owner.user_id, body: 'New' },
-        { user_id: other.user_id, body: 'Private' },
+        { user_id: owner.user_id, body: { en: 'Old', ar: 'قديم' } },
+        { user_id: owner.user_id, body: { en: 'New', ar: 'جديد' } },
+        { user_id: other.user_id, body: { en: 'Private', ar: 'خاص' } },
       ])
       .returning(),
   )

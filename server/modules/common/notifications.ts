@@ -9,8 +9,11 @@ import { notifications } from './tables'
 
 const path = 'modules/common/resources/notifications'
 
+type Row = typeof notifications.$inferSelect
+
 export const notificationRecord = record(notifications, {
-  seen: (_, rows: (typeof notifications.$inferSelect)[]) => rows.map(({ seen_at }) => seen_at !== null),
+  body: ({ locale }, rows: Row[]) => rows.map(({ body }) => body[locale]),
+  seen: (_, rows: Row[]) => rows.map(({ seen_at }) => seen_at !== null),
 })
 
 const own = ({ user }: Context) => eq(notifications.user_id, user!.id)

@@ -2,7 +2,9 @@ import { notificationChannelName, privateChannel } from '@contract/realtime'
 import { and, inArray, isNull } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { publish } from '../../core/realtime'
+import { say, type Words } from '../../core/texts'
 import { pushTo } from '../auth/devices'
+import { languagesOf } from '../auth/language'
 import { members } from '../team/tables'
 import { notificationRecord } from './notifications'
 import { notifications } from './tables'
@@ -21,7 +23,8 @@ export interface NotificationAction {
 }
 
 interface Notice {
-  body: string
+  /** Everybody reads words in his own language. A text that somebody has typed stays as it is. */
+  body: Words | string
   action?: Omit<NotificationAction, 'type'>
 }
 
@@ -29,13 +32,18 @@ interface Notice {
 export const notify = async (context: Context, userIds: number[], { body, action }: Notice) => {
   if (!userIds.length) return
   const text = action && JSON.stringify({ type: 'click', ...action })
+  const inBoth = typeof body === 'string' ? { en: body, ar: body } : { en: say('en', body), ar: say('ar', body) }
   const rows = await context.db
     .insert(notifications)
-    .values([...new Set(userIds)].map(user_id => ({ user_id, body, action: text })))
+    .values([...new Set(userIds)].map(user_id => ({ user_id, body: inBoth, action: text })))
     .returning()
-  const records = await notificationRecord.complete(context, rows)
-  const message = { title: context.tenant.name, body, data: { action: text ?? '' } }
-  await pushTo(context, new Map(rows.map(({ user_id }) => [user_id, message])))
+  const languageOf = await languagesOf(context, userIds)
+  const records = (await notificationRecord.complete(context, rows)).map(record => ({
+    ...record,
+    body: inBoth[languageOf(record.user_id)],
+  }))
+  const message = { title: context.tenant.name, data: { action: text ?? '' } }
+  await pushTo(context, new Map(records.map(({ user_id, body }) => [user_id, { ...message, body }])))
   context.afterCommit(() => {
     for (const record of records) {
       const channel = notificationChannelName(context.tenant.public_key, record.user_id)

@@ -45,7 +45,7 @@ export const currencyExchangeRates = table('currency_exchange_rates', {
 
 export const notifications = table('notifications', {
   user_id: ref(() => users, 'cascade').notNull(),
-  body: text().notNull(),
+  body: localText().notNull(),
   action: text(),
   seen_at: moment(),
 })

@@ -2,7 +2,7 @@ import { onClock } from '@contract/time-zones'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { companyTimeZone } from '../../core/routines'
-import { filled, say } from '../../core/texts'
+import { filled } from '../../core/texts'
 import { notify } from '../common/notify'
 import { studentsToTell } from './access'
 import type { SessionRow } from './tables'
@@ -31,11 +31,11 @@ export const tellOfSessions = async (context: Context, saved: SessionRow[], befo
     told.set(session_id, [...(told.get(session_id) ?? []), user_id])
   for (const { id, name, starts_at } of coming) {
     const { day, minutes } = onClock(starts_at, timeZone)
-    const words = filled(isNew ? texts.session_planned : texts.session_moved, {
+    const body = filled(isNew ? texts.session_planned : texts.session_moved, {
       session: `${name}, ${day} ${clockText(minutes)}`,
     })
     await notify(context, told.get(id) ?? [], {
-      body: say(context.locale, words),
+      body,
       action: { modal: 'LmsSessionNotification', context: id },
     })
   }

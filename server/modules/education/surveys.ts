@@ -10,7 +10,7 @@ import { asId, asList, asNumber, asObject, asText } from '../../core/query'
 import { idsOf, many, one, only, record, withheld, type RecordFrom } from '../../core/record'
 import { invalid, Refusal } from '../../core/refusal'
 import { resource } from '../../core/resource'
-import { filled, knownLabel, say } from '../../core/texts'
+import { filled, knownLabel } from '../../core/texts'
 import { notify } from '../common/notify'
 import { customers } from '../customers/tables'
 import { shortMember } from '../team/members'
@@ -72,7 +72,7 @@ const tellStudents = async (context: Context, survey: SurveyRow) => {
     context,
     students.map(({ user_id }) => user_id!),
     {
-      body: say(context.locale, filled(texts.survey_opened, { survey: survey.title })),
+      body: filled(texts.survey_opened, { survey: survey.title }),
       action: { modal: 'LmsSurveyForm', context: survey.id },
     },
   )

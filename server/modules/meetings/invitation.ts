@@ -6,7 +6,8 @@ import { eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { sendMail } from '../../core/outbox'
-import { filled, say } from '../../core/texts'
+import { filled, say, type Locale } from '../../core/texts'
+import { languagesOf } from '../auth/language'
 import { users } from '../auth/tables'
 import { notify } from '../common/notify'
 import { customers } from '../customers/tables'
@@ -60,32 +61,39 @@ const calendarFile = (context: Context, id: number, title: string, { starts_at, 
 export const tellOfBooking = async (context: Context, meeting: LinkedMeeting, period: Period) => {
   const { db, locale, tenant, timezoneOffset } = context
   const { member, emails } = meeting
-  const mail = (to: string, partner: string, paragraphs: (string | null)[]) => {
-    const title = say(locale, filled(texts.meeting_with, { member: partner.replace(/\s+/g, ' ') }))
-    const body = [...paragraphs, say(locale, texts.add_to_calendar)].map(text =>
+  const mail = (language: Locale, to: string, partner: string, paragraphs: (string | null)[]) => {
+    const title = say(language, filled(texts.meeting_with, { member: partner.replace(/\s+/g, ' ') }))
+    const body = [...paragraphs, say(language, texts.add_to_calendar)].map(text =>
       text ? `<p>${escapeHtml(text)}</p>` : '',
     )
     return sendMail(context, {
       to,
       subject: `${tenant.name}: ${title}`,
-      html: `<div dir="${locale === 'ar' ? 'rtl' : 'ltr'}">${body.join('')}</div>`,
+      html: `<div dir="${language === 'ar' ? 'rtl' : 'ltr'}">${body.join('')}</div>`,
       attachment: calendarFile(context, meeting.id, title, period),
     })
   }
 
   const invitation = { member: member.name, minutes: slotMinutes, time: timeText(period.starts_at, timezoneOffset) }
-  for (const address of emails) await mail(address, member.name, [say(locale, filled(texts.invitation, invitation))])
+  for (const address of emails)
+    await mail(locale, address, member.name, [say(locale, filled(texts.invitation, invitation))])
 
   const [{ email }] = await db.select().from(users).where(eq(users.id, member.user_id))
   const [{ company_name }] = await db.select().from(customers).where(eq(customers.id, meeting.customer_id))
   const [{ time_zone }] = await availabilitiesOf(context, member.id)
   const time = timeText(period.starts_at, offsetOfZone(time_zone, period.starts_at))
-  const news = say(locale, filled(texts.has_booked, { name: meeting.name!, customer: company_name, time }))
+  const news = filled(texts.has_booked, { name: meeting.name!, customer: company_name, time })
   const [{ apps, is_owner }] = await db.select().from(members).where(eq(members.id, member.id))
   // There he finds what was said to the customer, and enters the meeting.
   const action = (is_owner || apps.includes(appRegistry.CRM.key)) && {
     action: { route: 'crm_customer_calls', params: { customerId: meeting.customer_id } },
   }
   await notify(context, [member.user_id], { body: news, ...action })
-  return mail(email, company_name, [news, meeting.phone_number, emails.join(', '), meeting.notes])
+  const language = (await languagesOf(context, [member.user_id]))(member.user_id)
+  return mail(language, email, company_name, [
+    say(language, news),
+    meeting.phone_number,
+    emails.join(', '),
+    meeting.notes,
+  ])
 }

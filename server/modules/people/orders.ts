@@ -12,7 +12,7 @@ import { post } from '../../core/endpoint'
 import { readInput } from '../../core/input'
 import { one, outside } from '../../core/record'
 import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
-import { filled, say, type Words } from '../../core/texts'
+import { filled, type Words } from '../../core/texts'
 import { approveRecord } from '../approvals'
 import {
   approvalOf,
@@ -175,7 +175,7 @@ export const orderKind = <Row extends OrderRow>(
 
   askForApproval(model, (context, id, whom) =>
     notifyMembers(context, whom, {
-      body: say(context.locale, filled(texts.waits_for_approval, { id, kind: { en: name[0], ar: name[1] } })),
+      body: filled(texts.waits_for_approval, { id, kind: { en: name[0], ar: name[1] } }),
       action: { modal: notice, context: id },
     }),
   )

@@ -2,7 +2,7 @@ import { modelClass } from '@contract/models'
 import { eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { onRecordEvent } from '../../core/events'
-import { filled, say, type Words } from '../../core/texts'
+import { filled, type Words } from '../../core/texts'
 import { askForApproval } from '../approvals/record'
 import { approvals } from '../approvals/tables'
 import { notifyMembers } from '../common/notify'
@@ -21,7 +21,7 @@ const concerned = async ({ db }: Context, id: number) => {
 
 const tell = (context: Context, id: number, whom: number[], words: Words) =>
   notifyMembers(context, whom, {
-    body: say(context.locale, filled(words, { id })),
+    body: filled(words, { id }),
     action: { modal: 'CrmCustomerQuotationNotification', context: id },
   })
 

@@ -1,6 +1,6 @@
 import { eq } from 'drizzle-orm'
 import { kindOf } from '../../core/columns'
-import { filled, say } from '../../core/texts'
+import { filled } from '../../core/texts'
 import { askForApproval } from '../approvals/record'
 import { notifyMembers } from '../common/notify'
 import { tasks } from './tables'
@@ -9,7 +9,7 @@ import { texts } from './texts'
 askForApproval(kindOf(tasks), async (context, id, approvers) => {
   const [{ name }] = await context.db.select({ name: tasks.name }).from(tasks).where(eq(tasks.id, id))
   await notifyMembers(context, approvers, {
-    body: say(context.locale, filled(texts.waits_for_approval, { task: name })),
+    body: filled(texts.waits_for_approval, { task: name }),
     action: { route: 'tm_task_view', params: { task_id: id } },
   })
 })

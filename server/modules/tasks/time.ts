@@ -4,7 +4,7 @@ import { and, eq, gt, inArray, isNotNull, isNull, sql, type SQL } from 'drizzle-
 import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
-import { filled, say } from '../../core/texts'
+import { filled } from '../../core/texts'
 import { baseCurrency } from '../common/exchange-rates'
 import { notify } from '../common/notify'
 import { members } from '../team/tables'
@@ -76,7 +76,7 @@ export const remindOfBudgets = async (context: Context) => {
       .set({ reminded_at: now(context) })
       .where(eq(projects.id, project.id))
     await notify(context, [user_id], {
-      body: say(context.locale, filled(texts.budget_reached, { project: project.name, percent })),
+      body: filled(texts.budget_reached, { project: project.name, percent }),
       action: { route: 'tm_project_tasks', params: { project_id: project.id, view: 'table' } },
     })
   }

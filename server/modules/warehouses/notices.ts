@@ -1,6 +1,6 @@
 import { and, eq, inArray, ne } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { filled, say, type Words } from '../../core/texts'
+import { filled, type Words } from '../../core/texts'
 import { notify, type NotificationAction } from '../common/notify'
 import { warehouses } from '../stock/tables'
 import { members } from '../team/tables'
@@ -14,7 +14,7 @@ export const tellWarehouse = async (
   bodyOf: () => Words | Promise<Words>,
   action: Omit<NotificationAction, 'type'>,
 ) => {
-  const { db, member, locale } = context
+  const { db, member } = context
   const told = await db
     .select({ user_id: members.user_id })
     .from(warehouseMembers)
@@ -24,7 +24,7 @@ export const tellWarehouse = async (
   await notify(
     context,
     told.map(({ user_id }) => user_id),
-    { body: say(locale, await bodyOf()), action },
+    { body: await bodyOf(), action },
   )
 }
 
