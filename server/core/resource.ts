@@ -65,10 +65,13 @@ interface ListPart {
   order: SQL[]
 }
 
-export interface ResourceOptions<
-  T extends PgTable = PgTable,
-  L extends LineKinds = Record<never, never>,
-> extends Access {
+export interface ResourceOptions<T extends PgTable = PgTable, L extends LineKinds = Record<never, never>> extends Pick<
+  Access,
+  'for' | 'app'
+> {
+  /** The rights of a resource are its `rights`; one that came by a spread would hold for nothing. */
+  can?: never
+  orIn?: never
   /** The only fields that a request can write. */
   fields: readonly Name<T>[]
   /** The lines of a document, by the names under which they are sent. */

@@ -41,6 +41,7 @@ const store = async () => {
     const members = `${wsm}/warehouses/${warehouse.id}/members`
     const [membership] = await made(by.post(members, { member_ids: [id] }))
     await made(by.post(`${members}/${membership.id}/permissions`, { permissions }))
+    return `${members}/${membership.id}`
   }
   const report = async (path: string, caller: Caller = owner) => (await caller.get(`${wsm}/reports/${path}`)).body
   const stocks = async () =>
@@ -60,7 +61,7 @@ test('a note needs the right of its type and membership of its own warehouse, no
 
   await join(main, inside)
   const seller = await keeper()
-  await join(shop, seller, [], await keeper('superAdmin'))
+  const membership = await join(shop, seller, [], await keeper('superAdmin'))
   const sent = await made(inside.post(notes, transfer))
   const refused = [
     outside.post(notes, transfer),
@@ -70,6 +71,8 @@ test('a note needs the right of its type and membership of its own warehouse, no
     inside.post(notes, body('delivery_note', 2, { quantity: 1 })),
     inside.put(`${notes}/${opening.id}`, transfer),
     inside.post(`${wsm}/warehouses/${shop.id}/members`, { member_ids: [inside.id] }),
+    inside.get(`${wsm}/warehouses/${shop.id}/members`),
+    inside.delete(membership),
     inside.get(`${wsm}/reports/item-movement`),
     seller.get(`${wsm}/warehouses/${main.id}/items`),
   ]

@@ -54,8 +54,8 @@ const membershipRecord = record(warehouseMembers, { user: one('member_id', () =>
 export type WsmWarehouseMember = RecordFrom<typeof membershipRecord>
 
 const memberships = resource(`${below}/members`, membershipRecord, {
-  ...staffing,
   methods: ['list', 'delete'],
+  rights: { view: staffing.can, delete: staffing.can },
   fields: ['permissions'],
   scope: async context => eq(warehouseMembers.warehouse_id, (await namedWarehouse(context)).id),
   check: (_, { permissions = [] }) =>
