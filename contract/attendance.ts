@@ -52,6 +52,16 @@ export interface Presence {
   shift_ends_at: Date | null
 }
 
+/** Still there after the end of the shift. The limit, in minutes, is how long somebody may take to check out before he has forgotten it. */
+export const checkoutOverdue = (
+  { checkout_at, shift_ends_at }: { checkout_at: Date | string | null; shift_ends_at: Date | string | null },
+  now: Date,
+  limit?: unknown,
+) =>
+  !checkout_at &&
+  shift_ends_at !== null &&
+  new Date(shift_ends_at).getTime() + (Number(limit) || 0) * minute < now.getTime()
+
 interface Circumstances {
   /** Nothing else of the same occurrence came before it: whoever returns from a break is neither late nor early. */
   isFirst: boolean

@@ -237,6 +237,19 @@ test('a forgotten attendance is closed at the end of its shift, and not paid unt
   })
 })
 
+test('whoever forgot to check out is paid no overtime, though his shift ended only an hour ago', async () => {
+  const { owner, setting, made, hire, check } = await office()
+  const ago = (minutes: number) => new Date((Math.floor(Date.now() / 60_000) - minutes) * 60_000)
+  const shift_id = await made('attendance-shifts', { name: 'Over', type: 'in', start: ago(540), end: ago(60) })
+  const overtimeWithin = async (limit: string) => {
+    await setting('shift_checkin_limit', limit)
+    const { id } = (await check('in', await hire({}, [shift_id]), ago(480), { shift_id })).body.data
+    return (await owner.post(`${at}/attendances/${id}/force-checkout`)).body.data.checkout_delay_minutes
+  }
+  expect(await overtimeWithin('90')).toBeGreaterThanOrEqual(60)
+  expect(await overtimeWithin('30')).toBe(0)
+})
+
 test('leave counts working days, falls once and is the employee’s until it is approved', async () => {
   const { owner, hire, colleague, made } = await office()
   const [karim, hr] = [await colleague('hr_view_absences'), await colleague('hr_view_absences', 'hr_execute_absences')]

@@ -1,4 +1,4 @@
-import { distanceTo, occurrenceAt } from '@contract/attendance'
+import { checkoutOverdue, distanceTo, occurrenceAt } from '@contract/attendance'
 import { onClock } from '@contract/time-zones'
 import { and, asc, desc, eq, gt, lte } from 'drizzle-orm'
 import { done } from '../../core/answers'
@@ -239,7 +239,7 @@ export const checkOut = async (context: Context) => {
   return done(context, texts.checked_out, await close(context, row, { checkout_at, checkout_place }))
 }
 
-/** Now, or at the end of a shift that is over: nobody is paid for weeks because he forgot to check out. */
+/** Now, or at the end of a shift whose time to check out is over: nobody is paid because he forgot it. */
 const forcedEnd = async (context: Context, row: AttendanceRow) => {
   const present = now(context)
   const [next] = await context.db
@@ -248,7 +248,12 @@ const forcedEnd = async (context: Context, row: AttendanceRow) => {
     .where(and(eq(attendances.employee_id, row.employee_id), gt(attendances.checkin_at, row.checkin_at)))
     .orderBy(asc(attendances.checkin_at))
     .limit(1)
-  if (!next && (await runningAt(context, row.employee_id, present))?.id === row.id) return present
+  const isForgotten = checkoutOverdue(
+    row,
+    present,
+    await settingValue(context, 'human-resources', 'shift_checkin_limit'),
+  )
+  if (!next && !isForgotten && (await runningAt(context, row.employee_id, present))?.id === row.id) return present
   const end = row.shift_ends_at && row.shift_ends_at > row.checkin_at ? row.shift_ends_at : row.checkin_at
   return next && next.checkin_at < end ? next.checkin_at : end
 }

@@ -1,3 +1,4 @@
+import { checkoutOverdue } from '@contract/attendance'
 import { weekendDays } from '@contract/employees'
 import type { attendanceReport } from '@server/modules/attendance/reports'
 import dayjs from 'dayjs'
@@ -26,16 +27,6 @@ export const isWeekend = (employee: Employee, ofCompany: string[], day: string) 
     weekDay => Number(weekDay) === dayjs(day).day(),
   )
 
-/** Still there after the end of the shift. */
-const isOverdue = ({ checkout_at, shift_ends_at }: Attendance, now: Date, minutes = 0) =>
-  !checkout_at && Boolean(shift_ends_at) && dayjs(shift_ends_at).add(minutes, 'minute').isBefore(now)
-
-export const attendanceOvertime = (attendance: Attendance, now: Date) => isOverdue(attendance, now)
-
-/** The limit, in minutes, says how long somebody may take to check out before he counts as having forgotten it. */
-export const checkoutOverdue = (attendance: Attendance, limit: unknown, now: Date) =>
-  isOverdue(attendance, now, Number(limit) || 0)
-
 export const attendanceDayStatus = ({ checkout_at, checkin_delay_minutes, checkout_early_minutes }: Attendance) => {
   if (!checkout_at) return checkin_delay_minutes > 0 ? 'checked_in_delay' : 'checked_in_on_time'
   return checkout_early_minutes > 0 ? 'checked_out_early' : 'checked_out_on_time'
@@ -48,7 +39,7 @@ const toneOf = (attendance: Attendance, now: Date): MarkTone => {
   const { checkout_at, checkin_delay_minutes, checkout_early_minutes } = attendance
   if (checkout_early_minutes > 0) return 'warning'
   if (checkout_at && !checkin_delay_minutes) return 'primary'
-  if (checkin_delay_minutes > 0 || attendanceOvertime(attendance, now)) return 'danger'
+  if (checkin_delay_minutes > 0 || checkoutOverdue(attendance, now)) return 'danger'
   return checkout_at ? 'light' : 'success'
 }
 
