@@ -40,6 +40,7 @@ test('each page and menu entry asks for a right that a company with just its app
 const leadingTo: Record<string, AppKey[]> = {
   accounting: ['pms'],
   'after-sale': ['wsm'],
+  campaigns: ['crm'],
   education: ['general-finances'],
   items: ['wsm'],
   production: ['pms'],

@@ -28,4 +28,4 @@ export const maySend = (campaign: EmsCampaign) =>
   !campaign.started_at && may(campaign, 'ems_update_campaigns_all', 'ems_update_campaigns', 'ems_create_campaigns')
 
 export const mayDelete = (campaign: EmsCampaign) =>
-  useAuthStore().$can('crm_delete_campaigns') && may(campaign, 'ems_delete_campaigns_all', 'crm_delete_campaigns')
+  may(campaign, 'ems_delete_campaigns_all', 'ems_delete_campaigns', 'crm_delete_campaigns')

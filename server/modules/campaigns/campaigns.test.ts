@@ -64,6 +64,11 @@ test("a group holds the sender's own customers, and members keep to their own ca
   expect((await reader.get(path)).body.total).toBe(1)
   for (const tried of [reader.post(`${own}/send`), reader.put(own, letter), reader.delete(own), writer.delete(own)])
     expect([403, 404]).toContain((await tried).status)
+  for (const key of ['ems_delete_campaigns', 'crm_delete_campaigns'] as const) {
+    const sweeper = await here.member({ apps: ['ems'], keys: [...keys, key] })
+    const { data } = (await sweeper.post(path, { ...letter, recipients: ['a@x.example'] })).body
+    expect((await sweeper.delete(`${path}/${data.id}`)).status).toBe(200)
+  }
   expect([(await writer.get(`${own}/reach`)).body, (await owner.get(`${own}/reach`)).body]).toEqual([1, 2])
   await writer.post(`${own}/send`)
   expect(await sent()).toMatchObject([{ to: 'own@x.example' }])

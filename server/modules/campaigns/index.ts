@@ -40,7 +40,7 @@ const campaignResource = resource(path, campaignRecord, {
     view: { own: 'ems_view_campaigns', all: 'ems_view_campaigns_all' },
     create: 'ems_create_campaigns',
     update: { own: 'ems_update_campaigns', all: 'ems_update_campaigns_all' },
-    delete: { own: 'crm_delete_campaigns', all: 'ems_delete_campaigns_all' },
+    delete: { own: ['ems_delete_campaigns', 'crm_delete_campaigns'], all: 'ems_delete_campaigns_all' },
   },
   complete(context, values, before) {
     enteredBy('member_id')(context, values, before)
