@@ -131,8 +131,9 @@ test('a new session may take a channel over before the connection has left it', 
 test('a position tells whose session it comes from, and only to those who may know', async () => {
   const here = await company()
   const channel = privateChannel(liveLocationChannelName(here.tenant.public_key))
-  const [mona, colleague] = [await here.member(), await here.member()]
-  const manager = await here.member({ keys: ['crm_view_others_reports'] })
+  const keys = ['crm_view_others_reports' as const]
+  const [mona, colleague] = [await here.member(), await here.member({ apps: ['expenses'], keys })]
+  const manager = await here.member({ apps: ['crm'], keys })
   const stranger = (await company()).owner
   expect((await listen(stranger, channel)).outcome).toBe('pusher:subscription_error')
 

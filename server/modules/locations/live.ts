@@ -1,6 +1,7 @@
 import { liveLocationChannelName, privateChannel } from '@contract/realtime'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import type { Context } from '../../core/context'
+import { refusalOf } from '../../core/endpoint'
 import { readPosition } from '../../core/places'
 import type { ChannelPart } from '../../core/realtime'
 import { recordAccess } from '../team/access'
@@ -19,11 +20,13 @@ export interface LiveLocationMessage {
   coords: string
 }
 
-/** Every member may tell where he is; he hears only of those whose records he sees. */
+/** Every member may tell where he is; of others he hears only in the CRM, and only of those whose records he sees. */
 export const liveLocationRule = async (context: Context, channel: string): Promise<ChannelPart | undefined> => {
   const { db, tenant, member } = context
   if (!member || channel !== privateChannel(liveLocationChannelName(tenant.public_key))) return undefined
-  const rows = await db.select({ id: members.id }).from(members).where(ofSeenMembers(context, members.id))
+  const rows = refusalOf(context, { path: 'modules/crm' })
+    ? []
+    : await db.select({ id: members.id }).from(members).where(ofSeenMembers(context, members.id))
   const seen = new Set(rows.map(({ id }) => id))
   return {
     // Who it is, the session tells, whatever the message says.
