@@ -20,7 +20,7 @@ const memberFiltersOf = linked(memberFilters, 'member_id', 'filter_id', () => re
 
 export const memberRecord = record(members, { ...person, permission_set, filters: memberFiltersOf })
 
-const looksAfterMembers: PermissionKey[] = [
+export const looksAfterMembers: PermissionKey[] = [
   'team_view_other_members',
   'team_create_members',
   'team_create_other_members',

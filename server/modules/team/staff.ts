@@ -1,5 +1,6 @@
 import { and, eq, inArray, isNotNull, isNull, ne, or, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
+import type { PermissionKey } from '@contract/apps'
 import { isTruthy } from '@contract/values'
 import type { Context } from '../../core/context'
 import { ofEveryBranch, type Endpoint } from '../../core/endpoint'
@@ -11,7 +12,7 @@ import { portal } from '../auth/portal'
 import { sessions, users } from '../auth/tables'
 import { led } from './access'
 import { inviteMember } from './invitations'
-import { colleagueRecord, memberRecord } from './members'
+import { colleagueRecord, looksAfterMembers, memberRecord } from './members'
 import { checkAllRightsHeld, checkRightsChange, readRights, rightsOf } from './rights'
 import { memberFilters, members, permissionSets, teamMembers } from './tables'
 
@@ -65,6 +66,9 @@ const related = (names: unknown) =>
     Object.hasOwn(memberRelations, name) ? memberRelations[name] : sql`false`,
   )
 
+/** Rights by which pickers choose colleagues. Who holds any other is told to those who look after members. */
+const pickedBy: unknown[] = ['pos_access_dms'] satisfies PermissionKey[]
+
 const where: ResourceOptions<typeof members>['where'] = {
   search: searchMembers,
   email: (text, context) => (text ? ofAccount(context, [users.email], text) : undefined),
@@ -75,7 +79,10 @@ const where: ResourceOptions<typeof members>['where'] = {
   self_select: (wanted, { member }) => (isTruthy(wanted) ? undefined : ne(members.id, member!.id)),
   feature_keys: withOneApp,
   app_keys: withOneApp,
-  permissions: withOneRight,
+  permissions: (keys, { can }) => {
+    if (!can(...looksAfterMembers) && asList(keys).some(key => !pickedBy.includes(key))) throw forbidden()
+    return withOneRight(keys)
+  },
   /** Who belongs to no branch works in all of them. */
   branch: branch => (branch ? or(isNull(members.branch_id), equals(members.branch_id, branch)) : undefined),
   /** Only team mates, unless any team will do. */

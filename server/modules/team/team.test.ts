@@ -151,7 +151,7 @@ describe('members', () => {
     const { id: set } = (await owner.post(at('permission-sets'), { name: 'HR', apps: ['human-resources'] })).body.data
     const caller = await member({ email: 'caller@staff.example' })
     const sara = await hire('Sara', { title: 'Sales lead', permission_set_id: set, apps: ['crm'], branch_id: cairo })
-    const omar = await hire('Omar', { permissions: { crm: ['crm_view_reports'] }, branch_id: giza })
+    const omar = await hire('Omar', { permissions: { pos: ['pos_access_dms'] }, branch_id: giza })
     await hire('Odd', { permissions: false, user_id: await account('Odd', 'odd@example.com'), branch_id: giza })
     const top = (await owner.post(at('teams'), { name: 'Top', member_ids: [caller.id] })).body.data
     await owner.post(at('teams'), { name: 'Below', parent_team_id: top.id, member_ids: [sara.id] })
@@ -163,7 +163,7 @@ describe('members', () => {
       ['only_leading=true&self_select=false', ['Sara']],
       ['feature_keys[]=human-resources&self_select=false', ['Sara', 'Mona Adel']],
       ['app_keys=crm', ['Mona Adel']],
-      ['permissions[]=crm_view_reports', ['Omar', 'Mona Adel']],
+      ['permissions[]=pos_access_dms', ['Omar', 'Mona Adel']],
       [`branch=${cairo}&search=staff.example`, ['Sara', 'Mona Adel']],
       ['no_relations[]=branch&search=staff.example', ['Mona Adel']],
       ['relations[]=permission_set', ['Sara']],
@@ -182,6 +182,8 @@ describe('members', () => {
     }
     const keeper = await member({ apps: ['common'], keys: ['team_view_other_members'] })
     expect([await told(caller), await told(keeper)]).toEqual([[], rights])
+    const holders = async (by: typeof caller) => (await by.get(at('members?permissions=superAdmin'))).status
+    expect([await holders(caller), await holders(keeper)]).toEqual([403, 200])
   })
 
   test('an import invites everybody, or nobody when a row is wrong', async () => {
