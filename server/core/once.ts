@@ -27,7 +27,15 @@ const printOf = async (value: unknown) => {
   return fingerprint([text, ...(await Promise.all(files.map(async file => new Uint8Array(await file.arrayBuffer()))))])
 }
 
-const answerOnce = async <T>(context: Context, key: string, contents: string, work: () => T | Promise<T>) => {
+const savedOtherwise = (_given: unknown) => new Refusal(409, 'saved_otherwise')
+
+const answerOnce = async <T>(
+  context: Context,
+  key: string,
+  contents: string,
+  work: () => T | Promise<T>,
+  refusal: (given: T) => Refusal = savedOtherwise,
+) => {
   const { db, path } = context
   const request = fingerprint([JSON.stringify([callerOf(context), path, key])])
   await takeTurns(context, request)
@@ -35,8 +43,11 @@ const answerOnce = async <T>(context: Context, key: string, contents: string, wo
     .select()
     .from(givenAnswers)
     .where(and(eq(givenAnswers.request, request), gt(givenAnswers.created_at, aDayAgo)))
-  if (given && given.contents !== contents) throw new Refusal(409, 'saved_otherwise')
-  if (given) return JSON.parse(String(gunzipSync(Buffer.from(unseal(given.answer) as string, 'base64')))) as T
+  if (given) {
+    const answer = JSON.parse(String(gunzipSync(Buffer.from(unseal(given.answer) as string, 'base64')))) as T
+    if (given.contents !== contents) throw refusal(answer)
+    return answer
+  }
 
   const answer = await work()
   // A file or a call to another host is no change that could be made twice.
@@ -54,14 +65,15 @@ const answerOnce = async <T>(context: Context, key: string, contents: string, wo
 
 /**
  * Does something once for a key that came with the request: whoever sends the same again within a day gets the first
- * answer, and whoever sends something else under that key is refused. Without a key it is simply done.
+ * answer, and whoever sends something else under that key is refused, with a `refusal` that may name what was saved.
+ * Without a key it is simply done.
  */
 export const onceByKey = async <T>(
   context: Context,
   key: unknown,
   work: () => T | Promise<T>,
-  contents: unknown = context.body,
-) => (key ? answerOnce(context, String(key), await printOf(contents), work) : work())
+  refusal?: (given: T) => Refusal,
+) => (key ? answerOnce(context, String(key), await printOf(context.body), work, refusal) : work())
 
 /** Reads the key that every form sends in a header, while the body is still as it came. A captcha is solved anew each time. */
 export const readKey = async (context: Context) => {

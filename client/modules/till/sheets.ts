@@ -1,6 +1,7 @@
 import { posLineAmounts, type PosEntry } from '@contract/till'
 import type { Customer } from '@server/modules/customers/record'
 import type { Item } from '@server/modules/items/record'
+import { randomId } from '@/core/helpers/random'
 
 /** A line of a cart, and the form in which it is sold. */
 export interface PosOrderLine extends PosEntry {
@@ -17,6 +18,8 @@ export interface PosOrderLine extends PosEntry {
 
 /** One open sale: whoever is still choosing does not hold up the next customer. */
 export interface PosSheet {
+  /** Whoever pays again after an answer was lost must not sell twice. */
+  key: string
   products: PosOrderLine[]
   customer?: Customer
 }
@@ -30,7 +33,7 @@ export interface OpenSheets {
 
 export const mostSheets = 10
 
-export const emptySheet = (): PosSheet => ({ products: [] })
+export const emptySheet = (): PosSheet => ({ key: randomId(), products: [] })
 
 export const openSheets = (): OpenSheets => ({ sheetTabs: [1], selectedSheet: 1, sheets: { 1: emptySheet() } })
 

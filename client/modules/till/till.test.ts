@@ -1,13 +1,16 @@
 import { posOrderTotals, type PosEntry } from '@contract/till'
 import type { Item } from '@server/modules/items/record'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
-import { defineComponent, h } from 'vue'
+import { defineComponent, h, nextTick } from 'vue'
 import { keypadOf, keypadValue, pressKey, type KeypadKey } from './keypad'
+import { fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
 import { useCardStrip, type StripCard } from '@/components/strip/use-card-strip'
 import { dailyPoints, salesBetween } from './report'
 import { keptFromScans, listenForScans } from './scans'
+import PosOrderCheckout from './components/PosOrderCheckout.vue'
 import { addItem, addSheet, changeLine, closeSheet, emptySheet, mostSheets, openSheets } from './sheets'
+import { usePosStore } from './store'
 
 const item = (id: number, price = 10) => ({ id, name: `Item ${id}`, code: `C${id}`, price }) as Item
 
@@ -58,6 +61,31 @@ test('a picked item is counted up, and its discount never exceeds its amount', (
   }
   addItem(sheet, item(1))
   expect(line.discount_amount).toBe(30)
+})
+
+test('a cart that is paid again after its answer was lost keeps its key, and the next cart has another', async () => {
+  const { sent } = fakeServer({
+    'POST modules/pos/orders': () => {
+      throw undefined
+    },
+  })
+  const pay = async () => {
+    const { root, unmount } = mount(PosOrderCheckout)
+    const { operator } = usePosStore()
+    Object.assign(operator, open)
+    await nextTick()
+    const buttons = [...root.querySelectorAll<HTMLElement>('button')]
+    buttons.find(({ textContent }) => textContent!.trim() === 'shared.confirm')!.click()
+    await vi.waitFor(() => expect(root.querySelector('.n-button--loading')).toBeNull())
+    unmount()
+  }
+  const open = openSheets()
+  await pay()
+  await pay()
+  closeSheet(open)
+  await pay()
+  const [first, again, next] = sent.map(({ data }) => (data as { key: string }).key)
+  expect([again === first, next === first]).toEqual([true, false])
 })
 
 test('a cart that closes lets the later ones move down with what they hold', () => {

@@ -172,6 +172,10 @@ const sell = async (context: Context) => {
   return done(context, 'created', order)
 }
 
+/** The cashier who changed a cart after an answer was lost learns which order it has become. */
+const soldAlready = ({ data }: Awaited<ReturnType<typeof sell>>) =>
+  new Refusal(409, filled(texts.sold_already, { order: String((data as PosOrderRow).display_id) }))
+
 const changeOrder = async (context: Context) => {
   const { params, body } = context
   const { status, delivery_member_id } = body
@@ -212,7 +216,7 @@ export default [
   { ...list, answer: (context: Context) => (context.query.loading_mode ? boardList : list).answer(context) },
   ...others,
   get(`${ordersPath}/changes`, changes, { can: reading }),
-  post(ordersPath, context => onceByKey(context, context.body.key, () => sell(context)), {
+  post(ordersPath, context => onceByKey(context, context.body.key, () => sell(context), soldAlready), {
     ...cashier,
     ...takingLines('products'),
   }),

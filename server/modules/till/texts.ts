@@ -18,6 +18,10 @@ export const texts = defineTexts({
     'لا يمكن البيع بأقل من صفر. لاسترجاع الأصناف يرجى إلغاء الطلب الذي بيعت فيه',
   ],
   paid_too_little: ['The paid amount is less than the total of {total}', 'المبلغ المدفوع أقل من الإجمالي وهو {total}'],
+  sold_already: [
+    'This cart has already been sold as order #{order}, before your last changes. Please empty the cart. If something was added, sell it in a new one; if the order is wrong, cancel it first',
+    'تم بيع هذه العربة من قبل في الطلب #{order} قبل تعديلاتك الأخيرة. يرجى تفريغ العربة. إذا أضفت أصنافًا فيمكن بيعها في عربة جديدة، وإذا كان الطلب غير صحيح فيرجى إلغاؤه أولًا',
+  ],
   no_driver: ['This member does not deliver orders', 'هذا العضو لا يوصل الطلبات'],
   moved_on: [
     'This order is by now "{status}". It cannot go on from here',

@@ -113,6 +113,11 @@ test('a sale counts once by its key, and only what can be right is sold', async 
   const left = async () => (await cashier.get(`${path}/sessions/current/stock?item_ids[]=${tea.id}`)).body.data
   const [first, second] = [await sell({ key: 'a' }), await sell({ key: 'a' })]
   expect(second.body.data.id).toBe(first.body.data.id)
+  const changed = await sell({ key: 'a', paid_amount: 400 })
+  expect([changed.status, changed.body.message]).toEqual([
+    409,
+    expect.stringContaining(`#${first.body.data.display_id},`),
+  ])
   expect((await owner.get(`${orders}?branch_id=all`)).body.total).toBe(1)
 
   for (const [values, field] of [
