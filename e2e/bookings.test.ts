@@ -74,7 +74,21 @@ test('a host lays out a floor, books a guest by his number, seats and moves him,
   await button(dialog, 'Update').click()
   await dialog.waitFor({ state: 'hidden' })
   expect(await pointIn(place('Olive'))).toEqual(moved)
-  await button(page, 'Save Layout').click()
+  // What is moved while the layout is being saved has yet to be saved.
+  const saving = async () => {
+    await page.waitForResponse(/entities\/editor/)
+    await page.locator('.floor-plan[aria-busy=false]').waitFor()
+  }
+  await page.route(
+    '**/entities/editor',
+    async route => {
+      await place('Olive').press('ArrowRight')
+      await route.continue()
+    },
+    { times: 1 },
+  )
+  await Promise.all([saving(), button(page, 'Save Layout').click()])
+  await Promise.all([saving(), button(page, 'Save Layout').click()])
   await button(page, 'Save Layout').waitFor({ state: 'hidden' })
 
   const [property] = (await prepare(`${path}/properties?search=Roof`)).data
