@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { load, openPage, owner, prepare } from './browser'
+import { choose, load, openPage, owner, prepare } from './browser'
 
 const account = { email: 'salma@staff.example', password: 'Felucca-2026' }
 
@@ -106,4 +106,18 @@ test('the owner adds a team and moves teams about, and a card that is saved mean
   await load(page, '/team/teams')
   await card(page, 'Export').waitFor()
   await chart(moved)
+})
+
+test('a name that is typed waits while another view is shown, and nobody leaves it without being asked', async () => {
+  const page = await openPage({ as: owner() })
+  await load(page, '/team/teams')
+  await card(page, 'Finance').getByTitle('Edit').click()
+  await page.getByPlaceholder('Name').fill('Treasury')
+  const view = page.getByRole('combobox', { name: 'View' })
+  await choose(page, view, 'HR', { typed: false })
+  await page.getByPlaceholder('Name').waitFor({ state: 'detached' })
+  await page.getByRole('link', { name: 'Members' }).first().click()
+  await page.getByRole('button', { name: 'Keep Editing' }).click()
+  await choose(page, view, 'Default', { typed: false })
+  expect(await page.getByPlaceholder('Name').inputValue()).toBe('Treasury')
 })

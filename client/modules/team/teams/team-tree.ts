@@ -11,7 +11,8 @@ export interface TeamNode extends Pick<Team, 'name' | 'view' | 'depth' | 'collap
   children: TeamNode[]
   /** Tells cards apart, saved or not. */
   key: string
-  editing?: boolean
+  /** What the card held when it was opened for editing. */
+  editing?: Pick<Team, 'name' | 'members'>
 }
 
 export const everyTeam = (nodes: TeamNode[]): TeamNode[] => nodes.flatMap(node => [node, ...everyTeam(node.children)])
@@ -24,8 +25,14 @@ export const newTeam = (view: Team['view'], parent?: TeamNode): TeamNode => ({
   parent_id: parent?.id,
   depth: parent ? Number(parent.depth ?? 0) + 1 : 0,
   key: randomId(),
-  editing: true,
+  editing: { name: '', members: [] },
 })
+
+const heldBy = ({ name, members }: Pick<Team, 'name' | 'members'>) =>
+  JSON.stringify([name, members.map(({ id }) => id)])
+
+/** Whether something was typed or chosen in a card that is not saved yet. */
+export const isTyped = (node: TeamNode) => node.editing !== undefined && heldBy(node) !== heldBy(node.editing)
 
 /** The stored teams, in which branches stay closed and cards keep what was being typed into them. */
 export const nodesOf = (teams: Team[], shown: TeamNode[] = []): TeamNode[] => {

@@ -20,7 +20,7 @@ it('a fresh load keeps closed branches and what is being typed', () => {
   const stored = [team(1, 'Company', team(2, 'Sales'), team(3, 'Field'))]
   const shown = nodesOf(stored)
   shown[0].collapsed = true
-  Object.assign(shown[0].children[0], { editing: true, name: 'Sales and' })
+  Object.assign(shown[0].children[0], { editing: { name: 'Sales', members: [] }, name: 'Sales and' })
   Object.assign(shown[0].children[1], { name: 'Typed and saved' })
   const fresh = nodesOf(stored, shown)
   expect([shape(fresh), fresh[0].collapsed]).toEqual(['Company(Sales and Field)', true])
