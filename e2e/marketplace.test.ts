@@ -114,15 +114,21 @@ test('a product goes from the catalog into an order with a coupon, which is comp
   await page.getByText(String(total_orders), { exact: true }).waitFor()
 })
 
-test('a status that is refused leaves the former one', async () => {
+test('a status that is refused leaves the former one, and until then no other can be chosen', async () => {
   const page = await openPage({ as: owner(), expected: /409|500|status of/ })
   await load(page, '/ecommerce/orders/view/1')
   const status = page.getByRole('button', { name: 'Completed' })
-  await page.route('**/orders/1/status', route =>
-    route.fulfill({ status: 409, contentType: 'application/json', body: '{"message":"It has been paid"}' }),
-  )
+  let refuse = () => {}
+  const answered = new Promise<void>(done => (refuse = done))
+  await page.route('**/orders/1/status', async route => {
+    await answered
+    await route.fulfill({ status: 409, contentType: 'application/json', body: '{"message":"It has been paid"}' })
+  })
   await status.click()
   await page.locator('.n-base-select-option:visible', { hasText: 'Canceled' }).click()
+  await page.getByRole('button', { name: 'Canceled', disabled: true }).dispatchEvent('click')
+  expect(await page.getByRole('combobox', { name: 'Status' }).count()).toBe(0)
+  refuse()
   await page.getByText('It has been paid').first().waitFor()
   await status.waitFor()
 })
