@@ -48,7 +48,9 @@ export default defineBench(async ({ owner, fill, figure }) => {
   await figure('A contract with all that it answers', () => owner.get(`${contractsPath}/${id}`), { atMost: 50 })
   await figure('What waits for a visit', () => owner.get(`${requestsPath}/delayed-requests`), { atMost: 200 })
 
-  const parts = sql`stock_transactions note join afs_requests on afs_requests.id = reference_id
+  // Spare parts as they left the stock, and what came back of them by notes of their own.
+  const parts = sql`stock_transactions delivery join afs_requests on afs_requests.id = delivery.reference_id
+    join stock_transactions note on coalesce(note.related_id, note.id) = delivery.id
     join stock_movements on transaction_id = note.id`
   const orders = sql`select id, created_at, member_id, representative_id from afs_requests order by id desc limit 15`
   const count = sql`select count(*) from afs_requests`

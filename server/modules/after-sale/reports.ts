@@ -103,14 +103,16 @@ interface ContractFigures {
 export const contracts = report(
   `${path}/contracts`,
   scope => {
-    const orders = sql`from ${serviceRequests} left join ${repairs} on service_id = ${serviceRequests.id}
-      where ${serviceRequests.contract_id} = ${serviceContracts.id} and ${scope.during(serviceRequests.created_at)}`
+    // Joined so, the orders are read once for each contract of the page, and not at all to count the contracts.
+    const orders = sql`(
+      select count(*) as services_count, count(*) filter (where repair_type = 'client_visit') as visit_services_count
+      from ${serviceRequests} left join ${repairs} on service_id = ${serviceRequests.id}
+      where ${serviceRequests.contract_id} = ${serviceContracts.id} and ${scope.during(serviceRequests.created_at)})`
     return sql<ContractFigures>`
-    select ${serviceContracts.id}, (select count(*) ${orders}) as services_count,
-      (select count(*) ${orders} and repair_type = 'client_visit') as visit_services_count, round(${months} * coalesce((
+    select ${serviceContracts.id}, services_count, visit_services_count, round(${months} * coalesce((
         select sum(cost * jsonb_array_length(device_unit_codes)) from ${contractDevices}
         where contract_id = ${serviceContracts.id}), 0), 2) as payment_cost
-    from ${serviceContracts}
+    from ${serviceContracts} left join lateral ${orders} orders on true
     where ${seenAgreements(scope)} and ${scope.during(serviceContracts.created_at)}
       and ${ofCustomer(scope, serviceContracts.contractable_id)} and ${ofContract(scope, serviceContracts.id)}
       and ${
@@ -128,9 +130,7 @@ export const contracts = report(
     async extra(scope, rows) {
       const ids = idsOf(rows) as number[]
       const whole = scope.asking({ item_id: undefined })
-      const balance = (state: string, amount: SQL<number>) => sql`
-        select targetable_id as dateable_id, ${state}::text as state, round(sum(${inBase(amount)}), 2) as total_amount
-        from ${invoices} where ${invoicesOf(ids)} and ${isSale} and ${scope.during(invoices.invoice_date)} group by 1`
+      const balance = (amount: SQL<number>) => sql`round(sum(${inBase(amount)}), 2)`
       return {
         repairItemsCosts: await scope.keyed(
           sql<{ contract_id: number; total_amount: number }>`
@@ -139,7 +139,10 @@ export const contracts = report(
           'contract_id',
         ),
         payments: await scope.rows(sql<{ dateable_id: number; state: 'completed' | 'pending'; total_amount: number }>`
-          ${balance('completed', paid)} union all ${balance('pending', due)}`),
+          select dateable_id, state, total_amount from (
+            select targetable_id as dateable_id, ${balance(paid)} as completed, ${balance(due)} as pending from ${invoices}
+            where ${invoicesOf(ids)} and ${isSale} and ${scope.during(invoices.invoice_date)} group by 1
+          ) invoiced, lateral (values ('completed', completed), ('pending', pending)) balance (state, total_amount)`),
       }
     },
   },
