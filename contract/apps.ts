@@ -545,3 +545,12 @@ export const appPermissionKeys = (entry: AppEntry): string[] =>
   entry.permissions.flatMap(item => (typeof item === 'string' ? item : item.keys.flat()))
 
 export const allPermissionKeys = Object.values(appRegistry).flatMap(appPermissionKeys) as PermissionKey[]
+
+/**
+ * An app lists every right that its pages ask for, also one of another app. Such a right is the app's by whose short name
+ * it begins, and is given there; only a company without that one gives it elsewhere.
+ */
+export const ownerOfRight = (right: string) =>
+  Object.values<AppEntry>(appRegistry).find(
+    entry => right.startsWith(`${apiFolderNamespace(entry.key)}_`) && appPermissionKeys(entry).includes(right),
+  )?.key

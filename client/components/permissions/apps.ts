@@ -1,4 +1,4 @@
-import { appRegistry, type AppEntry, type AppPermissionGroup, type PermissionItem } from '@contract/apps'
+import { appRegistry, ownerOfRight, type AppEntry, type AppPermissionGroup, type PermissionItem } from '@contract/apps'
 import { ref } from 'vue'
 import { useTenantStore } from '@/core/stores/tenant'
 
@@ -17,9 +17,16 @@ export interface Section {
 
 const isOffered = ({ display_apps: apps }: AppPermissionGroup) => !apps || useTenantStore().$hasAnyApp(...apps)
 
-export const sectionsOf = ({ permissions }: AppEntry): Section[] =>
-  permissions.flatMap((item: PermissionItem): Section[] => {
-    if (typeof item === 'string') return [{ chains: [[item]] }]
-    const chains = item.keys.map(entry => (typeof entry === 'string' ? [entry] : entry))
-    return isOffered(item) ? [{ name: item.name, chains }] : []
+/** A right counts wherever it was given, so it is offered in one place; what is granted in another shows until it is taken away. */
+export const sectionsOf = ({ key: app, permissions }: AppEntry, granted: readonly string[]): Section[] => {
+  const isShown = (right: string) => {
+    const owner = ownerOfRight(right) ?? app
+    return owner === app || granted.includes(right) || !useTenantStore().$hasAnyApp(owner)
+  }
+  return permissions.flatMap((item: PermissionItem): Section[] => {
+    const { name, keys } = typeof item === 'string' ? { keys: [item] } : item
+    if (typeof item !== 'string' && !isOffered(item)) return []
+    const chains = keys.map(entry => [entry].flat().filter(isShown)).filter(chain => chain.length)
+    return chains.length ? [{ name, chains }] : []
   })
+}

@@ -133,6 +133,17 @@ describe('apps and permissions', () => {
     unchanged()
   })
 
+  it('offers a right of another app only to a company without that one, and else shows it until it is taken away', async () => {
+    const label = 'shared.crm_delete_templates'
+    const { root, emitted, click } = await edit({ common: ['crm_delete_templates'] })
+    await click(label)
+    expect(emitted).toEqual([{ common: [] }])
+    expect(labelled(root, label)).toBeUndefined()
+    useTenantStore().subscription = { apps: [{ key: 'common' }] }
+    await settle()
+    expect(labelled(root, label)).toBeDefined()
+  })
+
   it('lets nobody switch what he lacks', async () => {
     const rights = { apps: ['common'], permissions: { common: [first] } }
     const { root, emitted, click } = await edit({ common: [first, later] }, rights)
