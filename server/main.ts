@@ -17,10 +17,11 @@ import { pauseQueues, resumeEvery, resumeQueues } from './core/queue'
 import { firebaseDriver, push } from './core/push'
 import { serveRealtime, shareRealtime } from './core/realtime'
 import { keepRoutinesGoing } from './core/routines'
-import { giveUp } from './core/start'
+import { checkPort, giveUp } from './core/start'
 import { endpoints } from './modules'
 import { serverSettings as settings } from './settings'
 
+await checkPort(Number(settings.PORT), settings.HOST).catch(giveUp)
 const database: Database = await openData(order => addCompany(database, order), console.log).catch(giveUp)
 const welcome = await greeting(database, await seedFirstCompany(database, settings, console.log))
 await meetNeedsOfAll(database)
@@ -41,11 +42,6 @@ const suite = new Hono()
 const server = serve({ fetch: suite.fetch, hostname: settings.HOST, port: Number(settings.PORT) }, () =>
   console.log(welcome),
 )
-server.on('error', (error: NodeJS.ErrnoException) => {
-  if (error.code !== 'EADDRINUSE') throw error
-  console.error(`Port ${settings.PORT} is in use. Choose another with PORT.`)
-  process.exit(1)
-})
 const stopSharing = settings.DATABASE_URL ? shareRealtime(settings.DATABASE_URL) : undefined
 serveRealtime(server as Server, database)
 

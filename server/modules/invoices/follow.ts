@@ -8,7 +8,7 @@ import type { Context } from '../../core/context'
 import { idsOf } from '../../core/record'
 import { invalid, Refusal } from '../../core/refusal'
 import { filled } from '../../core/texts'
-import { cancelInstallment, collect, collectInCash, installmentsOf, syncPayable } from '../payments'
+import { collect, collectInCash, forgetCash, installmentsOf, syncPayable } from '../payments'
 import { syncInvoicedOrder } from '../sales'
 import { automaticNoteOf, movedFor, moveWhatIsOpen } from '../stock'
 import { stockTransactions } from '../stock/tables'
@@ -79,9 +79,11 @@ const followPaymentType = async (context: Context, invoice: InvoiceRow, wishes: 
     if (changed) await collectInCash(context, document, payment)
   } else if (isNew) {
     if (wishes.downPayment) await collect(context, [document], { ...payment, amount: wishes.downPayment })
-  } else if (changed)
-    for (const { id, is_automatic, confirmed_at, entered_on } of await installmentsOf(context, document))
-      if (is_automatic && !confirmed_at && entered_on === modelClass.invoice) await cancelInstallment(context, id)
+  } else if (changed) {
+    const rows = await installmentsOf(context, document)
+    const own = rows.filter(({ entered_on }) => entered_on === modelClass.invoice)
+    await forgetCash(context, document, own)
+  }
 }
 
 /** What a member asks for along with saving a document. */

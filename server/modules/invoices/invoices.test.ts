@@ -143,7 +143,7 @@ test('cash follows the total, a down payment is collected once, and real money h
 })
 
 test('an invoice takes over its order once, and hands it back when it is canceled', async () => {
-  const { owner, lotus, item, sell, write, cancel } = await shop()
+  const { owner, lotus, item, sell, write, change, cancel, chairs } = await shop()
   const line = { itemizable_type: modelClass.item, itemizable_id: item.id, quantity: 4, currency_price: 100 }
   const order = (await owner.post(`${resources}/sales-orders`, { customer_id: lotus.id, items: [line] })).body.data
   const fromOrder = { targetable_type: modelClass.salesOrder, targetable_id: order.id, payment_type: 'cash' }
@@ -154,6 +154,13 @@ test('an invoice takes over its order once, and hands it back when it is cancele
   await cancel(invoice.id)
   const freed = (await owner.get(`${resources}/sales-orders/${order.id}`)).body.data
   expect(freed).toMatchObject({ invoice_id: null, collection: 400 })
+
+  // The order's cash still follows its total, though the invoice was to be paid by a plan meanwhile.
+  const larger = await sell({ ...fromOrder, items: chairs(6) })
+  await change(larger.id, { payment_type: 'installment' })
+  await cancel(larger.id)
+  const raised = await owner.put(`${resources}/sales-orders/${order.id}`, { items: [{ ...line, quantity: 5 }] })
+  expect(raised.body.data.collection).toBe(500)
 })
 
 test('what was sold of an item is what invoices say, less discounts, taxes and returns', async () => {

@@ -11,6 +11,7 @@ export {
   collect,
   collectInCash,
   collectingDocument,
+  forgetCash,
   saveInstallment,
   type InstallmentValues,
 } from './installments'

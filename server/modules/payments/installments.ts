@@ -9,7 +9,7 @@ import { settingValue } from '../settings/values'
 import type { FlowValues } from './flows'
 import { dueAfter, loadPayable, moreThanDue, paidOutAs, payableOf, type Payable } from './payables'
 import { changeRow, deleteRow, insertRow, named, refused, rowOf } from './rows'
-import { installmentsOf, isCompleted, moneyOf, settle, tiedTo, writeAutomaticRevenue } from './settle'
+import { followsTotal, installmentsOf, isCompleted, moneyOf, settle, tiedTo, writeAutomaticRevenue } from './settle'
 import { afterTakingBack } from './sync'
 import { revenues, scheduledPayments, type InstallmentRow } from './tables'
 import { texts } from './texts'
@@ -189,6 +189,18 @@ export const cancelInstallment = async (context: Context, id: number) => {
   await removeInstallment(context, installment)
   await settle(context, [payableOf(installment)], [installment.revenue_id])
   await afterTakingBack(context, [installment])
+}
+
+/** A document that is paid by a plan from now on no longer takes its cash as paid. Nobody has lost money by that. */
+export const forgetCash = async (context: Context, document: Reference, rows: InstallmentRow[]) => {
+  await holdBooks(context)
+  const cash = rows.filter(followsTotal)
+  for (const row of cash) await removeInstallment(context, row)
+  await settle(
+    context,
+    [document],
+    cash.map(({ revenue_id }) => revenue_id),
+  )
 }
 
 /** Leaves an installment so much of its amount; the rest becomes another like it. */

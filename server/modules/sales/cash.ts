@@ -1,6 +1,6 @@
 import type { Context } from '../../core/context'
 import { asDate } from '../../core/query'
-import { cancelInstallment, collectInCash, installmentsOf, saveInstallment, syncPayable } from '../payments'
+import { collectInCash, forgetCash, installmentsOf, saveInstallment, syncPayable } from '../payments'
 import { invoiceOf, orderReference } from './documents'
 import { checkMayConfirm, completingRecord } from './installments'
 import type { OrderRow } from './tables'
@@ -19,8 +19,7 @@ export const followPaymentType = async (
   const planned = await installmentsOf(context, invoice ?? document)
 
   if (order.payment_type !== 'cash') {
-    for (const { id, is_automatic, confirmed_at } of order.invoice_id ? [] : planned)
-      if (is_automatic && !confirmed_at) await cancelInstallment(context, id)
+    if (!order.invoice_id) await forgetCash(context, document, planned)
     return
   }
   const unpaid = !order.invoice_id && (before?.payment_type !== 'cash' || !planned.length)
