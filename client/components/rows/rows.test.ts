@@ -1,6 +1,7 @@
 import { required } from '@vuelidate/validators'
 import { expect, test, vi } from 'vitest'
-import { defineComponent, h, nextTick, type Component } from 'vue'
+import { defineComponent, h, nextTick, ref, type Component } from 'vue'
+import NumberInput from '@/components/form/NumberInput.vue'
 import RecordForm from '@/components/form/RecordForm.vue'
 import { typedNumber } from '@/components/form/typed-number'
 import { useRecordForm, type RecordFormState } from '@/components/form/use-record-form'
@@ -60,6 +61,30 @@ test('typing rounds to the currency, follows in the total and redraws only its o
   expect(form.values.items[1].price).toBe(10.01)
   expect(document.querySelector('tfoot')!.textContent).toContain('10.21')
   expect(new Set(drawn.mock.calls.map(([line]) => line.name))).toEqual(new Set(['Line 1']))
+})
+
+test('a number that is cut or no number at all is shown before Enter saves it', async () => {
+  const value = ref<number | null>(null)
+  document.body.replaceChildren()
+  mount(() =>
+    h(NumberInput, { modelValue: value.value, 'onUpdate:modelValue': (given: any) => (value.value = given), max: 150 }),
+  )
+  const input = document.querySelector('input')!
+  const enter = async () => {
+    const event = new KeyboardEvent('keydown', { key: 'Enter', cancelable: true })
+    input.dispatchEvent(event)
+    await nextTick()
+    return [input.value, value.value, event.defaultPrevented]
+  }
+  const entered = async (text: string) => {
+    Object.assign(input, { value: text }).dispatchEvent(new Event('input'))
+    await nextTick()
+    return enter()
+  }
+  expect(await entered('1500')).toEqual(['150', 150, true])
+  expect(await enter()).toEqual(['150', 150, false])
+  expect(await entered('12.')).toEqual(['12', 12, false])
+  expect(await entered('many')).toEqual(['', null, true])
 })
 
 test('a broken rule of a cell holds the save back', async () => {
