@@ -91,3 +91,29 @@ test('a task hangs on a meeting', async () => {
     { name: 'Print the posters', group: { name: 'To Do' } },
   ])
 })
+
+test('a task is not saved before the picture in its text is stored', async () => {
+  const page = await openPage({ as: owner() })
+  await load(page, '/tm/tasks/view/1')
+  let letThrough = () => {}
+  const held = new Promise<void>(resolve => (letThrough = resolve))
+  await page.route('**/fm/entries', async route => {
+    if (route.request().method() === 'POST') await held
+    await route.continue()
+  })
+  const text = page.locator('.record-form [contenteditable=true]')
+  await text.evaluate(async editor => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 30, height: 20 })
+    const picture = await new Promise<Blob>(resolve => canvas.toBlob(blob => resolve(blob!), 'image/png'))
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File([picture], 'plan.png', { type: 'image/png' }))
+    editor.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  })
+  const save = () => button(page, 'Update').click()
+  await save()
+  await page.getByText('Please wait until the files are uploaded, then save.').waitFor()
+  letThrough()
+  await text.locator('img:not([data-uploading])').waitFor()
+  const [sent] = await Promise.all([page.waitForRequest(/tm\/tasks\/1$/), save()])
+  expect(sent.postData()).toContain('plan.png')
+})
