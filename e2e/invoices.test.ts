@@ -147,6 +147,39 @@ test('a seller types an invoice without the mouse, and is asked for a rate that 
   expect(data.items[1].cost).toBeCloseTo((await itemOf('MON-24')).avg_cost, 2)
 })
 
+test('what a seller goes on typing while a new invoice is saved stays in it, and goes with the next save', async () => {
+  await newCustomer('Edfu Traders', '+201155500044')
+  const page = await openPage({ as: owner() })
+  await load(page, '/invoices/sales/create')
+  await page.locator('.customer input:focus').waitFor()
+  await type(page, 'Edfu')
+  await page.locator('.invoice-lines input:focus').waitFor()
+  await pick(page, 'MON-24', 'Monitor')
+  let answer = () => {}
+  await page.route(`**/${path}`, async route => {
+    const response = await route.fetch()
+    await new Promise<void>(resolve => (answer = resolve))
+    await route.fulfill({ response })
+  })
+  const quantity = page.getByLabel('Qty')
+  const save = async (typed: string, more: string) => {
+    await quantity.fill(typed)
+    const sent = page.waitForRequest(request => request.method() !== 'GET' && request.url().includes(path))
+    await page.keyboard.press('Control+s')
+    await sent
+    await page.keyboard.type(more)
+  }
+  await save('1', '2')
+  await expect.poll(() => (answer(), page.url())).toMatch(/edit$/)
+  // The cursor is still in its cell, and nobody has been asked whether to leave.
+  await page.keyboard.type('3')
+  expect([await quantity.inputValue(), await page.getByRole('dialog').count()]).toEqual(['123', 0])
+  await page.unroute(`**/${path}`)
+  await save('123', '')
+  const at = `${path}/${/(\d+)\/edit/.exec(page.url())![1]}`
+  await expect.poll(async () => (await prepare(at)).data.items.map((line: any) => line.quantity)).toEqual([123])
+})
+
 const anonymousSale = async (to_name: string) => {
   const items = [{ name: "O'Hara's 5% \\ ورق", quantity: 1, currency_price: 100, tax_value: 14 }]
   return (await prepare(path, { client_type: 'anonymous', to_name, is_draft: false, items })).data

@@ -9,7 +9,7 @@ import { addApps } from '@/core/router/registered'
 import { useAuthStore } from '@/core/stores/auth'
 import { useDialogsStore } from '@/core/stores/dialogs'
 import { useTenantStore } from '@/core/stores/tenant'
-import { mayLeave } from '@/core/unsaved'
+import { mayLeavePage } from '@/core/unsaved'
 import { loadLayout } from './layouts'
 import { loadPageMessages, localeGuard } from '@/core/router/locale'
 import { useRouteLoader } from '@/core/router/route-loader'
@@ -71,7 +71,7 @@ export const installGuards = (router: Router) => {
   const loadSurroundings = (to: RouteLocationNormalized) =>
     Promise.all([loadLayout(to.meta.layout), loadPageMessages(to), to.meta.requiresAuth && loadApps()])
 
-  router.beforeEach((to, from) => to.path === from.path || mayLeave())
+  router.beforeEach((to, from) => to.path === from.path || mayLeavePage())
   if (build.isWeb) router.beforeEach(startProgress)
   router.beforeEach(appAddressGuard(router, loadApps))
   router.beforeEach(localeGuard)

@@ -16,7 +16,17 @@ const gestures: ('pointerdown' | 'keydown' | 'input')[] = ['pointerdown', 'keydo
 
 const unsavedOf = (works: Iterable<Work>) => [...works].filter(work => work.isUnsaved())
 
+let movingOn = false
+/** A record that was new goes on under its own address: nothing is left behind, so nobody is asked. */
+export const moveOn = async (navigate: () => Promise<unknown>) => {
+  movingOn = true
+  await navigate().finally(() => (movingOn = false))
+}
+
 export const isAnythingUnsaved = () => unsavedOf(everywhere).length > 0
+
+/** Whether the page may be left for another one. */
+export const mayLeavePage = () => movingOn || mayLeave()
 
 /** Resolves whether what has been typed may go: nothing has, or the person says so. */
 export const mayLeave = async (works: Iterable<Work> = everywhere) => {
@@ -57,10 +67,20 @@ export const useUnsaved = (changed: () => boolean = () => false) => {
 /** An emptied field is as good as one that was never filled. */
 const textOf = (values: unknown) => JSON.stringify(values ?? null, (_key, value) => (value === '' ? null : value))
 
+export const isSameWork = (before: unknown, now: unknown) => textOf(before) === textOf(now)
+
 /** The same for values that are compared: what a form fills in by itself, before anybody touches it, is nobody's work. */
 export const useUnsavedValues = <Values>(values: () => Values) => {
   let found: string | undefined
-  useEventListener(document, gestures, () => (found ??= textOf(values())), true)
+  /** The same since the values were last sent. */
+  let foundSince: string | undefined
+  const find = () => {
+    if (found !== undefined && foundSince !== undefined) return
+    const text = textOf(values())
+    found ??= text
+    foundSince ??= text
+  }
+  useEventListener(document, gestures, find, true)
   /** Whether a person has changed anything, or one entry of the values. */
   const isChanged = (name?: keyof Values) => {
     if (found === undefined) return false
@@ -69,6 +89,12 @@ export const useUnsavedValues = <Values>(values: () => Values) => {
   }
   const mayClose = useUnsaved(() => isChanged())
   /** They are saved, or others stand in their place. */
-  const settle = () => (found = undefined)
-  return { isChanged, mayClose, settle }
+  const settle = () => (found = foundSince = undefined)
+  /** They go out as they stand. Until the answer has come they are not saved yet. */
+  const send = () => (foundSince = undefined)
+  /** What was sent is saved; what a person has changed since is not. */
+  const settleSent = () => (found = foundSince)
+  /** What stands now is saved, and whatever becomes of it is a person's work. */
+  const settleHere = () => (found = foundSince = textOf(values()))
+  return { isChanged, mayClose, settle, send, settleSent, settleHere }
 }

@@ -119,6 +119,74 @@ it('sends one save at a time and keeps what was typed when it fails', async () =
   expect(emitted).toEqual(['success', 'close'])
 })
 
+/** Saves, and does more before the answer comes. */
+const whileSaving = async (form: RecordFormState, then: 'stay' | 'close', type: () => void) => {
+  const saving = form.save(then)
+  await vi.waitUntil(() => form.saving && answers.length)
+  document.dispatchEvent(new Event('input'))
+  type()
+  answers.pop()!()
+  return saving
+}
+const answers: (() => void)[] = []
+const later = (answer: (sent: any) => object) => (sent: any) =>
+  new Promise<object>(resolve => answers.push(() => resolve(answer(JSON.parse(JSON.stringify(sent))))))
+
+it('keeps what is typed while it saves, as unsaved work on the saved record', async () => {
+  let lastId = 10
+  const stored = (sent: any) => ({
+    ...sent,
+    id: 9,
+    name: sent.name.toUpperCase(),
+    lines: sent.lines.map((line: any) => ({ id: line.id ?? ++lastId, ...line })),
+  })
+  const { form, update } = openForm(
+    { create: later(stored), update: vi.fn(later(stored)) },
+    [name, { key: 'note' }, { key: 'customer' }],
+    { blank: () => ({ name: null, note: null, customer: null, lines: [] }) },
+  )
+  await form.open(undefined, {
+    name: 'order',
+    note: 'a',
+    customer: { id: 1, name: 'Mona', city: 'Cairo' },
+    lines: [{ text: 'gone' }, { text: 'edited' }, { text: 'left' }],
+  })
+  await whileSaving(form, 'stay', () => {
+    const { values } = form
+    values.note = 'a, and more'
+    values.customer = { id: 2, name: 'Karim' }
+    values.lines[1].text = 'edited since'
+    values.lines = [...values.lines.slice(1), { text: 'new' }]
+  })
+  const expected = {
+    name: 'ORDER',
+    note: 'a, and more',
+    customer: { id: 2, name: 'Karim' },
+    lines: [{ id: 12, text: 'edited since' }, { id: 13, text: 'left' }, { text: 'new' }],
+  }
+  expect(form.values).toEqual(expected)
+  expect([form.editing, form.isChanged(), form.isChanged('note'), form.isChanged('name')]).toEqual([
+    true,
+    true,
+    true,
+    false,
+  ])
+  await whileSaving(form, 'stay', () => {})
+  expect(arrived(update)).toEqual([{ id: 9, ...expected }])
+  expect(form.isChanged()).toBe(false)
+})
+
+it('asks before it closes over what was typed while it saved', async () => {
+  const { form, emitted } = openForm({ update: later(sent => sent) })
+  await form.open(1)
+  const saving = whileSaving(form, 'close', () => (form.values.note = 'more'))
+  const { items, remove } = await vi.waitUntil(() => useDialogsStore().count && useDialogsStore())
+  items[0].decline!()
+  remove(items[0])
+  await saving
+  expect([emitted, form.ready, form.values.note, form.isChanged()]).toEqual([['success'], true, 'more', true])
+})
+
 it('goes on with the saved record while another form inside it holds unsaved work', async () => {
   let outer!: RecordFormState
   let inner!: RecordFormState

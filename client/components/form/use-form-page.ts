@@ -1,5 +1,6 @@
 import { computed, onMounted, provide, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
+import { moveOn } from '@/core/unsaved'
 import { storedKey } from './stored'
 
 /**
@@ -15,7 +16,7 @@ export const useFormPage = (edit: string, parameter: string, open: (id?: number)
   let stored: number | undefined
   provide(storedKey, saved => {
     stored = Number(saved)
-    router.replace({ name: edit, params: { [parameter]: saved } })
+    void moveOn(() => router.replace({ name: edit, params: { [parameter]: saved } }))
   })
   onMounted(() => open(id.value))
   watch(id, wanted => {

@@ -10,6 +10,7 @@ import { blankOf, rulesOf, trimmed, withIds, type CrudFormField } from './fields
 import { ofOthersKey } from './of-others'
 import { refusalsKey, refusalsOf, type Refusals } from './refusals'
 import { storedKey } from './stored'
+import { typedSince } from './typed-since'
 
 export interface RecordFormOptions<Values extends AnyRecord, Store = object> {
   store?: Store
@@ -68,7 +69,7 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     const { approval } = values.value
     return approval === undefined ? values.value : { ...values.value, approval: chosenApproval(approval) }
   }
-  const { isChanged, mayClose, settle } = useUnsavedValues(typed)
+  const { isChanged, mayClose, settle, send, settleSent, settleHere } = useUnsavedValues(typed)
   let sendOnce = onceSender()
   /** Counts the openings, so that a late answer never reaches the record opened after it. */
   let opening = 0
@@ -127,6 +128,24 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     return { ...(version !== undefined && { version }), ...sent, id: id.value }
   }
 
+  /** What the picked options of selects are, which the record keeps beside the values. */
+  const picked = () => {
+    const models = fields.value.flatMap(({ select }) => select?.model ?? [])
+    return Object.fromEntries(models.map(model => [model, record.value[model]]))
+  }
+
+  /** Goes on with the saved record, or with a new one. What was typed while it was being saved stays, and is unsaved. */
+  const goOn = (saved: AnyRecord | undefined, keep: ReturnType<typeof typedSince>) => {
+    const now = isChanged() ? { values: values.value, picked: picked() } : undefined
+    begin(saved?.id)
+    if (saved) show(saved)
+    if (!now) return
+    settleHere()
+    const kept = keep(now, { values: values.value, picked: picked() })
+    Object.assign(values.value, kept.values)
+    Object.assign(record.value, kept.picked)
+  }
+
   const ready = computed(() => ![loading, saving, failed, closed].some(({ value }) => value))
 
   const save = async (then: AfterSave = 'close') => {
@@ -137,12 +156,14 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     try {
       if (!(await validation.value.$validate())) return
       const given = options.payload?.(values.value, record.value) ?? trimmed(fields.value, values.value)
+      const keep = typedSince({ values: values.value, picked: picked() })
+      send()
       const saved = await (id.value === undefined
         ? sendOnce(withIds(fields.value, given), create)
         : update(withIds(fields.value, asChange(given))))
-      settle()
+      if (current === opening) settleSent()
       emit('success', saved)
-      // What is unsaved in another form that stands inside this one would go with it.
+      // What was typed meanwhile, or is unsaved in another form that stands inside this one, would go with it.
       const closes = then === 'close' && current === opening && (await mayClose())
       if (current !== opening) return saved
       if (closes) {
@@ -150,9 +171,8 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
         emit('close')
       } else if (then !== 'another' && saved?.id) {
         if (id.value === undefined) tellStored?.(saved.id)
-        begin(saved.id)
-        show(saved)
-      } else if (id.value === undefined) begin()
+        goOn(saved, keep)
+      } else if (id.value === undefined) goOn(undefined, keep)
       return saved
     } catch (failure) {
       // The failure has been shown; the form keeps what was typed.
