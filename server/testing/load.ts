@@ -50,7 +50,7 @@ const askWithoutPause = async (processes: Place[]) => {
   }
   try {
     // The first requests compile what the later ones use.
-    await all(2)
+    await all(5)
     const taken = await all(seconds)
     return { persecond: taken.length / seconds, slow: taken.sort((a, b) => a - b)[Math.floor(taken.length * 0.95)] }
   } finally {
