@@ -40,6 +40,42 @@ test('three files at once go into the open folder, one of them failing, and stay
   await card('offer.pdf').waitFor({ state: 'detached' })
 })
 
+test('a form waits for its file, also when the tab with the file was left', async () => {
+  const sale = { client_type: 'anonymous', to_name: 'Logo Sale', is_draft: true }
+  const items = [{ name: 'Paper', quantity: 1, currency_price: 100 }]
+  const { data: invoice } = await prepare('modules/invoices/invoices', { ...sale, items })
+  const template = { name: 'Letter', target: 'crm-customer-quotation', content: '<p>Dear</p>' }
+  const { data: letter } = await prepare('modules/common/printable-templates', template)
+  const page = await openPage({ as: owner() })
+  const tab = (name: string) => page.locator('.n-tabs-tab', { hasText: name })
+
+  for (const [path, ofFile, another, save, images] of [
+    [`/invoices/sales/${invoice.id}/edit`, 'Issuer', 'Payment', 'Save as Draft', 'logo_file_ids'],
+    [`/resources/printable-templates/edit/${letter.id}`, 'Basic', 'Template', 'Update', 'header_image_ids'],
+  ]) {
+    let arrive = () => {}
+    const arrived = new Promise<void>(resolve => (arrive = resolve))
+    await page.route('**/fm/entries', async route => {
+      if (route.request().method() === 'POST') await arrived
+      await route.continue()
+    })
+    await load(page, path)
+    await tab(ofFile).click()
+    const chooser = page.waitForEvent('filechooser')
+    await page.locator('.attachments .add').first().click()
+    await (await chooser).setFiles({ name: 'logo.png', mimeType: 'image/png', buffer: png })
+    await tab(another).click()
+    const press = () => page.getByRole('button', { name: save, exact: true }).click()
+    await press()
+    await page.getByText('Please wait until the files are uploaded').waitFor()
+    arrive()
+    await page.locator('.attachments .tile', { hasText: 'logo.png' }).waitFor()
+    const [sent] = await Promise.all([page.waitForRequest(request => !!request.postData()?.includes(images)), press()])
+    expect(sent.postDataJSON()[images]).toHaveLength(1)
+    await page.unroute('**/fm/entries')
+  }
+})
+
 test('a user changes picture and password, and logs in with the new one', async () => {
   const user = { email: 'salma@demo.example', password: 'Nile-River-26' }
   await prepare('modules/common/resources/users', { ...user, first_name: 'Salma', gender: 'female' })
