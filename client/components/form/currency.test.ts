@@ -1,6 +1,8 @@
 import { expect, it, vi } from 'vitest'
+import { nextTick } from 'vue'
 import { fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
+import CurrencySelect from '../select/CurrencySelect.vue'
 import { currencyRules } from './currency-rules'
 import CurrencyCell from './CurrencyCell.vue'
 
@@ -27,4 +29,26 @@ it('lets no document be saved at the rate of the currency before', async () => {
   expect(mayBeSaved()).toBe(false)
   answer!({ data: { rate: 50 } })
   await vi.waitFor(() => expect(values.currency_rate).toBe(50))
+})
+
+it('takes a rate as it is typed, however small, and none that is not above 0', async () => {
+  fakeServer({ 'GET resources/currencies': { data: {} } })
+  const rated = vi.fn()
+  const given = { modelValue: 'NGN', exchangeRate: true, rateUpdate: true, 'onUpdated:exchangeRate': rated }
+  const { root } = mount(CurrencySelect, given)
+  root.querySelector<HTMLElement>('button')!.click()
+  await vi.waitFor(() => expect(document.querySelector('.n-dialog')).toBeTruthy())
+  const dialog = document.querySelector('.n-dialog')!
+  const confirm = dialog.querySelector<HTMLButtonElement>('[type=submit]')!
+  const type = async (value: string) => {
+    Object.assign(dialog.querySelector('input')!, { value }).dispatchEvent(new Event('input'))
+    await nextTick()
+  }
+  for (const wrong of ['0', '-1', '']) {
+    await type(wrong)
+    expect(confirm.disabled).toBe(true)
+  }
+  await type('0.0031')
+  confirm.click()
+  expect(rated).toHaveBeenCalledWith(0.0031)
 })
