@@ -125,3 +125,31 @@ test.each([
   links.forEach(link => link.click())
   expect(asked).toHaveBeenCalledTimes(Math.max(links.length - 1, 0))
 })
+
+it('leaves the list to the page that is open, whatever those before it still waited for', async () => {
+  const ends: (() => void)[] = []
+  const { requests } = fakeServer({
+    'GET modules/hr/jobs': ({ params: { of } }: any) =>
+      new Promise(resolve => ends.push(() => resolve({ data: [{ id: of }] }))),
+  })
+  let list!: ListPageState
+  const Page = defineComponent({
+    props: { of: { type: String, required: true } },
+    setup({ of }) {
+      list = useListPage(useHrStore(), 'jobs', { params: { of } })
+      return () => h('i')
+    },
+  })
+  const { props } = mount(Page, { key: 'first', of: 'first' })
+  list.load(2)
+  for (const name of ['second', 'third']) {
+    Object.assign(props, { key: name, of: name })
+    await nextTick()
+  }
+  ends[0]()
+  await vi.waitFor(() => expect(ends).toHaveLength(2))
+  ends[1]()
+  await settled(list)
+  expect(requests).toEqual(['first', 'third'].map(name => `GET modules/hr/jobs?page=1&of=${name}`))
+  expect(list.rows).toEqual([{ id: 'third' }])
+})

@@ -1,10 +1,10 @@
-import { reactive, ref, shallowRef } from 'vue'
+import { getCurrentScope, reactive, ref, shallowRef } from 'vue'
 import type { AnyRecord } from '@/core/crud'
 import { useBranchStore } from '@/core/stores/branch'
 
 /**
  * Pages of something that a filter panel narrows, one request at a time. What is asked for while a request runs is
- * fetched when that has ended.
+ * fetched when that has ended, unless its page has been left by then.
  */
 export const useFilteredLoad = (fetchPage: (page: number, filters: AnyRecord) => Promise<unknown>) => {
   /** What the filter panel holds, always the same object, and what of it has been applied. */
@@ -16,12 +16,14 @@ export const useFilteredLoad = (fetchPage: (page: number, filters: AnyRecord) =>
   const refused = ref(false)
   let wanted: number | undefined
   let last = 1
+  const scope = getCurrentScope()
+  const isLeft = () => scope?.active === false
 
   const load = async (page = 1) => {
     last = wanted = page
     if (loading.value) return
     loading.value = true
-    while (wanted) {
+    while (wanted && !isLeft()) {
       const next = wanted
       wanted = undefined
       // The failure has been shown; the page keeps what it had.
@@ -51,6 +53,7 @@ export const useFilteredLoad = (fetchPage: (page: number, filters: AnyRecord) =>
   })
 
   return {
+    isLeft,
     payout,
     applied,
     loading,

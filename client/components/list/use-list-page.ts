@@ -33,6 +33,7 @@ const listPage = (store: object, collection: string, options: ListPageOptions = 
     // What a picker or a page just left has asked for is not what this page shows, not even if its own request fails.
     if (state.value.loading) {
       await until(() => state.value.loading).toBe(false)
+      if (loader.isLeft()) return
       await actions.reset()
     }
     const query: AnyRecord = { page, ...toValue(params), ...filters }
