@@ -248,7 +248,7 @@ export type RowIn<Store, Key> = Key extends keyof Store
 export interface CollectionCrud {
   reset(): Promise<void>
   fetch(params?: AnyRecord, options?: FetchOptions): Promise<Fetched<any> | undefined>
-  get(id?: Id | null): Promise<any>
+  get(id?: Id | null, params?: AnyRecord, forceFetch?: boolean): Promise<any>
   create(payload: AnyRecord): Promise<any>
   update(payload: AnyRecord): Promise<any>
   destroy(id: Id): Promise<void>

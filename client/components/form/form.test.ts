@@ -2,7 +2,9 @@ import { required } from '@vuelidate/validators'
 import { expect, it, test, vi } from 'vitest'
 import { defineComponent, h, nextTick } from 'vue'
 import { keyOf } from '@/core/once'
+import { appStore, collection, crudOf } from '@/core/store'
 import { useDialogsStore } from '@/core/stores/dialogs'
+import { fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
 import CrudForm from './CrudForm.vue'
 import { cellClass, type CrudFormField } from './fields'
@@ -60,6 +62,20 @@ it('names the version that it has loaded, and sends what others change too only 
   form.values.name = 'b'
   await form.save()
   expect(arrived(update)).toEqual([{ id: 1, version: 3, name: 'b' }])
+})
+
+it('shows what others have changed since the list was loaded', async () => {
+  fakeServer({ 'GET modules/hr/jobs/1': { data: { id: 1, name: 'Clerk', note: 'by a colleague' } } })
+  const useHrStore = appStore('hr', 'modules/hr', { jobs: collection() })
+  const { form } = openForm({}, usual, {
+    get actions() {
+      const store = useHrStore()
+      store.jobs.data = [{ id: 1, name: 'Clerk', note: 'old' }]
+      return crudOf(store, 'jobs')
+    },
+  })
+  await form.open(1)
+  expect(form.values).toEqual({ name: 'Clerk', note: 'by a colleague' })
 })
 
 it('keeps its key until the record is stored', async () => {

@@ -113,7 +113,8 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     if (!wanted) return void Object.assign(values.value, given)
     const current = opening
     loading.value = true
-    const loaded = await get(wanted).catch(() => undefined)
+    // A list may have loaded its row long ago, and whoever saves that undoes what others have changed since.
+    const loaded = await get(wanted, {}, true).catch(() => undefined)
     if (current !== opening) return
     if (loaded) show(loaded)
     else failed.value = true

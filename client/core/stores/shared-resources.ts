@@ -131,9 +131,9 @@ export const useSharedResourcesStore = appStore(
       /** Whole, whichever page their own lists hold. */
       allCustomerStatuses: () => lists.customer_statuses.read<CustomerClass[]>(''),
       allCustomerKinds: () => lists.customer_kinds.read<CustomerClass[]>(''),
-      async getCustomer(id?: Id | null, params?: AnyRecord) {
+      async getCustomer(id?: Id | null, params?: AnyRecord, forceFetch = false) {
         await loadFields()
-        return customers.get(id, params)
+        return customers.get(id, params, { forceFetch })
       },
       getCustomerByPhoneNumber: (phone: string) => customers.read(`/phone_number/${phone}`),
       getCustomerBalance: (id: Id) => customers.read(`/${id}/balance`),

@@ -23,7 +23,7 @@ export const useApiSettingsStore = appStore(
       clients.at(`/${id}/permissions`).update({ permissions }),
 
     fetchProviderEvents: (provider_id: Id, params: AnyRecord = {}) => events.under(provider_id).fetch(params),
-    getProviderEvent: (provider_id: Id, id: Id) => events.under(provider_id).get(id),
+    getProviderEvent: (provider_id: Id, id: Id) => events.under(provider_id).get(id, {}, { forceFetch: true }),
     storeProviderEvent: (provider_id: Id, event: AnyRecord) => events.under(provider_id).store(event),
     updateProviderEvent: (provider_id: Id, event: AnyRecord) => events.under(provider_id).update(event),
     deleteProviderEvent: (provider_id: Id, id: Id) => events.under(provider_id).destroy(id, true),

@@ -19,7 +19,7 @@ export const useAssetsStore = appStore(
     }
     const actionsOn = <Row extends AnyRecord>(entries: CollectionTools<Row>) => ({
       fetch: async (asset: Id, params?: AnyRecord) => entries.under(asset).fetch(params),
-      get: async (asset: Id, id?: Id | null) => entries.under(asset).get(id),
+      get: async (asset: Id, id?: Id | null) => entries.under(asset).get(id, {}, { forceFetch: true }),
       store: async (asset: Id, entry: AnyRecord) => followed(asset, entries.under(asset).store(entry)),
       update: async (asset: Id, entry: AnyRecord) => followed(asset, entries.under(asset).update(entry)),
       remove: async (asset: Id, id: Id) => followed(asset, entries.under(asset).destroy(id, true)),

@@ -22,7 +22,7 @@ export const useCommonCustomersStore = appStore(
       data: await branches.under(customer).read<CustomerBranch[]>('', params),
     }),
     getCustomerBranch: async (customer: Id, id?: Id | null, params?: AnyRecord) =>
-      branches.under(customer).get(id, params),
+      branches.under(customer).get(id, params, { forceFetch: true }),
     storeCustomerBranch: async (customer: Id, branch: AnyRecord) => branches.under(customer).store(branch),
     updateCustomerBranch: async (customer: Id, branch: AnyRecord) => branches.under(customer).update(branch),
     deleteCustomerBranch: async (customer: Id, id: Id) => branches.under(customer).destroy(id, true),

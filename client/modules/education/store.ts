@@ -98,7 +98,8 @@ export const useLmsCustomersStore = appStore(
       // Single sessions and materials do not lie below their group and session.
       getGroupSession: (id: Id, forceFetch = false) =>
         group_sessions.from(`${app.address}/sessions`).get(id, {}, { forceFetch }),
-      getSessionArticle: (id: Id) => session_articles.from(`${app.address}/sessions/articles`).get(id),
+      getSessionArticle: (id: Id, params?: AnyRecord, forceFetch = false) =>
+        session_articles.from(`${app.address}/sessions/articles`).get(id, params, { forceFetch }),
       checkInStudent: (place: AnyRecord) => student_attendances.store(place),
       checkoutStudent: (place: AnyRecord) => student_attendances.update(place),
     }

@@ -35,7 +35,8 @@ export const useRealEstateStore = appStore(
 
       fetchItems: (params: AnyRecord = {}, { dontStore }: FetchOptions = {}) =>
         withFields(() => below(params.project_id).fetch(params, dontStore)),
-      getItem: (id?: Id | null, project?: Id) => withFields(() => below(project).get(id)),
+      getItem: (id?: Id | null, params: AnyRecord = {}, forceFetch = false) =>
+        withFields(() => below(params.project_id).get(id, {}, { forceFetch })),
       storeItem: (item: AnyRecord) => below(item.project_id).store(item, asForm),
       updateItem: (item: AnyRecord) => below(item.project_id).update(item, asForm),
       updateItemParam: ({ item, param, value }: Change) => below(item.project_id).updateParam(item, param, value),

@@ -97,8 +97,8 @@ export const useWsmStore = appStore(
       deleteWarehouseSection: (warehouseId: Id, id: Id) =>
         forgetting(warehouse_sections.under(warehouseId).destroy(id, true), sectionCache(warehouseId)),
 
-      getTransaction: (id?: Id | null, warehouse_id?: Id, params?: AnyRecord) =>
-        transactions.get(id, { ...params, warehouse_id }),
+      getTransaction: (id?: Id | null, warehouse_id?: Id, params?: AnyRecord, forceFetch = false) =>
+        transactions.get(id, { ...params, warehouse_id }, { forceFetch }),
       /** Always asks the server: each branch has a note of this number, and a loaded one may have been billed since. */
       getTransactionBranched: (displayId: Id, warehouse_id?: Id, params?: AnyRecord) =>
         transactions.get(displayId, { ...params, warehouse_id, branched_id: true }, { forceFetch: true }),

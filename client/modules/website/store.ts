@@ -33,8 +33,8 @@ export const useWebsiteStore = appStore(
     }
     return {
       /** A page of the loaded list comes without its content; with `force` the server is asked for both. */
-      getWebPage: <Force extends boolean = false>(id: Id, force?: Force) =>
-        web_pages.get(id, {}, { forceFetch: force }) as Promise<unknown> as Promise<
+      getWebPage: <Force extends boolean = false>(id: Id, params?: AnyRecord, force?: Force) =>
+        web_pages.get(id, params, { forceFetch: force }) as Promise<unknown> as Promise<
           Force extends true ? WebPage : ListedWebPage
         >,
       storeWebPage: (page: AnyRecord) => followed(web_pages.store(page)),

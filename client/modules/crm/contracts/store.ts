@@ -30,7 +30,8 @@ export const useCrmContractsStore = appStore(
     return {
       fetchContracts: (params?: AnyRecord, { dontStore }: FetchOptions = {}) =>
         withFields(contracts.fetch(params, dontStore)),
-      getContract: (id?: Id | null) => withFields(contracts.get(id)),
+      getContract: (id?: Id | null, params?: AnyRecord, forceFetch = false) =>
+        withFields(contracts.get(id, params, { forceFetch })),
       exportContracts: (params: AnyRecord) => contracts.exportFile(params),
       approveContract: (id: Id) => contracts.at(`/${id}/approve`).update(),
 

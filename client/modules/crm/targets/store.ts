@@ -17,7 +17,6 @@ export const targetsPart = storePart(
   ({ targets, target_commission_schemas: schemas }) => {
     const rulesOf = (schema: Id) => schemas.at(`/${schema}/commissions`)
     return {
-      getTarget: (id?: Id | null, forceFetch = false) => targets.get(id, {}, { forceFetch }),
       storeTargetBulk: (request: AnyRecord) => targets.send('/bulk', request),
       exportTargets: (request: AnyRecord) => targets.exportFile(request),
       getMemberTarget: () => targets.read<MemberTargetProgress>('/member'),

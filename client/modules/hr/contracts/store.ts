@@ -22,10 +22,12 @@ export const useHrContractsStore = appStore(
     return {
       fetchContracts: (params?: AnyRecord, { dontStore }: FetchOptions = {}) =>
         withFields(contracts.fetch(params, dontStore)),
-      getContract: (id?: Id | null) => withFields(contracts.get(id)),
+      getContract: (id?: Id | null, params?: AnyRecord, forceFetch = false) =>
+        withFields(contracts.get(id, params, { forceFetch })),
       fetchContractTemplates: (params?: AnyRecord, { dontStore }: FetchOptions = {}) =>
         withFields(templates.fetch(params, dontStore)),
-      getContractTemplate: (id?: Id | null) => withFields(templates.get(id)),
+      getContractTemplate: (id?: Id | null, params?: AnyRecord, forceFetch = false) =>
+        withFields(templates.get(id, params, { forceFetch })),
       storeOrUpdateContractField: (field: AnyRecord) => fields.store(field),
       reorderContractFields: async (order: AnyRecord) => {
         await fields.send('/reorder', order)
