@@ -89,7 +89,8 @@ test.each([
     { message: 'Invalid', errors: { name: ['too short', 'taken'], code: 'missing' } },
     { type: 'error', title: 'Invalid', message: 'too short,taken\nmissing' },
   ],
-  [500, 'no json', undefined],
+  [404, 'no json', undefined],
+  [502, '<html>', { type: 'error', title: 'shared.server_not_reached' }],
   [
     422,
     new Blob(['{"message":"Too many rows"}'], { type: 'application/json' }),
@@ -104,6 +105,20 @@ test.each([
   if (status >= 400) await expect(answer).rejects.toMatchObject({ status })
   else await answer
   expect(useAlertStore().items).toEqual(alert ? [expect.objectContaining(alert)] : [])
+})
+
+test('tells once that no answer came, and nothing of a silent request or while the page is left', async () => {
+  const lose = (config = {}) => expect(apiClient.get('areas', config)).rejects.toBeUndefined()
+  server.replies['GET areas'] = () => Promise.reject()
+  await lose({ silent: true })
+  expect(useAlertStore().count).toBe(0)
+  await Promise.all([lose(), lose()])
+  expect(useAlertStore().items).toMatchObject([{ type: 'error', title: 'shared.server_not_reached' }])
+
+  useAlertStore().items = []
+  window.dispatchEvent(new Event('beforeunload'))
+  await lose()
+  expect(useAlertStore().count).toBe(0)
 })
 
 test('shows maintenance as a dialog without buttons, and nothing of a silent request', async () => {

@@ -96,6 +96,9 @@ const readHeaders = (lines: string): Headers =>
       .map(([name, value = '']) => [name.toLowerCase(), value]),
   )
 
+/** The failure of a request that was given up, of which nobody needs to be told. */
+const aborted: Answer = { data: undefined }
+
 const sendFromBrowser: Send = prepared =>
   new Promise((resolve, reject) => {
     const { method, headers, data, responseType = 'json', onUploadProgress } = prepared
@@ -116,7 +119,8 @@ const sendFromBrowser: Send = prepared =>
       if (request.status >= 200 && request.status < 300) resolve(answer)
       else reject(answer)
     }
-    request.onerror = request.onabort = request.ontimeout = () => reject()
+    request.onerror = request.ontimeout = () => reject()
+    request.onabort = () => reject(aborted)
     request.send(data === undefined || data instanceof FormData ? (data as FormData) : JSON.stringify(data))
   })
 
@@ -192,16 +196,30 @@ const reportMaintenance = () =>
     translatable: true,
   })
 
+/** Browsers end what is under way as soon as they begin to leave a page, some of them as if the network had failed. */
+const leavingTakes = 1000
+let leftAt = -Infinity
+addEventListener('beforeunload', () => (leftAt = performance.now()))
+
+const reportSilence = () => {
+  const title = 'shared.server_not_reached'
+  const isTold = useAlertStore().items.some(item => item.title === title)
+  if (isTold || performance.now() - leftAt < leavingTakes) return
+  postAlert('error', title, 'shared.nothing_known_to_be_saved')
+}
+
 const readFailure = async (data: unknown) => {
   const body = data instanceof Blob ? (data.type.includes('application/json') ? await data.text() : undefined) : data
   return typeof body === 'string' ? parseBody(body) : body
 }
 
 const reportFailure = async (answer: Answer | undefined) => {
-  if (!answer) return
-  if (answer.status === 503) return reportMaintenance()
-  const body = await readFailure(answer.data)
-  if (body && typeof body === 'object') postAlert('error', body.message, body.errors)
+  if (answer === aborted) return
+  if (answer?.status === 503) return reportMaintenance()
+  const body = await readFailure(answer?.data)
+  if (body?.message || body?.errors) postAlert('error', body.message, body.errors)
+  // The phone's channel tells no status.
+  else if ((answer?.status ?? 500) >= 500) reportSilence()
 }
 
 export const createApiClient = ({ centralConnection = false } = {}) => {

@@ -37,8 +37,18 @@ test('sends emptied fields as null, so that they are cleared', async () => {
 
 test.each([
   ['a refusal', () => ({ status: 503, headers: json, data: { message: 'Closed' } }), { message: 'Closed' }, ['Closed']],
-  ['a page in place of an answer', () => ({ status: 502, headers: {}, data: '<html>' }), '<html>', []],
-  ['a lost network', () => Promise.reject(new Error('No route to host')), 'No route to host', []],
+  [
+    'a page in place of an answer',
+    () => ({ status: 502, headers: {}, data: '<html>' }),
+    '<html>',
+    ['shared.server_not_reached'],
+  ],
+  [
+    'a lost network',
+    () => Promise.reject(new Error('No route to host')),
+    'No route to host',
+    ['shared.server_not_reached'],
+  ],
 ])('rejects with what came of %s and tells it once', async (_, reply, data, alerts) => {
   channel.mockImplementation(async () => reply() as never)
   await expect(apiClient.get('areas')).rejects.toEqual({ data })
