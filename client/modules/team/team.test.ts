@@ -160,9 +160,9 @@ describe('forms', () => {
     await settle()
   }
 
-  it('saves a member as shown, from a copy of the row, and begins the next one blank', async () => {
-    const { sent } = fakeServer()
-    const toTeam = () => sent.filter(({ url }) => url.includes('modules/team/members'))
+  it('saves a member as shown, without a touch to his row, and begins the next one blank', async () => {
+    const { sent, replies } = fakeServer()
+    const toTeam = () => sent.filter(({ url, method }) => method !== 'GET' && url.includes('modules/team/members'))
     let form!: { setMember(id?: number): Promise<void> }
     const { root } = mount(MemberForm, { ref: (shown: any) => (form = shown) }, {}, mixin)
     logIn({ is_owner: true })
@@ -170,6 +170,7 @@ describe('forms', () => {
     const row = { id: 5, title: 'Buyer', user: { id: 9, name: 'Huda' }, filters: [{ id: 2 }], ...rights }
     const team = useTeamStore()
     team.members.data = [copyOf(row)] as any
+    replies['GET modules/team/members/5'] = { data: copyOf(row) }
     await form.setMember(5)
     await settle()
     root.querySelectorAll<HTMLElement>('.n-tabs-tab')[1].click()
