@@ -1,13 +1,15 @@
 import { required } from '@vuelidate/validators'
 import { expect, test, vi } from 'vitest'
-import { defineComponent, h, nextTick, ref, type Component } from 'vue'
+import { defineComponent, h, nextTick, reactive, ref, type Component } from 'vue'
 import NumberInput from '@/components/form/NumberInput.vue'
 import RecordForm from '@/components/form/RecordForm.vue'
 import { typedNumber } from '@/components/form/typed-number'
 import { useRecordForm, type RecordFormState } from '@/components/form/use-record-form'
+import { useDialogsStore } from '@/core/stores/dialogs'
 import { mount } from '@/core/testing/mount'
 import type { RowsColumns } from './columns'
 import RowsEditor from './RowsEditor.vue'
+import SavedList from './SavedList.vue'
 
 type Line = { name: string; price: number | null }
 
@@ -107,4 +109,47 @@ test("the server's refusal stays with its cell until that is changed", async () 
   expect(wrong()).toEqual([3])
   await type(3, '5')
   expect(wrong()).toEqual([])
+})
+
+test('what is typed while its row is saved stays, and another page of rows is not loaded over it unasked', async () => {
+  document.body.replaceChildren()
+  const answers: ((stored: object) => void)[] = []
+  const update = vi.fn((_: object) => new Promise(resolve => answers.push(resolve)))
+  const list = reactive({
+    rows: [{ id: 1, name: 'Paper', price: 5 }],
+    loading: true,
+    pagination: { current_page: 1, last_page: 2, per_page: 1, total: 2 },
+    actions: { update },
+    load: vi.fn(),
+  })
+  const columns = [
+    { key: 'name', title: 'Name' },
+    { key: 'price', title: 'Price', type: 'money' },
+  ]
+  mount(SavedList as Component, { list, columns, blank: () => ({}) })
+  list.loading = false
+  await nextTick()
+  const save = () => document.querySelector<HTMLElement>('.rows-editor .buttons button')!.click()
+  const turn = () => document.querySelector<HTMLElement>('.pagination .page-item:nth-last-child(1) button')!.click()
+
+  await type(0, 'Card')
+  save()
+  await type(1, '7')
+  const typedIn = inputs()[1]
+  answers[0]({ id: 1, name: 'Card (A4)', price: 5 })
+  await vi.waitFor(() => expect(inputs()[0].value).toBe('Card (A4)'))
+  expect(inputs()[1]).toBe(typedIn)
+  expect(typedIn.value).toBe('7')
+
+  turn()
+  await vi.waitFor(() => expect(useDialogsStore().items).toHaveLength(1))
+  useDialogsStore().items[0].decline!()
+  await nextTick()
+  expect(list.load).not.toHaveBeenCalled()
+  save()
+  await vi.waitFor(() => expect(update).toHaveBeenLastCalledWith({ id: 1, name: 'Card (A4)', price: 7 }))
+  answers[1]({ id: 1, name: 'Card (A4)', price: 7 })
+  await new Promise(resolve => setTimeout(resolve))
+  turn()
+  await vi.waitFor(() => expect(list.load).toHaveBeenCalledWith(2))
 })
