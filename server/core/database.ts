@@ -104,6 +104,24 @@ const momentInJson = (moment: string) => {
   return `${day}T${time}${/[+-]\d\d$/.test(time) ? ':00' : ''}`
 }
 
+const listOf = (type: number, read = (entry: any): unknown => entry) => {
+  const parse = pg.types.getTypeParser(type)
+  return (text: string) => parse(text).map((entry: unknown) => entry && read(entry))
+}
+const [texts, numbers, wholeNumbers] = [1009, 1231, 1016]
+
+/** What a server's answer still tells as text. */
+const asInJson: Record<number, (value: any) => unknown> = {
+  [TIMESTAMP]: momentInJson,
+  [TIMESTAMPTZ]: momentInJson,
+  [numbers]: listOf(numbers),
+  [wholeNumbers]: (entries: (string | null)[]) => entries.map(entry => entry && Number(entry)),
+  // Lists of days and of moments.
+  1182: listOf(texts),
+  1115: listOf(texts, momentInJson),
+  1185: listOf(texts, momentInJson),
+}
+
 /**
  * The same as JSON, in which numbers and dates come in one form from every database. A server sends many rows far sooner
  * than it writes them as JSON; from the embedded database they come quickest as one text.
@@ -114,9 +132,10 @@ export const jsonRowsOf = async <Row>(db: Db, query: SQL<Row>): Promise<Row[]> =
     return JSON.parse((await rowsOf(db, all))[0].rows ?? '[]')
   }
   const { rows, fields } = (await db.execute(query)) as unknown as pg.QueryResult<Record<string, any>>
-  for (const { name, dataTypeID } of fields)
-    if (dataTypeID === TIMESTAMPTZ || dataTypeID === TIMESTAMP)
-      for (const row of rows) row[name] &&= momentInJson(row[name])
+  for (const { name, dataTypeID } of fields) {
+    const read = asInJson[dataTypeID]
+    if (read) for (const row of rows) row[name] &&= read(row[name])
+  }
   return rows as Row[]
 }
 
