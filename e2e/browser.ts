@@ -94,6 +94,10 @@ export const openPage = async (options: PageOptions = {}) => {
   return page
 }
 
+/** They lie over buttons of the page, and stay while the pointer rests on them. */
+export const dismissNotices = (page: Page) =>
+  page.locator('.n-notification__close').evaluateAll(all => all.forEach(close => (close as HTMLElement).click()))
+
 /** Loads an address and lets the splash, which stays for some seconds of the page's clock, pass at once. */
 export const load = async (page: Page, address: string) => {
   await page.clock.install()

@@ -1,13 +1,9 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { choose, load, openPage, owner, ownSuite, prepare } from './browser'
+import { choose, dismissNotices, load, openPage, owner, ownSuite, prepare } from './browser'
 
 const member = (name: string) => ({ ...owner(), email: `${name}@demo.example` })
 const button = (within: Pick<Page, 'getByRole'>, name: string) => within.getByRole('button', { name, exact: true })
-
-/** They lie over the foot of a phone's page, and stay while the pointer rests on them. */
-const dismissNotices = (page: Page) =>
-  page.locator('.n-notification__close').evaluateAll(all => all.forEach(close => (close as HTMLElement).click()))
 
 test('a representative makes good a missed follow-up by a visit, and answers his leader', async () => {
   const at = await ownSuite()

@@ -2,7 +2,7 @@ import type { Page, Route } from 'playwright-core'
 import { readSheet } from 'read-excel-file/node'
 import { expect, test } from 'vitest'
 import writeExcelFile from 'write-excel-file/node'
-import { choose, load, openPage, owner, ownSuite, prepare } from './browser'
+import { choose, dismissNotices, load, openPage, owner, ownSuite, prepare } from './browser'
 
 const spreadsheet = async (rows: string[][]) => ({
   name: 'customers.xlsx',
@@ -153,6 +153,7 @@ test('a field that the owner hides is gone for everybody once that is saved, how
   await editor.click()
   await category.waitFor({ state: 'detached' })
   await page.unroute('**/modules/settings', fail)
+  await dismissNotices(page)
   await editor.click()
   const saved = page.waitForResponse(response => response.request().method() === 'POST')
   await editor.click()
