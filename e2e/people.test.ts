@@ -37,7 +37,8 @@ test('somebody is hired, gets a loan, and pays it back with his salary; his cont
   await order.getByLabel('Loan').fill('1200')
   await order.getByLabel('Ends At').click()
   await nabil.getByRole('button', { name: 'Next month' }).click()
-  await nabil.locator('.dp--menu').getByText('15', { exact: true }).click()
+  // The clock below the days may show the same number.
+  await nabil.locator('.dp--menu').getByText('15', { exact: true }).first().click()
   await order.locator('button.add').click()
   await order.last().getByLabel('Payment Amount').fill('1200')
   await nabil.getByRole('button', { name: 'Create' }).click()
