@@ -70,14 +70,12 @@ const renewRatings = async ({ db }: Context, orders: SQL, ofMembers?: number[]) 
     ${participants}
     join ${orderReviewers} on ${orderReviewers.order_id} = ${ratingOrders.id} and ${orderReviewers.member_id} <> ${employees.member_id}
     where ${orders}`
+  // As a list of ids, the few people are found by the index of their ratings, however many rounds run.
+  const ofPeople =
+    people && sql`${ratings.employee_id} = any(array(select ${employees.id} from ${employees} where ${people}))`
   await db.execute(sql`
-    delete from ${ratings} using ${ratingOrders}, ${employees}
-    where ${ratings.status} = 'pending' and ${and(
-      eq(ratings.order_id, ratingOrders.id),
-      eq(ratings.employee_id, employees.id),
-      orders,
-      people,
-    )}
+    delete from ${ratings} using ${ratingOrders}
+    where ${ratings.status} = 'pending' and ${and(eq(ratings.order_id, ratingOrders.id), orders, ofPeople)}
     and (${ratings.order_id}, ${ratings.type}, ${ratings.employee_id}, ${ratings.reviewer_id}) not in (${wanted})`)
   await db.execute(sql`
     insert into ${ratings} (order_id, type, employee_id, reviewer_id) ${wanted}
