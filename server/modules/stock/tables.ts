@@ -70,7 +70,7 @@ export const stockTransactions = table(
     /** Where it is booked against another account than its type's. */
     against: text().$type<Role>(),
   },
-  { model: modelClass.wsmTransaction, indexes: [['reference_type', 'reference_id'], ['day'], ['state']] },
+  { model: modelClass.wsmTransaction, indexes: [['reference_type', 'reference_id'], ['date'], ['day'], ['state']] },
 )
 
 export const stockLines = table(

@@ -180,11 +180,12 @@ export const itemMovement = report(
   'modules/wsm/reports/item-movement',
   scope => sql<Named & { cost: number; operator_id: number | null }>`
     select ${ofNote}, ${names}, quantity, ${unitCost} as cost, operator_id
-    from ${movements(scope)} moved ${withNote}`,
+    from ${movements(scope)} moved join ${stockTransactions} note on note.id = transaction_id`,
   {
     ...access,
     sort: ['created_at', 'id', 'item_name', 'quantity', 'cost', 'transaction_type', 'warehouse_name'],
     ungrouped: true,
+    filled: true,
     fields: {
       member_name: async (context: Context, rows: object[]) =>
         (await operators(context, rows)).map(member => member?.name ?? null),
