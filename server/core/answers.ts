@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import type { Context } from './context'
 import { asNumber } from './query'
 import { say, type ServerText } from './texts'
@@ -23,6 +24,21 @@ export const paged = <T>(
   to: data.length ? offset + data.length : null,
   ...(extra !== undefined && { extra }),
 })
+
+/** An answer that is JSON already. */
+export class Written {
+  constructor(readonly json: string) {}
+}
+
+/**
+ * An answer with a list that the database has written as JSON. It is passed on as it is, since reading thousands of
+ * entries only to write them again would take longer than all else.
+ */
+export const withWritten = <T, Entry>(answer: (list: Entry[]) => T, entries: string) => {
+  const place = randomUUID()
+  const around = JSON.stringify(answer(place as never))
+  return new Written(around.replace(`"${place}"`, () => `[${entries}]`)) as T
+}
 
 /** The answer to a change: the client shows its title for a moment. */
 export const done = ({ locale }: Context, text: ServerText, data?: unknown) => ({

@@ -2,6 +2,7 @@ import { Hono, type Context as HttpContext } from 'hono'
 import { cors } from 'hono/cors'
 import { offsetOfZone } from '@contract/time-zones'
 import { serverSettings } from '../settings'
+import { Written } from './answers'
 import { mayBeLarge, readBody } from './body'
 import { callers } from './callers'
 import { inTransaction, transaction, type Context } from './context'
@@ -58,7 +59,7 @@ const callerOffset = (http: HttpContext) => {
 }
 
 const asJson = (http: HttpContext, value: unknown, status: Refusal['status'] | 200 = 200) => {
-  const text = JSON.stringify(value ?? null)
+  const text = value instanceof Written ? value.json : JSON.stringify(value ?? null)
   const headers = { 'content-type': 'application/json', 'content-length': String(Buffer.byteLength(text)) }
   return http.body(text, status, headers)
 }

@@ -109,8 +109,8 @@ const kit = async (database: Database) => {
       { baseline, atMostTimes, atMost }: Measure = {},
     ) {
       const checked = async (run: number) => {
-        const { status = 200, body } = ((await work(run)) ?? {}) as Partial<Answer>
-        if (status >= 400) throw new Error(`${name}: ${status} ${JSON.stringify(body)}`)
+        const answer = (await work(run)) as Answer | undefined
+        if (answer && answer.status >= 400) throw new Error(`${name}: ${answer.status} ${JSON.stringify(answer.body)}`)
       }
       const beside = baseline ? [() => bare([baseline].flat()), () => company.owner.get(nothing.path)] : []
       const [taken, least, request] = await medians([checked, ...beside])

@@ -31,9 +31,20 @@ const caller = (app: ReturnType<typeof createApp>, identity: Record<string, stri
       headers: { ...headers, ...described, ...more },
       body: form ? body : sent,
     })
-    const text = await response.text()
+    const bytes = await response.arrayBuffer()
     const json = response.headers.get('content-type')?.includes('json')
-    return { status: response.status, body: json && text ? JSON.parse(text) : text }
+    let found: unknown
+    const read = () => {
+      const text = Buffer.from(bytes).toString()
+      return json && text ? JSON.parse(text) : text
+    }
+    return {
+      status: response.status,
+      /** Read once somebody looks at it, so that figures tell how long the server takes, and not its caller. */
+      get body() {
+        return (found ??= read())
+      },
+    }
   }
   return {
     get: (path: string, more?: Record<string, string>) => send('GET', path, undefined, more),

@@ -1,7 +1,7 @@
 import type { SfsAnswers } from '@contract/smart-forms'
 import { and, eq, sql } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
-import { paged } from '../../core/answers'
+import { paged, withWritten } from '../../core/answers'
 import { figures, type ReportScope } from '../../core/report'
 import { overThisMonth } from '../../core/report-scope'
 import { asId } from '../../core/query'
@@ -59,11 +59,13 @@ export const formSummary = figures(
       .from(forms)
       .where(and(eq(forms.id, id), seen(scope)))
     if (!form) throw notFound()
-    const rows = await scope.rows(sql<{ data: SfsAnswers }>`
-      select data from ${submissions}
-      where ${scope.company(submissions)} and form_id = ${id} and ${scope.during(submissions.created_at)} order by id`)
-    const page = { page: 1, per_page: Math.max(1, rows.length), offset: 0 }
-    return { form: await readableForm(context, form), submissions: paged(rows, rows.length, page) }
+    const { total, entries } = await scope.row(sql<{ total: number; entries: string }>`
+      select count(*) as total, coalesce(string_agg('{"data":' || data::text || '}', ',' order by id), '') as entries
+      from ${submissions}
+      where ${scope.company(submissions)} and form_id = ${id} and ${scope.during(submissions.created_at)}`)
+    const page = paged(Array(total), total, { page: 1, per_page: Math.max(1, total), offset: 0 })
+    const shown = await readableForm(context, form)
+    return withWritten((data: { data: SfsAnswers }[]) => ({ form: shown, submissions: { ...page, data } }), entries)
   },
   { can },
 )
