@@ -51,13 +51,15 @@ const employeesOf = (rows: Absent[]) => [...new Set(rows.map(({ employee_id }) =
 /** Of each absence, or of its part in a period, the days on which the employee would have worked. */
 export const countDays = async (context: Context, rows: Absent[], within?: DaySpan) => {
   if (!rows.length) return []
-  const calendar = await workCalendar(context, within ?? around(rows), employeesOf(rows))
+  const away = employeesOf(rows)
+  // To read everybody's weekend is quicker than to name hundreds.
+  const calendar = await workCalendar(context, within ?? around(rows), away.length > 100 ? undefined : away)
   return rows.map(row => {
     const { first, last } = spanOf(row)
     const part = within
       ? { first: first > within.first ? first : within.first, last: last < within.last ? last : within.last }
       : { first, last }
-    return calendar.workingDays(row.employee_id, part).length
+    return calendar.countWorkingDays(row.employee_id, part)
   })
 }
 

@@ -45,9 +45,17 @@ export const workCalendar = async (context: Context, span: DaySpan, employee_ids
     .where(employee_ids && among(employees.id, employee_ids))
   const byEmployee = new Map(rows.map(department => [department.id, weekendDays(department, ofCompany)]))
   const weekendOf = (employee_id: number) => byEmployee.get(employee_id) ?? ofCompany
+  // Many are away on the same days.
+  const counted = new Map<string, number>()
   return {
     isHoliday: (day: string) => isWithin(free, day),
     isDayOff: (employee_id: number, day: string) => isWeekendDay(weekendOf(employee_id), day),
-    workingDays: (employee_id: number, period: DaySpan) => workingDays(period, free, weekendOf(employee_id)),
+    countWorkingDays(employee_id: number, period: DaySpan) {
+      const weekend = weekendOf(employee_id)
+      const key = `${period.first} ${period.last} ${weekend.join()}`
+      const days = counted.get(key) ?? workingDays(period, free, weekend).length
+      counted.set(key, days)
+      return days
+    },
   }
 }

@@ -242,13 +242,18 @@ const performanceOf = async (scope: ReportScope, who: ReturnType<typeof whose>) 
   const missed = await missedDays(scope.context, spanOf(scope), who)
   return (id: number) => {
     const { unpermitted_days, vacation_days } = missed(id)
-    const leave = Object.entries(vacation_days).map(([kind, total]) => [`paid_vacation_${kind}`, { total }] as const)
+    const recordedVacations: Record<string, { total: number }> = {}
+    let totalRecordedVacations = 0
+    for (const [kind, total] of Object.entries(vacation_days)) {
+      recordedVacations[`paid_vacation_${kind}`] = { total }
+      totalRecordedVacations += total
+    }
     return {
       totalFinalSalary: paid[id]?.earned ?? 0,
-      recordedVacations: Object.fromEntries(leave) as Record<string, { total: number }>,
+      recordedVacations,
       salaryPenalties: paid[id]?.penalties ?? 0,
       totalAbsenceDays: unpermitted_days,
-      totalRecordedVacations: exactSum(leave.map(([, { total }]) => total)),
+      totalRecordedVacations,
       totalAttendanceDelayMinutes: delays[id] ?? 0,
     }
   }
@@ -292,10 +297,12 @@ export const performancesReport = figures(
     const shown = everybody.slice(part.offset, part.offset + part.per_page)
     const { data, ...pagination } = paged(shown, everybody.length, part)
     const figuresOf = await performanceOf(scope, whose(scope, ofOwn))
-    const found = everybody.map(({ id }) => [id, figuresOf(id)] as const)
-    type Figures = ReturnType<typeof figuresOf>
-    const map = <V>(read: (given: Figures) => V) =>
-      Object.fromEntries(found.map(([id, given]) => [String(id), read(given)]))
+    const found = everybody.map(({ id }) => figuresOf(id))
+    const map = <V>(read: (given: (typeof found)[number]) => V) => {
+      const byEmployee: Record<string, V> = {}
+      for (const [index, { id }] of everybody.entries()) byEmployee[id] = read(found[index])
+      return byEmployee
+    }
     return {
       employeeMembers: { data, pagination },
       totalFinalSalary: map(entry => entry.totalFinalSalary),
