@@ -33,7 +33,7 @@ export interface FieldHandlers {
 
 interface ContractFieldsStore {
   fetchContractFields(): Promise<unknown>
-  getContractField(id: number): Promise<unknown>
+  getContractField(id: number, params: object, forceFetch: boolean): Promise<unknown>
   storeOrUpdateContractField(definition: Record<string, any>): Promise<unknown>
   reorderContractFields(order: { fields: { id: number; order: number }[] }): Promise<unknown>
   deleteContractField(id: number): Promise<unknown>
@@ -42,7 +42,7 @@ interface ContractFieldsStore {
 /** The stores of contracts name what they do with their fields alike. */
 export const handlersOfContractFields = (store: ContractFieldsStore): FieldHandlers => ({
   fetch: () => store.fetchContractFields(),
-  get: id => store.getContractField(id),
+  get: id => store.getContractField(id, {}, true),
   storeOrUpdate: store.storeOrUpdateContractField,
   reorder: store.reorderContractFields,
   delete: id => store.deleteContractField(id),

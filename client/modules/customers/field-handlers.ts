@@ -5,7 +5,7 @@ export const customerFieldHandlers = (): FieldHandlers => {
   const store = useSharedResourcesStore()
   return {
     fetch: () => store.fetchCustomerFields(),
-    get: id => store.getCustomerField(id),
+    get: id => store.getCustomerField(id, {}, true),
     storeOrUpdate: store.storeOrUpdateCustomerField,
     reorder: store.reorderCustomerFields,
     delete: id => store.deleteCustomerField(id),

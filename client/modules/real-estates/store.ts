@@ -58,7 +58,7 @@ export const itemFieldHandlers = (): FieldHandlers => {
   const store = useRealEstateStore()
   return {
     fetch: () => store.fetchItemFields(),
-    get: id => store.getItemField(id),
+    get: id => store.getItemField(id, {}, true),
     storeOrUpdate: store.storeOrUpdateItemField,
     reorder: store.reorderItemFields,
     delete: id => store.deleteItemField(id),
