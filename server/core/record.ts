@@ -185,9 +185,9 @@ export const outside =
 
 /** Whoever lacks the right to change these records is shown them only. */
 export const shownOnlyWithout =
-  (key: PermissionKey): Field<boolean> =>
+  (...keys: PermissionKey[]): Field<boolean> =>
   ({ can }, rows) =>
-    rows.map(() => !can(key))
+    rows.map(() => !can(...keys))
 
 /** The record that a column names, or null. */
 export const one =

@@ -9,6 +9,7 @@ import { useMessageStore } from '@/core/stores/message'
 import { useSettingsStore } from '@/core/stores/settings'
 import { failure, fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
+import PosSettingsTab from '@/modules/till/components/PosSettingsTab.vue'
 import GoogleIntegration from './components/GoogleIntegration.vue'
 import SecureAccessWhiteListView from './components/SecureAccessWhiteListView.vue'
 import AppSettingsPage from './pages/AppSettingsPage.vue'
@@ -82,6 +83,24 @@ test('a switch goes back when its setting could not be saved', async () => {
   const { settings, change } = effectScope().run(() => useSettings('security'))!
   await change('two_fa_disabled', false)
   expect(settings.two_fa_disabled).toMatchObject({ value: true, loading: false })
+})
+
+test('a rate that cannot be is not saved, nor bent into one that can', async () => {
+  const saved: unknown[] = []
+  server.replies['POST modules/settings'] = ({ data }: any) => (saved.push(data.value), { data: { ...data, id: 1 } })
+  const { root } = mount(PosSettingsTab)
+  becomeOwner()
+  await nextTick()
+  const rate = root.querySelectorAll('input')[1]
+  for (const typed of ['150', '-1', 'abc', '14.5', '']) {
+    rate.value = typed
+    rate.dispatchEvent(new Event('input'))
+    await nextTick()
+    rate.dispatchEvent(new Event('change'))
+    await nextTick()
+    await vi.waitFor(() => expect(rate.disabled).toBe(false))
+  }
+  expect(saved).toEqual([14.5, null])
 })
 
 test('what has not been loaded cannot be saved over', async () => {

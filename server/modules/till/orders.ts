@@ -30,7 +30,7 @@ import { rightsOf } from '../team/rights'
 import { members } from '../team/tables'
 import { changedSince, onBoard } from './board'
 import { followOrder, isUnpaid } from './follow'
-import { orderLines, orderRecord } from './record'
+import { changing, orderLines, orderRecord } from './record'
 import { base, cashier, currentSession, placeOf } from './sessions'
 import { posOrders, type PosOrderRow } from './tables'
 import { statusNames, texts } from './texts'
@@ -38,7 +38,6 @@ import { statusNames, texts } from './texts'
 export const ordersPath = `${base}/orders`
 
 const reading: PermissionKey[] = ['pos_access_operator', 'pos_access_kds', 'pos_access_dms', 'pos_view_orders']
-const changing: PermissionKey[] = ['pos_access_operator', 'pos_update_orders']
 
 const ofCustomer = ({ db }: Context, name: unknown) => {
   const named = matches([customers.company_name], name)

@@ -1,7 +1,8 @@
+import type { PermissionKey } from '@contract/apps'
 import { posLineAmounts } from '@contract/till'
 import { valueCasts } from '@contract/values'
 import { linesOf } from '../../core/lines'
-import { one, only, record, type Field, type RecordFrom } from '../../core/record'
+import { one, only, record, shownOnlyWithout, type Field, type RecordFrom } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
 import { branches } from '../common/tables'
 import { customers } from '../customers/tables'
@@ -42,7 +43,10 @@ export const orderLines = linesOf(posOrderItems, 'order_id', {
 /** The tax is the order's. */
 const none: Field<number> = (_context, rows) => rows.map(() => 0)
 
+export const changing: PermissionKey[] = ['pos_access_operator', 'pos_update_orders']
+
 export const orderRecord = record(posOrders, {
+  is_of_others: shownOnlyWithout(...changing),
   branch: one('branch_id', () => branch),
   device: one('device_id', () => device),
   member: one('member_id', () => shortMember),
