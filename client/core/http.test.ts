@@ -79,6 +79,34 @@ test('stamps requests with the session, tenant and branch of the moment', async 
   expect(Object.keys(server.sent[2].headers)).not.toContain('tenant-key')
 })
 
+test('a page keeps its company, its login and its branch when another tab takes others', async () => {
+  const inAnotherTab = (key: string, newValue: string) => {
+    const oldValue = localStorage.getItem(key)
+    localStorage.setItem(key, newValue)
+    dispatchEvent(new StorageEvent('storage', { key, oldValue, newValue }))
+  }
+  const headers = async () => {
+    await apiClient.get('areas')
+    const { Authorization, 'tenant-key': company, 'client-branch-id': branch } = server.sent.at(-1)!.headers
+    return [company, Authorization, branch]
+  }
+  localStorage.setItem('qv_tenant_key', 'acme-key')
+  setLocalToken('of-acme')
+  useBranchStore().setLocalBranch({ id: 3 })
+  inAnotherTab('qv_tenant_key', 'nile-key')
+  inAnotherTab('qv_tenant_auth', '"of-nile"')
+  inAnotherTab('qv_branch_id', '8')
+  expect(await headers()).toEqual(['acme-key', 'Bearer of-acme', '3'])
+
+  // To log out here ends nobody's work there.
+  setLocalToken(undefined)
+  expect((await headers())[1]).toBeUndefined()
+  expect(localStorage.getItem('qv_tenant_auth')).toBe('"of-nile"')
+
+  dispatchEvent(new Event('focus'))
+  expect(['qv_tenant_key', 'qv_tenant_auth'].map(key => localStorage.getItem(key))).toEqual(['acme-key', null])
+})
+
 test.each([
   [200, { status: 'success', title: 'Saved' }, { type: 'success', title: 'Saved', displaySeconds: 5 }],
   [200, { status: 'info', message: 'Later' }, { type: 'info', message: 'Later', displayForever: true }],

@@ -2,6 +2,7 @@ import { settings } from './build'
 import { saveFile } from './files-out'
 import { locale } from './i18n'
 import { keyOf, withKey } from './once'
+import { ownStorage } from './own-storage'
 import { useAlertStore } from './stores/alert'
 import { selectedBranchId } from './stores/branch'
 import { useDialogsStore } from './stores/dialogs'
@@ -145,7 +146,7 @@ const stampedHeaders = (central: boolean, data: unknown): Headers => {
     'client-timezone-offest': String(new Date().getTimezoneOffset()),
     ...(data instanceof FormData && { 'Content-Type': 'multipart/form-data' }),
     ...(token && { Authorization: `Bearer ${token}` }),
-    ...(!central && { 'tenant-key': localStorage.getItem('qv_tenant_key') ?? '' }),
+    ...(!central && { 'tenant-key': ownStorage.getItem('qv_tenant_key') ?? '' }),
     ...transport.headers?.(),
   }
 }

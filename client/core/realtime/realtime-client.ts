@@ -1,5 +1,6 @@
 import { realtimeKey } from '@contract/realtime'
 import { build, settings } from '../build'
+import { ownStorage } from '../own-storage'
 import { useAuthStore } from '../stores/auth'
 import type { RealtimeServer } from './channels'
 import { openConnection, type RealtimeMessage, type Subscriber } from './connection'
@@ -50,7 +51,7 @@ const connectFromPage = (subscriber: Subscriber, server: RealtimeServer): Releas
 const start = async () => {
   const { user, getAuthToken } = useAuthStore()
   if (!user) return
-  const tenantKey = localStorage.getItem('qv_tenant_key')
+  const tenantKey = ownStorage.getItem('qv_tenant_key')
   if (!tenantKey) throw new Error('Realtime: init tenantKey not found')
   const accessToken = getAuthToken()
   if (!accessToken) throw new Error('Realtime: init accessToken not found')

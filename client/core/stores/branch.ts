@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { getCurrentScope, onScopeDispose, ref } from 'vue'
 import { safeJsonParse } from '@contract/values'
+import { ownStorage } from '../own-storage'
 
 export interface SelectedBranch {
   id: number
@@ -10,17 +11,17 @@ export interface SelectedBranch {
 const recordKey = 'qv_branch'
 const idKey = `${recordKey}_id`
 
-export const selectedBranchId = () => localStorage.getItem(idKey)
+export const selectedBranchId = () => ownStorage.getItem(idKey)
 
 export const useBranchStore = defineStore('branch', () => {
-  const localBranch = ref<SelectedBranch | undefined>(safeJsonParse(localStorage.getItem(recordKey), false))
+  const localBranch = ref<SelectedBranch | undefined>(safeJsonParse(ownStorage.getItem(recordKey), false))
   const listeners = new Set<(branch: SelectedBranch) => void>()
 
   const setLocalBranch = (branch: SelectedBranch) => {
     const switched = branch.id !== localBranch.value?.id
     localBranch.value = branch
-    localStorage.setItem(idKey, String(branch.id))
-    localStorage.setItem(recordKey, JSON.stringify({ id: branch.id, name: branch.name }))
+    ownStorage.setItem(idKey, String(branch.id))
+    ownStorage.setItem(recordKey, JSON.stringify({ id: branch.id, name: branch.name }))
     if (switched) listeners.forEach(listener => listener(branch))
   }
 
@@ -34,8 +35,8 @@ export const useBranchStore = defineStore('branch', () => {
 
   const $reset = () => {
     localBranch.value = undefined
-    localStorage.removeItem(idKey)
-    localStorage.removeItem(recordKey)
+    ownStorage.removeItem(idKey)
+    ownStorage.removeItem(recordKey)
   }
 
   return { localBranch, setLocalBranch, onBranchChange, $reset }

@@ -1,4 +1,5 @@
 import { ref } from 'vue'
+import { ownStorage } from '../own-storage'
 
 export const tokenKey = 'qv_tenant_auth'
 
@@ -6,19 +7,19 @@ export const tokenKey = 'qv_tenant_auth'
 export const handedInToken = ref<string>()
 
 export const setLocalToken = (token: string | undefined) =>
-  token ? localStorage.setItem(tokenKey, JSON.stringify(token)) : localStorage.removeItem(tokenKey)
+  token ? ownStorage.setItem(tokenKey, JSON.stringify(token)) : ownStorage.removeItem(tokenKey)
 
 export const getLocalToken = (): string | undefined => {
   try {
-    return JSON.parse(localStorage.getItem(tokenKey) ?? 'null') || undefined
+    return JSON.parse(ownStorage.getItem(tokenKey) ?? 'null') || undefined
   } catch {
-    localStorage.removeItem(tokenKey)
+    ownStorage.removeItem(tokenKey)
   }
 }
 
 export const getAuthToken = () => getLocalToken() ?? handedInToken.value
 
 export const forgetTokens = () => {
-  localStorage.removeItem(tokenKey)
+  ownStorage.removeItem(tokenKey)
   handedInToken.value = undefined
 }

@@ -3,6 +3,7 @@ import { computed, customRef, ref } from 'vue'
 import { settings } from '../build'
 import type { AnyRecord } from '../crud'
 import { centralApiClient } from '../http'
+import { ownStorage } from '../own-storage'
 import { clearStores } from '../store'
 import { useAuthStore, type Session } from './auth'
 import { useSettingsStore, type SettingRow } from './settings'
@@ -25,7 +26,7 @@ interface LookupAnswer extends Session {
   session_token?: string
 }
 
-const storedSubdomain = () => localStorage.getItem('qv_tenant_subdomain')
+const storedSubdomain = () => ownStorage.getItem('qv_tenant_subdomain')
 
 export const useTenantStore = defineStore('tenant', () => {
   const tenant = ref<Tenant>()
@@ -49,7 +50,7 @@ export const useTenantStore = defineStore('tenant', () => {
 
   /** Nothing of one tenant's records may be seen in another. */
   const leaveFormerTenant = (next: Tenant) => {
-    const former = tenant.value?.public_key ?? localStorage.getItem('qv_tenant_key')
+    const former = tenant.value?.public_key ?? ownStorage.getItem('qv_tenant_key')
     if (former && former !== next.public_key) clearStores()
   }
 

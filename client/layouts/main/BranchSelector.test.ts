@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { useAlertStore } from '@/core/stores/alert'
-import { selectedBranchId, useBranchStore } from '@/core/stores/branch'
+import { selectedBranchId } from '@/core/stores/branch'
 import { fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
 import BranchSelector from './BranchSelector.vue'
@@ -15,6 +15,7 @@ it.each([
   ['the first one without a default', [cairo, giza], undefined, '4', 1],
   ['the first one that is not closed', [{ ...cairo, active: false }, giza], undefined, '7', 1],
   ['the branch that was chosen before', [cairo, giza], giza, '7', 0],
+  ['another one where that has been closed', [cairo, { ...giza, active: false }], giza, '4', 1],
 ])('begins in %s', async (_, data, kept, expected, alerts) => {
   fakeServer({ 'GET modules/common/resources/branches': { data } })
   if (kept) {
@@ -25,13 +26,4 @@ it.each([
   await expect.poll(selectedBranchId).toBe(expected)
   await new Promise(resolve => setTimeout(resolve))
   expect(useAlertStore().count).toBe(alerts)
-})
-
-it('follows a switch in another tab', async () => {
-  fakeServer({ 'GET modules/common/resources/branches': { data: [cairo, giza] } })
-  mount(BranchSelector)
-  await expect.poll(selectedBranchId).toBe('4')
-  localStorage.setItem('qv_branch_id', '7')
-  window.dispatchEvent(new Event('storage'))
-  expect(useBranchStore().localBranch).toMatchObject(giza)
 })

@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import { useRouter } from 'vue-router'
+import { ownStorage } from '@/core/own-storage'
 import { useSettingsStore } from '@/core/stores/settings'
 import { useTenantStore } from '@/core/stores/tenant'
 import { safeJsonParse } from '@contract/values'
@@ -34,8 +35,8 @@ export const openTenant = async (subdomain: string) => {
   const tenant = await useTenantStore().setupTenantBySubdomain(subdomain)
   if (!tenant) return
   remember({ public_key: tenant.public_key, subdomain: tenant.subdomain, title: chosenTitle() })
-  localStorage.setItem('qv_tenant_key', tenant.public_key)
-  localStorage.setItem('qv_tenant_subdomain', tenant.subdomain)
+  ownStorage.setItem('qv_tenant_key', tenant.public_key)
+  ownStorage.setItem('qv_tenant_subdomain', tenant.subdomain)
   return tenant
 }
 
