@@ -43,7 +43,7 @@ const uploadFile = async (task: UploadTask) => {
   try {
     const file = await optimized(task)
     task.state = 'uploading'
-    const entry = await useFileManagerStore().uploadFile({ file }, reportProgress, task.fromPublic)
+    const entry = await useFileManagerStore().uploadFile({ file, fields: task.fields }, reportProgress, task.fromPublic)
     task.status = 'success'
     task.completed?.(entry)
     task.state = 'completed'

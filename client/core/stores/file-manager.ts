@@ -43,6 +43,8 @@ export interface UploadTask {
   disableOptimize?: boolean
   /** Sends to the endpoint that needs no login. */
   fromPublic?: boolean
+  /** The folder and disk that were open when it was chosen, and whether it is for a record. */
+  fields?: AnyRecord
   onProgress?: (percent: number) => void
   completed?: (entry: FileEntry) => void
 }
@@ -77,15 +79,17 @@ export const useFileManagerStore = appStore(
     }
 
     const uploadFile = async (
-      { file }: { file: File | DeviceFile },
+      { file, fields = place() }: Pick<UploadTask, 'file' | 'fields'>,
       onUploadProgress?: RequestConfig['onUploadProgress'],
       fromPublic = false,
     ): Promise<FileEntry> => {
       const target = fromPublic ? entries.at('/public') : entries
       const path = 'path' in file && (file.path as string)
+      // It belongs to no other list than that of its folder.
+      const crudUpdate = fields.folder_id === current_folder.value?.id
       if (!transport.takesFilePaths || !path)
-        return target.store({ file, ...place() }, { useFormData: true }, { onUploadProgress })
-      return target.store(buildFormData(place()), {}, { filePath: [path], name: ['file'] })
+        return target.store({ file, ...fields }, { useFormData: true, crudUpdate }, { onUploadProgress })
+      return target.store(buildFormData(fields), { crudUpdate }, { filePath: [path], name: ['file'] })
     }
 
     /** Lists the folder that a change of the path leads to, unless a listing runs or the path stays as it is. */
@@ -120,6 +124,7 @@ export const useFileManagerStore = appStore(
       disk,
       busy,
       cachedImages,
+      place,
       fetchEntries,
       uploadFile,
       updateFile: ({ id, name, description }: Pick<FileEntry, 'id' | 'name' | 'description'>) =>

@@ -7,16 +7,19 @@ import { attachments, fileEntries } from './tables'
 export const attached = (where?: SQL) =>
   sql`exists (select 1 from ${attachments} where ${and(eq(attachments.file_id, fileEntries.id), where)})`
 
+const ofOthers = ({ member }: Context) => sql`${fileEntries.member_id} is distinct from ${member?.id ?? 0}`
+
 const ofRecords = (context: Context, purpose: Purpose) =>
   onVisibleRecords(context, attachments.owner_type, attachments.owner_id, purpose)
 
 /**
- * A loose file is there for every member, unless a visitor has sent it; an attached one for those who see one of its
- * records.
+ * A loose file is there for every member, unless a visitor has sent it, or somebody else for a record that has not taken
+ * it or holds it no more; an attached one for those who see one of its records.
  */
 export const seenFiles = async (context: Context) => {
   if (!context.member) return sql`false`
-  const loose = and(not(attached()), isNull(fileEntries.sender))
+  const shared = context.can('admin') ? undefined : sql`not (${fileEntries.of_record} and ${ofOthers(context)})`
+  const loose = and(not(attached()), isNull(fileEntries.sender), shared)
   return context.member.is_owner ? undefined : or(loose, attached(await ofRecords(context, 'view')))
 }
 
@@ -27,6 +30,5 @@ export const seenFiles = async (context: Context) => {
 export const protectedFiles = async (context: Context) => {
   const { member, can } = context
   if (member?.is_owner) return sql`false`
-  const ofOthers = can('admin') ? sql`false` : sql`${fileEntries.member_id} is distinct from ${member?.id ?? 0}`
-  return or(attached(not(await ofRecords(context, 'update'))), ofOthers)
+  return or(attached(not(await ofRecords(context, 'update'))), can('admin') ? undefined : ofOthers(context))
 }

@@ -174,9 +174,32 @@ test('a file is changed by its uploader or an admin, an attached one is there fo
   expect((await sara.post(await thread(sara), { body: 'Mine', files_ids: [loose] })).status).toBe(200)
   expect((await sara.delete(`${fm}/entries/${loose}`)).status).toBe(403)
 
+  const letter = await upload(karim, { of_record: '1' })
+  const letters = await thread(karim)
+  expect([await listed(sara), await listed(karim)]).toEqual([
+    expect.not.arrayContaining([letter]),
+    expect.arrayContaining([letter]),
+  ])
+  const { id: comment } = (await karim.post(letters, { body: 'Dismissed', files_ids: [letter] })).body.data
+  await karim.delete(`${letters}/${comment}`)
+  expect(await listed(sara)).not.toContain(letter)
+
   const folder = (await sara.post(`${fm}/entries/folders`, { name: 'Shared' })).body.data.id
   const inside = await upload(karim, { folder_id: String(folder) })
   expect((await sara.delete(`${fm}/entries/${folder}`)).status).toBe(403)
   await karim.delete(`${fm}/entries/${inside}`)
   expect((await sara.delete(`${fm}/entries/${folder}`)).status).toBe(200)
+})
+
+test('a folder goes without the files that records hold', async () => {
+  const { owner } = await company()
+  const folder = (await owner.post(`${fm}/entries/folders`, { name: 'Old logos' })).body.data.id
+  const upload = async (name: string) =>
+    (await owner.post(`${fm}/entries`, form(png, name, { folder_id: String(folder) }))).body.data
+  const [logo, draft] = [await upload('logo.png'), await upload('draft.png')]
+  await owner.post('modules/settings', { group: 'general', key: 'app_logo', files_ids: [logo.id] })
+  await owner.delete(`${fm}/entries/${folder}`)
+  expect((await owner.get(`${fm}/entries`)).body.data).toMatchObject([{ id: logo.id, folder_id: null }])
+  const addresses = [logo, draft].map(({ detail }) => open(detail.original_url))
+  expect((await Promise.all(addresses)).map(({ status }) => status)).toEqual([200, 404])
 })

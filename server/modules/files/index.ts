@@ -9,7 +9,7 @@ import { asNumber } from '../../core/query'
 import { forbidden, invalid, notFound } from '../../core/refusal'
 import { resource, type ResourceOptions } from '../../core/resource'
 import { countTraffic } from '../../core/traffic'
-import { protectedFiles, seenFiles } from './access'
+import { attached, protectedFiles, seenFiles } from './access'
 import { answerFile, keepFile, newSlug, receive, removeFiles } from './disk'
 import { fileRecord } from './record'
 import { fileEntries } from './tables'
@@ -64,6 +64,12 @@ const remove = async (context: Context, entry: Row) => {
     .where(or(eq(fileEntries.id, entry.id), like(fileEntries.virtual_path, `${entry.virtual_path}/%`)))
   const going = or(eq(fileEntries.id, entry.id), inArray(fileEntries.folder_id, within))
   await refuseProtected(context, going)
+  // What records hold outlives the folder that happened to be open when it was uploaded.
+  if (entry.is_folder)
+    await db
+      .update(fileEntries)
+      .set({ folder_id: null })
+      .where(and(eq(fileEntries.is_folder, false), going, attached()))
   const files = await db
     .select({ slug: fileEntries.slug })
     .from(fileEntries)
@@ -86,7 +92,7 @@ const stored = async (context: Context, row: Row) => {
 
 const upload = async (context: Context) =>
   keepFile(context, await receive(context.body.file), async (inner, insert) => {
-    const values = await readInput(inner, fileEntries, ['folder_id', 'disk', 'description'], context.body)
+    const values = await readInput(inner, fileEntries, ['folder_id', 'disk', 'description', 'of_record'], context.body)
     await folderOf(inner, values.folder_id)
     return stored(inner, await insert(values))
   })

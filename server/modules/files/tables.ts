@@ -22,6 +22,8 @@ export const fileEntries = table(
     /** The slugs from the root down to this folder. */
     virtual_path: text(),
     detail: json<StoredFile>(),
+    /** Uploaded for a record, and so nobody else's while none holds it. */
+    of_record: flag(),
     member_id: ref((): PgTable => members, 'set null'),
     /** The network address from which a visitor, or a customer in the portal, has uploaded it. */
     sender: secret(text()),
