@@ -2,6 +2,9 @@ import { and, eq, getTableName, like, ne, or } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { takeTurns, type Context } from './context'
 
+/** One segment of an address, which `.` and `..` are not. */
+export const isSegment = (slug: string) => !/[\s/\\?#]|^\.\.?$/.test(slug)
+
 type Addressed = PgTable & Record<'id' | 'slug', PgColumn>
 
 const others = (table: Addressed, own?: number) => (own ? ne(table.id, own) : undefined)

@@ -87,6 +87,10 @@ const texts = {
   required: ['{field} is required', 'حقل {field} مطلوب'],
   wrong: ['{field} is not valid', 'قيمة حقل {field} غير صحيحة'],
   missing_record: ['{field}: the selected record does not exist', '{field}: السجل المختار غير موجود'],
+  one_segment: [
+    '{field} cannot contain blanks or any of / \\ ? #',
+    'لا يمكن أن يحتوي حقل {field} على مسافات أو أي من الرموز / \\ ? #',
+  ],
   too_long: ['{field} is too long', 'قيمة حقل {field} طويلة جدًا'],
   too_short: ['{field} needs at least 8 characters', 'يجب ألا يقل حقل {field} عن 8 أحرف'],
   above_zero: ['{field} must be above 0', 'يجب أن تكون قيمة حقل {field} أكبر من 0'],

@@ -7,7 +7,7 @@ import { asIds } from '../../core/query'
 import { record, shownOnlyWithout, type RecordFrom } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
-import { freeSlug, isSlugTaken } from '../../core/slugs'
+import { freeSlug, isSegment, isSlugTaken } from '../../core/slugs'
 import { readsTranslatedName, translatedName } from '../common/translated-name'
 import { attachedFiles, attachFiles, faultOfFileCount } from '../files/record'
 import { fileEntries } from '../files/tables'
@@ -36,7 +36,11 @@ export const faultOfSlug = async (
   table: PgTable & Record<'id' | 'slug', PgColumn>,
   { slug }: Readonly<Addressed>,
   before: Addressed | undefined,
-): Promise<FieldErrors> => (slug && (await isSlugTaken(context, table, slug, before?.id)) ? { slug: 'taken' } : {})
+): Promise<FieldErrors> => {
+  if (!slug || slug === before?.slug) return {}
+  if (!isSegment(slug)) return { slug: 'one_segment' }
+  return (await isSlugTaken(context, table, slug, before?.id)) ? { slug: 'taken' } : {}
+}
 
 /** For records that show so many pictures, and no other files. */
 export const faultOfPictures = async ({ db, body }: Context, most: number): Promise<FieldErrors> => {

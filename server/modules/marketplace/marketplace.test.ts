@@ -348,7 +348,8 @@ test('a category or brand in use stays, and every address is taken once', async 
     await make(`${base}/brands`, { name: 'شاي الصباح' }),
   ]
   expect([brand.slug, same.slug]).toEqual(['shay-alsbah', 'shay-alsbah-2'])
-  expect((await owner.post(`${base}/brands`, { name: 'Other', slug: brand.slug })).body.errors).toHaveProperty('slug')
+  for (const slug of [brand.slug, 'tea/morning'])
+    expect((await owner.post(`${base}/brands`, { name: 'Other', slug })).body.errors).toHaveProperty('slug')
   expect((await owner.put(`${base}/brands/${brand.id}`, { name: 'Tea', slug: brand.slug })).status).toBe(200)
 
   const { id } = await make(`${base}/categories`, { translations: inBoth('Gifts') })

@@ -36,6 +36,8 @@ export const fieldNames = defineTexts({
   sku: named('sku'),
   sale_price: named('sale_offer'),
   sale_ends_at: named('sale_offer_ends_at'),
+  weight_type: ['Weight Unit', 'وحدة الوزن'],
+  resource_id: ['Item', 'الصنف'],
   brand_id: ['Brand', 'العلامة التجارية'],
   discount_type: named('discount_type'),
   discount_value: ['Discount', 'الخصم'],

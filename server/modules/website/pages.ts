@@ -4,8 +4,8 @@ import { asObject, asText } from '../../core/query'
 import { record, type RecordFrom } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
+import { isSegment } from '../../core/slugs'
 import { webMenus, webPageContents, webPages, type Seo, type WebPageRow } from './tables'
-import { texts } from './texts'
 import { inCallersLanguage, locales, readTranslated, translations } from './translations'
 
 export const pagesPath = 'modules/web/pages'
@@ -40,9 +40,6 @@ const readSeo = (sent: unknown, before: WebPageRow['seo'] = {}) => {
   return { seo, errors }
 }
 
-/** One segment of an address, which `.` and `..` are not. */
-const isSlug = (slug: string) => !/[\s/\\?#]|^\.\.?$/.test(slug)
-
 const endFormerMainPage = async (context: Context, id: number) => {
   const others = and(eq(webPages.is_main, true), ne(webPages.id, id))
   for (const former of await context.db.select({ id: webPages.id }).from(webPages).where(others))
@@ -65,7 +62,7 @@ export const pages = resource(pagesPath, pageRecord, {
     return {
       ...readTranslated(translations, 'title', before?.title).errors,
       ...readSeo(translations, before?.seo).errors,
-      ...(values.slug && !isSlug(values.slug) && { slug: texts.one_segment }),
+      ...(values.slug && !isSegment(values.slug) && { slug: 'one_segment' }),
     }
   },
   async saved(context, { id, is_main }, _body, before) {

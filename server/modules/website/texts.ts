@@ -1,10 +1,6 @@
 import { defineTexts } from '../../core/texts'
 
 export const texts = defineTexts({
-  one_segment: [
-    '{field} cannot contain blanks or any of / \\ ? #',
-    'لا يمكن أن يحتوي حقل {field} على مسافات أو أي من الرموز / \\ ? #',
-  ],
   below_itself: ['A menu item cannot be placed below itself', 'لا يمكن وضع عنصر القائمة تحت نفسه'],
   ends_style: ['{field} cannot contain "</"', 'لا يمكن أن يحتوي حقل {field} على الرمز ‎"</"'],
 })
