@@ -56,9 +56,13 @@ test('one paste reaches the one widget that has the focus, and never takes files
   give('paste', editor, [fileOf('editor.png')])
   expect(queued()).toEqual([])
   widgets[1].focus()
+  const store = useFileManagerStore()
+  store.folder_list = [entry(4)]
   expect(give('paste', widgets[1], [fileOf('second.pdf')]).defaultPrevented).toBe(true)
-  expect(useFileManagerStore().uploadList.map(({ file, fromPublic }) => [file.name, fromPublic])).toEqual([
-    ['second.pdf', false],
+  store.folder_list = []
+  // It goes where the person was, also if its turn comes later.
+  expect(store.uploadList.map(({ file, fromPublic, fields }) => [file.name, fromPublic, fields])).toEqual([
+    ['second.pdf', false, { folder_id: 4, disk: 'default', of_record: true }],
   ])
 })
 
