@@ -203,8 +203,13 @@ export const forgetCash = async (context: Context, document: Reference, rows: In
   )
 }
 
-/** Leaves an installment so much of its amount; the rest becomes another like it. */
-export const splitOff = async (context: Context, installment: InstallmentRow, amount: number) => {
+/** Leaves an installment so much of its amount, and this of its discount; the rest becomes another like it. */
+export const splitOff = async (
+  context: Context,
+  installment: InstallmentRow,
+  amount: number,
+  discount = Math.min(installment.discount, amount),
+) => {
   if (amount >= installment.amount) return installment
   const { currency, revenue_id } = installment
   const part = (amount: number, discount: number) => ({
@@ -212,11 +217,8 @@ export const splitOff = async (context: Context, installment: InstallmentRow, am
     discount,
     revenue_id: amount > discount ? revenue_id : null,
   })
-  const discount = Math.min(installment.discount, amount)
-  const rest = part(
-    roundMoney(installment.amount - amount, currency),
-    roundMoney(installment.discount - discount, currency),
-  )
+  const left = roundMoney(installment.amount - amount, currency)
+  const rest = part(left, Math.min(left, Math.max(0, roundMoney(installment.discount - discount, currency))))
   await insertRow(context, scheduledPayments, { ...installment, id: undefined, ...rest })
   return changeRow(context, scheduledPayments, installment, part(amount, discount))
 }
@@ -263,7 +265,7 @@ export const collect = async (
         id,
         amount = open,
         pay_at = values.pay_at ?? values.completed_at ?? undefined,
-      } = planned ? await splitOff(context, planned, open) : ({} as Partial<InstallmentRow>)
+      } = planned ? await splitOff(context, planned, open, Math.min(discount, open)) : ({} as Partial<InstallmentRow>)
       const granted = Math.min(discount, amount)
       completed.push(
         await saveInstallment(context, document, {

@@ -52,6 +52,17 @@ test('an installment makes its revenue, which follows it and goes with it', asyn
   expect(await balances()).toEqual({ walkIn: 1000, sales: -1000 })
 })
 
+test('a part payment leaves the discount of the plan on what is still owed', async () => {
+  const { run, balances } = await books()
+  const invoice = await run(newDocument, 'invoice', {})
+  await run(saveInstallment, invoice, { amount: 1000, discount: 20 })
+  await run(collect, [invoice], { amount: 400 })
+  const [, rest] = await run(payments.installmentsOf, invoice)
+  expect(rest).toMatchObject({ amount: 600, discount: 20, status: 'pending' })
+  await run(saveInstallment, invoice, { id: rest.id, ...completed })
+  expect(await balances()).toEqual({ sales: -1000, [cash]: 980, discountGiven: 20 })
+})
+
 test('a check completes the oldest installments once received, and reopens them when it bounces', async () => {
   const { run, plan, balances } = await books()
   const invoice = await run(newDocument, 'invoice', {})

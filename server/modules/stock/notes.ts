@@ -1,6 +1,6 @@
 import { modelClass } from '@contract/models'
 import type { WsmTransactionType } from '@contract/stock-transactions'
-import { and, desc, eq, inArray, lte, ne, or, sql } from 'drizzle-orm'
+import { and, desc, eq, lte, ne, or, sql } from 'drizzle-orm'
 import { isDeepStrictEqual } from 'node:util'
 import { nextNumber } from '../../core/branch-numbers'
 import { among } from '../../core/columns'
@@ -168,7 +168,7 @@ const completeLines = async (
     .select()
     .from(items)
     .where(
-      inArray(
+      among(
         items.id,
         given.map(line => line.item_id),
       ),
@@ -264,7 +264,7 @@ const keepReturnsWithin = async (context: Context, changed: Note) => {
     .innerJoin(stockLines, eq(stockLines.transaction_id, stockTransactions.id))
     .where(
       and(
-        or(inArray(stockTransactions.id, ids), inArray(stockTransactions.related_id, ids)),
+        or(among(stockTransactions.id, ids), among(stockTransactions.related_id, ids)),
         ne(stockTransactions.state, 'canceled'),
       ),
     )
@@ -289,7 +289,7 @@ const keepHeldStock = async (context: Context, itemIds: number[]) => {
     .selectDistinct({ item_id: stockLines.item_id })
     .from(stockTransactions)
     .innerJoin(stockLines, eq(stockLines.transaction_id, stockTransactions.id))
-    .where(and(eq(stockTransactions.state, 'pending'), inArray(stockLines.item_id, itemIds)))
+    .where(and(eq(stockTransactions.state, 'pending'), among(stockLines.item_id, itemIds)))
   if (!held.length) return
   const pending = sql`item_id in ${held.map(({ item_id }) => item_id)}`
   const [short] = await db
@@ -491,7 +491,7 @@ export const moveWhatIsOpen = async (
     .from(items)
     .where(
       and(
-        inArray(
+        among(
           items.id,
           documented.flatMap(line => line.item_id ?? []),
         ),

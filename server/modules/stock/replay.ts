@@ -1,6 +1,6 @@
 import { branchNumber } from '@contract/branch-number'
 import { minorUnits, roundMoney, decimalsOf } from '@contract/money'
-import { and, eq, inArray, sql } from 'drizzle-orm'
+import { and, eq, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { insertAll } from '../../core/import'
@@ -51,7 +51,7 @@ const storedStock = async ({ db }: Context, itemIds: number[], currency: string)
       numbered: sql<boolean>`bool_or(${serial_numbers} <> '[]')`,
     })
     .from(stockMovements)
-    .where(inArray(item_id, itemIds))
+    .where(among(item_id, itemIds))
     .groupBy(item_id, warehouse_id, expires_at)
   for (const lot of lots) {
     const shelf = shelfOf(stocks.get(lot.item_id)!, lot.warehouse_id)
@@ -63,7 +63,7 @@ const storedStock = async ({ db }: Context, itemIds: number[], currency: string)
     .select()
     .from(stockMovements)
     .where(
-      inArray(
+      among(
         id,
         lots.map(lot => lot.latest),
       ),
@@ -82,7 +82,7 @@ const storedStock = async ({ db }: Context, itemIds: number[], currency: string)
         .select({ ...place, serial: sql<string>`serial` })
         .from(stockMovements)
         .crossJoin(sql`jsonb_array_elements_text(${serial_numbers}) with ordinality as numbers (serial, position)`)
-        .where(inArray(item_id, numbered))
+        .where(among(item_id, numbered))
         .groupBy(item_id, warehouse_id, expires_at, sql`serial`)
         .having(sql`sum(sign(${quantity})) > 0`)
         .orderBy(sql`max(array[${id}, position])`)
@@ -105,7 +105,7 @@ const storedDeliveries = async ({ db }: Context, steps: Step[], currency: string
           value: sql<number>`-sum(${value})`,
         })
         .from(stockMovements)
-        .where(inArray(transaction_id, origins))
+        .where(among(transaction_id, origins))
         .groupBy(transaction_id, item_id)
   return new Map<string, Worth>(
     found.map(row => [
@@ -168,7 +168,7 @@ const repost = async (context: Context, changed: Note, later: Note[]) => {
     .select({ id: transaction_id, amount: sql<number>`sum(${value})` })
     .from(stockLines)
     .where(
-      inArray(
+      among(
         transaction_id,
         notes.map(note => note.id),
       ),
@@ -221,7 +221,7 @@ export const replay = async (context: Context, changed: Note, itemIds: number[],
     .delete(stockMovements)
     .where(
       and(
-        inArray(stockMovements.item_id, itemIds),
+        among(stockMovements.item_id, itemIds),
         sql`(${stockMovements.day}, ${stockMovements.transaction_id}) >= ${start}`,
       ),
     )
@@ -231,7 +231,7 @@ export const replay = async (context: Context, changed: Note, itemIds: number[],
     .innerJoin(stockLines, eq(stockLines.transaction_id, stockTransactions.id))
     .where(
       and(
-        inArray(stockLines.item_id, itemIds),
+        among(stockLines.item_id, itemIds),
         eq(stockTransactions.state, 'completed'),
         sql`${stockTransactions.day} >= ${from.day} and (${stockTransactions.day}, ${stockTransactions.id}) >= ${start}`,
       ),
