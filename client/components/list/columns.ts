@@ -120,6 +120,17 @@ export const cellOf = (column: Column<any>, item: AnyRecord, index: number): Cel
   value: column.value ? column.value(item) : valueAt(item, column.key),
 })
 
+/** The same rows in the order of what a column shows; numbers and dates by their worth. */
+export const sortedBy = <Row extends AnyRecord>(rows: Row[], columns: Column<Row>[], { key, descending }: Sort) => {
+  const column = columns.find(shown => shown.key === key)
+  if (!column) return rows
+  const order = new Intl.Collator(undefined, { numeric: true })
+  const valueOf = (row: Row) => cellOf(column, row, 0).value ?? ''
+  const compare = (one: unknown, other: unknown) =>
+    typeof one === 'number' && typeof other === 'number' ? one - other : order.compare(String(one), String(other))
+  return rows.toSorted((one, other) => compare(valueOf(one), valueOf(other)) * (descending ? -1 : 1))
+}
+
 export const cellText = (column: Column<any>, cell: Cell<any>) => {
   if (column.text) return column.text(cell)
   if (column.zero !== undefined && !(isAmount(column) ? Number(cell.value) : cell.value)) return column.zero

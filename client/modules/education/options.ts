@@ -1,7 +1,8 @@
 import { recordFilter } from '@/components/filter/catalogue'
 import { optionsOf } from '@/components/form/fields'
 import type { Badge } from '@/components/list/columns'
-import { t } from '@/core/i18n'
+import { formatDateTime } from '@/core/format'
+import { isolated, t } from '@/core/i18n'
 import { useLmsMembersStore } from './store'
 
 export const weekDays = Array.from({ length: 7 }, (_, day) => day)
@@ -11,6 +12,10 @@ export const visibilityBadge = (visibility: 'public' | 'private'): Badge => [
   `shared.${visibility}`,
   visibility === 'private' ? 'warning' : 'info',
 ]
+
+/** All sessions of a schedule bear the name of their group; only their time tells them apart. */
+export const sessionName = ({ name, starts_at }: { name: string; starts_at: string }) =>
+  `${isolated(name)}, ${isolated(formatDateTime(starts_at))}`
 
 export const costTypes = optionsOf({ hours: 'lms.cost_type_hours', sessions: 'lms.cost_type_sessions' })
 
