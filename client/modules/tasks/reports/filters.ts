@@ -1,11 +1,28 @@
 import { memberFilter, recordFilter, shownIf } from '@/components/filter/catalogue'
 import type { SmartFilterDefinition } from '@/components/filter/definition'
+import type { FetchRecords } from '@/components/select/RecordPicker.vue'
 import { useAuthStore } from '@/core/stores/auth'
+import { useStaffStore } from '@/core/stores/staff'
 import { useTmStore } from '../store'
 
 export const can = 'tm_view_reports'
 
-export const assigneeFilter = (): SmartFilterDefinition => memberFilter('shared.assigned_member')
+const assignee = 'shared.assigned_member'
+
+/** The first list of a large company may lack the member whom a link names, and would leave only his number to show. */
+const membersWith =
+  (id: number): FetchRecords =>
+  async (params, options) => {
+    const { fetchMembers, getMember } = useStaffStore()
+    const found = await fetchMembers(params, options)
+    if (!found || params.search || found.data.some(member => member.id === id)) return found
+    const named = await getMember(id).catch(() => undefined)
+    return { data: [...(named ? [named] : []), ...found.data] }
+  }
+
+/** With a member it begins with him. */
+export const assigneeFilter = (id?: number): SmartFilterDefinition =>
+  id ? { ...recordFilter('member_id', assignee, membersWith(id)), default: id } : memberFilter(assignee)
 
 /** Whoever is told of his own work alone has nobody to choose. */
 export const othersFilter = () => shownIf(useAuthStore().$can('tm_view_others_reports'), memberFilter('shared.member'))
