@@ -13,6 +13,17 @@ const names = [
   ['bodyColor', 'baseColor', 'textColorBase', 'textColor1', 'textColor2', 'textColor3', 'textColorDisabled'],
 ].flat()
 
+const placeOf = (name: string) => (names.includes(name) ? names.indexOf(name) : names.length)
+
+/** What is stored has lost the order in which the colors belong together. */
+export const inOrder = (colors: AppColors): AppColors =>
+  Object.fromEntries(
+    Object.entries(colors).map(([category, palette]) => [
+      category,
+      Object.fromEntries(Object.entries(palette).sort(([one], [other]) => placeOf(one) - placeOf(other))),
+    ]),
+  )
+
 /** Some are fixed, all others are those that the interface has at the moment. */
 export const defaultColors = (theme: ThemeCommonVars): AppColors => ({
   common: Object.fromEntries(names.map(name => [name, fixed[name] ?? (theme as unknown as Palette)[name]])),
