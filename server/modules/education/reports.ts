@@ -254,7 +254,7 @@ export const lecturerPayments = report(
   `${path}/lecturer-payments`,
   scope => sql<{ id: number; amount: number; updated_at: string; payable_id: number }>`
     select ${payments.id}, amount, ${payments.updated_at}, payable_id
-    from ${payments} join ${sessions} on ${sessions.id} = payable_id
+    from ${payments} ${seesAll(scope.context) ? sql`` : sql`join ${sessions} on ${sessions.id} = payable_id`}
     where payable_type = ${modelClass.lmsSession} and ${scope.company(payments)}
       and ${scope.during(payments.updated_at)} and ${reported(scope.context, sessions.group_id)}`,
   {
