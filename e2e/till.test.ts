@@ -104,7 +104,7 @@ test('a sale goes from the counter through the kitchen to the customer, and its 
   await card(sent, road).getByRole('button', { name: 'Delivered' }).click()
   await card(sent, road).waitFor({ state: 'detached' })
 
-  await press('Close')
+  await counter.getByRole('dialog').getByRole('button', { name: 'Close', exact: true }).click()
   await press('Current Cart Actions')
   await press('End Session')
   await counter.getByRole('button', { name: 'End Session' }).last().click()
