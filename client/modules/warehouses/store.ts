@@ -77,11 +77,11 @@ export const useWsmStore = appStore(
       updateWarehouseItemData: (warehouseId: Id, itemId: Id, data: AnyRecord) =>
         warehouses.at(`${part(warehouseId)}/items${part(itemId)}`).update(data, { crudUpdate: false }),
       getWarehouseItemStock,
-      getWarehouseItemAltStocks: (itemId: Id) =>
+      getWarehouseItemAltStocks: (itemId: Id, params?: AnyRecord) =>
         getWarehouseItemStock<{
           warehouse: string | null
           item_stocks: { id: number; item: AnyRecord; stock: number }[]
-        }>(itemId, { item_alts: true }),
+        }>(itemId, { ...params, item_alts: true }),
       getItemStocks: (itemId: Id) =>
         warehouses.read<{ warehouse: string; item_stock: number }[]>(`/item-stocks${part(itemId)}`),
 

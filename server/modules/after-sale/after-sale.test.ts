@@ -308,7 +308,7 @@ test('parts leave the stock once they are confirmed: short, denied, ordered agai
 })
 
 test('a technician without the rights neither confirms, prices nor assigns, and finds only what he serves', async () => {
-  const { here, owner, lotus, contract, serve, repair, part, read } = await workshop()
+  const { here, lotus, contract, serve, repair, part, read } = await workshop()
   const hire = (...keys: PermissionKey[]) => here.member({ apps: ['afs'], keys })
   const technician = await hire('afs_services_repairs')
   const clerk = await hire('afs_services_modify')
@@ -320,8 +320,11 @@ test('a technician without the rights neither confirms, prices nor assigns, and 
   const line = { price: 1, is_confirmed: true, confirmation_type: 'free' }
   const saved = await made(repair(mine.id, { items: JSON.stringify([part(mine, 2, line)]) }, technician))
   expect(saved.items).toMatchObject([{ price: 700, is_confirmed: false, confirm_member_id: null }])
-  const byOwner = await made(repair(mine.id, { items: JSON.stringify([{ ...saved.items[0], ...line }]) }))
-  expect(byOwner.items).toMatchObject([{ price: 0, is_confirmed: true, confirm_member_id: owner.id }])
+  const auditor = await hire('afs_services_view', 'afs_services_repair_spare_items_confirm')
+  const sent = { ...saved.items[0], ...line, quantity: 1 }
+  const confirmed = await made(repair(mine.id, { labor_cost: 90, items: JSON.stringify([sent]) }, auditor))
+  expect(confirmed).toMatchObject({ labor_cost: saved.labor_cost, repair_type: saved.repair_type })
+  expect(confirmed.items).toMatchObject([{ price: 0, quantity: 2, is_confirmed: true, confirm_member_id: auditor.id }])
   const kept = await made(repair(mine.id, { items: '[]' }, technician))
   expect(kept.items).toMatchObject([{ price: 0, quantity: 2, is_confirmed: true }])
   expect((await technician.put(`${requests}/${mine.id}/repaired`, { repaired: true })).status).toBe(403)

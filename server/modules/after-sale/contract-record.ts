@@ -4,12 +4,13 @@ import { and, asc, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { linesOf } from '../../core/lines'
-import { dealt, idsOf, one, only, record, type Field, type RecordFrom } from '../../core/record'
+import { dealt, idsOf, one, only, outside, record, type Field, type RecordFrom } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
 import { branchRecord, shortCustomer } from '../customers/record'
 import { paymentStatus } from '../invoices/sums'
 import { invoices } from '../invoices/tables'
 import { shortMember } from '../team/members'
+import { seenContracts } from './access'
 import { byCounter, chargedOrders, invoicesOf, shownBy, standing, usedUnder } from './readings'
 import { consumptionCostRecord, coverageTypeRecord, servedItem } from './setup'
 import { contractDevices, serviceContracts, serviceRequests, type ContractRow } from './tables'
@@ -181,7 +182,11 @@ const contractInvoices: Field<ContractInvoice[]> = async ({ db }, rows: Contract
   )
 }
 
+const unreached = outside(serviceContracts, context => seenContracts(context, 'update'))
+
 export const contractRecord = record(serviceContracts, {
+  is_of_others: (context, rows: ContractRow[]) =>
+    context.can('afs_contracts_modify') ? unreached(context, rows) : rows.map(() => true),
   contractable_type: (_: Context, rows: ContractRow[]) => rows.map(() => modelClass.customer),
   contractable: one('contractable_id', () => shortCustomer),
   coverage_type: one('coverage_type_id', () => coverageTypeRecord),

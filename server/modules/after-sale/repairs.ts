@@ -13,7 +13,7 @@ import { linesOf } from '../../core/lines'
 import { kilometersBetween, readPoint } from '../../core/places'
 import { asId, asIds, asObject } from '../../core/query'
 import { linked, one, record, tie, type Field, type RecordFrom } from '../../core/record'
-import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
+import { forbidden, invalid, Refusal, type FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { filled } from '../../core/texts'
 import { opensRecords } from '../../core/visible-record'
@@ -235,9 +235,9 @@ const repairResource = resource(`${requestsPath}/repair`, repairRecord, {
   async complete(context, values, before, lines) {
     const request = await requestOf(context, { ...before, ...values })
     if (request.location_type === 'at_center') values.repair_type = 'at_center'
-    if (!values.contact_phone?.value) values.contact_phone = null
-    if (!values.warehouse_id) values.warehouse_id = (await usualWarehouse(context))?.id ?? null
-    const { repair_type } = { ...before, ...values }
+    const { repair_type, contact_phone, warehouse_id } = { ...before, ...values }
+    if (!contact_phone?.value) values.contact_phone = null
+    if (!warehouse_id) values.warehouse_id = (await usualWarehouse(context))?.id ?? null
     // Later saves from the office do not move a technician away from where he has been.
     const away =
       repair_type === 'client_visit' ? await distanceTo(context, request, context.body.location_coords) : undefined
@@ -270,7 +270,8 @@ const repairResource = resource(`${requestsPath}/repair`, repairRecord, {
       ([name, [was, is]]) => /^items\.\d+$/.test(name) && !was && is && waits(is),
     )
     if (isNew && !context.can(confirming)) await askToConfirm(context, repair.service_id)
-    return tie(context, repairTypeTies, { repair_id: repair.id }, 'type_id', asIds(body.type_ids))
+    if (body.type_ids !== undefined)
+      return tie(context, repairTypeTies, { repair_id: repair.id }, 'type_id', asIds(body.type_ids))
   },
 })
 
@@ -339,18 +340,35 @@ const openRequest = async (context: Context) => {
 
 const emptied = ['repair_type', 'visit_category_id', 'warehouse_id', 'contact_phone', 'repaired_at', 'labor_cost']
 
+/** The parts as stored, with the prices and confirmations that were sent. */
+const confirmedParts = async (context: Context, repair: RepairRow) => {
+  const stored = await partLines.stored(context, repair.id)
+  const sent = await partLines.read(context, 'items', context.body.items, stored)
+  return stored.map(part => {
+    const { price, is_confirmed, confirmation_type } = sent.find(({ id }) => id === part.id) ?? part
+    return { ...part, price, is_confirmed, confirmation_type }
+  })
+}
+
 /** A multipart form leaves out what is empty, so what is missing is emptied. */
 const save = async (context: Context) => {
   const request = await openRequest(context)
   const { body } = context
+  const stored = await repairOf(context, request.id)
+  // Who only confirms parts changes nothing else of a repair.
+  if (!context.can(repairing)) {
+    if (!stored) throw forbidden()
+    const sent = { items: await confirmedParts(context, stored) }
+    return done(context, 'updated', await repairResource.update({ ...context, body: sent }, stored.id, sent))
+  }
   const sent = {
     ...Object.fromEntries(emptied.map(field => [field, null])),
     ...body,
     contact_phone: asObject(body.contact_phone),
     attachments_ids: body.attachments_ids ?? [],
+    type_ids: body.type_ids ?? [],
     service_id: request.id,
   }
-  const stored = await repairOf(context, request.id)
   const saving = { ...context, body: sent }
   const saved = stored
     ? await repairResource.update(saving, stored.id, sent)
@@ -411,7 +429,7 @@ const may = { can: repairing } as const
 
 export default [
   get(single, show, { can: readingRequests }),
-  post(single, save, { ...may, largestBody: bodySizes.upload, longerLists: { items: 1000 } }),
+  post(single, save, { can: [repairing, confirming], largestBody: bodySizes.upload, longerLists: { items: 1000 } }),
   get(`${single}/consumption/{item_id}`, consumption, { can: readingRequests }),
   post(`${single}/order-parts`, order, may),
   post(`${single}/receive-parts`, receive, may),

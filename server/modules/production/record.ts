@@ -1,8 +1,9 @@
 import { modelClass } from '@contract/models'
 import { pricedLine } from '@contract/production'
 import { among } from '../../core/columns'
+import type { Context } from '../../core/context'
 import { linesOf } from '../../core/lines'
-import { one, only, record, type RecordFrom } from '../../core/record'
+import { one, only, record, shownOnlyWithout, type RecordFrom } from '../../core/record'
 import { faultsOfNegatives } from '../../core/refusal'
 import { ownPlainAccount } from '../books'
 import { attachedFiles } from '../files/record'
@@ -43,7 +44,12 @@ export const bomOverheads = linesOf(tables.bomOverheads, 'bom_id', {
   naming: 'overhead_id',
   check: (_context, line) => faultsOfNegatives(line, ['quantity']),
 })
+/** Changing a locked bill takes a right of its own. */
+const isShownOnly = ({ can }: Context, rows: { locked_at: Date | null }[]) =>
+  rows.map(({ locked_at }) => !can('prod_update_boms') || Boolean(locked_at && !can('prod_modify_locked_boms')))
+
 export const bomRecord = record(tables.boms, {
+  is_of_others: isShownOnly,
   good: one('good_id', () => shortItem),
   items: bomMaterials.field({ item, ...prices }),
   overheads: bomOverheads.field({ overhead: one('overhead_id', () => shortOverhead), ...prices }),
@@ -53,6 +59,7 @@ export const lineRecord = record(tables.lines, { warehouse: one('warehouse_id', 
 
 export const targetItems = linesOf(tables.targetItems, 'target_id', goodsLines)
 export const targetRecord = record(tables.targets, {
+  is_of_others: shownOnlyWithout('prod_update_lines'),
   line: one('line_id', () => lineRecord),
   items: targetItems.field({ item }),
 })
@@ -74,6 +81,7 @@ export const receiptRecord = record(tables.receipts, { order: one('order_id', ()
 
 /** A request is done once there is an order for it. */
 export const requestRecord = record(tables.requests, {
+  is_of_others: shownOnlyWithout('prod_update_requests'),
   items: requestItems.field({ item }),
   status: async ({ db }, rows: { id: number }[]): Promise<('pending' | 'completed')[]> => {
     const found = await db
