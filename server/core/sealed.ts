@@ -1,5 +1,5 @@
 import { createCipheriv, createDecipheriv, createHash, createHmac, randomBytes } from 'node:crypto'
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, linkSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { serverSettings } from '../settings'
 
@@ -7,7 +7,16 @@ const keyFromFile = () => {
   const file = join(serverSettings.DATA_DIR, 'secret.key')
   if (!existsSync(file)) {
     mkdirSync(serverSettings.DATA_DIR, { recursive: true })
-    writeFileSync(file, randomBytes(32).toString('base64'), { mode: 0o600, flag: 'wx' })
+    // Several processes may start at once: the first key that stands there whole is the key of all.
+    const own = `${file}.${randomBytes(6).toString('hex')}`
+    writeFileSync(own, randomBytes(32).toString('base64'), { mode: 0o600 })
+    try {
+      linkSync(own, file)
+    } catch {
+      // Some shared folders know no links.
+      if (!existsSync(file)) renameSync(own, file)
+    }
+    rmSync(own, { force: true })
   }
   return readFileSync(file, 'utf8')
 }
