@@ -3,6 +3,10 @@ export const isTruthy = (value: unknown) => ![undefined, null, '', 0, '0', false
 
 export const isNumeric = (value: unknown) => !Number.isNaN(Number(value))
 
+/** Arabic keyboards write digits and the decimal sign of their own. */
+export const westernDigits = (text: string) =>
+  text.replace(/[٠-٩۰-۹]/g, digit => String(digit.charCodeAt(0) % 16)).replace('٫', '.')
+
 export const numberOrZero = (value: unknown) => Number(value ?? 0) || 0
 
 /** Adds whole millionths, because amounts added as fractions drift. */

@@ -15,7 +15,7 @@ export const visibilityBadge = (visibility: 'public' | 'private'): Badge => [
 
 /** All sessions of a schedule bear the name of their group; only their time tells them apart. */
 export const sessionName = ({ name, starts_at }: { name: string; starts_at: string }) =>
-  `${isolated(name)}, ${isolated(formatDateTime(starts_at))}`
+  `${isolated(name)}${t('shared.comma')} ${isolated(formatDateTime(starts_at))}`
 
 export const costTypes = optionsOf({ hours: 'lms.cost_type_hours', sessions: 'lms.cost_type_sessions' })
 

@@ -258,7 +258,7 @@ test("a lecturer's new cost holds for coming sessions, and whoever teaches does 
   ]
   const pay = (by: Caller) => by.post(general, { type: 'lms_sessions', payable_id: advanced.id, amount: 1 })
   expect([(await pay(karim)).status, (await pay(owner)).status]).toEqual([403, 200])
-  await owner.put(`${staff}/lecturers/${id}`, { cost_amount: 200 })
+  await owner.put(`${staff}/lecturers/${id}`, { cost_amount: '٢٠٠' })
   const fees = async () =>
     (await asOwner(here, ({ db }) => db.select().from(sessions).orderBy(sessions.id))).map(({ fee }) => fee)
   expect(await fees()).toEqual([262.5, 350, 262.5, 0])
