@@ -1,11 +1,11 @@
 import { and, eq, ne } from 'drizzle-orm'
 import { takeTurns, type Context } from '../../core/context'
 import { asObject, asText } from '../../core/query'
-import { record, type RecordFrom } from '../../core/record'
+import { record, withheld, type RecordFrom } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { isSegment } from '../../core/slugs'
-import { webMenus, webPageContents, webPages, type Seo, type WebPageRow } from './tables'
+import { webMenus, webPageContents, webPages, type WebPageRow } from './tables'
 import { inCallersLanguage, locales, readTranslated, translations } from './translations'
 
 export const pagesPath = 'modules/web/pages'
@@ -14,8 +14,9 @@ export const changing = 'web_customize_website'
 export const pageRecord = record(webPages, {
   translations: translations(({ title, seo }: WebPageRow, locale) => ({
     title: title[locale],
-    seo: seo[locale] ?? {},
+    seo: Object.fromEntries(Object.values(seo[locale] ?? []).map(entry => [entry.name, entry])),
   })),
+  seo: withheld,
   title: inCallersLanguage('title'),
 })
 
@@ -30,11 +31,10 @@ const readSeo = (sent: unknown, before: WebPageRow['seo'] = {}) => {
   for (const locale of locales) {
     const given = asObject(asObject(sent)[locale]).seo
     if (given === undefined) continue
-    const entries = Object.entries(asObject(given)).map(([name, entry]) => [
+    seo[locale] = Object.entries(asObject(given)).map(([name, entry]) => ({
       name,
-      { name, content: asText(asObject(entry).content) },
-    ])
-    seo[locale] = Object.fromEntries(entries) as Seo
+      content: asText(asObject(entry).content),
+    }))
     if (JSON.stringify(seo[locale]).length > longestSeo) errors.seo = 'too_long'
   }
   return { seo, errors }

@@ -2,14 +2,18 @@ import { integer, text, type PgTable } from 'drizzle-orm/pg-core'
 import { flag, json, localText, longText, ref, table } from '../../core/columns'
 import type { Locale } from '../../core/texts'
 
-/** What search engines and others are told of a page, by meta name. */
-export type Seo = Record<string, { name: string; content: string }>
+/** What search engines and others are told of a page. */
+export interface MetaEntry {
+  name: string
+  content: string
+}
 
 export const webPages = table(
   'web_pages',
   {
     title: localText().notNull(),
-    seo: json<Partial<Record<Locale, Seo>>>().notNull().default({}),
+    /** Lists, since the database forgets the order of a map. Older pages still have maps. */
+    seo: json<Partial<Record<Locale, MetaEntry[]>>>().notNull().default({}),
     published: flag(true),
     /** At most one page is the main one. */
     is_main: flag(),

@@ -9,7 +9,10 @@ const labelled = (label: string) => ({ translations: { en: { label }, ar: { labe
 
 test('settings and content are saved in turns, and neither touches the other', async () => {
   const { owner } = await company()
-  const about = { title: 'About', seo: { keywords: { name: 'keywords', content: 'desks' } } }
+  const about = {
+    title: 'About',
+    seo: { keywords: { name: 'keywords', content: 'desks' }, author: { name: 'author', content: 'Mona' } },
+  }
   const page = { slug: 'about', is_main: true, translations: { en: about, ar: { title: 'من نحن' } } }
   const { id } = (await owner.post(pages, page)).body.data
   const read = async () => (await owner.get(`${pages}/${id}`)).body.data
@@ -31,6 +34,7 @@ test('settings and content are saved in turns, and neither touches the other', a
     { locale: 'en', title: 'About us', seo: about.seo, content: JSON.stringify(texts.en) },
     { locale: 'ar', title: 'عن الشركة', seo: {}, content: JSON.stringify(texts.ar) },
   ])
+  expect(Object.keys(translations[0].seo)).toEqual(['keywords', 'author'])
   const [row] = (await owner.get(`${pages}?search=${encodeURIComponent('عن')}`)).body.data
   expect(row).toMatchObject({ id, title: 'About us' })
   expect(Object.keys({ ...row, ...row.translations[0] })).not.toContain('view')
