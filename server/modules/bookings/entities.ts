@@ -7,7 +7,7 @@ import { now } from '../../core/dates'
 import { put } from '../../core/endpoint'
 import { raise } from '../../core/events'
 import { asId, asList, asNumber, asObject } from '../../core/query'
-import { one, record, type RecordFrom } from '../../core/record'
+import { one, record, shownOnlyWithout, type RecordFrom } from '../../core/record'
 import { faultsOfNegatives, invalid, Refusal, type FieldErrors } from '../../core/refusal'
 import { differ, equals, resource } from '../../core/resource'
 import { filled } from '../../core/texts'
@@ -23,6 +23,7 @@ export const entityRecord = record(entities, {
   category: one('category_id', () => entityCategoryRecord),
   current_reservation: currentReservation,
   upcoming_reservation: upcomingReservation,
+  is_of_others: shownOnlyWithout('pbs_entities_update'),
 })
 export type BookableEntity = RecordFrom<typeof entityRecord>
 

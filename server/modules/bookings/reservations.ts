@@ -8,7 +8,7 @@ import { put } from '../../core/endpoint'
 import { raise } from '../../core/events'
 import { linesOf } from '../../core/lines'
 import { asId } from '../../core/query'
-import { one, only, record, type RecordFrom } from '../../core/record'
+import { one, only, record, shownOnlyWithout, type RecordFrom } from '../../core/record'
 import { faultsOfNegatives, invalid, Refusal, type FieldErrors } from '../../core/refusal'
 import { differ, during, enteredBy, matches, resource, type ResourceOptions } from '../../core/resource'
 import { sumRows } from '../../core/totals'
@@ -45,6 +45,7 @@ export const reservationRecord = record(reservations, {
   member: one('member_id', () => shortMember),
   resources: lines.resources.field(),
   companions: lines.companions.field(),
+  is_of_others: shownOnlyWithout('pbs_reservations_update'),
 })
 export type Reservation = RecordFrom<typeof reservationRecord>
 

@@ -1,6 +1,6 @@
 import { contactFields } from '@contract/real-estates'
 import type { Context } from '../../core/context'
-import { one, only, record, type Field, type RecordFrom } from '../../core/record'
+import { one, only, record, shownOnlyWithout, type Field, type RecordFrom } from '../../core/record'
 import { toldTo } from '../../core/told'
 import { shortCustomer } from '../customers/record'
 import { attachedFiles } from '../files/record'
@@ -20,6 +20,7 @@ export const projectRecord = record(realEstateProjects, {
     'real_estates_project_items_modify_contact_info',
   ),
   files: attachedFiles(realEstateProjects),
+  is_of_others: shownOnlyWithout('real_estates_projects_modify'),
 })
 
 /** A project as units carry it, without its owner's contacts. */
