@@ -19,7 +19,7 @@ export const unitMessageLabels = Object.fromEntries(
   unitFields.map(({ key }) => [key === 'project_id' ? 'project' : key, unitLabel(key)]),
 )
 
-/** What customers are told of a unit: what its form shows, in words. A size or price of 0 was never entered. */
+/** What customers are told of a unit: what its form shows, in words, and who offers it. A size or price of 0 was never entered. */
 export const unitMessage = (unit: RealEstateItem): AnyRecord => {
   const values = unit as AnyRecord
   const entries = fieldsOfUnit(unit)
@@ -34,5 +34,5 @@ export const unitMessage = (unit: RealEstateItem): AnyRecord => {
       if (kind === 'number') return [key, Number(value) ? [value, measure].filter(Boolean).join(' ') : null]
       return [key, choicesOf(key) ? t(choicesOf(key)!.textOf(value)) : value]
     })
-  return Object.fromEntries(entries)
+  return Object.fromEntries([...entries, ['creator', unit.creator?.user?.name]])
 }
