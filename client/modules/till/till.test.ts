@@ -3,12 +3,14 @@ import type { Item } from '@server/modules/items/record'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { defineComponent, h, nextTick } from 'vue'
 import { keypadOf, keypadValue, pressKey, type KeypadKey } from './keypad'
+import { installMixin } from '@/core/mixin'
 import { fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
 import { useCardStrip, type StripCard } from '@/components/strip/use-card-strip'
 import { dailyPoints, salesBetween } from './report'
 import { keptFromScans, listenForScans } from './scans'
 import PosOrderCheckout from './components/PosOrderCheckout.vue'
+import PosSheetCart from './components/PosSheetCart.vue'
 import { addItem, addSheet, changeLine, closeSheet, emptySheet, mostSheets, openSheets } from './sheets'
 import { usePosStore } from './store'
 
@@ -61,6 +63,26 @@ test('a picked item is counted up, and its discount never exceeds its amount', (
   }
   addItem(sheet, item(1))
   expect(line.discount_amount).toBe(30)
+})
+
+test('an item that is scanned while a line is being edited leaves the change to that line', async () => {
+  const { root } = mount(PosSheetCart, { sheet: 1 }, {}, { install: installMixin })
+  const store = usePosStore()
+  const press = async (label: string) => {
+    const buttons = [...root.querySelectorAll('button'), ...document.body.querySelectorAll('button')]
+    buttons.find(({ textContent }) => textContent!.trim() === label)!.click()
+    await nextTick()
+  }
+  store.addItemToActiveSheet(item(1))
+  await nextTick()
+  await press('shared.quantity')
+  await press('7')
+  store.addItemToActiveSheet(item(2))
+  await press('shared.confirm')
+  expect(store.activeOperatorSheet.products.map(({ item_id, quantity }) => [item_id, quantity])).toEqual([
+    [2, 1],
+    [1, 7],
+  ])
 })
 
 test('a cart that is paid again after its answer was lost keeps its key, and the next cart has another', async () => {
