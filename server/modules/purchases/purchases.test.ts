@@ -198,6 +198,18 @@ test('a request is completed while an order that was made from it stands', async
   expect(await status()).toBe('pending')
 })
 
+test('what a request is approved for is what it asks for', async () => {
+  const { here, owner, send, line } = await purchasing()
+  const approver = await here.member({ apps: ['pms'], keys: ['pms_view_requests'] })
+  const wanted = { type: 'product', items: [line(1, 10)], approvers_ids: [approver.id] }
+  const { id, items, approval } = await send(requests, wanted)
+  await approver.put(`modules/common/resources/approvals/${approval.id}/approve`)
+  const approvedAfter = async (change: object) =>
+    Boolean((await owner.put(`${requests}/${id}`, change)).body.data.approval.approved_at)
+  expect(await approvedAfter({ notes: 'Urgent', items })).toBe(true)
+  expect(await approvedAfter({ items: [{ ...items[0], quantity: 1000 }] })).toBe(false)
+})
+
 test('a member who may only ask for goods sees his own requests', async () => {
   const { here, send } = await purchasing()
   const other = await send(requests, { type: 'service' })

@@ -6,7 +6,7 @@ import { linesOf } from '../../core/lines'
 import { one, record, type RecordFrom } from '../../core/record'
 import { faultsOfNegatives } from '../../core/refusal'
 import { during, enteredBy, resource } from '../../core/resource'
-import { approvalOf, removeApproval, saveApproval } from '../approvals/record'
+import { approvalOf, changesItems, removeApproval, saveApproval, withdrawApprovals } from '../approvals/record'
 import { attachedFiles, attachFiles } from '../files/record'
 import { shortItem } from '../items/record'
 import { shortMember } from '../team/members'
@@ -56,8 +56,11 @@ export default resource(`${base}/requests`, requestRecord, {
     delete: 'pms_delete_requests',
   },
   complete: enteredBy('member_id'),
-  async saved(context, { id }, body) {
+  async saved(context, request, body, before, _lines, changes) {
+    const { id } = request
     await attachFiles(context, { type: requests, id }, body.files_ids)
+    const isAnother = before?.type !== request.type || changesItems(changes)
+    if (before && isAnother) await withdrawApprovals(context, type, id)
     await saveApproval(context, type, id, body)
   },
   async remove(context, { id }) {
