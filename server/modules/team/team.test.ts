@@ -3,6 +3,7 @@ import { desc, sql } from 'drizzle-orm'
 import { describe, expect, test } from 'vitest'
 import writeExcelFile from 'write-excel-file/node'
 import { outbox } from '../../core/outbox'
+import { salesTeam } from '../../testing/crm'
 import { company } from '../../testing/suite'
 import { users } from '../auth/tables'
 import { customers } from '../customers/tables'
@@ -203,6 +204,16 @@ describe('members', () => {
     expect((await owner.get(at('members'))).body.data[0]).toMatchObject({ name: 'Salma Aziz', title: 'Buyer' })
     expect((await lastMail()).to).toBe('salma@staff.example')
   })
+})
+
+test('a leader keeps the customers of a colleague who has left, also once the team is saved anew', async () => {
+  const { owner, mona, karim, sara, customer } = await salesTeam()
+  const id = await customer('Oasis', karim)
+  await owner.delete(at(`members/${karim.id}`))
+  const [{ children }] = (await owner.get(at('teams'))).body.data
+  const saved = await owner.put(at(`teams/${children[0].id}`), { name: 'Field', member_ids: [sara.id] })
+  expect(saved.body.data.members).toMatchObject([{ id: sara.id }])
+  expect((await mona.get('modules/common/resources/customers')).body.data).toMatchObject([{ id }])
 })
 
 test('teams keep their order and nesting, lose no branch, and never hang below themselves', async () => {

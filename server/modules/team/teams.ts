@@ -1,4 +1,4 @@
-import { asc, eq, isNull, sql } from 'drizzle-orm'
+import { and, asc, eq, isNotNull, isNull, sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { takeTurns, type Context } from '../../core/context'
 import { get, put, type Endpoint } from '../../core/endpoint'
@@ -21,6 +21,16 @@ const staff = async (context: Context, rows: Row[]) => {
   return all.map(list => list.filter(({ deleted_at }) => !deleted_at))
 }
 const teamRecord = record(teams, { members: staff })
+
+/** Members who have left stay tied to their team, so that whoever led them still sees their records. No form names them. */
+const leaversOf = async ({ db }: Context, team_id: number) => {
+  const ties = await db
+    .select({ id: members.id })
+    .from(teamMembers)
+    .innerJoin(members, eq(members.id, teamMembers.member_id))
+    .where(and(eq(teamMembers.team_id, team_id), isNotNull(members.deleted_at)))
+  return ties.map(({ id }) => id)
+}
 
 export type Team = RecordFrom<typeof teamRecord> & { depth: number; children: Team[]; collapsed?: boolean }
 
@@ -119,7 +129,9 @@ const endpoints = resource(path, teamRecord, {
   check: async (context, { parent_id }, before) =>
     parent_id && before && (await isWithin(context, parent_id, before.id)) ? { parent_team_id: 'wrong' } : undefined,
   saved: async (context, { id }, { member_ids }) => {
-    if (member_ids !== undefined) return tie(context, teamMembers, { team_id: id }, 'member_id', asIds(member_ids))
+    if (member_ids === undefined) return
+    const wanted = [...asIds(member_ids), ...(await leaversOf(context, id))]
+    return tie(context, teamMembers, { team_id: id }, 'member_id', wanted)
   },
   /** What hung below the team hangs where it hung. */
   remove: async (context, { id }) => {
