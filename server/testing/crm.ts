@@ -1,4 +1,6 @@
 import type { PermissionKey } from '@contract/apps'
+import { eq } from 'drizzle-orm'
+import { customerContacts } from '../modules/customers/tables'
 import { teamMembers, teams } from '../modules/team/tables'
 import { inRequest } from './request'
 import { company } from './suite'
@@ -13,6 +15,15 @@ export const lead = (here: Awaited<ReturnType<typeof company>>, leader: { id: nu
       { team_id: led.id, member_id: member.id },
     ])
   })
+
+/** As whoever was once a lead that came through a form: nobody has asked him for a number. */
+export const takePhone = (here: Awaited<ReturnType<typeof company>>, customer_id: number) =>
+  inRequest(here, ({ db }) =>
+    db
+      .update(customerContacts)
+      .set({ number: '', contact_phone: { value: '', country: 'EG' } })
+      .where(eq(customerContacts.customer_id, customer_id)),
+  )
 
 /** A company in whose CRM Mona leads Karim, and Sara works on her own. All three have these rights. */
 export const salesTeam = async (keys: PermissionKey[] = []) => {

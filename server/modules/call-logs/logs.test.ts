@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { salesTeam } from '../../testing/crm'
+import { salesTeam, takePhone } from '../../testing/crm'
 
 const path = 'modules/crm/call-logs'
 
@@ -34,5 +34,21 @@ test('the log of a stranger becomes a customer, and then one call', async () => 
   expect((await karim.get(path)).body.data).toMatchObject([
     { id: link_call_log_id, customer_id: customer.id, call_id: call.id },
     { id: first, customer_id: customer.id, call_id: null },
+  ])
+})
+
+test('callers who hide their number are neither the customer without a phone nor one another', async () => {
+  const { here, karim, customer, customerBody } = await salesTeam(['common_create_customers'])
+  await takePhone(here, await customer('Oasis', karim))
+  const customers = 'modules/common/resources/customers'
+  expect((await karim.get(`${customers}/phone_number/private`)).body.data).toBeNull()
+
+  const log = async () => (await karim.post(path, { phone_number: 'Unknown', duration: 5 })).body.data
+  const [other, taken] = [await log(), await log()]
+  expect(other.customer_id).toBeNull()
+  const made = await karim.post(customers, { ...customerBody('Zenith', karim), link_call_log_id: taken.id })
+  expect((await karim.get(path)).body.data).toMatchObject([
+    { id: taken.id, customer_id: made.body.data.id },
+    { id: other.id, customer_id: null },
   ])
 })

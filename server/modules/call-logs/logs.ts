@@ -81,7 +81,7 @@ onRecordEvent(async (context, { name, table, record }) => {
   await context.db
     .update(callLogs)
     .set({ customer_id: record.id })
-    .where(or(eq(callLogs.id, id), and(eq(callLogs.number, number), isNull(callLogs.customer_id))))
+    .where(or(eq(callLogs.id, id), number ? and(eq(callLogs.number, number), isNull(callLogs.customer_id)) : undefined))
 })
 
 extendCustomers({ fields: { link_call_log_id: ({ body }, rows) => rows.map(() => asId(body?.link_call_log_id)) } })

@@ -35,7 +35,10 @@ export const byCustomerPhone =
 
 /** The id of the customer one of whose contacts has this number, however it is written, and whosever he is. */
 export const customerWithNumber = async (context: Context, typed: string): Promise<number | undefined> => {
-  const dialled = ofContacts(context, eq(customerContacts.number, await dialledNumber(context, typed)))
+  const number = await dialledNumber(context, typed)
+  // Contacts without a phone have no number to be found by.
+  if (!number) return undefined
+  const dialled = ofContacts(context, eq(customerContacts.number, number))
   const [found] = await context.db
     .select({ id: customers.id })
     .from(customers)

@@ -33,7 +33,8 @@ export const chosenAudience = async (context: Context, given: unknown) => {
   return { audience, size: ids.length }
 }
 
-const reachedAt = { mail: customerContacts.email, sms: customerContacts.number }
+/** Whoever came without a phone number has an empty one. */
+const reachedAt = { mail: sql`${customerContacts.email}`, sms: sql`nullif(${customerContacts.number}, '')` }
 
 export type Way = keyof typeof reachedAt
 

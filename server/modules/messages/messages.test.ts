@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { readSheet } from 'read-excel-file/node'
 import { expect, test } from 'vitest'
-import { salesTeam } from '../../testing/crm'
+import { salesTeam, takePhone } from '../../testing/crm'
 import { provider } from '../../testing/outbox'
 import { inRequest } from '../../testing/request'
 
@@ -66,6 +66,13 @@ test("chosen customers get a mail once, those without an address are told of, an
   const { body } = await karim.post(mail, { ...text, customer_ids: [foods, silent, foods] })
   expect(body.title).toMatch(/Customers: 1\. .*address: 1/)
   expect(await sent()).toMatchObject([{ to: 'foods@delta.example', subject: 'News' }])
+})
+
+test('a customer without a phone number is none of those who get an SMS', async () => {
+  const { here, karim, ids } = await withCustomers()
+  await takePhone(here, ids[0])
+  expect((await karim.get(`${sms}/filter`)).body).toBe(3)
+  expect((await karim.post(sms, { ...text, customer_ids: [ids[0]] })).status).toBe(422)
 })
 
 test('500 customers can be written to by filter or SMS, 501 cannot', async () => {
