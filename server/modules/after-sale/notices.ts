@@ -1,10 +1,11 @@
 import { modelClass } from '@contract/models'
-import { and, eq, isNull, ne } from 'drizzle-orm'
+import { and, eq, ne } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { onRecordEvent } from '../../core/events'
 import { filled, type Words } from '../../core/texts'
 import { notify } from '../common/notify'
 import { stockTransactions, type Note } from '../stock/tables'
+import { activeMembers } from '../team/access'
 import { withOneApp, withOneRight } from '../team/staff'
 import { members } from '../team/tables'
 import { repairs, serviceRequests, type RequestRow } from './tables'
@@ -42,8 +43,7 @@ export const askToConfirm = async (context: Context, request: number) => {
     .from(members)
     .where(
       and(
-        isNull(members.deleted_at),
-        eq(members.activated, true),
+        activeMembers,
         withOneApp('afs'),
         withOneRight('afs_services_repair_spare_items_confirm'),
         ne(members.id, context.member!.id),

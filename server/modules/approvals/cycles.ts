@@ -35,24 +35,27 @@ export const cycleResource = resource(cyclesPath, cycleRecord, {
   },
 })
 
+/**
+ * The owner stands in where the last approver has left or is suspended: that should neither approve a record nor free it
+ * of that.
+ */
+export const standIn = async ({ db }: Context) =>
+  (await db.select({ id: members.id }).from(members).where(eq(members.is_owner, true)).orderBy(members.id))[0].id
+
 /** The cycle in force for a kind of record: the newest that names somebody who is still with the company. */
-export const cycleFor = async ({ db }: Context, target: string) => {
-  const entries = await db
-    .select({ cycle: approvalCycles, member: members.id })
+export const cycleFor = async (context: Context, target: string) => {
+  const entries = await context.db
+    .select({ cycle: approvalCycles, member: members.id, activated: members.activated })
     .from(approvalCycles)
     .innerJoin(cycleApprovers, eq(cycleApprovers.cycle_id, approvalCycles.id))
     .innerJoin(members, eq(members.id, cycleApprovers.approver_id))
     .where(and(eq(approvalCycles.target, target), isNull(members.deleted_at)))
     .orderBy(desc(approvalCycles.id), asc(cycleApprovers.position))
   const cycle = entries.at(0)?.cycle
-  return (
-    cycle && { ...cycle, approvers: entries.filter(entry => entry.cycle.id === cycle.id).map(({ member }) => member) }
-  )
+  if (!cycle) return undefined
+  const approvers = entries.filter(entry => entry.cycle.id === cycle.id && entry.activated).map(({ member }) => member)
+  return { ...cycle, approvers: approvers.length ? approvers : [await standIn(context)] }
 }
-
-/** The owner stands in where the last approver has left: nobody's leaving should approve a record, or free it of that. */
-export const standIn = async ({ db }: Context) =>
-  (await db.select({ id: members.id }).from(members).where(eq(members.is_owner, true)).orderBy(members.id))[0].id
 
 export const leaveCycles = async (context: Context, member_id: number) => {
   const { db } = context

@@ -50,10 +50,10 @@ const approveNamed = async (context: Context) => {
   return done(context, 'updated', await approvalRecord.find(context, id))
 }
 
-onRecordEvent(async (context, { name, table, record }) => {
-  if (table !== members || name !== 'deleted') return
-  await leaveCycles(context, record.id)
-  await passOnApprovals(context, record.id)
+onRecordEvent(async (context, { name, table, record, changes }) => {
+  if (table !== members) return
+  if (name === 'deleted') await leaveCycles(context, record.id)
+  if (name === 'deleted' || (changes.activated && !record.activated)) await passOnApprovals(context, record.id)
 })
 
 const endpoints = [

@@ -8,6 +8,7 @@ import { dealt, idsOf, record, recordsNamed, type Field, type RecordOf } from '.
 import { invalid } from '../../core/refusal'
 import { isTruthy } from '@contract/values'
 import { settingValue } from '../settings/values'
+import { activeMembers } from '../team/access'
 import { shortMember, type ShortMember } from '../team/members'
 import { members } from '../team/tables'
 import { cycleFor, standIn } from './cycles'
@@ -161,13 +162,13 @@ const setApprovers = async ({ db }: Context, approval_id: number, wanted: number
   if (entries.length) await db.insert(approvalApprovers).values(entries)
 }
 
-/** Who has left the company is no longer waited for; what he has decided stays so. */
+/** Who has left the company or is suspended is no longer waited for; what he has decided stays so. */
 const dropLeavers = async (context: Context, { id, is_multi_approval }: ApprovalRow) => {
   const { db } = context
   const entries = await entriesOf(context, id)
   if (enough(entries, is_multi_approval)) return
-  const gone = await db.select({ id: members.id }).from(members).where(isNotNull(members.deleted_at))
-  const staying = entries.filter(entry => statusOf(entry) !== 'pending' || !idsOf(gone).includes(entry.member_id))
+  const active = idsOf(await db.select({ id: members.id }).from(members).where(activeMembers))
+  const staying = entries.filter(entry => statusOf(entry) !== 'pending' || active.includes(entry.member_id))
   if (staying.length === entries.length) return
   const wanted = new Set(staying.map(({ member_id }) => member_id))
   if (staying.every(({ approved_at }) => approved_at)) wanted.add(await standIn(context))
@@ -275,7 +276,7 @@ export const withdrawApprovals = async (context: Context, type: string, id: numb
   await moveOn(context, approval, asked)
 }
 
-/** Lets the approvals that wait for a member who has left go on without him. */
+/** Lets the approvals that wait for a member who has left or is suspended go on without him. */
 export const passOnApprovals = async (context: Context, member_id: number) => {
   const { db } = context
   const awaited = db

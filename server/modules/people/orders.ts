@@ -1,7 +1,7 @@
 import type { PermissionKey } from '@contract/apps'
 import type { ExecutionStatus } from '@contract/employees'
 import { isTruthy } from '@contract/values'
-import { and, eq, inArray, isNull, notInArray, or, sql, type SQL } from 'drizzle-orm'
+import { and, eq, inArray, notInArray, or, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { isDeepStrictEqual } from 'node:util'
 import type { Purpose } from '../../core/access'
@@ -27,6 +27,7 @@ import {
 } from '../approvals/record'
 import { notifyMembers } from '../common/notify'
 import { settingValue } from '../settings/values'
+import { activeMembers } from '../team/access'
 import { members, teamMembers, teams } from '../team/tables'
 import { shortEmployee } from './employees'
 import { employees } from './tables'
@@ -80,13 +81,7 @@ const approversFor = async (context: Context, employee_id: number) => {
     .selectDistinct({ id: members.id })
     .from(teamMembers)
     .innerJoin(members, eq(members.id, teamMembers.member_id))
-    .where(
-      and(
-        sql`${teamMembers.team_id} in ${teamsAbove(employee.member_id, method === 'root')}`,
-        isNull(members.deleted_at),
-        eq(members.activated, true),
-      ),
-    )
+    .where(and(sql`${teamMembers.team_id} in ${teamsAbove(employee.member_id, method === 'root')}`, activeMembers))
     .orderBy(members.id)
   return found.map(({ id }) => id).filter(id => id !== employee.member_id)
 }

@@ -6,6 +6,7 @@ import { cyclesPath } from '../approvals/cycles'
 import { quotationsPath as path } from './quotations'
 
 const resources = 'modules/common/resources'
+const team = 'modules/team/members'
 const desk = { name: 'Desk', quantity: 2, price: 100, discount_value: 10, tax_value: 14 }
 const dot =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
@@ -155,8 +156,10 @@ test('an approval holds for the offer that was approved, not for another of the 
   expect((await owner.get(`${path}/${made.id}`)).body.data.price).toBe(made.price)
 })
 
-test('an approver who leaves holds nothing up, and approves nothing by leaving', async () => {
+test.each(['leaves', 'is suspended'])('an approver who %s holds up and approves nothing', async how => {
   const { owner, mona, sara, offer, change } = await office()
+  const lose = ({ id }: { id: number }) =>
+    how === 'leaves' ? owner.delete(`${team}/${id}`) : owner.put(`${team}/${id}`, { activated: false })
   const approvers = [sara, mona].map(({ id }) => ({ approver_id: id }))
   const cycle = { title: 'Two', target: modelClass.customerQuotation, method: 'order', is_multiple: true, approvers }
   await owner.post(cyclesPath, cycle)
@@ -169,7 +172,7 @@ test('an approver who leaves holds nothing up, and approves nothing by leaving',
     return approved_at ? 'nobody' : approvers.flatMap((entry: any) => (entry.approved ? [] : entry.id))
   }
 
-  await owner.delete(`modules/team/members/${mona.id}`)
+  await lose(mona)
   expect([await awaited(untouched), await awaited(begun), await awaited(approved)]).toEqual([
     [sara.id],
     [owner.id],
@@ -182,7 +185,7 @@ test('an approver who leaves holds nothing up, and approves nothing by leaving',
   await change(approved.id, { price: 400 })
   expect(await awaited(approved)).toEqual([sara.id])
 
-  await owner.delete(`modules/team/members/${sara.id}`)
+  await lose(sara)
   expect([await awaited(untouched), await awaited(await offer())]).toEqual([[owner.id], [owner.id]])
 })
 

@@ -1,6 +1,6 @@
 import { sfsLeadFields, type SfsAction, type SfsLeadField } from '@contract/smart-forms'
 import { onClock } from '@contract/time-zones'
-import { and, eq, isNull, sql } from 'drizzle-orm'
+import { and, eq, sql } from 'drizzle-orm'
 import { callers } from '../../core/callers'
 import type { Context } from '../../core/context'
 import { isEmail } from '../../core/input'
@@ -9,6 +9,7 @@ import { users } from '../auth/tables'
 import { userName } from '../auth/users'
 import { defaultCountry, plainNumber } from '../customers/contacts'
 import { leadsWithoutPhone } from '../leads/leads'
+import { activeMembers } from '../team/access'
 import { members } from '../team/tables'
 import { answerOf, type submissionRecord } from './answers'
 import { wholeProperties } from './definition'
@@ -27,7 +28,7 @@ const inNameOfMaker = async (context: Context, { member_id }: FormRow): Promise<
     .select({ id: members.id, user_id: members.user_id, name: sql<string>`${userName}` })
     .from(members)
     .innerJoin(users, eq(users.id, members.user_id))
-    .where(and(eq(members.id, member_id), eq(members.activated, true), isNull(members.deleted_at)))
+    .where(and(eq(members.id, member_id), activeMembers))
   if (!maker) return acting
   const { id, user_id, name } = maker
   return { ...acting, member: { ...acting.member!, id, user_id, name }, user: { ...acting.user!, id: user_id, name } }

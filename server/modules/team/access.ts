@@ -1,11 +1,14 @@
-import { and, getTableColumns, inArray, sql, type SQL } from 'drizzle-orm'
+import { and, eq, getTableColumns, inArray, isNull, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { keysToSeeAll } from '../../core/access'
 import { tables } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { asIds } from '../../core/query'
 import { filterables } from '../common/tables'
-import { memberFilters, type TeamView } from './tables'
+import { memberFilters, members, type TeamView } from './tables'
+
+/** Who is with the company and can log in: nobody waits for the others. */
+export const activeMembers = and(eq(members.activated, true), isNull(members.deleted_at))
 
 /**
  * The members of all teams below the member's own teams, and the member. The structure of the HR app is a view of its

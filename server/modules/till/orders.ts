@@ -8,7 +8,7 @@ import {
   type PosOrderStatus,
 } from '@contract/till'
 import { exactSum } from '@contract/values'
-import { and, eq, inArray, isNull, or, sql } from 'drizzle-orm'
+import { and, eq, inArray, or, sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { isNumbered } from '../../core/branch-numbers'
 import { among } from '../../core/columns'
@@ -26,6 +26,7 @@ import { faultOfCustomer } from '../customers/access'
 import { customers } from '../customers/tables'
 import { items } from '../items/tables'
 import { settingValue } from '../settings/values'
+import { activeMembers } from '../team/access'
 import { rightsOf } from '../team/rights'
 import { members } from '../team/tables'
 import { changedSince, onBoard } from './board'
@@ -87,7 +88,7 @@ const stampsOf = (context: Context, status: PosOrderStatus) =>
   )
 
 const delivers = async (context: Context, id: number) => {
-  const isMember = and(eq(members.id, id), eq(members.activated, true), isNull(members.deleted_at))
+  const isMember = and(eq(members.id, id), activeMembers)
   const [member] = await context.db.select().from(members).where(isMember)
   if (!member) return false
   const { permissions } = await rightsOf(context, member)
