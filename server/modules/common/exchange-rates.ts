@@ -7,8 +7,10 @@ import { record, type RecordFrom } from '../../core/record'
 import { invalid, notFound, type FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { currencies } from '../central/tables'
+import { filled } from '../../core/texts'
 import { settingValue } from '../settings/values'
 import { currencyExchangeRates as rates } from './tables'
+import { texts } from './texts'
 
 const path = 'modules/common/resources/currency-exchange-rates'
 const right = 'common_modify_currency_exchange_rates'
@@ -50,11 +52,12 @@ const check = async (context: Context, values: Partial<Rate>, before?: Rate) => 
 
 type Asker = Pick<Context, 'db' | 'timezoneOffset'>
 
+const between = (one: string, other: string) => and(eq(rates.from_currency, one), eq(rates.to_currency, other))
+
 /** The newest rate between two currencies that has begun by then. One that was entered the other way round is turned. */
 const rateInForce = async (context: Asker, from: string, to: string, when: Date | string) => {
   const moment = asBorder(when, context, true)
   if (!moment) throw invalid({ date: 'wrong' })
-  const between = (one: string, other: string) => and(eq(rates.from_currency, one), eq(rates.to_currency, other))
   const [found] = await context.db
     .select({ id: rates.id, from_currency: rates.from_currency, rate: rates.rate, starts_at: rates.starts_at })
     .from(rates)
@@ -73,6 +76,17 @@ const rateInForce = async (context: Asker, from: string, to: string, when: Date 
 export const rateOn = async (context: Asker, currency: string, when: Date | string = new Date()) => {
   const base = await baseCurrency(context)
   return currency === base ? 1 : ((await rateInForce(context, currency, base, when))?.rate ?? null)
+}
+
+export const noRate = (currency: string) => filled(texts.no_rate, { currency })
+
+/** Why somebody's account cannot turn to a currency: without any rate the balance would be nothing, whatever is owed. */
+export const faultOfCurrency = async (context: Context, currency: string, before?: { currency: string | null }) => {
+  if (!(await isCurrency(context, currency))) return 'wrong'
+  if (!before || currency === before.currency) return
+  const base = await baseCurrency(context)
+  const known = or(between(currency, base), between(base, currency))
+  if (currency !== base && !(await context.db.$count(rates, known))) return noRate(currency)
 }
 
 /** The rate at which a document is stored: the one that is given, else the one that it has, else that of its date. */

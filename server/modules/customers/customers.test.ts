@@ -49,6 +49,17 @@ test('a customer is kept with contacts that keep their ids, one of them primary,
   const wrong = await owner.put(`${at}/${customer.id}`, { contacts: [{ email: 'x' }] })
   expect(Object.keys(wrong.body.errors).sort()).toEqual(['contact_email', 'contact_name', 'contact_phone'])
   expect((await owner.put(`${at}/${customer.id}`, { contacts: [] })).status).toBe(422)
+
+  // Without a rate his balance would be nothing, whatever he owes.
+  const inDollars = async () => (await owner.put(`${at}/${customer.id}`, { currency: 'USD' })).status
+  expect(await inDollars()).toBe(422)
+  await owner.post('modules/common/resources/currency-exchange-rates', {
+    from_currency: 'USD',
+    to_currency: 'EGP',
+    rate: 50,
+    starts_at: '2026-01-01',
+  })
+  expect(await inDollars()).toBe(200)
 })
 
 test('a customer is found by a number however it is written, by people and by searchable fields', async () => {

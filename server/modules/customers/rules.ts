@@ -4,7 +4,7 @@ import type { Context } from '../../core/context'
 import { asObject } from '../../core/query'
 import type { FieldErrors } from '../../core/refusal'
 import { checkPlace } from '../central/places'
-import { baseCurrency, isCurrency } from '../common/exchange-rates'
+import { baseCurrency, faultOfCurrency } from '../common/exchange-rates'
 import { settingValue } from '../settings/values'
 import { seesEveryone } from '../team/access'
 import { checkClasses, firstStatus } from './classes'
@@ -77,7 +77,8 @@ export const checkCustomer = async (context: Context, values: Readonly<Values>, 
   const errors = checkFigures(values)
   if (before?.location && changed('location') && !context.member?.is_owner) errors.location = texts.location_locked
   if (changed('root_type') && !(await enabledRoots(context)).includes(customer.root_type)) errors.root_type = 'wrong'
-  if (changed('currency') && !(await isCurrency(context, values.currency!))) errors.currency = 'wrong'
+  const currencyFault = changed('currency') && (await faultOfCurrency(context, values.currency!, before))
+  if (currencyFault) errors.currency = currencyFault
   if (changed('country_code', 'state_id')) Object.assign(errors, await checkPlace(context, customer))
   if (changed('status_id', 'sub_status_id', 'kind_id', 'sub_kind_id'))
     Object.assign(errors, await checkClasses(context, customer))

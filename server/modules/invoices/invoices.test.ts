@@ -15,6 +15,7 @@ import { customers } from '../customers/tables'
 import { settings } from '../settings/tables'
 import { moveStock } from '../stock'
 import { stockTransactions, warehouses } from '../stock/tables'
+import { warehouseMembers } from '../warehouses/tables'
 
 const path = 'modules/invoices/invoices'
 const resources = 'modules/common/resources'
@@ -258,8 +259,12 @@ test('a document has one automatic note, which follows it; notes made by hand ho
   const sold = await sell({ items: chairs(1) })
   expect((await keeper.get(`${path}/${sold.id}`)).body.data).toMatchObject({ is_of_others: true })
   const reader = await member({ apps: ['invoices', 'wsm'], keys: ['invoices_view_others_reports'] })
-  await asOwner(here, ({ db }) => db.insert(settings).values({ group: 'wsm', key: 'invoicing_method', value: 'auto' }))
   const deliver = async (by: Caller) => (await by.post(`${path}/${sold.id}/delivery-note/${warehouse.id}`)).status
+  // A warehouse with members is theirs, until whoever sells moves the goods.
+  const ofOwner = { warehouse_id: warehouse.id, member_id: owner.id, permissions: [] }
+  await asOwner(here, ({ db }) => db.insert(warehouseMembers).values(ofOwner))
+  expect(await deliver(keeper)).toBe(403)
+  await asOwner(here, ({ db }) => db.insert(settings).values({ group: 'wsm', key: 'invoicing_method', value: 'auto' }))
   for (const seeing of [keeper, reader])
     expect([
       (await seeing.post(`${path}/${sold.id}`, { po: '1' })).status,

@@ -29,6 +29,7 @@ import { invoiceSheet } from './sheet'
 import { forgetOutdatedSignature } from './signatures'
 import { byNumber, isLive, isOverdueIn, isSale, paymentStatus } from './sums'
 import { invoices, type InvoiceRow } from './tables'
+import { mustWorkIn } from '../warehouses/access'
 import { texts } from './texts'
 
 export const invoicesPath = 'modules/invoices/invoices'
@@ -51,10 +52,15 @@ const byPhone = (phone: unknown, context: Context) => {
 }
 
 /** With automatic invoicing whoever sells moves the goods; otherwise that is the storekeepers' work. */
-const checkMayMove = async (context: Context, note: NonNullable<ReturnType<typeof noteTypeOf>>) => {
+const checkMayMove = async (
+  context: Context,
+  note: NonNullable<ReturnType<typeof noteTypeOf>>,
+  warehouse_id: number | null | undefined,
+) => {
   const isStorekeeper = context.can(`wsm_modify_${note}_transactions`)
   const automatic = (await settingValue(context, 'wsm', 'invoicing_method')) === 'auto'
   if (!context.tenant.apps.includes('wsm') || !(automatic || isStorekeeper)) throw forbidden()
+  if (!automatic && warehouse_id) await mustWorkIn(context, warehouse_id)
   return { isStorekeeper }
 }
 
@@ -143,7 +149,7 @@ export const invoiceResource = resource(invoicesPath, invoiceRecord, {
     await attachFiles(context, owner, body.signature_file_ids, 'signature')
 
     const note = isTruthy(body.validate_wsm_stock) && isPublished(invoice) ? noteTypeOf(invoice) : undefined
-    if (note) await checkMayMove(context, note)
+    if (note) await checkMayMove(context, note, invoice.warehouse_id)
     const downPayment = roundMoney(asNumber(body.down_payment) ?? before?.down_payment ?? 0, invoice.currency)
     await followInvoice(context, invoice, before, { moveGoods: Boolean(note), downPayment })
     await forgetOutdatedSignature(context, invoice)
@@ -235,11 +241,11 @@ export const cancelInvoice = async (context: Context, id: unknown) => {
 
 /** Asking again rewrites the one note to the present lines. */
 const makeNote = (note: 'delivery_note' | 'refund_note') => async (context: Context) => {
-  const { isStorekeeper } = await checkMayMove(context, note)
+  const warehouse_id = asId(context.params.warehouse)
+  const { isStorekeeper } = await checkMayMove(context, note, warehouse_id)
+  if (!warehouse_id) throw invalid({ warehouse_id: 'required' })
   await holdBooks(context)
   const invoice = await namedInvoice(context, context.params.id, undefined, isStorekeeper ? 'view' : 'update')
-  const warehouse_id = asId(context.params.warehouse)
-  if (!warehouse_id) throw invalid({ warehouse_id: 'required' })
   if (noteTypeOf(invoice) !== note || !isPublished(invoice)) throw new Refusal(409, texts.takes_no_note)
   const made = await moveWhatIsOpen(context, invoiceReference(invoice.id), { warehouse_id, date: invoice.invoice_date })
   if (made) await context.db.update(invoices).set({ warehouse_id }).where(eq(invoices.id, invoice.id))

@@ -85,6 +85,9 @@ export const loanOrderResource = resource(path, loanRecord, {
     const isTakenBack = before?.apply_status === 'approved' && (values.apply_status ?? 'approved') !== 'approved'
     if (isTakenBack && stored.some(({ status }) => status === 'completed')) throw new Refusal(409, texts.is_paid_back)
     const payments = lines.scheduled_payments
+    const isGone = ({ id }: Installment) => !payments.some(payment => payment.id === id)
+    if (stored.some(payment => payment.status === 'completed' && isGone(payment)))
+      throw new Refusal(409, texts.is_paid_back)
     const isOther = isOtherPlan(stored, payments)
     const refusal = orders.check(values, before, isOther)
     const amount = values.loan_amount ?? before?.loan_amount ?? 0

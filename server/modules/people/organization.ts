@@ -1,5 +1,5 @@
 import { asc } from 'drizzle-orm'
-import type { Context } from '../../core/context'
+import { takeTurns, type Context } from '../../core/context'
 import { get } from '../../core/endpoint'
 import { readPoint } from '../../core/places'
 import { only, record, withheld, type RecordFrom } from '../../core/record'
@@ -37,11 +37,16 @@ const tree = async ({ db }: Context) => {
   return nodes.filter(({ parent_department_id }) => !parent_department_id)
 }
 
-const isBelow = async ({ db }: Context, id: number, upper: number) => {
-  const rows = await db.select({ id: departments.id, parent: departments.parent_department_id }).from(departments)
+/** One move at a time: two at once could put each of two departments below the other. */
+const isBelow = async (context: Context, id: number, upper: number) => {
+  await takeTurns(context, 'departments')
+  const rows = await context.db
+    .select({ id: departments.id, parent: departments.parent_department_id })
+    .from(departments)
   const parents = new Map(rows.map(({ id, parent }) => [id, parent]))
   let place: number | null | undefined = id
-  while (place && place !== upper) place = parents.get(place)
+  // Each is passed once, so that not even a circle keeps anybody waiting.
+  for (let steps = rows.length; place && place !== upper && steps; steps--) place = parents.get(place)
   return place === upper
 }
 

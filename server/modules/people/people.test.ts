@@ -227,6 +227,8 @@ test('superiors in HR’s own structure approve, and only HR executes', async ()
   const executed = (await hr.put(address, { ...raised, scheduled_payments: [paid[0]] })).body.data
   expect(executed).toMatchObject({ loan_amount: 1000, apply_status: 'approved', collection: 333.33 })
   expect(executed.scheduled_payments).toHaveLength(3)
+  const anew = executed.scheduled_payments.map(({ id: _, ...payment }: { id: number }) => payment)
+  expect((await owner.put(address, { scheduled_payments: anew })).status).toBe(409)
   expect((await owner.put(address, { loan_amount: 900 })).status).toBe(409)
 
   // An order of somebody without superiors waits for the owner; other terms go back to him.
@@ -255,6 +257,13 @@ test('departments form a tree without circles, and stay as long as somebody need
   const change = (id: number, values: object) => owner.put(`${at}/departments/${id}`, values)
   expect((await change(sales, { parent_department_id: shops })).status).toBe(422)
   expect((await change(sales, { weekend_days: ['7'] })).status).toBe(422)
+  const [north, south] = [await add('North'), await add('South')]
+  const together = await Promise.all([
+    change(north, { parent_department_id: south }),
+    change(south, { parent_department_id: north }),
+  ])
+  expect(together.map(({ status }) => status).sort()).toEqual([200, 422])
+  for (const id of [north, south, north]) await owner.delete(`${at}/departments/${id}`)
   expect((await owner.get(`${at}/departments/tree`)).body).toMatchObject([
     { id: sales, weekend_days: ['5', '6'], children: [{ id: shops }] },
   ])

@@ -11,12 +11,11 @@ import { asId, asIds } from '../../core/query'
 import { tie } from '../../core/record'
 import { faultsOfNegatives, forbidden, invalid, type FieldErrors } from '../../core/refusal'
 import { enteredBy, resource, type ResourceOptions } from '../../core/resource'
-import { filled } from '../../core/texts'
 import { changesItems, saveApproval, withdrawApprovals } from '../approvals/record'
 import { visibleCalls } from '../calls'
 import { calls } from '../calls/tables'
 import { invoiceTemplates } from '../central/tables'
-import { isCurrency, rateOn } from '../common/exchange-rates'
+import { isCurrency, noRate, rateOn } from '../common/exchange-rates'
 import { faultOfCustomer } from '../customers/access'
 import { contactLines, defaultCountry, readPhone } from '../customers/contacts'
 import { customers } from '../customers/tables'
@@ -29,7 +28,6 @@ import { quotationFilters } from './filters'
 import { faultsOfLines, priceQuotation, quotationLines } from './lines'
 import { quotationRecord } from './record'
 import { quotationContacts, quotationParticipants, customerQuotations as quotations, type QuotationRow } from './tables'
-import { texts } from './texts'
 
 export const quotationsPath = 'modules/crm/customer-quotations'
 
@@ -61,7 +59,7 @@ const rateOf = async (context: Context, { currency }: Values, before?: Quotation
   if (!currency || currency === before?.currency) return {}
   if (!(await isCurrency(context, currency))) throw invalid({ currency: 'wrong' })
   const currency_rate = await rateOn(context, currency, now(context))
-  if (!currency_rate) throw invalid({ currency: filled(texts.no_rate, { currency }) })
+  if (!currency_rate) throw invalid({ currency: noRate(currency) })
   return { currency_rate }
 }
 

@@ -3,10 +3,6 @@ import { defineTexts } from '../../core/texts'
 export const texts = defineTexts({
   at_least_one: ['This cannot be less than 1', 'لا يمكن أن تقل القيمة عن 1'],
   nothing_to_tax: ['The line has no amount that could bear this tax', 'ليس للبند قيمة تتحمل هذه الضريبة'],
-  no_rate: [
-    'There is no exchange rate for {currency} yet. Please enter one first',
-    'لا يوجد سعر صرف للعملة {currency} بعد. يرجى إدخاله أولًا',
-  ],
   waits_for_approval: ['Quotation #{id} is waiting for your approval', 'عرض السعر رقم {id} في انتظار موافقتك'],
   is_approved: ['Quotation #{id} has been approved', 'تمت الموافقة على عرض السعر رقم {id}'],
 })

@@ -40,13 +40,13 @@ export const ordersPath = 'modules/common/resources/sales-orders'
 
 type Options = ResourceOptions<typeof salesOrders, { items: typeof orderLines }>
 
-/** An order is seen by those who see its member's records, and by those who are asked to approve it. */
+/** An order is there for those who see its member's records; those who are asked to approve it only look at it. */
 export const visibleOrders = (context: Context, purpose: Purpose = 'view') => {
   const asked = recordsToApprove(context, modelClass.salesOrder)
   const keys = [...keysToSeeAll('common', purpose), 'common_sales_orders_create_all']
   const allowed = byLedMembers(context, salesOrders.member_id, keys)
   const wanted = byChosenMembers(context, salesOrders.member_id)
-  return and(allowed && or(allowed, inArray(salesOrders.id, asked)), wanted)
+  return and(allowed && (purpose === 'view' ? or(allowed, inArray(salesOrders.id, asked)) : allowed), wanted)
 }
 
 export const visibleOrder = async (context: Context, id: unknown, options?: { hold?: boolean; toChange?: boolean }) =>

@@ -139,6 +139,7 @@ test('rights that the form only hides are kept: creating, costs, the price floor
     404,
   )
   await karim.put(path, { approvers: [{ id: sara.id }] })
+  expect([(await sara.put(path, { notes: 'Mine' })).status, (await sara.delete(path)).status]).toEqual([403, 403])
   expect((await owner.put(`${path}/approve`)).status).toBe(403)
   expect((await sara.put(`${path}/approve`)).body.data.approved_at).toBeTruthy()
   expect((await sara.get(`${orders}?approve_status=approved`)).body.data).toMatchObject([{ id: order.id }])

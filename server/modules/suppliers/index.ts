@@ -5,7 +5,7 @@ import type { Context } from '../../core/context'
 import { asList } from '../../core/query'
 import { forbidden, type FieldErrors } from '../../core/refusal'
 import { during, enteredBy, matches, resource } from '../../core/resource'
-import { isCurrency } from '../common/exchange-rates'
+import { faultOfCurrency } from '../common/exchange-rates'
 import { contactCells } from '../customers/contact-cells'
 import { contactLines } from '../customers/contacts'
 import { digitsOf } from '../customers/list'
@@ -39,8 +39,9 @@ const endpoints = [
     sheet: supplierSheetColumns.map(key => ({ key, value: contactCells[key as keyof typeof contactCells] })),
     rangedExport: 'GET',
     complete: enteredBy('member_id'),
-    async check(context, values): Promise<FieldErrors | void> {
-      if (values.currency && !(await isCurrency(context, values.currency))) return { currency: 'wrong' }
+    async check(context, { currency }, before): Promise<FieldErrors | void> {
+      const fault = currency && (await faultOfCurrency(context, currency, before))
+      if (fault) return { currency: fault }
       if (asList(context.body.files_ids).length > mostFiles) return { files_ids: 'wrong' }
     },
     async saved(context, { id }, body) {
