@@ -64,13 +64,17 @@ export const useCardStrip = <Card extends StripCard, Tab extends string>(source:
     else state.loaded()
   }
 
-  const choose = (wanted: Tab) => {
-    if (wanted === tab.value) return
+  /** Loads the tab anew. */
+  const restart = () => {
     cards.length = 0
     leaving.clear()
     loaded = {}
-    tab.value = wanted
     turn.value++
+  }
+  const choose = (wanted: Tab) => {
+    if (wanted === tab.value) return
+    tab.value = wanted
+    restart()
   }
 
   /** The server may tell the latest changes twice, or from before what has just been done here. */
@@ -101,7 +105,7 @@ export const useCardStrip = <Card extends StripCard, Tab extends string>(source:
     clearTimeout(timer)
   })
 
-  return reactive({ tab, cards, checkedAt, turn, leaving, load, choose, put, remove })
+  return reactive({ tab, cards, checkedAt, turn, leaving, load, choose, restart, put, remove })
 }
 
 export type CardStripState<Card extends StripCard, Tab extends string> = ReturnType<typeof useCardStrip<Card, Tab>>

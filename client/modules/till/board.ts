@@ -3,6 +3,7 @@ import { ref, type Ref } from 'vue'
 import { useCardStrip } from '@/components/strip/use-card-strip'
 import { t } from '@/core/i18n'
 import { useAlertStore } from '@/core/stores/alert'
+import { useBranchStore } from '@/core/stores/branch'
 import { usePosStore, type PosOrder } from './store'
 
 /** The orders of one of the two boards, by its tabs. */
@@ -12,7 +13,7 @@ export const useOrderBoard = <Tab extends string>(
 ) => {
   const store = usePosStore()
   const asked = (tab: Tab) => ({ loading_mode: board, [`${board}_status`]: tab })
-  return useCardStrip<PosOrder, Tab | 'all'>({
+  const strip = useCardStrip<PosOrder, Tab | 'all'>({
     tab: 'all',
     page: (tab, page) => store.fetchOrders({ page, ...asked(tab as Tab) }, { dontStore: true }),
     changes: (last_check, tab) =>
@@ -21,6 +22,8 @@ export const useOrderBoard = <Tab extends string>(
     arrived: ({ length: count }) =>
       useAlertStore().add({ type: 'info', title: t('pos.new_orders'), message: t('pos.new_orders_msg', { count }) }),
   })
+  useBranchStore().onBranchChange(strip.restart)
+  return strip
 }
 
 /** Takes the order of a card on to another status, one press at a time. */

@@ -5,6 +5,7 @@ import type { PosDevice, PosOrder, PosSession } from '@server/modules/till/recor
 import { computed, ref, type Ref } from 'vue'
 import { payloadOf, type AnyRecord, type Id, type Pagination } from '@/core/crud'
 import { appStore, collection } from '@/core/store'
+import { useBranchStore } from '@/core/stores/branch'
 import { addItem, openSheets } from './sheets'
 
 export type { PosDevice, PosOrder, PosSession }
@@ -46,6 +47,10 @@ export const usePosStore = appStore(
   ({ orders, sessions }) => {
     /** Outlives the operator's page and his session, so that a half-filled cart waits for him. */
     const operator = ref(operatorState()) as Ref<ReturnType<typeof operatorState>>
+    // Orders are those of the branch, also when it is switched on another page.
+    useBranchStore().onBranchChange(() => {
+      operator.value.orders = { ...explorerList(), filter: operator.value.orders.filter }
+    })
     const activeOperatorSheet = computed(() => operator.value.sheets[operator.value.selectedSheet])
     return {
       operator,
