@@ -67,13 +67,25 @@ export const useTmStore = appStore(
       if (group) group.loader_page = Math.max(1, (group.loader_page ?? 2) - 1)
     }
 
+    /** Tasks that have joined their column at its end stand behind all pages that are still to come. */
+    const last = new Set<string>()
+
     const addOrUpdateGroupTask = (task: BoardTask) => {
       for (const group of columns()) if (!sameId(group.id, task.group_id)) leaveGroup(group, task.id)
       const group = columns().find(withId(task.group_id))
       if (!group) return
       const place = (group.tasks ??= []).findIndex(withId(task.id))
-      if (place < 0) group.tasks.push(task)
-      else group.tasks.splice(place, 1, task)
+      if (place >= 0) return void group.tasks.splice(place, 1, task)
+      group.tasks.push(task)
+      last.add(String(task.id))
+    }
+    const addPage = (group: GroupedTasks, page: BoardTask[]) => {
+      const isLast = ({ id }: BoardTask) => last.has(String(id))
+      const behind = (group.tasks ?? []).filter(isLast)
+      group.tasks = (group.tasks ?? []).filter(task => !isLast(task))
+      page.forEach(addOrUpdateGroupTask)
+      for (const { id } of page) last.delete(String(id))
+      group.tasks.push(...behind.filter(({ id }) => !page.some(withId(id))))
     }
     const removeGroupTask = ({ id, group_id }: Pick<BoardTask, 'id' | 'group_id'>) => {
       const group = columns().find(withId(group_id))
@@ -154,6 +166,7 @@ export const useTmStore = appStore(
           await dropped()
           if (answer) Object.assign(list, answer)
           boards++
+          last.clear()
           shownProject = params.project_id
           return answer
         } finally {
@@ -168,8 +181,9 @@ export const useTmStore = appStore(
         await dropped()
         if (asked !== boards) return found
         const group = columns().find(withId(group_id))
-        if (group && found.length) group.loader_page = Number(page) + 1
-        found.forEach(addOrUpdateGroupTask)
+        if (!group || !found.length) return found
+        group.loader_page = Number(page) + 1
+        addPage(group, found)
         return found
       },
 
@@ -193,8 +207,10 @@ export const useTmStore = appStore(
         for (const group of columns()) leaveGroup(group, id)
       },
       /** `after_id` is the task that now stands above it, since filters may hide others. */
-      reorderTask: (id: Id, new_order: number, group_id: Id | null, after_id?: Id | null) =>
-        tasks.client.patch(`${tasks.address}/${id}/reorder`, { new_order, group_id, after_id }),
+      reorderTask: (id: Id, new_order: number, group_id: Id | null, after_id?: Id | null) => {
+        last.delete(String(id))
+        return tasks.client.patch(`${tasks.address}/${id}/reorder`, { new_order, group_id, after_id })
+      },
 
       fetchTaskComments: async (params: AnyRecord, { dontStore }: FetchOptions = {}) => {
         const { list } = task_comments

@@ -59,6 +59,15 @@ test('a late answer brings no task back that a search has left out, but shows a 
   expect(ids(store.grouped_tasks)).toEqual([[11, 14]])
 })
 
+test('a new task stays behind the pages that are still to come', async () => {
+  const { server, store } = await twoGroups()
+  server.replies['POST modules/tm/tasks'] = { data: task(15, 1) }
+  await store.storeTask({ name: 'T15' })
+  server.replies['GET modules/tm/tasks/grouped/1'] = [task(13, 1), task(14, 1)]
+  await store.fetchGroupTasks(1, { page: 2 })
+  expect(ids(store.grouped_tasks)).toEqual([[11, 12, 13, 14, 15], []])
+})
+
 test('an answer that comes while a card is held waits for its drop', async () => {
   const { server, store } = await twoGroups()
   const at = 'PUT modules/tm/tasks/12/toggle-complete'
