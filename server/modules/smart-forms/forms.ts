@@ -35,6 +35,8 @@ const described = {
 
 export const formRecord = record(forms, {
   ...described,
+  /** It is saved whole: whoever saves an older one would drop the fields that others have added. */
+  version: (_, rows: FormRow[]) => rows.map(({ updated_at }) => updated_at),
   submissions_count: counted(submissions.form_id),
   views_count: viewsCount,
 })

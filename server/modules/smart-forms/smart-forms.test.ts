@@ -221,8 +221,11 @@ test('what cannot be saved as a form', async () => {
     { ...formOf(text), actions: [{ type: 'mail', active: true }] },
   ]
   for (const form of wrong) expect((await owner.post(path, form)).status).toBe(422)
-  const { id } = (await owner.post(path, formOf(text))).body.data
+  const { id, version } = (await owner.post(path, formOf(text))).body.data
   expect((await owner.put(`${path}/${id}`, { properties: [field('a', 'number')] })).status).toBe(422)
+  const edited = (...fields: object[]) => owner.put(`${path}/${id}`, { ...formOf(...fields), version })
+  expect((await edited(text, field('b', 'text'))).status).toBe(200)
+  expect((await edited(text)).status).toBe(409)
 })
 
 test('whose forms and submissions members see and delete', async () => {
