@@ -307,6 +307,20 @@ test('parts leave the stock once they are confirmed: short, denied, ordered agai
   await expectSoundBooks(here)
 })
 
+test('a service order is due as planned, else as soon as its contract has promised', async () => {
+  const { owner, contract, serve } = await workshop()
+  await made(owner.put(`${path}/service-contracts/${contract.id}`, { response_time: 2, response_unit: 'days' }))
+  const promised = await serve([0, 0, 0, 0])
+  const planned = await serve([0, 0, 0, 0], { visit_date: new Date(Date.now() - 48 * 3_600_000) })
+  const [scheduled, delayed] = [
+    await made(owner.get(`${requests}/scheduled-requests`)),
+    await made(owner.get(`${requests}/delayed-requests`)),
+  ]
+  const due = new Date(new Date(promised.created_at).getTime() + 48 * 3_600_000).toISOString()
+  expect(scheduled).toMatchObject([{ id: promised.id, date: due, title: 'Lotus' }])
+  expect(delayed).toMatchObject([{ id: planned.id, date: planned.visit_date }])
+})
+
 test('a technician without the rights neither confirms, prices nor assigns, and finds only what he serves', async () => {
   const { here, lotus, contract, serve, repair, part, read } = await workshop()
   const hire = (...keys: PermissionKey[]) => here.member({ apps: ['afs'], keys })

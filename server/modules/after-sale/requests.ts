@@ -342,7 +342,8 @@ const datedRecord = record(serviceRequests, {
     const { id } = serviceRequests
     const ids = rows.map(row => row.id)
     const dates = await db
-      .select({ id, date: dueAt.mapWith(serviceRequests.visit_date) })
+      // Set in once more, its columns keep their tables: the contract was made at some moment too.
+      .select({ id, date: sql`${dueAt}`.mapWith(serviceRequests.visit_date) })
       .from(serviceRequests)
       .where(among(id, ids))
     const byId = new Map(dates.map(row => [row.id, row.date]))
