@@ -68,6 +68,8 @@ export interface InvoiceLineEntry {
   quantity?: Entered
   currency_price?: Entered
   currency_cost?: Entered
+  /** At which its cost is given, where that is not the document's rate. */
+  currency_rate?: Entered
   discount_value?: Entered
   tax_value?: Entered
   tax_included?: boolean
@@ -79,6 +81,19 @@ const discountOf = (line: InvoiceLineEntry, { discount_type }: InvoiceTerms) => 
   const value = discount_type === 'no' ? 0 : numberOrZero(line.discount_value)
   if (discount_type === 'flat_rate') return value
   return Math.abs(discount_type === 'percentage' ? (grossOf(line) * value) / 100 : value)
+}
+
+/**
+ * What goods have cost is the same in every currency, so a cost that was given at another rate changes with it. Without
+ * a rate it stays: a document that is getting another currency has none until that has been looked up.
+ */
+export const costAtRate = <Cost extends Entered | undefined>(
+  { currency_cost, currency_rate }: { currency_cost?: Cost; currency_rate?: Entered },
+  rate: number,
+) => {
+  const given = numberOrZero(currency_rate)
+  if (!given || !rate || given === rate) return currency_cost as Cost
+  return valueCasts.number((numberOrZero(currency_cost) * given) / rate, 10)
 }
 
 /** What follows from a line's entries, unrounded. Figures without `currency_` are in the company's currency. */

@@ -45,5 +45,14 @@ test('the tax is rounded once for the whole order, as on its invoice', () => {
   expect(recalculateSalesOrderLines(lines, terms).map(line => line.currency_tax_total)).toEqual([1.43, 1.42, 1.43])
 })
 
+test('what goods have cost is the same in every currency, also while the rate is being looked up', () => {
+  const picked = { quantity: 1, currency_price: 2, currency_cost: 60, currency_rate: 1 }
+  const costs = [0, 50, 40].reduce<LineEntry[]>(
+    (lines, currency_rate) => recalculateSalesOrderLines(lines, { ...terms, currency_rate }),
+    [picked],
+  )
+  expect(costs).toMatchObject([{ currency_cost: 1.5, cost: 60 }])
+})
+
 test('free units cost nothing', () =>
   expect(withFreeUnits({ quantity: 2, currency_price: 90 }, 1)).toEqual({ quantity: 3, currency_price: 60 }))

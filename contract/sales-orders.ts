@@ -1,5 +1,5 @@
 import type { ExtraTax } from './extra-tax'
-import { invoiceTotals } from './invoices'
+import { costAtRate, invoiceTotals } from './invoices'
 import { spreadMoney } from './money'
 import { exactSum, numberOrZero, valueCasts } from './values'
 
@@ -30,6 +30,8 @@ export interface LineEntry {
   quantity?: Entered
   currency_price?: Entered
   currency_cost?: Entered
+  /** At which its cost is given, where that is not the order's rate. */
+  currency_rate?: Entered
   discount_value?: Entered
   tax_value?: Entered
   tax_included?: boolean
@@ -49,10 +51,12 @@ export const lineFigures = (line: LineEntry, terms: OrderTerms) => {
   const tax_value = terms.tax_type === 'percentage' ? numberOrZero(line.tax_value) : 0
   const amount = (grossOf(line) - discount) / (line.tax_included ? 1 + tax_value / 100 : 1)
   const tax = valueCasts.number((amount * tax_value) / 100) || 0
+  const currency_cost = costAtRate(line, rate)
   return {
-    currency_rate: rate,
+    currency_rate: rate || numberOrZero(line.currency_rate),
     price: numberOrZero(line.currency_price) * rate,
-    cost: numberOrZero(line.currency_cost) * rate,
+    currency_cost,
+    cost: numberOrZero(currency_cost) * rate,
     discount_value: terms.discount_type === 'no' ? 0 : numberOrZero(line.discount_value),
     currency_discount_total: discount,
     discount_total: discount * rate,

@@ -46,7 +46,9 @@ export const applyItemToSalesOrderLine = (line: OrderLine, item: Item, category_
     quantity: line.quantity || 1,
     tax_included: false,
     currency_price: priceFor(item, category_id),
+    // In the company's currency; it follows the order's rate from there.
     currency_cost: (isStocked ? item.avg_cost : item.cost) ?? 0,
+    currency_rate: 1,
   })
 }
 

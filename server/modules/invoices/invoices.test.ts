@@ -205,6 +205,9 @@ test("returns lower the due at their invoice's rate, and never take back more th
     expect((await refused).status).toBe(409)
   await cancel(returned.id)
   expect((await read(invoice.id)).balance.due).toBe(400)
+
+  const { id } = await sell({ is_draft: true })
+  expect((await change(id, { currency: 'USD', currency_rate: 50 })).body.data.total_cost).toBe(240)
 })
 
 test('what comes back piece by piece leaves no cent behind, in no currency', async () => {

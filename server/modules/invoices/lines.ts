@@ -1,5 +1,5 @@
 import type { LeftOfSale } from '@contract/invoice-returns'
-import { invoiceLineFigures, totalFields } from '@contract/invoices'
+import { costAtRate, invoiceLineFigures, totalFields } from '@contract/invoices'
 import { modelClass } from '@contract/models'
 import { roundMoney, spreadMoney } from '@contract/money'
 import { valueCasts } from '@contract/values'
@@ -33,6 +33,8 @@ export const invoiceLines = linesOf(invoiceItems, 'invoice_id', {
     if (!(line.quantity > 0)) errors.quantity = 'above_zero'
     if (!line.name && !line.item_id) errors.item_id = 'required'
     if (sent.currency_cost === undefined || sent.currency_cost === null) uncosted.add(line)
+    // Its cost is at the rate that the document has now, and no longer at that of the stored line.
+    delete (line as Partial<InvoiceLine>).currency_rate
     return errors
   },
 })
@@ -46,7 +48,7 @@ const completeFromCatalog = async ({ db }: Context, lines: InvoiceLine[], rate: 
   for (const line of open) {
     const { name, avg_cost, cost } = catalog.get(line.item_id!)!
     line.name ||= name
-    if (uncosted.has(line)) line.currency_cost = valueCasts.number((avg_cost ?? cost) / rate, entries.currency_cost)
+    if (uncosted.has(line)) line.currency_cost = costAtRate({ currency_cost: avg_cost ?? cost, currency_rate: 1 }, rate)
   }
 }
 
@@ -56,8 +58,9 @@ export const priceInvoice = async (
   invoice: InvoiceRow & { left?: LeftOfSale },
   lines: InvoiceLine[],
 ) => {
-  const base = await baseCurrency(context)
-  await completeFromCatalog(context, lines, invoice.currency_rate)
+  const [base, rate] = [await baseCurrency(context), invoice.currency_rate]
+  await completeFromCatalog(context, lines, rate)
+  for (const line of lines) line.currency_cost = costAtRate(line, rate)
   const totals = totalFields(lines, invoice, amount => roundMoney(amount, base))
   const figures = lines.map(line => invoiceLineFigures(line, invoice))
   const share = (total: number, by: 'amount' | 'tax_amount') =>
@@ -71,7 +74,7 @@ export const priceInvoice = async (
   lines.forEach((line, index) => {
     const stored = Object.entries(figures[index]).map(([name, figure]) => [name, valueCasts.number(figure, 4) || 0])
     Object.assign(line, Object.fromEntries(stored), {
-      currency_rate: invoice.currency_rate,
+      currency_rate: rate,
       net_amount: nets[index],
       net_tax: taxes[index],
     })

@@ -1,3 +1,4 @@
+import { costAtRate } from '@contract/invoices'
 import { modelClass } from '@contract/models'
 import { mayMoveToStage, quotationStages, statusesAfterAcceptance } from '@contract/quotations'
 import { and, eq } from 'drizzle-orm'
@@ -86,6 +87,10 @@ const complete: Options['complete'] = async (context, values, before, { items })
   Object.assign(values, await clientOf(context, values, before), await rateOf(context, values, before))
   const quotation = { ...before, ...values } as QuotationRow
   if (quotation.type === 'attachment') items.length = 0
+  // Lines that were not sent have their costs in the former currency.
+  if (before && context.body.items === undefined)
+    for (const line of items)
+      line.cost = costAtRate({ currency_cost: line.cost, currency_rate: before.currency_rate }, quotation.currency_rate)
   Object.assign(values, priceQuotation(quotation, items), {
     invoice_date: quotation.invoice_date ?? now(context),
     accepted_at: acceptedAt(context, quotation, before),

@@ -32,8 +32,12 @@ const amounts = ['currency_price', 'discount_value', 'tax_value', 'unit_capacity
 const takeCost = ({ can }: Context, line: OrderLine, item_id: number | null, sent: unknown) => {
   const stored = line.id !== undefined && line.item_id === item_id
   const hasSay = can('common_sales_costs_view') || (!stored && !item_id)
-  if (hasSay && sent !== undefined) line.currency_cost = Number(sent)
-  else if (!stored) delete (line as Partial<OrderLine>).currency_cost
+  const entry: Partial<OrderLine> = line
+  if (hasSay && sent !== undefined) {
+    entry.currency_cost = Number(sent)
+    // It is meant at the rate that the order has now.
+    delete entry.currency_rate
+  } else if (!stored) delete entry.currency_cost
 }
 
 export const orderLines = linesOf(salesOrderItems, 'order_id', {
@@ -103,7 +107,8 @@ export const priceOrder = async (context: Context, order: OrderRow, lines: Order
   const [catalog, base] = [await catalogOf(context, lines), await baseCurrency(context)]
   for (const line of lines) {
     const item = catalog.get(line.item_id)
-    line.currency_cost ??= item ? costOf(item, context) / order.currency_rate : 0
+    if (line.currency_cost === undefined)
+      Object.assign(line, { currency_cost: item ? costOf(item, context) : 0, currency_rate: 1 })
   }
   const [figures, shares] = [recalculateSalesOrderLines(lines, order), lineShares(lines, order)]
   for (const [index, line] of lines.entries()) {

@@ -188,6 +188,19 @@ test('one sum pays several orders, the oldest first and each once', async () => 
   for (const path of ['', '/multi']) expect((await owner.post(installments + path, nothing)).status).toBe(404)
 })
 
+test('an order that gets another currency has cost as much as before', async () => {
+  const { owner, seller, sell } = await shop()
+  const karim = await seller()
+  const { id, items } = (await sell({}, karim)).body.data
+  const costAfter = async (change: object, by = karim) => {
+    expect((await by.put(`${orders}/${id}`, change)).status).toBe(200)
+    return (await owner.get(`${orders}/${id}`)).body.data.total_cost
+  }
+  expect(await costAfter({ currency: 'USD', currency_rate: 50, items })).toBe(120)
+  expect(await costAfter({ currency_rate: 40 })).toBe(120)
+  expect(await costAfter({ items: [{ ...items[0], currency_cost: 2 }] }, owner)).toBe(160)
+})
+
 test("extra costs add to their own order's cost", async () => {
   const { owner, sell } = await shop()
   const [order, other] = [(await sell()).body.data, (await sell()).body.data]

@@ -19,8 +19,9 @@ const termsOf = (quotation: CrmCustomerQuotation, currency_rate: number) => ({
 const entriesOf = (line: Line, quotation: CrmCustomerQuotation) => {
   const { tax_value, ...entered } = asDocumentLine(line, quotation)
   const { name, description, cost: currency_cost } = line
+  const { currency_rate } = quotation
   // With as many decimals as orders and invoices keep.
-  return { ...entered, name, description, currency_cost, tax_value: valueCasts.number(tax_value, 10) }
+  return { ...entered, name, description, currency_cost, currency_rate, tax_value: valueCasts.number(tax_value, 10) }
 }
 
 /** What a new invoice takes from a quotation. Lines that are no items of the catalog stay behind. */

@@ -1,3 +1,4 @@
+import { costAtRate } from '@contract/invoices'
 import { priceFor } from '@contract/item-pricing'
 import { roundMoney } from '@contract/money'
 import {
@@ -146,6 +147,10 @@ export const takeItem = (line: QuotationLine, item: Item, terms: LineDefaults, c
     cost: converted(avg_cost ?? cost),
   })
 }
+
+/** Prices stand as they were offered, but what goods have cost is the same in every currency. */
+export const followRate = ({ items, currency_rate }: QuotationValues, former: number) =>
+  items.forEach(line => (line.cost = costAtRate({ currency_cost: line.cost, currency_rate: former }, currency_rate)))
 
 export const priceOf = (values: QuotationValues) =>
   values.type === 'items' ? quotationTotals(values.items, values).total : values.price

@@ -1,4 +1,4 @@
-import { issuerSettings, noteTypeOf, type InvoiceType } from '@contract/invoices'
+import { costAtRate, issuerSettings, noteTypeOf, type InvoiceType } from '@contract/invoices'
 import { numberOrZero, safeJsonParse } from '@contract/values'
 import { email, required } from '@vuelidate/validators'
 import { computed, reactive, ref } from 'vue'
@@ -80,8 +80,8 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     lookups++
     rateUnknown.value = !rate || rate < 0
     if (rateUnknown.value || rate === values.currency_rate) return
-    for (const line of values.items)
-      if (line.currency_cost) line.currency_cost = (Number(line.currency_cost) * values.currency_rate) / rate!
+    const { currency_rate } = values
+    for (const line of values.items) line.currency_cost = costAtRate({ ...line, currency_rate }, rate!)
     Object.assign(values, { currency_rate: rate, custom_currency_rate: typed })
     overrideItemsValues('tax_included', values.price_includes_tax)
   }
@@ -154,6 +154,7 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     if ((!invoiceable || isTied.value) && !prefill.currency_rate) await lookUpRate()
     // After the rate, which would reset what these lines say about their tax.
     values.items = prefill.items?.length ? prefill.items.map(ownLine) : [newLine(values)]
+    for (const line of values.items) line.currency_cost = costAtRate(line, values.currency_rate)
   }
 
   const copyReference = async (id: Id, type: InvoiceType, isCurrent: () => boolean) => {

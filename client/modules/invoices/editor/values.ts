@@ -1,5 +1,6 @@
 import { linesLeft, type LeftOfSale } from '@contract/invoice-returns'
 import {
+  costAtRate,
   invoiceLineFigures,
   isReturn,
   totalFields,
@@ -173,7 +174,8 @@ export const takeItem = (line: InvoiceLine, item: AnyRecord | null, rate: number
   if (!item) return Object.assign(line, { item_id: null })
   const cost = useTenantStore().$hasAnyApp('wsm', 'pms') ? item.avg_cost : item.cost
   const { id: item_id, name, description, price: currency_price } = item
-  return Object.assign(line, { item_id, name, description, currency_price, currency_cost: (cost ?? 0) / rate })
+  const currency_cost = costAtRate({ currency_cost: cost ?? 0, currency_rate: 1 }, rate)
+  return Object.assign(line, { item_id, name, description, currency_price, currency_cost })
 }
 
 export const sentInvoice = (values: InvoiceValues) => {
