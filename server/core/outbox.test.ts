@@ -1,4 +1,4 @@
-import { eq } from 'drizzle-orm'
+import { eq, sql } from 'drizzle-orm'
 import { createServer } from 'node:http'
 import { createServer as createSocketServer, type AddressInfo, type Server } from 'node:net'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
@@ -157,6 +157,28 @@ test('a server that stops writes down what it has handed over, and the next one 
   expect(whenStopped).toBe('completed completed completed pending')
   await soon(async () => expect(await states()).not.toMatch(/pending|queued/))
   expect(taken.sort()).toEqual(numbers)
+})
+
+test('what has stopped the server at each of its tries is given up', async () => {
+  const at = await company()
+  const texts = ['its fifth try', 'five tries'].map(to => ({ to, subject: null, body: 'Hi' }))
+  await inRequest(at, async context => {
+    const { ids } = await sendAll(context, 'sms', texts)
+    const attempts = sql`case when ${outbox.id} = ${ids[0]} then 4 else 5 end`
+    await context.db.update(outbox).set({ due_at: new Date(0), attempts })
+  })
+  const taken: string[] = []
+  drivers.sms = async ({ to }) => taken.push(to)
+  onTestFinished(() => void delete drivers.sms)
+  await resumeQueues(at.database)
+  const left = () => inRequest(at, ({ db }) => db.select().from(outbox).orderBy(outbox.id))
+  await soon(async () =>
+    expect(await left()).toMatchObject([
+      { error: null, due_at: null },
+      { error: expect.stringContaining('stopped'), due_at: null },
+    ]),
+  )
+  expect(taken).toEqual(['its fifth try'])
 })
 
 test('a text message goes to the chosen provider with what its form holds', async () => {

@@ -36,6 +36,9 @@ const waits = [15, 60, 300, 1800]
 /** Longer than any try takes: what is still due then was left by a server that has stopped. */
 const longestTry = 5 * 60
 
+/** After a try that the server has not survived, nobody writes down why. The next ones would stop it again, without end. */
+const neverEnded: Hand = () => Promise.reject(new Refused('The server has stopped during every try'))
+
 const inSeconds = (seconds: number) => new Date(Date.now() + seconds * 1000)
 
 const resumed: ((database: Database) => Promise<void>)[] = []
@@ -97,7 +100,9 @@ export const sendingQueue = <Table extends PgTable>(
         .set({ attempts: sql`${columns.attempts} + 1`, due_at: inSeconds(longestTry) })
         .where(and(eq(idColumn, id), lte(dueColumn, new Date())))
         .returning()) as Row[]
-      return row && { row, hand: await prepare({ db, database, tenant }, row as Table['$inferSelect']) }
+      if (!row) return
+      const isSpent = row.attempts > tries.length + 1
+      return { row, hand: isSpent ? neverEnded : await prepare({ db, database, tenant }, row as Table['$inferSelect']) }
     })
     if (!taken) return null
 

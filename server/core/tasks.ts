@@ -42,7 +42,8 @@ const takeStep = async (context: Context, id: number) => {
     const refused = row.user_id && (await callers().actAs(context, row.user_id))
     if (refused) throw new Refusal(403, refused)
     const state = await known.get(row.name)!.step(context, row.state)
-    if (state) await context.db.update(backgroundTasks).set({ state }).where(own)
+    // The tries of a task are those of the step at which it stands: a long one may outlive any number of restarts.
+    if (state) await context.db.update(backgroundTasks).set({ state, attempts: 1 }).where(own)
     else await context.db.delete(backgroundTasks).where(own)
     return Boolean(state)
   } catch (error) {

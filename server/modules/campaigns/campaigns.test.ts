@@ -16,6 +16,8 @@ test('a campaign goes out once, to each address once, and its status tells what 
   const { owner } = here
   const wrong = await owner.post(path, { ...letter, recipients: ['a@x.example', 'b@x.example,c@x.example'] })
   expect(Object.keys(wrong.body.errors)).toEqual(['recipients'])
+  const endless = await owner.post(path, { ...letter, message: 'أ'.repeat(300_000), recipients: ['a@x.example'] })
+  expect(Object.keys(endless.body.errors)).toEqual(['message'])
 
   const many = Array.from({ length: 203 }, (_, index) => `reader${index}@x.example`)
   const { id, status } = (await owner.post(path, { ...letter, recipients: [...many, 'READER1@x.example'] })).body.data

@@ -8,7 +8,7 @@ import { during, enteredBy, resource } from '../../core/resource'
 import { faultOfAddresses } from '../messages/composition'
 import { campaignRecord } from './record'
 import { sample } from './seed'
-import { addressesOf, startCampaign } from './sending'
+import { addressesOf, isTooLong, startCampaign } from './sending'
 import { campaigns, type CampaignRow } from './tables'
 import { fieldNames, texts } from './texts'
 
@@ -48,7 +48,8 @@ const campaignResource = resource(path, campaignRecord, {
   },
   check(_context, values, before) {
     if (before?.started_at) throw new Refusal(409, texts.started_already)
-    return faultOfTarget({ ...before, ...values } as CampaignRow)
+    const campaign = { ...before, ...values } as CampaignRow
+    return isTooLong(campaign) ? { message: 'too_long' } : faultOfTarget(campaign)
   },
 })
 

@@ -3,7 +3,7 @@ import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { raise } from '../../core/events'
 import { hasCarrier, sendAll } from '../../core/outbox'
-import { Refusal } from '../../core/refusal'
+import { invalid, Refusal } from '../../core/refusal'
 import { backgroundTask } from '../../core/tasks'
 import { publicAddress } from '../../settings'
 import { addressees, eachAddressOnce, filteredAudience } from '../messages/audience'
@@ -24,15 +24,22 @@ const asMail = (message: string) =>
 
 const notHandedOver = (id: number) => and(eq(campaignMails.campaign_id, id), isNull(campaignMails.outbox_id))
 
-const mailsInStep = 200
+/** Beyond that mail servers turn it away. Pictures are no part of it, since the editor names them by their address. */
+const mostBytes = 500_000
+
+export const isTooLong = ({ message }: Pick<CampaignRow, 'message'>) => Buffer.byteLength(message) > mostBytes
+
+/** Each mail is stored with its text. */
+const mailsInStep = (body: string) => Math.min(200, Math.ceil(4_000_000 / Buffer.byteLength(body)))
 
 const handOver = backgroundTask<{ id: number }>('ems_campaigns', {
   async step(context, { id }) {
     const { db } = context
     const [campaign] = await db.select().from(campaigns).where(eq(campaigns.id, id))
-    const next = await db.select().from(campaignMails).where(notHandedOver(id)).limit(mailsInStep)
-    if (!campaign || !next.length) return
+    if (!campaign) return
     const [subject, body] = [campaign.subject.replace(/\s+/g, ' '), asMail(campaign.message)]
+    const next = await db.select().from(campaignMails).where(notHandedOver(id)).limit(mailsInStep(body))
+    if (!next.length) return
     const { ids } = await sendAll(
       context,
       'mail',
@@ -51,6 +58,7 @@ export const startCampaign = async (context: Context, before: CampaignRow) => {
   const { db } = context
   const { id } = before
   if (before.started_at) throw new Refusal(409, texts.started_already)
+  if (isTooLong(before)) throw invalid({ message: 'too_long' })
   if (!(await hasCarrier(context, 'mail'))) throw new Refusal(409, 'no_mail_provider')
   await db.execute(sql`insert into ${campaignMails} (campaign_id, "to")
     select ${id}::int, unnest(${sql.param(await addressesOf(context, before))}::text[])`)
