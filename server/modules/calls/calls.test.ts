@@ -241,6 +241,27 @@ test('where visits are checked, one is refused far away with both places, and ac
   expect((await karim.put(`${at}/${phoned.id}`, { is_visit: true, location: { lat: 31, lng: 30 } })).status).toBe(422)
 })
 
+test('a call has one order, and both keep their customer', async () => {
+  const { owner, customer, call } = await office()
+  const [customer_id, other] = [await customer(owner.id), await customer(owner.id)]
+  const { id: saleable_id } = await call(owner, customer_id)
+  const order = (customer_id: number) =>
+    owner.post(ordersAt, {
+      customer_id,
+      saleable_type: modelClass.crmCall,
+      saleable_id,
+      items: [{ name: 'Fitting', quantity: 1, currency_price: 1000 }],
+    })
+  const answers = [await order(other), await order(customer_id), await order(customer_id)]
+  expect(answers.map(({ status }) => status)).toEqual([409, 200, 409])
+  const { id } = answers[1].body.data
+  const later = await call(owner, customer_id, { sales_order_id: id })
+  await owner.put(`${at}/${saleable_id}/sync-sales-order`, { sales_order_id: null })
+  expect((await owner.put(`${ordersAt}/${id}`, { customer_id: other })).status).toBe(422)
+  await owner.put(`${at}/${later.id}/sync-sales-order`, { sales_order_id: null })
+  expect((await owner.put(`${ordersAt}/${id}`, { customer_id: other })).status).toBe(200)
+})
+
 test('an order is the sale of its first call, each call collects its own part, and nothing counts twice', async () => {
   const { here, owner, mona, karim, sara, customer, call } = await office()
   const customer_id = await customer(karim.id)

@@ -2,8 +2,9 @@ import { and, asc, eq, ne } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { onRecordEvent } from '../../core/events'
 import { invalid, Refusal } from '../../core/refusal'
-import { findOrder, tieOrder, visibleOrder } from '../sales'
-import { salesOrders } from '../sales/tables'
+import { findOrder, refuseOrder, tieOrder, visibleOrder } from '../sales'
+import { salesOrders, type OrderRow } from '../sales/tables'
+import { texts as salesTexts } from '../sales/texts'
 import { calls, type CallRow } from './tables'
 import { texts } from './texts'
 
@@ -37,7 +38,14 @@ export const followOrder = async (context: Context, call: CallRow, before?: Call
     await tieOrder(context, call.sales_order_id, { call_id: call.id, member_id: call.representative_id })
 }
 
-onRecordEvent(async ({ db }, { name, table, record }) => {
-  if (table === salesOrders && name === 'created' && record.call_id)
-    await db.update(calls).set({ sales_order_id: record.id }).where(eq(calls.id, record.call_id))
+onRecordEvent(async ({ db }, { name, table, record: order, changes }) => {
+  if (table !== salesOrders) return
+  if (name === 'created' && order.call_id) {
+    const own = eq(calls.id, order.call_id)
+    const [call] = await db.select().from(calls).where(own).for('update')
+    refuseOrder(call, order as OrderRow)
+    await db.update(calls).set({ sales_order_id: order.id }).where(own)
+  }
+  if (name === 'updated' && changes.customer_id && (await db.$count(calls, eq(calls.sales_order_id, order.id))))
+    throw invalid({ customer_id: salesTexts.order_of_another })
 })

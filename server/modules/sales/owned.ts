@@ -4,13 +4,22 @@ import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { onRecordEvent } from '../../core/events'
 import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
-import { salesOrders } from './tables'
+import { salesOrders, type OrderRow } from './tables'
 import { texts } from './texts'
 
 interface Owner {
   id: number
   customer_id: number | null
   sales_order_id: number | null
+}
+
+/** A record has one order, of its own customer. */
+export const refuseOrder = (
+  owner: Pick<Owner, 'customer_id' | 'sales_order_id'>,
+  order: Pick<OrderRow, 'customer_id'>,
+) => {
+  if (owner.sales_order_id) throw new Refusal(409, texts.has_order)
+  if (owner.customer_id !== order.customer_id) throw new Refusal(409, texts.order_of_another)
 }
 
 /**
@@ -31,8 +40,7 @@ export const ownsOrder = (
     }
     if (name !== 'created') return
     const owner = await held(context, order.saleable_id)
-    if (owner.sales_order_id) throw new Refusal(409, texts.has_order)
-    if (owner.customer_id !== order.customer_id) throw new Refusal(409, texts.order_of_another)
+    refuseOrder(owner, order as OrderRow)
     await context.db.update(table).set({ sales_order_id: order.id }).where(eq(table.id, owner.id))
   })
   return ({ customer_id }: Partial<Owner>, before?: Owner): FieldErrors =>
