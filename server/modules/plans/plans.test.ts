@@ -103,6 +103,17 @@ test('one visit to the customer completes one day, also a day without a time, an
   expect(await counted('2026-06')).toEqual([])
 })
 
+test('a day is open again once its visit was none, or with another customer', async () => {
+  const { karim, customer, plan, plan_id, read, visit } = await planning()
+  const call_id = await visit()
+  for (const mistake of [{ is_visit: false }, { customer_id: await customer('Other', karim) }]) {
+    await karim.put(`modules/crm/calls/${call_id}`, { is_visit: true })
+    expect((await plan(karim, { plan_id, day: 5, call_id })).status).toBe(200)
+    await karim.put(`modules/crm/calls/${call_id}`, mistake)
+    expect((await read()).slots[1]).toMatchObject({ day: 5, call_id: null })
+  }
+})
+
 test('where plans are approved, an approved one keeps its days and can still be worked', async () => {
   const { owner, karim, mona, plan, plan_id, slot_id, read, visit } = await planning()
   expect((await karim.put(`${path}/${plan_id}/approve`)).status).toBe(403)

@@ -4,7 +4,8 @@ import { and, eq, inArray } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { takeTurns, type Context } from '../../core/context'
 import { del, post } from '../../core/endpoint'
-import { raise } from '../../core/events'
+import { onRecordEvent, raise } from '../../core/events'
+import { updateAll } from '../../core/import'
 import { readInput } from '../../core/input'
 import { asMonth } from '../../core/periods'
 import { asDate, asId, asList } from '../../core/query'
@@ -92,6 +93,13 @@ const checkVisit = async (context: Context, plan: PlanRow, callId: number, slot?
   if (!(await db.$count(calls, fits)) || (await db.$count(actionPlanSlots, eq(actionPlanSlots.call_id, callId))))
     throw invalid({ call_id: texts.no_visit }, texts.no_visit)
 }
+
+/** A visit that turns out to have been a call, or with somebody else, leaves its day open again, whosever plan that is. */
+onRecordEvent(async (context, { name, table, record: call, changes }) => {
+  if (table !== calls || name !== 'updated' || !(changes.customer_id || changes.is_visit)) return
+  const visited = await context.db.select().from(actionPlanSlots).where(eq(actionPlanSlots.call_id, call.id))
+  await updateAll(context, slotRecord, visited, { call_id: null })
+})
 
 /** What a single day may bring. An empty field takes nothing away: the form may be older than the visit. */
 const readDetails = (context: Context) => {
