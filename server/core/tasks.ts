@@ -80,3 +80,33 @@ export const backgroundTask = <State extends object>(name: string, task: Task<St
     deliverLater(context, id)
   }
 }
+
+/** Each tells its listeners, and meanwhile everybody else waits. */
+const recordsInStep = 200
+
+/**
+ * One change to any number of records, chosen by who began it. The first are changed within his request, so that whoever
+ * asks for few finds them done; the others follow in the background, so that other requests come between. Tells whether there are such.
+ */
+export const changeInSteps = <State extends { ids: number[] }>(
+  name: string,
+  change: (context: Context, state: State) => Promise<unknown>,
+) => {
+  const step = async (context: Context, state: State) => {
+    await change(context, { ...state, ids: state.ids.slice(0, recordsInStep) })
+    const ids = state.ids.slice(recordsInStep)
+    return ids.length ? { ...state, ids } : undefined
+  }
+  const begin = backgroundTask<State>(name, {
+    async step(context, state) {
+      // What a program has begun goes on in the owner's name, as all that programs do.
+      if (!context.user) await callers().actAs(context, (await callers().ownerUserId(context))!)
+      return step(context, state)
+    },
+  })
+  return async (context: Context, state: State) => {
+    const rest = await step(context, state)
+    if (rest) await begin(context, rest)
+    return Boolean(rest)
+  }
+}

@@ -1,8 +1,10 @@
 import type { PermissionKey } from '@contract/apps'
-import { eq } from 'drizzle-orm'
+import { eq, sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { meetNeeds, metNeeds } from '../../core/needs'
+import { pauseQueues, resumeQueues } from '../../core/queue'
 import type { Answer, Caller } from '../../testing/company'
+import { inRequest } from '../../testing/request'
 import { upload } from '../../testing/spreadsheets'
 import { company } from '../../testing/suite'
 import { teamMembers, teams } from '../team/tables'
@@ -315,6 +317,24 @@ test('a range is handed over as far as the caller sees it, and each customer tel
     { member_id: mona.id, creation_method: 'reassigned' },
     { member_id: sara.id },
   ])
+})
+
+test('of a long range the first customers are handed over at once, and the others while the company goes on working', async () => {
+  const here = await company()
+  const { owner, member } = here
+  const karim = await member({ keys })
+  await inRequest(here, ({ db }) =>
+    db.execute(sql`insert into customers (company_name, country_code, referral)
+      select 'Buyer', 'EG', 'Website' from generate_series(1, 450)`),
+  )
+  const his = async () => (await owner.get(`${at}?member_id=${karim.id}`)).body.total
+  await pauseQueues()
+  const range = { type: 'range', customer_ids: [0, 1e9], member_id: karim.id }
+  expect((await owner.post(`${at}/reassign-member`, range)).body.title).toContain('450')
+  const atFirst = await his()
+  await resumeQueues(here.database)
+  expect(atFirst).toBe(200)
+  await expect.poll(his, { timeout: 15_000 }).toBe(450)
 })
 
 test('a location that is set is changed by the owner alone', async () => {

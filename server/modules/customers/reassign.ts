@@ -1,10 +1,12 @@
 import { mostReassigned } from '@contract/customers'
 import { and, between, eq, inArray, isNull } from 'drizzle-orm'
 import { done } from '../../core/answers'
+import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { updateAll } from '../../core/import'
 import { asId, asIds } from '../../core/query'
 import { invalid, notFound, Refusal } from '../../core/refusal'
+import { changeInSteps } from '../../core/tasks'
 import { filled } from '../../core/texts'
 import { members } from '../team/tables'
 import { ownCustomers } from './access'
@@ -25,11 +27,10 @@ const chosenCustomers = async (context: Context) => {
 
   const chosen = type === 'range' ? between(customers.id, ids[0], ids[1]) : inArray(customers.id, ids)
   const rows = await context.db
-    .select()
+    .select({ id: customers.id, member_id: customers.member_id })
     .from(customers)
     .where(and(chosen, ownCustomers(context)))
     .orderBy(customers.id)
-    .for('update')
   if (type === 'bulk' && rows.length < new Set(ids).size) throw notFound()
   if (!rows.length) throw new Refusal(422, texts.no_customers)
   return rows
@@ -44,12 +45,21 @@ export const receivingMember = async ({ db, body }: Context) => {
   return member_id
 }
 
+const handOver = changeInSteps<{ ids: number[]; member_id: number }>(
+  'reassign_customers',
+  async (context, { ids, member_id }) => {
+    const rows = await context.db.select().from(customers).where(among(customers.id, ids)).for('update')
+    const moving = rows.filter(row => row.member_id !== member_id)
+    for (const creation_method of ['assigned', 'reassigned'] as const) {
+      const alike = moving.filter(row => methodAfterHandover(row) === creation_method)
+      await updateAll(context, customerRecord, alike, { member_id, creation_method })
+    }
+  },
+)
+
 export const reassignCustomers = async (context: Context) => {
   const member_id = await receivingMember(context)
   const moving = (await chosenCustomers(context)).filter(row => row.member_id !== member_id)
-  for (const creation_method of ['assigned', 'reassigned'] as const) {
-    const alike = moving.filter(row => methodAfterHandover(row) === creation_method)
-    await updateAll(context, customerRecord, alike, { member_id, creation_method })
-  }
-  return done(context, filled(texts.reassigned, { count: moving.length }))
+  const goesOn = await handOver(context, { ids: moving.map(({ id }) => id), member_id })
+  return done(context, filled(goesOn ? texts.being_reassigned : texts.reassigned, { count: moving.length }))
 }

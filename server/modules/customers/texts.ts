@@ -22,6 +22,7 @@ export const texts = defineTexts({
     'يوجد أكثر من عميل بهذا الاسم. يرجى كتابة رقم العميل بدلًا منه',
   ],
   no_customers: ['None of your customers is in this range', 'لا يوجد أي من عملائك في هذا النطاق'],
+  being_reassigned: ['Customers being reassigned: {count}', 'جارٍ إعادة تخصيص العملاء، وعددهم: {count}'],
   reassigned: ['Customers reassigned: {count}', 'تمت إعادة تخصيص العملاء، وعددهم: {count}'],
 })
 

@@ -2,7 +2,9 @@ import type { PermissionKey } from '@contract/apps'
 import { sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { asOwner } from '../../core/callers'
+import { pauseQueues, resumeQueues } from '../../core/queue'
 import { reportScope } from '../../core/report-scope'
+import { inRequest } from '../../testing/request'
 import { upload } from '../../testing/spreadsheets'
 import { company } from '../../testing/suite'
 import { leads as leadFacts } from './facts'
@@ -149,6 +151,35 @@ test('a referral cost is shared to the piaster among the leads it covers, and ag
   await owner.put(`${costs}/${saved.id}`, { cost_amount: 30, override_customers: false, to: '2020-01-02T00:00:00Z' })
   await owner.post(costs, { ...cost, cost_amount: 999, to: '2020-01-02T00:00:00Z' })
   expect([await field('cost'), await field('cost', customers)]).toEqual([[10, 10, 10, 7], [100]])
+})
+
+test('a cost of many leads is shared to the piaster too, in steps, and by its latest amount', async () => {
+  const here = await office()
+  const { owner } = here
+  await inRequest(here, ({ db }) =>
+    db.execute(sql`insert into leads (company, referral) select 'Lead', 'Google' from generate_series(1, 450)`),
+  )
+  const cost = { referral: 'Google', cost_amount: 900, from: '2020-01-01T00:00:00Z', to: '2090-01-01T00:00:00Z' }
+  const shares = () =>
+    inRequest(here, async ({ db }): Promise<any> => {
+      const { rows }: any = await db.execute(
+        sql`select cost::float, count(*)::int from leads group by 1 order by 1 desc`,
+      )
+      return rows.map((row: any) => [row.cost, row.count])
+    })
+  await pauseQueues()
+  const { id } = (await owner.post(costs, cost)).body.data
+  const atFirst = await shares()
+  await owner.put(`${costs}/${id}`, { cost_amount: 453 })
+  await resumeQueues(here.database)
+  expect(atFirst).toEqual([
+    [2, 200],
+    [0, 250],
+  ])
+  await expect.poll(shares, { timeout: 15_000 }).toEqual([
+    [1.01, 300],
+    [1, 150],
+  ])
 })
 
 test('reports count each lead once, by its own source and tags, also after it has been linked', async () => {

@@ -1,39 +1,75 @@
 import { decimalsOf, minorUnits } from '@contract/money'
-import { and, between } from 'drizzle-orm'
+import { and, between, eq } from 'drizzle-orm'
+import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { updateAll } from '../../core/import'
 import type { RecordType } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
 import { equals, resource } from '../../core/resource'
+import { changeInSteps } from '../../core/tasks'
 import { checkPlace } from '../central/places'
 import { baseCurrency } from '../common/exchange-rates'
 import { customerRecord } from '../customers/record'
 import { leadRecord, referralCostRecord } from './record'
-import type { leadReferralCosts, leads } from './tables'
+import { leadReferralCosts, type leads } from './tables'
 
 type Cost = typeof leadReferralCosts.$inferSelect
 
+const bearers = { leads: leadRecord, customers: customerRecord }
+
+interface Shares {
+  cost_id: number
+  /** Once the cost is saved anew, its former shares count no more. */
+  saved_at: number
+  bearer: keyof typeof bearers
+  ids: number[]
+  /** In the smallest unit of the currency. */
+  share: number
+  /** Up to this one they bear a unit more. */
+  last_odd: number
+}
+
+// Both have the columns that matter here.
+const typeOf = (bearer: Shares['bearer']) => bearers[bearer] as unknown as RecordType<typeof leads>
+
+const charge = changeInSteps<Shares>('referral_costs', async (context, { ids, share, last_odd, ...of }) => {
+  const { db } = context
+  const [cost] = await db.select().from(leadReferralCosts).where(eq(leadReferralCosts.id, of.cost_id))
+  if (cost && cost.updated_at!.getTime() !== of.saved_at) return
+  const type = typeOf(of.bearer)
+  const rows = await db.select().from(type.table).where(among(type.table.id, ids)).for('update')
+  const decimals = 10 ** decimalsOf(await baseCurrency(context))
+  const isOdd = ({ id }: { id: number }) => id <= last_odd
+  await updateAll(context, type, rows.filter(isOdd), { cost: (share + 1) / decimals })
+  await updateAll(
+    context,
+    type,
+    rows.filter(row => !isOdd(row)),
+    { cost: share / decimals },
+  )
+})
+
 /** Shares a cost evenly among the leads, or the customers, that it covers. The first ones bear the odd piasters. */
-const spread = async (context: Context, cost: Cost, bearers: typeof leadRecord | typeof customerRecord) => {
-  // Both have the columns that matter here.
-  const type = bearers as unknown as RecordType<typeof leads>
-  const { table } = type
+const spread = async (context: Context, cost: Cost, bearer: Shares['bearer']) => {
+  const { table } = typeOf(bearer)
   const narrowing = (['referral', 'marketing_provider', 'country_code'] as const).map(name =>
     equals(table[name], cost[name]),
   )
   const covered = await context.db
-    .select()
+    .select({ id: table.id })
     .from(table)
     .where(and(between(table.created_at, cost.from, cost.to), ...narrowing))
     .orderBy(table.id)
-    .for('update')
-  const currency = await baseCurrency(context)
-  const units = minorUnits(cost.cost_amount, currency)
-  const [share, odd] = [Math.floor(units / covered.length), units % covered.length]
-  const charge = (rows: typeof covered, part: number) =>
-    updateAll(context, type, rows, { cost: part / 10 ** decimalsOf(currency) })
-  await charge(covered.slice(0, odd), share + 1)
-  await charge(covered.slice(odd), share)
+  const ids = covered.map(({ id }) => id)
+  const units = minorUnits(cost.cost_amount, await baseCurrency(context))
+  await charge(context, {
+    cost_id: cost.id,
+    saved_at: cost.updated_at!.getTime(),
+    bearer,
+    ids,
+    share: Math.floor(units / ids.length),
+    last_odd: ids[(units % ids.length) - 1] ?? 0,
+  })
 }
 
 export const referralCosts = resource('modules/crm/lead-referral-costs', referralCostRecord, {
@@ -51,7 +87,7 @@ export const referralCosts = resource('modules/crm/lead-referral-costs', referra
     return values.country_code ? checkPlace(context, values) : undefined
   },
   async saved(context, cost) {
-    if (cost.override_leads) await spread(context, cost, leadRecord)
-    if (cost.override_customers) await spread(context, cost, customerRecord)
+    if (cost.override_leads) await spread(context, cost, 'leads')
+    if (cost.override_customers) await spread(context, cost, 'customers')
   },
 })
