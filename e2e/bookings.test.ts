@@ -50,14 +50,14 @@ test('a host lays out a floor, books a guest by his number, seats and moves him,
   await button(page, 'Add New').click()
   await dialog.getByLabel('Name').first().fill('Roof Garden')
   await choose(page, dialog.getByLabel('Type'), 'Building', { typed: false })
-  await button(dialog, 'Add').click()
+  await button(dialog, 'Create').click()
   await fromMenu(page, /Roof Garden/, 'Space Management')
 
   const place = (name: string) => page.getByRole('group', { name, exact: true })
   for (const name of ['Palm', 'Olive']) {
     await button(page, 'Add Unit').click()
     await dialog.getByLabel('Name').fill(name)
-    await button(dialog, 'Add').click()
+    await button(dialog, 'Create').click()
     await place(name).waitFor()
     await dialog.waitFor({ state: 'hidden' })
   }
@@ -71,7 +71,7 @@ test('a host lays out a floor, books a guest by his number, seats and moves him,
   const moved = await pointIn(place('Olive'))
   await button(page, 'Olive').click()
   await dialog.getByLabel('Persons').fill('6')
-  await button(dialog, 'Update').click()
+  await button(dialog, 'Edit').click()
   await dialog.waitFor({ state: 'hidden' })
   expect(await pointIn(place('Olive'))).toEqual(moved)
   // What is moved while the layout is being saved has yet to be saved.
