@@ -9,11 +9,18 @@ const forEach = <Value>(value: (locale: Locale) => Value) =>
 
 export const blankTranslations = <Entry extends AnyRecord>(blank: () => Entry) => forEach(blank)
 
-/** A record comes with a list of its translations; a form holds an entry for each language. */
+/**
+ * A record comes with a list of its translations; a form holds an entry for each language, with what it asks for alone:
+ * a page's translations also bring all texts of its content.
+ */
 export const readTranslations = <Entry extends AnyRecord>(
   list: (Partial<Entry> & { locale: Locale })[] | undefined,
   blank: () => Entry,
-) => forEach(locale => ({ ...blank(), ...list?.find(entry => entry.locale === locale) }) as Entry)
+) =>
+  forEach(locale => {
+    const stored = list?.find(entry => entry.locale === locale)
+    return Object.fromEntries(Object.entries(blank()).map(([name, value]) => [name, stored?.[name] ?? value])) as Entry
+  })
 
 export const neededInAll = (name: string) => ({ translations: forEach(() => ({ [name]: { required } })) })
 
