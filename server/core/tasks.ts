@@ -86,7 +86,8 @@ const recordsInStep = 200
 
 /**
  * One change to any number of records, chosen by who began it. The first are changed within his request, so that whoever
- * asks for few finds them done; the others follow in the background, so that other requests come between. Tells whether there are such.
+ * asks for few finds them done; the others follow in the background, so that other requests come between. Tells whether
+ * there are such.
  */
 export const changeInSteps = <State extends { ids: number[] }>(
   name: string,
