@@ -1,4 +1,5 @@
 import { sql } from 'drizzle-orm'
+import { Written } from '../core/answers'
 import { inBackground, readAnew, readOnce, type Company, type Context } from '../core/context'
 import { byPrecedence, refusalOf, type Endpoint } from '../core/endpoint'
 import { onRecordEvent } from '../core/events'
@@ -28,7 +29,8 @@ const request = async (context: Context, method: Endpoint['method'], address: st
     const refusal = refusalOf(context, route.endpoint)
     if (refusal) throw refusal
     const result = await route.endpoint.answer(context)
-    const answer = typeof result === 'function' ? await result() : result
+    const given = typeof result === 'function' ? await result() : result
+    const answer = given instanceof Written ? JSON.parse(given.json) : given
     return answer?.data ?? answer
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
