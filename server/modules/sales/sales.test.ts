@@ -233,6 +233,28 @@ test('a subscription makes one pending copy for each later period, also of those
   expect(await renewed()).toHaveLength(2)
 })
 
+test('a subscription that is corrected or entered anew bills no month twice, but goes on when a customer comes back', async () => {
+  const here = await shop()
+  const { owner, sell } = here
+  const { id: order_id } = (await sell()).body.data
+  const period = { order_id, starts_at: '2025-01-10', ends_at: '2025-04-30', invoice_period: 'monthly' }
+  const enter = async (dates = {}) => (await owner.post(subscriptions, { ...period, ...dates })).body.data.id
+  const copies = async () => {
+    await asOwner(here, context => renewSubscriptions({ ...context, timezoneOffset: 0 }))
+    return (await owner.get(orders)).body.total - 1
+  }
+  const first = await enter()
+  expect(await copies()).toBe(3)
+  await owner.put(`${subscriptions}/${first}`, { starts_at: '2025-01-12' })
+  expect(await copies()).toBe(3)
+  await owner.delete(`${subscriptions}/${first}`)
+  const second = await enter()
+  expect(await copies()).toBe(3)
+  await owner.delete(`${subscriptions}/${second}`)
+  await enter({ starts_at: '2025-07-10', ends_at: '2025-09-30' })
+  expect(await copies()).toBe(5)
+})
+
 test('an offer gives the highest condition that is reached, over the whole period with what was bought before', async () => {
   const { owner, item, customer, sell } = await shop()
   const slices = [

@@ -2,7 +2,7 @@ import type { PermissionKey } from '@contract/apps'
 import { splitMoney } from '@contract/money'
 import { invoicePeriodMonths } from '@contract/sales-orders'
 import { sumOf } from '@contract/values'
-import { eq, inArray, ne } from 'drizzle-orm'
+import { eq, getTableColumns, inArray, ne } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { asBorder, today } from '../../core/dates'
 import { invalid } from '../../core/refusal'
@@ -25,17 +25,33 @@ const monthsAfter = (moment: Date, months: number) => {
   return later
 }
 
+const dayAfter = (day: string, months: number) => monthsAfter(new Date(day), months).toISOString().slice(0, 10)
+
+type Renewed = Pick<SubscriptionRow, 'starts_at' | 'ends_at' | 'invoice_period'> &
+  Pick<OrderRow, 'renewed_from' | 'renewed_on'>
+
+/**
+ * How many months after its start a subscription has been renewed. Periods are counted and not told by their days, since
+ * the start may have been corrected. What was renewed before a later start, as that of a customer who came back, is over.
+ */
+const monthsRenewed = ({ starts_at, renewed_from: from, renewed_on }: Renewed, step: number) => {
+  if (!from || !renewed_on) return 0
+  let months = 0
+  for (let past = step; dayAfter(from, past) <= renewed_on; past += step)
+    if (dayAfter(from, past) > starts_at) months += step
+  return months
+}
+
 /** The periods after the first that have begun and have no order yet. None begins on the last day. */
-const openPeriods = (subscription: Omit<SubscriptionRow, 'tenant_id'>, today: string) => {
+const openPeriods = (subscription: Renewed, today: string) => {
   const { starts_at, ends_at, invoice_period, renewed_on } = subscription
   const step = invoicePeriodMonths[invoice_period]
   const periods = []
-  for (let months = step; step; months += step) {
-    const day = monthsAfter(new Date(starts_at), months).toISOString().slice(0, 10)
-    if (day > today || day >= ends_at) break
+  for (let months = monthsRenewed(subscription, step) + step; ; months += step) {
+    const day = dayAfter(starts_at, months)
+    if (day > today || day >= ends_at) return periods
     if (!renewed_on || day > renewed_on) periods.push({ day, months })
   }
-  return periods
 }
 
 const anew = { id: undefined, created_at: undefined, updated_at: undefined }
@@ -66,6 +82,8 @@ const copyOrder = async (context: Context, first: OrderRow, { day, months }: { d
     invoice_id: null,
     saleable_type: null,
     saleable_id: null,
+    renewed_from: null,
+    renewed_on: null,
     currency_rate: (await rateOn(context, first.currency, day)) ?? first.currency_rate,
     pay_starts_at: later(first.pay_starts_at),
     pay_ends_at: later(first.pay_ends_at),
@@ -94,17 +112,20 @@ const copiesAtOnce = 100
 
 export const renewSubscriptions = async (context: Context) => {
   const { db } = context
+  const { renewed_from, renewed_on } = salesOrders
   const all = await db
-    .select()
+    .select({ ...getTableColumns(salesSubscriptions), renewed_from, renewed_on })
     .from(salesSubscriptions)
+    .innerJoin(salesOrders, eq(salesOrders.id, salesSubscriptions.order_id))
     .where(ne(salesSubscriptions.invoice_period, 'full'))
-    .for('update')
+    .for('update', { of: salesSubscriptions })
   const open = all.flatMap(subscription =>
     openPeriods(subscription, today(context)).map(period => ({ ...subscription, period })),
   )
-  for (const { id, order_id, period } of open.slice(0, copiesAtOnce)) {
+  for (const { order_id, starts_at, period } of open.slice(0, copiesAtOnce)) {
     await copyOrder(context, (await findOrder(context, order_id))!, period)
-    await db.update(salesSubscriptions).set({ renewed_on: period.day }).where(eq(salesSubscriptions.id, id))
+    const renewed = { renewed_from: starts_at, renewed_on: period.day }
+    await db.update(salesOrders).set(renewed).where(eq(salesOrders.id, order_id))
   }
 }
 

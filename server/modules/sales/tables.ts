@@ -57,6 +57,12 @@ export const salesOrders = table(
       flag(),
       sql`subscription_id is not null and not exists (select 1 from sales_subscriptions where order_id = sales_orders.id)`,
     ),
+    /**
+     * For how long it has been copied: the start of its subscription then, and the first day of the last period. They
+     * outlive the subscription, so that one which is entered anew bills no period again.
+     */
+    renewed_from: olderRows(day(), sql`(select starts_at from sales_subscriptions where order_id = sales_orders.id)`),
+    renewed_on: olderRows(day(), sql`(select renewed_on from sales_subscriptions where order_id = sales_orders.id)`),
     warehouse_id: ref(() => warehouses, 'set null'),
     source: text(),
     notes: text(),
@@ -144,8 +150,6 @@ export const salesSubscriptions = table(
     starts_at: day().notNull(),
     ends_at: day().notNull(),
     invoice_period: text({ enum: Object.keys(invoicePeriodMonths) as [InvoicePeriod, ...InvoicePeriod[]] }).notNull(),
-    /** The first day of the last period for which the order was copied. */
-    renewed_on: day(),
   },
   { unique: [['order_id']] },
 )
