@@ -7,7 +7,7 @@ import {
   type QuotationLineEntry,
   type QuotationTerms,
 } from '@contract/quotations'
-import { numberOrZero } from '@contract/values'
+import { numberOrZero, valueCasts } from '@contract/values'
 import { sentApproval, type ApprovalRecord } from '@/components/approvals/approval'
 import type { PhoneNumberValue } from '@/components/people/phone-number'
 import type { AnyRecord, Id } from '@/core/crud'
@@ -149,8 +149,11 @@ export const takeItem = (line: QuotationLine, item: Item, terms: LineDefaults, c
 }
 
 /** Prices stand as they were offered, but what goods have cost is the same in every currency. */
-export const followRate = ({ items, currency_rate }: QuotationValues, former: number) =>
-  items.forEach(line => (line.cost = costAtRate({ currency_cost: line.cost, currency_rate: former }, currency_rate)))
+export const followRate = ({ items, currency_rate }: QuotationValues, former: number) => {
+  const costOf = (line: QuotationLine) =>
+    costAtRate({ currency_cost: line.cost ?? 0, currency_rate: former }, currency_rate)
+  for (const line of items) line.cost = valueCasts.number(costOf(line), 4)
+}
 
 export const priceOf = (values: QuotationValues) =>
   values.type === 'items' ? quotationTotals(values.items, values).total : values.price
