@@ -18,7 +18,7 @@ import { get, post, put } from '../../core/endpoint'
 import { takingLines } from '../../core/lines'
 import { onceByKey } from '../../core/once'
 import { invalid, Refusal } from '../../core/refusal'
-import { during, inWorkingBranch, matches, resource } from '../../core/resource'
+import { during, matches, resource } from '../../core/resource'
 import { filled } from '../../core/texts'
 import { holdBooks } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
@@ -210,7 +210,7 @@ const [boardList] = resource(ordersPath, orderRecord, {
 const [list, ...others] = orderResource
 
 const changes = async (context: Context) =>
-  orderRecord.select(context, and(inWorkingBranch(context, posOrders.branch_id), changedSince(context)))
+  orderRecord.select(context, and(await orderResource.listed(context), changedSince(context)))
 
 export default [
   { ...list, answer: (context: Context) => (context.query.loading_mode ? boardList : list).answer(context) },

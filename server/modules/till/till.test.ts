@@ -200,6 +200,19 @@ test('kitchen and drivers take an order only one step on, and see what is theirs
   await owner.put(`${orders}/${id}`, { status: 'canceled' })
   expect((await move(driver, 'delivered')).status).toBe(409)
   expect((await move(cook, 'preparing')).status).toBe(409)
+
+  // An order that is tied to a data filter of others reaches this driver's board neither way.
+  const resources = 'modules/common/resources'
+  const filter = async (name: string) => (await owner.post(`${resources}/filters`, { name })).body.data.id
+  await owner.put(`modules/team/members/${driver.id}`, { filter_ids: [await filter('North')] })
+  const tied = { filterable_type: modelClass.posOrder, filterable_id: id, filter_ids: [await filter('South')] }
+  const seen = async () => [
+    await shown(driver, 'dms', 'canceled'),
+    (await changes('canceled')).body.map((order: any) => order.id),
+  ]
+  expect(await seen()).toEqual([[id], [id]])
+  expect((await owner.post(`${resources}/filters/filterable`, tied)).status).toBe(200)
+  expect(await seen()).toEqual([[], []])
 })
 
 test('a payment that finance has taken back stays so, and one that it has confirmed holds the sale', async () => {
