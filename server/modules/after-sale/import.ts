@@ -81,7 +81,7 @@ const reader = async (context: Context, rows: Cells<string>[]) => {
 
 type Read = ReturnType<Awaited<ReturnType<typeof reader>>>
 
-/** Each row is a device. Those that follow each other with the same customer, type and period are one contract. */
+/** Each row is a device. Those that follow each other with the same customer and the same terms are one contract. */
 export const importContracts = spreadsheetImport(`${contractsPath}/import`, {
   can: 'afs_contracts_modify',
   required: ['customer', 'item', 'coverage_starts_at'],
@@ -97,8 +97,7 @@ export const importContracts = spreadsheetImport(`${contractsPath}/import`, {
   reader,
   async store(context, read: Read[]) {
     const groups: Read[][] = []
-    const keyOf = ({ contract }: Read) =>
-      [contract.contractable_id, contract.type, contract.coverage_starts_at, contract.coverage_ends_at].join()
+    const keyOf = ({ contract }: Read) => [contract.contractable_id, ...heads.map(name => contract[name])].join()
     for (const row of read) {
       const last = groups.at(-1)
       if (last && keyOf(last[0]) === keyOf(row)) last.push(row)
