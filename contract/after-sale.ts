@@ -5,6 +5,8 @@ export const serviceContractTypes = ['warranty', 'paid_service'] as const
 export const amountTypes = ['monthly', 'full'] as const
 export const invoicingPeriods = ['monthly', 'quarter'] as const
 export const responseUnits = ['hours', 'days'] as const
+/** Ten years: a mistyped time would otherwise lie beyond every calendar. */
+export const longestResponse = { hours: 87_600, days: 3650 } as const
 
 export const serviceTypes = ['repair', 'installation', 'repair_parts'] as const
 export const serviceLocations = ['at_center', 'at_client_location'] as const

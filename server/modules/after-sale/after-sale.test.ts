@@ -9,6 +9,7 @@ import { upload } from '../../testing/spreadsheets'
 import { company } from '../../testing/suite'
 import { customers } from '../customers/tables'
 import { items } from '../items/tables'
+import { serviceContracts } from './tables'
 
 const path = 'modules/afs'
 const requests = `${path}/after-sale-services`
@@ -308,7 +309,7 @@ test('parts leave the stock once they are confirmed: short, denied, ordered agai
 })
 
 test('a service order is due as planned, else as soon as its contract has promised', async () => {
-  const { owner, contract, serve } = await workshop()
+  const { here, owner, contract, serve } = await workshop()
   await made(owner.put(`${path}/service-contracts/${contract.id}`, { response_time: 2, response_unit: 'days' }))
   const promised = await serve([0, 0, 0, 0])
   const planned = await serve([0, 0, 0, 0], { visit_date: new Date(Date.now() - 48 * 3_600_000) })
@@ -319,6 +320,15 @@ test('a service order is due as planned, else as soon as its contract has promis
   const due = new Date(new Date(promised.created_at).getTime() + 48 * 3_600_000).toISOString()
   expect(scheduled).toMatchObject([{ id: promised.id, date: due, title: 'Lotus' }])
   expect(delayed).toMatchObject([{ id: planned.id, date: planned.visit_date }])
+
+  const mistyped = { response_time: 999_999_999 }
+  expect((await owner.put(`${path}/service-contracts/${contract.id}`, mistyped)).body.errors).toHaveProperty(
+    'response_time',
+  )
+  // One that was stored before that was refused hides no other order.
+  await asOwner(here, ({ db }) => db.update(serviceContracts).set(mistyped))
+  for (const list of [`${requests}/scheduled-requests`, `${requests}/delayed-requests`, `${path}/reports/dashboard`])
+    expect((await owner.get(list)).status, list).toBe(200)
 })
 
 test('a technician without the rights neither confirms, prices nor assigns, and finds only what he serves', async () => {
@@ -418,7 +428,7 @@ test('reports tell what a client is worth after the parts that his devices got',
   expect((await report('client-sales', clerk)).salesMaintenanceInvoices[lotus.id]).toEqual(cost)
 })
 
-test('rows of a spreadsheet that follow each other with one customer and period are one contract', async () => {
+test('rows of a spreadsheet that follow each other with one customer and the same terms are one contract', async () => {
   const { owner } = await workshop()
   const contracts = `${path}/service-contracts`
   const head = ['Customer', 'Item', 'Coverage Start', 'Contract Type', 'Serial Numbers', 'Cost']
@@ -436,4 +446,15 @@ test('rows of a spreadsheet that follow each other with one customer and period 
   const [march, february] = (await owner.get(contracts)).body.data
   expect([march.devices.length, february.type]).toEqual([1, 'warranty'])
   expect(february.devices).toMatchObject([{ device_unit_codes: ['B-1', 'B-2'], cost: 100 }, { cost: 20 }])
+
+  const terms = [
+    [...head, 'Cost Type', 'Invoicing Period'],
+    ['Palm', 'PRN', '2026-04-01', '', '', 450, 'Monthly Cost', 'Quarterly'],
+    ['Palm', 'Toner', '2026-04-01', '', '', 12000, 'Full Cost', 'Monthly'],
+  ]
+  await made(owner.post(`${contracts}/import`, await upload(terms)))
+  expect((await owner.get(contracts)).body.data.slice(0, 2)).toMatchObject([
+    { amount_type: 'full', invoicing_period: 'monthly', devices: [{ cost: 12000 }] },
+    { amount_type: 'monthly', invoicing_period: 'quarter', devices: [{ cost: 450 }] },
+  ])
 })

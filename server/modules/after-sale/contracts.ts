@@ -1,3 +1,4 @@
+import { longestResponse } from '@contract/after-sale'
 import { isReturn } from '@contract/invoices'
 import { modelClass } from '@contract/models'
 import { isNumeric, sumOf } from '@contract/values'
@@ -138,6 +139,8 @@ export const contractResource = resource(contractsPath, contractRecord, {
     if (from && to && to < from) errors.coverage_ends_at = 'before_start'
     for (const field of ['response_time', 'visits_count'] as const)
       if ((contract[field] ?? 0) < 0) errors[field] = 'not_negative'
+    const { response_time, response_unit = 'hours' } = contract
+    if ((response_time ?? 0) > longestResponse[response_unit]) errors.response_time = 'too_long'
     return {
       ...errors,
       ...(await faultOfParty(context, 'contractable_id', values, before)),

@@ -1,4 +1,4 @@
-import { excessHint, warrantyUnder, type Allowance } from '@contract/after-sale'
+import { excessHint, longestResponse, warrantyUnder, type Allowance } from '@contract/after-sale'
 import { modelClass } from '@contract/models'
 import { isTruthy } from '@contract/values'
 import { and, desc, eq, gt, inArray, isNotNull, isNull, sql, type SQL } from 'drizzle-orm'
@@ -315,9 +315,10 @@ const markRepaired = async (context: Context) => {
   return done(context, 'updated', saved)
 }
 
+/** Contracts may have been stored before there was a longest time. */
 const promised = sql`make_interval(
-  hours => case response_unit when 'hours' then response_time else 0 end,
-  days => case response_unit when 'days' then response_time else 0 end)`
+  hours => case response_unit when 'hours' then least(response_time, ${longestResponse.hours}) else 0 end,
+  days => case response_unit when 'days' then least(response_time, ${longestResponse.days}) else 0 end)`
 
 /** When a service order waits for its visit: as planned, else as soon as its contract has promised. */
 const dueAt = sql<string>`coalesce(${serviceRequests.visit_date}, (
