@@ -111,6 +111,35 @@ test('desks are worth their materials and overheads to the cent, also when the l
   expect((await owner.delete(`${path}/overheads/${assembly.id}`)).status).toBe(409)
 })
 
+test('legs that were left over and come back are not in the desk, whether it is finished already or not', async () => {
+  const { here, owner, leg, main, finished, stock, order, act } = await joinery()
+  await stock()
+  const bringBack = async (id: number, quantity: number) => {
+    const ofOrder = `reference_type=${encodeURIComponent(modelClass.prodOrder)}&reference_id=${id}&all_warehouses=1`
+    const [taken] = (await owner.get(`modules/wsm/transactions?${ofOrder}`)).body.data
+    const items = [{ id: leg, quantity }]
+    const note = { type: 'refund_note', warehouse_id: main, date: new Date(), related_id: taken.id, items }
+    return (await owner.post('modules/wsm/transactions', note)).body.data
+  }
+  const { id } = await order(1)
+  await act(id, 'run')
+  await bringBack(id, 2)
+  expect(await trialBalance(here)).toEqual({ inventory: 4534.27, production: 466.73, opening: -5001 })
+  const receipt = (await act(id, 'receipt')).body.data
+  await owner.put(`${path}/receipts/${receipt.id}`, {})
+  const worth = { 'Assembly, standard cost': -46.88, opening: -5001, inventory: 5047.88 }
+  expect(await trialBalance(here)).toEqual(worth)
+  await expectSoundBooks(here)
+
+  const late = await bringBack((await finished(1)).id, 1)
+  const both = { 'Assembly, standard cost': -93.76, opening: -5001, inventory: 5094.76 }
+  expect(await trialBalance(here)).toEqual(both)
+  await expectSoundBooks(here)
+  expect((await owner.delete(`modules/wsm/transactions/${late.id}`)).status).toBe(200)
+  expect(await trialBalance(here)).toEqual(both)
+  await expectSoundBooks(here)
+})
+
 test('an order waits for its start and for its materials, and is never run without either', async () => {
   const { here, owner, leg, desk, made, line, plan, order, act, statusOf, stock, move } = await joinery()
   const renew = () => asOwner(here, renewWaiting)

@@ -5,7 +5,11 @@ import { automaticBalance, baseDecimals, defineProof, none } from '../../testing
 const valueOf = (type: string, id: string) => sql`(
   select coalesce(sum(value), 0) from stock_transaction_items join stock_transactions note on note.id = transaction_id
   where state = 'completed' and reference_type = ${type} and reference_id = ${sql.raw(id)})`
-const materials = valueOf(modelClass.prodOrder, 'prod_orders.id')
+const broughtBack = sql`(
+  select coalesce(sum(value), 0) from stock_transaction_items join stock_transactions note on note.id = transaction_id
+  join stock_transactions taken on taken.id = note.related_id
+  where note.state = 'completed' and taken.reference_type = ${modelClass.prodOrder} and taken.reference_id = prod_orders.id)`
+const materials = sql`(${valueOf(modelClass.prodOrder, 'prod_orders.id')} - ${broughtBack})`
 
 /** What an order is charged for its overheads, each rounded once. */
 const charged = sql`(
@@ -69,11 +73,23 @@ export default defineProof<'productionOrders' | 'productionReceipts'>({
       if (receipt) made.productionReceipts.set(receipt.id, receipt)
       return answer
     })
+    const bringBack = on('productionOrders', async ({ id, model_name }) => {
+      const ofOrder = `reference_type=${encodeURIComponent(model_name)}&reference_id=${id}&all_warehouses=1`
+      const [taken] = (await owner.get(`modules/wsm/transactions?${ofOrder}`)).body.data
+      return send('post', 'notes', [], {
+        type: 'refund_note',
+        warehouse_id: pick(warehouses).id,
+        date: new Date(),
+        related_id: taken?.id,
+        items: [{ id: pick(items).id, quantity: figure(2, 3) }],
+      })
+    })
     return [
       plan,
       plan,
       act('run'),
       act('run'),
+      bringBack,
       finish,
       on('productionReceipts', ({ id }) => send('put', 'productionReceipts', [id])),
       on('productionReceipts', ({ id }) => send('delete', 'productionReceipts', [id]), () => chance(0.3)), // prettier-ignore

@@ -38,7 +38,7 @@ const find = async ({ db }: Context, id: number) => (await db.select().from(rece
 const orderOf = async ({ db }: Context, { order_id }: ReceiptRow) =>
   (await db.select().from(orders).where(eq(orders.id, order_id)))[0]
 
-/** What the goods of these orders are worth, order by order. */
+/** What the goods of these orders are worth, order by order. Materials that were left over and came back are not in them. */
 const worthsOf = async (context: Context, ids: number[]) => {
   const { db } = context
   const currency = await baseCurrency(context)
@@ -50,9 +50,11 @@ const worthsOf = async (context: Context, ids: number[]) => {
     Map<number, (typeof usedOverheads.$inferSelect)[]>,
   ]
   const left = await reportScope(context, []).rows(sql<{ order_id: number; item_id: number; value: number }>`
-    select reference_id as order_id, item_id, sum(value) as value
-    from ${stockTransactions} note join ${stockLines} on transaction_id = note.id
-    where reference_type = ${modelClass.prodOrder} and ${among(sql`reference_id`, ids)} and state = 'completed'
+    select taken.reference_id as order_id, item_id, sum(case note.id when taken.id then value else -value end) as value
+    from ${stockTransactions} taken
+    join ${stockTransactions} note on (note.id = taken.id or note.related_id = taken.id) and note.state = 'completed'
+    join ${stockLines} on transaction_id = note.id
+    where taken.reference_type = ${modelClass.prodOrder} and ${among(sql`taken.reference_id`, ids)}
     group by 1, 2`)
   const values = new Map(left.map(({ order_id, item_id, value }) => [`${order_id} ${item_id}`, value]))
   const valueIn = (order: number) => (item: number) => values.get(`${order} ${item}`) ?? 0
@@ -74,8 +76,12 @@ defineStockSource(modelClass.prodOrderReceipt, async (context, id) => {
 })
 
 onRevalued(async (context, notes) => {
-  const ids = notes.flatMap(note => (note.reference_type === modelClass.prodOrder ? (note.reference_id ?? []) : []))
-  if (!ids.length) return
+  const taken = notes.flatMap(note => (note.against === 'production' ? (note.related_id ?? note.id) : []))
+  if (!taken.length) return
+  const ordersOf = context.db
+    .select({ id: stockTransactions.reference_id })
+    .from(stockTransactions)
+    .where(and(among(stockTransactions.id, taken), eq(stockTransactions.reference_type, modelClass.prodOrder)))
   const notesOfGoods = await context.db
     .select({ order_id: receipts.order_id, note: stockTransactions.id })
     .from(receipts)
@@ -87,7 +93,8 @@ onRevalued(async (context, notes) => {
         eq(stockTransactions.state, 'completed'),
       ),
     )
-    .where(among(receipts.order_id, ids))
+    .where(inArray(receipts.order_id, ordersOf))
+  if (!notesOfGoods.length) return
   const worths = await worthsOf(
     context,
     notesOfGoods.map(({ order_id }) => order_id),

@@ -15,7 +15,7 @@ import { items } from '../items/tables'
 import { suppliers } from '../suppliers/tables'
 import { kinds } from './kinds'
 import { stockLevels } from './levels'
-import { namesOf, refusal, replay } from './replay'
+import { namesOf, refusal, replay, tellRevalued } from './replay'
 import { loadSource, movedFor, notesOf, processedQuantities, type StockSource } from './sources'
 import {
   stockLines,
@@ -320,6 +320,7 @@ const settle = async (context: Context, note: Note, lines: Parameters<typeof tol
   const day = before && before.note.day < note.day ? before.note.day : note.day
   if (before || note.related_id) await keepReturnsWithin(context, note)
   await replay(context, note, itemIds, { day, id: note.id })
+  await tellRevalued(context, before ? [before.note, note] : [note])
   await keepHeldStock(context, itemIds)
 
   const [was, is] = [told(before?.lines ?? []), told(lines)]
@@ -392,7 +393,8 @@ export const moveStock = async (context: Context, move: StockMove): Promise<Note
       warehouse_id: warehouse.id,
       branch_id: warehouse.branch_id,
       notes: move.notes,
-      against: move.against,
+      // What comes back of a delivery relieves the account that bore it.
+      against: move.against ?? (type === 'refund_note' ? related?.against : null) ?? null,
       state: move.state ?? was?.state ?? 'completed',
       date,
       day: was?.date.getTime() === date.getTime() ? was.day : (move.day ?? asDay(date.toISOString(), context)!),

@@ -202,10 +202,14 @@ const setFigures = async (
 const listeners: ((context: Context, notes: Note[]) => unknown)[] = []
 
 /**
- * Listens for later notes that are worth something else since an earlier one has changed, in the same transaction. What
- * was made of their goods can follow by `revalue`.
+ * Listens for notes that have changed, and for later ones that are worth something else since, in the same transaction.
+ * What was made of their goods can follow by `revalue`.
  */
 export const onRevalued = (listener: (typeof listeners)[0]) => void listeners.push(listener)
+
+export const tellRevalued = async (context: Context, notes: Note[]) => {
+  for (const listener of listeners) await listener(context, notes)
+}
 
 /**
  * Works out anew what has happened to these items from a place on: movements, values, averages and journals. An
@@ -285,5 +289,5 @@ export const replay = async (context: Context, changed: Note, itemIds: number[],
   })
   await setFigures(context, items.avg_cost, averages)
   await repost(context, changed, [...revalued.values()])
-  if (revalued.size) for (const listener of listeners) await listener(context, [...revalued.values()])
+  if (revalued.size) await tellRevalued(context, [...revalued.values()])
 }
