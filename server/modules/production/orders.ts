@@ -15,7 +15,7 @@ import { holdBooks } from '../books'
 import { attachFiles, faultOfFileCount } from '../files/record'
 import { defineChainedDocument } from '../sales'
 import { settingValue } from '../settings/values'
-import { automaticNoteOf, cancelStock, defineStockSource, moveWhatIsOpen } from '../stock'
+import { cancelAutomaticNote, defineStockSource, moveWhatIsOpen } from '../stock'
 import { changeOrder, orderReference } from './course'
 import { addedUp } from './goods'
 import { missingIn, planFor, refuseUnplanned } from './plan'
@@ -115,8 +115,7 @@ export const orderResource = resource(ordersPath, orderRecord, {
       await takeBackReceipt(context, receipt)
       await raise(context, { name: 'deleted', table: receipts, record: receipt })
     }
-    const note = await automaticNoteOf(context, orderReference(order.id))
-    if (note) await cancelStock(context, note.id)
+    await cancelAutomaticNote(context, orderReference(order.id))
     await db.delete(orders).where(eq(orders.id, order.id))
   },
 })

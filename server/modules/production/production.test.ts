@@ -138,6 +138,8 @@ test('legs that were left over and come back are not in the desk, whether it is 
   expect((await owner.delete(`modules/wsm/transactions/${late.id}`)).status).toBe(200)
   expect(await trialBalance(here)).toEqual(both)
   await expectSoundBooks(here)
+  expect((await owner.delete(`${path}/orders/${id}`)).status).toBe(200)
+  expect(await trialBalance(here)).toMatchObject({ 'Assembly, standard cost': -46.88, inventory: 5047.88 })
 })
 
 test('an order waits for its start and for its materials, and is never run without either', async () => {

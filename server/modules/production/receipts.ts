@@ -14,7 +14,7 @@ import { reportScope } from '../../core/report-scope'
 import { during, equals, matches, resource } from '../../core/resource'
 import { credit, debit, holdBooks, post, unpost } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
-import { automaticNoteOf, cancelStock, defineStockSource, moveWhatIsOpen, onRevalued, revalue } from '../stock'
+import { cancelAutomaticNote, defineStockSource, moveWhatIsOpen, onRevalued, revalue } from '../stock'
 import { stockLines, stockTransactions, warehouses } from '../stock/tables'
 import { chargedOverheads, worthsOfGoods } from './costs'
 import { changeOrder } from './course'
@@ -140,8 +140,7 @@ export const completeReceipt = async (context: Context, pending: ReceiptRow) => 
 
 /** Takes the goods out again, as long as they are there, and the charge for overheads back. */
 export const takeBackReceipt = async (context: Context, { id }: ReceiptRow) => {
-  const note = await automaticNoteOf(context, receiptReference(id))
-  if (note) await cancelStock(context, note.id)
+  await cancelAutomaticNote(context, receiptReference(id))
   await unpost(context, receiptReference(id))
   await context.db.delete(receipts).where(eq(receipts.id, id))
 }

@@ -1,3 +1,4 @@
+import { branchNumber } from '@contract/branch-number'
 import { modelClass } from '@contract/models'
 import type { WsmTransactionType } from '@contract/stock-transactions'
 import { and, desc, eq, lte, ne, or, sql } from 'drizzle-orm'
@@ -275,7 +276,9 @@ const keepReturnsWithin = async (context: Context, changed: Note) => {
     const party = (of: Note) => of.customer_id ?? of.supplier_id
     const fits = related?.state === 'completed' && related.type === kinds[note.type].undoes
     if (!fits || related.day > note.day || party(related) !== party(note))
-      throw refusal(texts.unfit_related, {}, 'related_id')
+      throw note.related_id === changed.id
+        ? refusal(texts.has_returns, { note: branchNumber(note) })
+        : refusal(texts.unfit_related, {}, 'related_id')
     const back = rows.filter(row => row.note.related_id === note.related_id)
     if (quantityOf(back, item_id) > quantityOf(went, item_id))
       throw refusal(texts.more_than_moved, await namesOf(context, item_id))
@@ -419,17 +422,16 @@ export const moveStock = async (context: Context, move: StockMove): Promise<Note
   return settle(context, note, lines, before)
 }
 
+const markCanceled = async (context: Context, { note }: Stored) => {
+  await context.db.update(stockLines).set({ value: 0 }).where(eq(stockLines.transaction_id, note.id))
+  return writeNote(context, { ...note, state: 'canceled' }, note)
+}
+
 /** Takes back all that a note has done. It stays, as canceled, and can then be deleted. */
 export const cancelStock = async (context: Context, id: number) => {
   const before = await storedNote(context, id)
   if (before.note.state === 'canceled') return before.note
-  await context.db.update(stockLines).set({ value: 0 }).where(eq(stockLines.transaction_id, id))
-  return settle(
-    context,
-    await writeNote(context, { ...before.note, state: 'canceled' }, before.note),
-    before.lines,
-    before,
-  )
+  return settle(context, await markCanceled(context, before), before.lines, before)
 }
 
 /** Values a receipt at a purchase invoice's unit costs, by item; without any, at its own again. */
@@ -476,6 +478,27 @@ export const automaticNoteOf = async ({ db }: Context, document: Reference) =>
   ).at(0)
 
 /**
+ * Cancels the automatic note of a document, and the notes by which some of its goods have come back already: they are
+ * back once, not twice. None takes effect before all are canceled, or goods that have left again since would be missed.
+ */
+export const cancelAutomaticNote = async (context: Context, document: Reference) => {
+  const note = await automaticNoteOf(context, document)
+  if (!note) return
+  const { id, related_id, state } = stockTransactions
+  const returns = await context.db
+    .select({ id })
+    .from(stockTransactions)
+    .where(and(eq(related_id, note.id), ne(state, 'canceled')))
+    .orderBy(id)
+  const canceled: [Note, Stored][] = []
+  for (const { id } of [note, ...returns]) {
+    const before = await storedNote(context, id)
+    canceled.push([await markCanceled(context, before), before])
+  }
+  for (const [after, before] of canceled) await settle(context, after, before.lines, before)
+}
+
+/**
  * Makes the one automatic note of a document move whatever other notes have not moved of it. Where that is nothing,
  * or the document takes no notes any more, there is none. A pending one only holds the goods, until it is completed by
  * the same call.
@@ -512,7 +535,7 @@ export const moveWhatIsOpen = async (
       ? [{ item_id: item_id!, quantity: open, cost, worth: worth && (worth * open) / quantity, expires_at }]
       : []
   })
-  if (!source || !lines.length) return void (existing && (await cancelStock(context, existing.id)))
+  if (!source || !lines.length) return cancelAutomaticNote(context, document)
   const note = {
     id: existing?.id,
     type: source.moves,

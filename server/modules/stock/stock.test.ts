@@ -110,7 +110,7 @@ test('what would leave too little on any day, or take what is held, is refused a
     [() => note('transfer_note', 23, { quantity: 1 }, { target_id: main }), 'another warehouse'],
     [() => note('refund_note', 23, { quantity: 6 }, { related_id: delivery.id }), 'would come back'],
     [() => note('delivery_note', 10, { quantity: 2 }, { id: delivery.id }), 'would come back'],
-    [() => run(context => cancelStock(context, delivery.id)), 'completed earlier one'],
+    [() => run(context => cancelStock(context, delivery.id)), 'have come back by note'],
     [() => note('receiving_note', 23, { quantity: 1 }, { warehouse_id: shop }), 'primary warehouse'],
     [() => note('receiving_note', 23, { quantity: 0.0001 }), 'items.0.quantity'],
   ]

@@ -43,6 +43,10 @@ export const texts = defineTexts({
     'The related note must be a completed earlier one of the same party',
     'يجب أن يكون الإذن المرتبط إذنًا سابقًا مكتملًا للجهة نفسها',
   ],
+  has_returns: [
+    'Goods of this note have come back by note {note}; delete that one first',
+    'عادت أصناف من هذا الإذن بالإذن {note}؛ احذف ذلك الإذن أولًا',
+  ],
   other_party: ['The referenced document belongs to somebody else', 'المستند المرجعي يخص جهة أخرى'],
   canceled: ['A canceled note cannot be changed', 'لا يمكن تعديل إذن ملغى'],
 })

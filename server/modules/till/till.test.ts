@@ -108,6 +108,24 @@ test('a sale is booked, paid and taken out of stock to the cent; declined it lea
   expect((await owner.delete(`${orders}/${sent.id}`)).status).toBe(200)
 })
 
+test('an order whose goods the storekeeper has taken back already can be called off, and they are back once', async () => {
+  const { sell, balances, owner, tea, device } = await shop()
+  const notes = 'modules/wsm/transactions'
+  const move = async (type: string, quantity: number, related_id?: number) => {
+    const items = [{ id: tea.id, quantity }]
+    const note = { type, warehouse_id: device.warehouse_id, date: new Date(), related_id, items }
+    expect((await owner.post(notes, note)).status).toBe(200)
+  }
+  const order = (await sell()).body.data
+  const [delivery] = (await owner.get(`${notes}?all_warehouses=1&type=delivery_note`)).body.data
+  await move('refund_note', 2, delivery.id)
+  await move('refund_note', 1, delivery.id)
+  await move('delivery_note', 10)
+  expect((await owner.put(`${orders}/${order.id}`, { status: 'declined' })).status).toBe(200)
+  expect(await balances()).toEqual({ opening: -720, costOfGoods: 720 })
+  expect((await owner.delete(`${orders}/${order.id}`)).status).toBe(200)
+})
+
 test('a sale counts once by its key, and only what can be right is sold', async () => {
   const { sell, line, owner, cashier, tea, balances } = await shop()
   const left = async () => (await cashier.get(`${path}/sessions/current/stock?item_ids[]=${tea.id}`)).body.data
