@@ -362,6 +362,19 @@ test('a technician without the rights neither confirms, prices nor assigns, and 
   expect((await clerk.put(`${path}/service-contracts/${contract.id}`, { visits_count: 3 })).status).toBe(403)
 })
 
+test('a repair that was opened before the office added a part drops none', async () => {
+  const { owner, serve, repair, part } = await workshop()
+  const order = await serve([0, 0, 0, 0])
+  const opened = async () => (await made(owner.get(`${requests}/repair/${order.id}`))).version
+  const save = async (version: string, ...parts: object[]) =>
+    (await repair(order.id, { version, items: JSON.stringify(parts) })).status
+  const first = await opened()
+  expect([await save(first, part(order, 1)), await save(first)]).toEqual([200, 409])
+  const second = await opened()
+  expect([await save(second, part(order, 1), part(order, 2)), await save(second, part(order, 1))]).toEqual([200, 409])
+  expect((await made(owner.get(`${requests}/repair/${order.id}`))).items).toHaveLength(2)
+})
+
 test('a service order that is saved again and again in its form stays under its contract', async () => {
   const { owner, contract, serve } = await workshop()
   let order = await serve([0, 0, 0, 0])

@@ -89,6 +89,8 @@ const repairRecord = record(repairs, {
   items: partLines.field({ item: one('item_id', () => servedItem) }),
   attachments: attachedFiles(repairs),
   spare_items_status: partsStatus,
+  /** It is saved whole: whoever saves an older one would drop the parts that others have added. */
+  version: (_, rows: RepairRow[]) => rows.map(({ updated_at }) => updated_at),
 })
 
 export type AfsServiceRepair = RecordFrom<typeof repairRecord>
@@ -324,6 +326,8 @@ const shown = async (context: Context, request: RequestRow) => {
     items: [],
     attachments: [],
     spare_items_status: null,
+    // Whoever opens it now is no longer the first once somebody has saved it.
+    version: 'none',
   }
 }
 
@@ -358,7 +362,7 @@ const save = async (context: Context) => {
   // Who only confirms parts changes nothing else of a repair.
   if (!context.can(repairing)) {
     if (!stored) throw forbidden()
-    const sent = { items: await confirmedParts(context, stored) }
+    const sent = { items: await confirmedParts(context, stored), version: body.version }
     return done(context, 'updated', await repairResource.update({ ...context, body: sent }, stored.id, sent))
   }
   const sent = {

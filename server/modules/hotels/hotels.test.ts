@@ -227,6 +227,15 @@ test('a form that was opened before a colleague attached a stay drops none, and 
   expect((await act('detach', stays[1])).body.data).toMatchObject({ rooms_no: 1, nights_no: 3 })
 })
 
+test('a package that was opened before a colleague added a trip drops none', async () => {
+  const { owner, pack } = await open()
+  const opened = await pack({ is_internal_trips_reservation: true, trips: [{ name: 'Reef', price: 40 }] })
+  const save = (body: object) => owner.put(`${path}/reservations/${opened.id}`, body)
+  const { version, trips } = (await save({ ...opened, trips: [...opened.trips, { name: 'Desert' }] })).body.data
+  expect((await save({ ...opened, notes: 'Sea view' })).status).toBe(409)
+  expect((await save({ version, trips, notes: 'Sea view' })).body.data.trips).toHaveLength(2)
+})
+
 test('a package has one order, which reports tell as its money: with the tax that profit does not count', async () => {
   const { here, owner, newRoom, book, pack, clerk, lotus, made } = await open()
   const room = await newRoom({ base_price: 130 })

@@ -1,13 +1,14 @@
 import { figuresOfStays, packageParts } from '@contract/hotels'
 import { momentOn } from '@contract/time-zones'
 import { and, asc, eq, exists, or, sql } from 'drizzle-orm'
+import { createHash } from 'node:crypto'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { done } from '../../core/answers'
 import { get, post } from '../../core/endpoint'
 import { linesOf } from '../../core/lines'
 import { asId, asIds, asText } from '../../core/query'
-import { many, one, only, record, type RecordFrom } from '../../core/record'
+import { idsOf, many, one, only, record, type RecordFrom } from '../../core/record'
 import { faultsOfNegatives, invalid, Refusal, type FieldErrors } from '../../core/refusal'
 import { during, enteredBy, equals, matches, resource, type ResourceOptions } from '../../core/resource'
 import { companyTimeZone } from '../../core/routines'
@@ -40,6 +41,50 @@ defineLinkable(trips, {
   describe: ({ id, name, price }) => ({ name: name || `#${id}`, price }),
 })
 
+/** What people enter of a package. */
+const entered = [
+  'customer_id',
+  ...packageParts,
+  'hotel_reservation_status',
+  'transportation_reservation_status',
+  'supplier_name',
+  'broker_name',
+  'sets_no',
+  'meal_plan',
+  'price',
+  'notes',
+  'trans_pick_up',
+  'transportation_arrives_at',
+  'transportation_departures_at',
+  'transportation_price',
+  'transportation_notes',
+] as const
+
+/** What follows its stays, where it has any. */
+const figures = [
+  'hotel_id',
+  'rooms_no',
+  'room_type',
+  'adults_no',
+  'child_no',
+  'nights_no',
+  'arrives_at',
+  'departures_at',
+] as const
+
+/** Whoever saves an older one would drop what others have entered, such as trips. Stays come and go while a form is open. */
+const versions = async ({ db }: Context, rows: PackageRow[]) => {
+  const all = await db
+    .select()
+    .from(trips)
+    .where(among(trips.reservation_id, idsOf(rows)))
+    .orderBy(trips.id)
+  return rows.map(row => {
+    const content = [entered.map(name => row[name]), all.filter(trip => trip.reservation_id === row.id)]
+    return createHash('sha256').update(JSON.stringify(content)).digest('base64url')
+  })
+}
+
 export const packageRecord = record(packages, {
   customer: one('customer_id', () => shortCustomer),
   hotel: one('hotel_id', () => shortHotel),
@@ -51,6 +96,7 @@ export const packageRecord = record(packages, {
   room_reservation_ids: (_context, _rows, records: { room_reservations: { id: number }[] }[]) =>
     records.map(({ room_reservations }) => room_reservations.map(({ id }) => id)),
   trips: tripLines.field(),
+  version: versions,
 })
 
 export type Package = RecordFrom<typeof packageRecord>
@@ -123,31 +169,7 @@ const hasStatus = ({ db, query }: Context, status: unknown) => {
 }
 
 export const packageResource = resource(packagesPath, packageRecord, {
-  fields: [
-    'customer_id',
-    'hotel_id',
-    ...packageParts,
-    'hotel_reservation_status',
-    'transportation_reservation_status',
-    'supplier_name',
-    'broker_name',
-    'rooms_no',
-    'room_type',
-    'adults_no',
-    'child_no',
-    'sets_no',
-    'nights_no',
-    'arrives_at',
-    'departures_at',
-    'meal_plan',
-    'price',
-    'notes',
-    'trans_pick_up',
-    'transportation_arrives_at',
-    'transportation_departures_at',
-    'transportation_price',
-    'transportation_notes',
-  ],
+  fields: [...entered, ...figures],
   lines: { trips: tripLines },
   search: ['supplier_name', 'broker_name'],
   filters: ['hotel_id', 'customer_id'],
