@@ -130,7 +130,9 @@ export type VacationType = (typeof vacationTypes)[number]
 /** Days from the first to the last one, both included. */
 export const daysBetween = (first: string, last: string) => {
   const days: string[] = []
-  for (let day = first; day <= last; day = dayBeside(day, 1)) days.push(day)
+  // By number, since the text of a day after the year 9999 would come before all others.
+  for (let at = Date.parse(first); at <= Date.parse(last); at += dayMinutes * minute)
+    days.push(new Date(at).toISOString().slice(0, 10))
   return days
 }
 

@@ -1,5 +1,5 @@
 import type { PermissionKey } from '@contract/apps'
-import { dayBeside } from '@contract/attendance'
+import { dayBeside, daysBetween } from '@contract/attendance'
 import { netSalary, overtimePay } from '@contract/salaries'
 import { momentOn } from '@contract/time-zones'
 import { describe, expect, test } from 'vitest'
@@ -55,6 +55,9 @@ describe.each(['2026-03-02', '2026-04-20'])('in the week of %s', monday => {
       ['other', 'Tue 00:30', 'Tue 05:00', [150, 0, 60, 0]],
       ['day', 'Fri 10:00', 'Fri 18:00', [0, 0, 0, 60]],
       ['day', 'Wed 10:00', 'Wed 18:00', [0, 0, 0, 0]],
+      // To come and go before the shift does not make one punctual.
+      ['day', 'Thu 06:30', 'Thu 06:31', [0, 150, 629, 0]],
+      ['day', 'Thu 12:00', 'Thu 17:00', [180, 0, 0, 0]],
       ['night', 'Thu 21:50', 'Fri 06:30', [0, 10, 0, 30]],
     ]
     for (const [who, from, to, figures] of cases) {
@@ -175,6 +178,8 @@ test('a lateness that is added, excused or falls on a new holiday grades the mon
     ['04', 50],
     ['02', 50],
   ])
+  // What has been graded keeps its price after a raise.
+  expect((await owner.post(`${at}/employees/${employee_id}/settings`, { basic_salary_amount: 6000 })).status).toBe(200)
   await made('holidays', { title: 'Feast', starts_at: moment('Wed 00:00'), ends_at: moment('Wed 23:00') })
   expect(await penalties()).toEqual([['02', 50]])
 })
@@ -251,6 +256,7 @@ test('whoever forgot to check out is paid no overtime, though his shift ended on
 })
 
 test('leave counts working days, falls once and is the employee’s until it is approved', async () => {
+  expect(daysBetween('9999-12-30', '9999-12-31')).toHaveLength(2)
   const { owner, hire, colleague, made } = await office()
   const [karim, hr] = [await colleague('hr_view_absences'), await colleague('hr_view_absences', 'hr_execute_absences')]
   const employee_id = await hire({ member_id: karim.id })

@@ -78,9 +78,10 @@ const storePenalties = async (
     .where(and(among(attendancePenalties.employee_id, employee_ids), between(attendancePenalties.day, first, last)))
   const byAttendance = new Map(stored.map(penalty => [penalty.attendance_id, penalty]))
   const terms = ['slice_id', 'repeats', 'penalty_amount', 'day'] as const
+  // A lateness keeps what it cost when it was graded: a later raise does not make it dearer.
   const isKnown = (penalty: Penalty) => {
     const known = byAttendance.get(penalty.attendance_id)
-    return known && terms.every(name => known[name] === penalty[name])
+    return known && (['slice_id', 'repeats', 'day'] as const).every(name => known[name] === penalty[name])
   }
   const kept = new Set(due.filter(isKnown).map(({ attendance_id }) => attendance_id))
   const gone = stored.filter(({ attendance_id }) => !kept.has(attendance_id))
@@ -127,7 +128,8 @@ export const renewMonths = async (context: Context, period: DaySpan, employee_id
   const renewed = rows.map(row => {
     const occurrence = `${row.employee_id} ${row.shift_id} ${row.day}`
     const isFirst = !begun.has(occurrence)
-    begun.add(occurrence)
+    // Who came and went before the shift began has still to come.
+    if (!row.checkout_at || !row.shift_starts_at || row.checkout_at > row.shift_starts_at) begun.add(occurrence)
     const circumstances = {
       isFirst,
       isHoliday: calendar.isHoliday(row.day),

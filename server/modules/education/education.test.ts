@@ -92,7 +92,8 @@ test('a schedule keeps its hours when summer time begins, and makes all of its s
   })
 
   const refused: [object, number][] = [
-    [{ sessions: [] }, 422],
+    [{ sessions: [], ends_at: '9999-12-31' }, 422],
+    [{ sessions: [slot(1)], starts_at: '9999-12-30', ends_at: '9999-12-31' }, 422],
     [{ sessions: [slot(1)], ends_at: '2026-04-19' }, 422],
     [{ ends_at: '2062-05-03' }, 422],
     [{ sessions: [slot(0), slot(3, { ends_time_at: at(16) })] }, 422],

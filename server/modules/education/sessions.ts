@@ -111,8 +111,6 @@ export const sessionResource = resource(path, sessionRecord, {
 
 // A schedule makes the sessions of many weeks at once.
 
-const nextDay = (day: string) => new Date(Date.parse(day) + 864e5).toISOString().slice(0, 10)
-
 interface Slot {
   day: number
   starts: number
@@ -150,9 +148,12 @@ const readSlots = async (context: Context, group: typeof groups.$inferSelect, ti
 /** The sessions of weekly slots from the first day to the last. */
 const sessionsOf = (slots: Slot[], first: string, last: string, timeZone: string) => {
   const made = []
-  for (let day = first; day <= last && made.length <= longestSchedule; day = nextDay(day))
-    for (const { starts, ends, student_id } of slots.filter(slot => slot.day === new Date(day).getUTCDay()))
+  const end = slots.length ? Date.parse(last) : -Infinity
+  for (let at = Date.parse(first); at <= end && made.length <= longestSchedule; at += 864e5) {
+    const day = new Date(at).toISOString().slice(0, 10)
+    for (const { starts, ends, student_id } of slots.filter(slot => slot.day === new Date(at).getUTCDay()))
       made.push({ ...timesOn(day, starts, ends, timeZone), student_id })
+  }
   if (!made.length) throw new Refusal(422, texts.schedule_empty)
   if (made.length > longestSchedule) throw new Refusal(422, filled(texts.schedule_too_long, { most: longestSchedule }))
   return made
