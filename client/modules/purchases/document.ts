@@ -16,6 +16,8 @@ export const newLine = () => ({
   description: null as string | null,
   quantity: 1 as number | null,
   price: 0 as number | null,
+  /** What a price that was filled in is in the company's currency; none once somebody has typed another. */
+  base_price: null as number | null,
   percentage_discount: false,
   discount_value: 0 as number | null,
   percentage_tax: false,
@@ -35,13 +37,21 @@ const lineFrom = (given: AnyRecord): FormLine => ({
   item: given.item ?? (given.item_id ? { id: given.item_id, name: given.name } : null),
 })
 
-export const priceAtRate = (cost: number, rate: number) => (rate > 0 ? valueCasts.number(cost / rate, 4) : cost)
+/** Fills in a price of the company's currency. Without a rate none is known in the document's. */
+export const fillPrice = (line: FormLine, base_price: number, rate: number) =>
+  Object.assign(line, { base_price, price: rate > 0 ? valueCasts.number(base_price / rate, 4) : 0 })
 
-/** Lines that come from a note are priced in the company's currency, and say so by their `currency_price`. */
+/** What was filled in is worth the same in another currency; a price that somebody has typed stands. */
+export const followRate = (lines: FormLine[], rate: number) => {
+  for (const line of lines) if (line.base_price !== null) fillPrice(line, line.base_price, rate)
+}
+
+/** Lines that come from a note or a request are priced in the company's currency, and say so by their `currency_price`. */
 export const prefilledLines = (items: NonNullable<PurchaseInvoicePrefill['items']>, rate: number) =>
-  items.map(({ id: _, ...line }) =>
-    lineFrom(line.currency_price ? { ...line, price: priceAtRate(line.currency_price, rate) } : line),
-  )
+  items.map(({ id: _, ...given }) => {
+    const line = lineFrom(given)
+    return given.currency_price ? fillPrice(line, given.currency_price, rate) : line
+  })
 
 const delivery = { due_days: 0 as number | null, delivered_at: null as string | null }
 
@@ -107,7 +117,11 @@ export const payloadOf = (values: DocumentValues, is_draft: boolean) => {
     is_draft,
     supplier_id: supplier?.id,
     adv_payment_details: { method, check_number, ...walletIds(adv_wallet) },
-    items: items.map(({ item, ...line }) => ({ ...line, ...purchaseLineAmounts(line, rate), item_id: item?.id })),
+    items: items.map(({ item, base_price: _, ...line }) => ({
+      ...line,
+      ...purchaseLineAmounts(line, rate),
+      item_id: item?.id,
+    })),
     file_ids: files.map(({ id }) => id),
   }
 }
@@ -127,6 +141,6 @@ export const whyFixed = (type: PurchaseType, stored: PmsDocument, hasWarehouses:
 export const prefillOfRequest = ({ id, items }: PmsRequest): PurchaseInvoicePrefill => ({
   request_id: id,
   items: items.flatMap(({ item, quantity }) =>
-    item ? [{ item, item_id: item.id, name: item.name, price: item.price, quantity }] : [],
+    item ? [{ item, item_id: item.id, name: item.name, currency_price: item.price, quantity }] : [],
   ),
 })

@@ -1,16 +1,22 @@
 import { modelClass } from '@contract/models'
 import { transactionItemsToInvoiceLines } from '@contract/stock-transactions'
 import { expect, test, vi } from 'vitest'
-import { defineComponent, h, nextTick } from 'vue'
+import { defineComponent, h, nextTick, type SetupContext } from 'vue'
 import { useDialogsStore } from '@/core/stores/dialogs'
 import { useSharedResourcesStore } from '@/core/stores/shared-resources'
 import { fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
+import PmsInvoiceItemList from './components/PmsInvoiceItemList.vue'
 import PmsInvoiceSettlementForm from './components/PmsInvoiceSettlementForm.vue'
 import { useDocumentForm } from './components/use-document-form'
 import { prefillOfRequest } from './document'
 import { purchaseKinds, type PurchaseType } from './kinds'
 import { usePmsStore, type PmsRequest, type PurchaseInvoicePrefill } from './store'
+
+vi.mock('@/modules/items/components/ItemSelectV2.vue', () => ({
+  default: (_: object, { emit }: SetupContext) =>
+    h('button', { class: 'pick', onClick: () => emit('update:modelValue', { id: 1, name: 'Lamp', cost: 100 }) }),
+}))
 
 const at = 'modules/pms'
 const supplier = { id: 3, name: 'Eastgate', currency: 'USD' }
@@ -21,12 +27,20 @@ const received = transactionItemsToInvoiceLines([
 
 const openForm = async (type: PurchaseType, prefill: PurchaseInvoicePrefill, rate?: number) => {
   let opened!: ReturnType<typeof useDocumentForm>
-  mount(defineComponent(() => ((opened = useDocumentForm(purchaseKinds[type], () => {})), () => h('div'))))
+  const { root } = mount(
+    defineComponent(() => {
+      opened = useDocumentForm(purchaseKinds[type], () => {})
+      return () => {
+        const { items: modelValue, currency, currency_rate: rate } = opened.form.values
+        return h(PmsInvoiceItemList, { modelValue, currency, rate })
+      }
+    }),
+  )
   const lookUp = vi.spyOn(useSharedResourcesStore(), 'getCurrencyCurrentExchangeRate')
   lookUp.mockImplementation(async () => (rate ? ({ rate } as any) : Promise.reject(new Error())))
   usePmsStore().invoice_form_data = prefill
   await opened.open()
-  return opened
+  return { ...opened, root }
 }
 
 test("a note's costs become prices in its supplier's currency, once, also when the defaults do not come", async () => {
@@ -54,6 +68,27 @@ test("an order takes a request's lines that have an item, and nothing of a note"
   const { form, state } = await openForm('purchase_order', prefill, 50)
   expect(form.values).toMatchObject({ request_id: 5, supplier, currency_rate: 1, items: [{ name: 'Lamp' }] })
   expect([form.values.reference_id, state.given.disableItems, state.totals.total]).toEqual([undefined, undefined, 30])
+})
+
+test("an item's price is worth the same whether its supplier is named before or after it; a typed price stands", async () => {
+  fakeServer()
+  const { form, takeCurrency, root } = await openForm('purchase_order', { items: [{}, {}, {}] }, 50)
+  await nextTick()
+  const pickLamp = (row: number) => root.querySelectorAll<HTMLElement>('.pick')[row].click()
+  const prices = () => form.values.items.map(({ price }) => price)
+
+  pickLamp(0)
+  pickLamp(1)
+  const typed = root.querySelectorAll('tbody')[1].querySelectorAll('input')[1]
+  Object.assign(typed, { value: '90' }).dispatchEvent(new Event('input'))
+  expect(prices()).toEqual([100, 90, 0])
+  const rated = takeCurrency('USD')
+  await nextTick()
+  pickLamp(2)
+  expect(prices()).toEqual([0, 90, 0])
+  await rated
+  await nextTick()
+  expect(prices()).toEqual([2, 90, 2])
 })
 
 test('a canceled invoice stays in its list', async () => {

@@ -1,7 +1,7 @@
 import { roundMoney } from '@contract/money'
 import { purchaseTotals } from '@contract/purchases'
 import { helpers, maxValue, required, requiredIf } from '@vuelidate/validators'
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
 import { currencyRules } from '@/components/form/currency-rules'
 import { useRecordForm, type RecordFormOptions } from '@/components/form/use-record-form'
 import type { Id } from '@/core/crud'
@@ -58,6 +58,11 @@ export const useDocumentForm = (kind: PurchaseKind, emit: RecordFormOptions<Docu
       fixedBy.value ? documents.trackingOf(values) : documents.payloadOf(values, asDraft.value),
     emit,
   })
+
+  watch(
+    () => form.values.currency_rate,
+    rate => documents.followRate(form.values.items, rate),
+  )
 
   const stored = computed(() => (form.record.id ? (form.record as PmsInvoice) : undefined))
   const fixedBy = computed(() => {
