@@ -1,7 +1,13 @@
 import { signingFrame } from '@contract/signing'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { h, shallowRef } from 'vue'
+import { installMixin } from '@/core/mixin'
+import { fakeServer } from '@/core/testing/fake-server'
+import { mount } from '@/core/testing/mount'
+import InvoicePaymentForm from './components/InvoicePaymentForm.vue'
 import { monthsOf } from './documents'
 import { buildInvoiceQrCode } from './print/qr-code'
+import type { Invoice } from './store'
 
 const hex = (base64: string) => [...atob(base64)].map(byte => byte.charCodeAt(0).toString(16).padStart(2, '0')).join('')
 const invoice = { from_name: 'ن', invoice_date: 'D', total: 11.5, taxes: 0 }
@@ -23,3 +29,36 @@ test.each([
   ['2026-02-01', '2026-02-28', 1],
   ['2026-11-30', '2027-01-01', 3],
 ])('from %s to %s are %i months', (start, end, months) => expect(monthsOf(start, end)).toBe(months))
+
+test('the plan of an invoice is loaded anew, and only what a person changes of it is sent', async () => {
+  const pending = {
+    id: 5,
+    pay_at: '2090-01-10T10:00:00.000Z',
+    amount: 80,
+    discount: 0,
+    status: 'pending',
+    version: 'a',
+  }
+  const collected = { ...pending, status: 'completed', version: 'b' }
+  const at = 'modules/common/sales/scheduled-payments/5'
+  const invoice = { id: 9, currency: 'EGP', total: 80 }
+  const server = fakeServer({
+    'GET modules/invoices/invoices/9': { data: { ...invoice, scheduled_payments: [collected] } },
+    [`PUT ${at}`]: { data: { ...collected, version: 'c' } },
+  })
+  const form = shallowRef<InstanceType<typeof InvoicePaymentForm>>()
+  const { root } = mount({ render: () => h(InvoicePaymentForm, { ref: form }) }, {}, {}, { install: installMixin })
+  await form.value!.setInvoice({ ...invoice, scheduled_payments: [pending] } as unknown as Invoice)
+  const find = <E extends HTMLElement>(selector: string) =>
+    vi.waitFor(() => document.querySelector<E>(selector) ?? Promise.reject(new Error(selector)))
+  ;(await find('.payment-tiles .completed')).click()
+  const notes = await find<HTMLTextAreaElement>('textarea')
+  notes.dispatchEvent(new Event('pointerdown', { bubbles: true }))
+  notes.value = 'By bank'
+  notes.dispatchEvent(new Event('input', { bubbles: true }))
+  notes.closest('form')!.dispatchEvent(new Event('submit'))
+  await vi.waitFor(() => expect(document.querySelector('textarea')).toBeNull())
+  ;[...root.querySelectorAll('button')].at(-1)!.click()
+  await vi.waitFor(() => expect(server.sent.at(-1)).toMatchObject({ method: 'PUT' }))
+  expect(server.sent.at(-1)!.data).toEqual({ id: 5, version: 'b', notes: 'By bank' })
+})

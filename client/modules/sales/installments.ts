@@ -13,6 +13,7 @@ export interface ScheduledPayment extends AnyRecord {
   status: 'pending' | 'completed'
   completed_at?: string | null
   confirmed_at?: string | null
+  version?: string
 }
 
 /** The record from which installments are completed, such as a call. */

@@ -3,6 +3,7 @@ import type { ActiveOffer, SalesOffer } from '@server/modules/sales/offers'
 import type { SalesSubscription } from '@server/modules/sales/record'
 import type { AnyRecord, Fetched, Id } from '@/core/crud'
 import { appStore, collection } from '@/core/store'
+import type { ScheduledPayment } from './installments'
 
 export type { ActiveOffer, SalesOffer, SalesSubscription }
 
@@ -31,7 +32,8 @@ export const useCommonSalesStore = appStore(
       storeScheduledPaymentMulti: (body: AnyRecord) => installments('/multi').store(body) as Promise<Installment[]>,
       storeScheduledPaymentBulk: (body: AnyRecord) => installments('/bulk').store(body) as Promise<Installment[]>,
       updateScheduledPayment: (body: AnyRecord) => installments().update(body) as Promise<Installment>,
-      deleteScheduledPayment: (id: Id, { confirm = true } = {}) => installments().destroy(id, confirm),
+      deleteScheduledPayment: ({ id, version }: ScheduledPayment, { confirm = true } = {}) =>
+        installments().destroy(id, confirm, {}, { version }),
 
       fetchSalesOfferGroupItems: (group: Id, params?: AnyRecord) => groupItems(group).fetch(params, true),
       storeSalesOfferGroupItem: (group: Id, body: { item_ids: number[] }) => groupItems(group).store(body, unkept),

@@ -8,7 +8,7 @@ import { accountRecord, costCenterRecord, walletFields, type WalletIds } from '.
 import { costCenters } from '../books/tables'
 import { shortMember } from '../team/members'
 import { paidOutAs, payableOf } from './payables'
-import { expenses, payments, revenues, scheduledPayments, type PaymentRow } from './tables'
+import { expenses, payments, revenues, scheduledPayments, type InstallmentRow, type PaymentRow } from './tables'
 
 const isBank = (_: Context, rows: WalletIds[]) => rows.map(({ bank_account_id }) => bank_account_id !== null)
 
@@ -66,7 +66,12 @@ export const paymentRecord = record(payments, {
   payable: paidDocuments,
 })
 
-export const installmentRecord = record(scheduledPayments, { ...walletFields, is_bank_payment: isBank })
+export const installmentRecord = record(scheduledPayments, {
+  ...walletFields,
+  is_bank_payment: isBank,
+  /** Whoever saves a plan that others have overtaken would take back what they have collected. */
+  version: (_, rows: InstallmentRow[]) => rows.map(({ updated_at }) => updated_at),
+})
 
 export type Revenue = RecordFrom<typeof revenueRecord>
 export type Expense = RecordFrom<typeof expenseRecord>

@@ -11,6 +11,7 @@ import { del, get, post, put } from '../../core/endpoint'
 import { readInput } from '../../core/input'
 import { asId, asIds, asList, asObject } from '../../core/query'
 import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
+import { refuseStale } from '../../core/resource'
 import { visibleRecord, visibleRecords } from '../../core/visible-record'
 import { holdBooks, type Reference } from '../books'
 import {
@@ -190,12 +191,14 @@ const spread = async (context: Context) => {
 
 const update = async (context: Context) => {
   const { row, document } = await stored(context)
+  refuseStale(context.body.version, row.updated_at)
   const { id } = await enterInstallment(context, document, context.body, row)
   return done(context, 'updated', await installmentRecord.find(context, id))
 }
 
 const remove = async (context: Context) => {
   const { row, document } = await stored(context)
+  refuseStale(context.query.version, row.updated_at)
   await withdrawInstallment(context, document, row)
   return done(context, 'deleted')
 }

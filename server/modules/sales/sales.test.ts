@@ -178,6 +178,19 @@ test('an installment that is paid and past is locked, but for confirming, discou
   expect((await owner.delete(last)).status).toBe(200)
 })
 
+test('who still sees an installment as it was before it was collected takes nothing back', async () => {
+  const { owner, planned } = await shop()
+  const { plan } = await planned([{ amount: 80, pay_at: future }])
+  const [{ id, version }] = plan
+  expect((await owner.put(`${installments}/${id}`, { version, status: 'completed' })).status).toBe(200)
+  const late = [
+    await owner.put(`${installments}/${id}`, { ...plan[0], notes: 'Later' }),
+    await owner.delete(`${installments}/${id}?version=${version}`),
+  ]
+  expect(late).toMatchObject(late.map(() => ({ status: 409, body: { stale: true } })))
+  expect((await owner.put(`${installments}/${id}`, { notes: 'Later' })).body.data.status).toBe('completed')
+})
+
 test('one sum pays several orders, the oldest first and each once', async () => {
   const { owner, planned } = await shop()
   const [one, two] = [await planned([{ amount: 200, pay_at: future }]), await planned([{ amount: 200, pay_at: past }])]
