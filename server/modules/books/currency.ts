@@ -1,7 +1,7 @@
 import { sql, type SQLWrapper } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { onRecordEvent } from '../../core/events'
-import { invalid } from '../../core/refusal'
+import { invalid, Refusal } from '../../core/refusal'
 import { baseCurrency, rateOn, usualCurrency } from '../common/exchange-rates'
 import { currencyExchangeRates } from '../common/tables'
 import { settings } from '../settings/tables'
@@ -22,10 +22,24 @@ export const requiredRate = async (context: Context, currency: string, date: Dat
   return rate
 }
 
+/** For what is in the company's own currency. An order may have been canceled before that was changed. */
+export const ownRate = async (context: Context, currency: string) => {
+  if (currency !== (await baseCurrency(context))) throw new Refusal(409, texts.former_currency)
+  return 1
+}
+
+type Counter = (context: Context) => Promise<number>
+const waiting: Counter[] = []
+
+/** Counts the documents that are not booked yet, and will be in the company's own currency. */
+export const keepsCurrency = (count: Counter) => void waiting.push(count)
+
 // A company that has never named its currency has kept its books in the usual one.
 onRecordEvent(async (context, { table, changes }) => {
   if (table !== settings || !changes.app_currency) return
   if ((changes.app_currency[0] || usualCurrency) === (await baseCurrency(context))) return
   await holdBooks(context)
   if (await context.db.$count(journals)) throw invalid({ app_currency: texts.currency_fixed }, texts.currency_fixed)
+  for (const count of waiting)
+    if (await count(context)) throw invalid({ app_currency: texts.currency_awaited }, texts.currency_awaited)
 })

@@ -12,6 +12,14 @@ export const texts = defineTexts({
     'لا يوجد سعر صرف لهذه العملة. يرجى إضافته أولًا',
   ],
   currency_fixed: ['The currency cannot be changed once money has moved', 'لا يمكن تغيير العملة بعد تسجيل حركات مالية'],
+  currency_awaited: [
+    'The currency cannot be changed while orders are waiting. Complete or cancel them first',
+    'لا يمكن تغيير العملة ما دامت هناك طلبات قيد الانتظار. يرجى إكمالها أو إلغاؤها أولًا',
+  ],
+  former_currency: [
+    'This order is in a former currency of the company. Please place it anew',
+    'هذا الطلب بعملة سابقة للشركة. يرجى إنشاؤه من جديد',
+  ],
   wallet_currency: [
     'A treasury or bank account in a foreign currency takes only that currency',
     'الخزينة أو الحساب البنكي بعملة أجنبية لا يقبل إلا هذه العملة',

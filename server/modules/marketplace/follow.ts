@@ -1,7 +1,7 @@
 import { modelClass } from '@contract/models'
 import { eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { credit, debit, post, unpost, type AccountRef } from '../books'
+import { credit, debit, keepsCurrency, ownRate, post, unpost, type AccountRef } from '../books'
 import { customers } from '../customers/tables'
 import { collectInCash, definePayable, syncPayable } from '../payments'
 import { automaticNoteOf, defineStockSource, moveWhatIsOpen } from '../stock'
@@ -25,9 +25,12 @@ export const postOrder = async (context: Context, order: EComOrderRow) => {
   const { id, branch_id, currency, subtotal, discount_amount, total } = order
   const date = soldAt(order)
   if (!date) return unpost(context, orderReference(id), 'ecom_order')
+  const rate = await ownRate(context, currency)
   const lines = [debit(partyOf(order), total), debit('discountGiven', discount_amount), credit('sales', subtotal)]
-  await post(context, orderReference(id), 'ecom_order', { date, branch_id, currency, rate: 1, lines })
+  await post(context, orderReference(id), 'ecom_order', { date, branch_id, currency, rate, lines })
 }
+
+keepsCurrency(({ db }) => db.$count(ecomOrders, eq(ecomOrders.status, 'pending')))
 
 definePayable(modelClass.ecomOrder, async (context, id) => {
   const order = await findOrder(context, id)

@@ -305,6 +305,19 @@ test('an order of a customer stands on his account, and a confirmed payment keep
   expect(await report(`member_ids[]=${owner.id}`)).toEqual(ordered)
 })
 
+test('the company keeps its currency while orders wait, and books none in a former one', async () => {
+  const { owner } = await company()
+  const tea = { translations: inBoth('Tea'), published: true, price: 100 }
+  const product_id = (await owner.post(`${base}/products`, tea)).body.data.id
+  const order = { items: [{ product_id, qty: 1 }], phone_number: '01001234567' }
+  const { id } = (await owner.post(ordersPath, order)).body.data
+  const become = async (status: string) => (await owner.post(`${ordersPath}/${id}/status`, { status })).status
+  const pickDollars = async () =>
+    (await owner.post('modules/settings', { group: 'general', key: 'app_currency', value: 'USD' })).status
+  expect([await pickDollars(), await become('canceled'), await pickDollars()]).toEqual([422, 200, 200])
+  expect(await become('completed')).toBe(409)
+})
+
 test('each key opens what it names, and nothing is open without a login', async () => {
   const { member, visitor, program, order, chair, categories, make } = await shop()
   const brand = await make(`${base}/brands`, { name: 'Lotus' })
