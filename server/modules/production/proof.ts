@@ -1,6 +1,7 @@
 import { modelClass } from '@contract/models'
 import { sql } from 'drizzle-orm'
 import { automaticBalance, baseDecimals, defineProof, none } from '../../testing/proof'
+import type { Made } from '../../testing/random-tools'
 
 const valueOf = (type: string, id: string) => sql`(
   select coalesce(sum(value), 0) from stock_transaction_items join stock_transactions note on note.id = transaction_id
@@ -73,23 +74,23 @@ export default defineProof<'productionOrders' | 'productionReceipts'>({
       if (receipt) made.productionReceipts.set(receipt.id, receipt)
       return answer
     })
-    const bringBack = on('productionOrders', async ({ id, model_name }) => {
+    const bringBack = async ({ id, model_name }: Made) => {
       const ofOrder = `reference_type=${encodeURIComponent(model_name)}&reference_id=${id}&all_warehouses=1`
       const [taken] = (await owner.get(`modules/wsm/transactions?${ofOrder}`)).body.data
       return send('post', 'notes', [], {
         type: 'refund_note',
         warehouse_id: pick(warehouses).id,
         date: new Date(),
-        related_id: taken?.id,
+        related_id: taken.id,
         items: [{ id: pick(items).id, quantity: figure(2, 3) }],
       })
-    })
+    }
     return [
       plan,
       plan,
       act('run'),
       act('run'),
-      bringBack,
+      on('productionOrders', bringBack, ({ run_at }) => run_at),
       finish,
       on('productionReceipts', ({ id }) => send('put', 'productionReceipts', [id])),
       on('productionReceipts', ({ id }) => send('delete', 'productionReceipts', [id]), () => chance(0.3)), // prettier-ignore
