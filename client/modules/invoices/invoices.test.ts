@@ -1,13 +1,17 @@
+import { invoiceTotals } from '@contract/invoices'
 import { signingFrame } from '@contract/signing'
 import { expect, test, vi } from 'vitest'
 import { h, shallowRef } from 'vue'
 import { installMixin } from '@/core/mixin'
+import { useSharedResourcesStore } from '@/core/stores/shared-resources'
 import { fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
 import InvoicePaymentForm from './components/InvoicePaymentForm.vue'
 import { monthsOf } from './documents'
+import { useInvoiceEditor, type InvoiceEditor } from './editor/use-invoice-editor'
+import { prefillFromInvoice } from './prefill'
 import { buildInvoiceQrCode } from './print/qr-code'
-import type { Invoice } from './store'
+import { useInvoicesStore, type Invoice } from './store'
 
 const hex = (base64: string) => [...atob(base64)].map(byte => byte.charCodeAt(0).toString(16).padStart(2, '0')).join('')
 const invoice = { from_name: 'ن', invoice_date: 'D', total: 11.5, taxes: 0 }
@@ -61,4 +65,28 @@ test('the plan of an invoice is loaded anew, and only what a person changes of i
   ;[...root.querySelectorAll('button')].at(-1)!.click()
   await vi.waitFor(() => expect(server.sent.at(-1)).toMatchObject({ method: 'PUT' }))
   expect(server.sent.at(-1)!.data).toEqual({ id: 5, version: 'b', notes: 'By bank' })
+})
+
+test('a copy is worth as much as its quotation, in the same currency, whoever is picked as its customer', async () => {
+  fakeServer({ 'GET modules/invoices/form-data': { data: { default_settings: [] } } })
+  let editor!: InvoiceEditor
+  mount({ setup: () => ((editor = useInvoiceEditor(() => Promise.reject(new Error()))), () => h('div')) })
+  const rate = vi.spyOn(useSharedResourcesStore(), 'getCurrencyCurrentExchangeRate')
+  rate.mockImplementation(async currency => ({ rate: currency === 'USD' ? 50 : 1 }) as any)
+  const terms = { total_discount_type: 'flat_rate', total_discount_value: 100, currency_shipping_cost: 30 }
+  const line = {
+    id: 3,
+    item_id: 1,
+    name: 'Lamp',
+    quantity: 10,
+    currency_price: 100,
+    currency_cost: 60,
+    currency_rate: 50,
+  }
+  useInvoicesStore().formParams = prefillFromInvoice({ currency: 'USD', ...terms, items: [line] } as unknown as Invoice)
+  await editor.open({ type: 'invoices' })
+  await editor.pickCustomer({ id: 7, company_name: 'Lotus', currency: null })
+  const { values } = editor.form
+  expect(values).toMatchObject({ currency: 'USD', currency_rate: 50, to_name: 'Lotus', items: [{ currency_cost: 60 }] })
+  expect(invoiceTotals(values.items, values).amounts.total).toBe(930)
 })

@@ -46,5 +46,6 @@ export const prefillFromOrder = (order: SalesOrder): InvoiceFormPrefill => ({
 export const prefillFromInvoice = (invoice: Invoice): InvoiceFormPrefill => ({
   ...picked(invoice, ['target_type', 'payment_type', 'pay_starts_at', 'pay_ends_at', 'currency']),
   ...termsOf(invoice),
+  ...picked(invoice, ['total_discount_type', 'total_discount_value', 'currency_shipping_cost']),
   items: invoice.items.map(({ id: _, ...line }) => line),
 })

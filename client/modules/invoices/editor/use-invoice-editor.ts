@@ -96,7 +96,10 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
   /** An order and its invoice, or an invoice and its return, have one customer and one currency. */
   const isTied = computed(() => Boolean(form.values.sales_order_id || form.values.reference_id))
 
-  const pickCustomer = async (customer: AnyRecord | null, otherwise = defaultCurrency(), isPriced = false) => {
+  /** Lines that come with their currency are priced in it, whichever the customer usually pays in. */
+  const isPriced = ref(false)
+
+  const pickCustomer = async (customer: AnyRecord | null) => {
     const { values } = form
     if (values.client_type === 'anonymous') return
     if (customer?.id !== values.invoiceable?.id) values.customer_branch = null
@@ -107,8 +110,8 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
       to_phone: customer?.primary_contact?.contact_phone ?? null,
       to_address: customer?.address ?? '',
     })
-    if (!customer || isTied.value || isPriced) return
-    values.currency = customer.currency || otherwise
+    if (!customer || isTied.value || isPriced.value) return
+    values.currency = customer.currency || defaultCurrency()
     await lookUpRate()
   }
 
@@ -148,10 +151,10 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     const { values } = form
     if (values.tax_type === 'no') values.tax_value = 0
     invoicesCount.value = settings?.totalInvoices
-    // Lines that come with their rate are priced in that currency, whichever the customer usually pays in.
-    if (invoiceable) await pickCustomer(invoiceable, prefill.currency, Boolean(prefill.currency_rate))
+    isPriced.value = Boolean(prefill.currency)
+    if (invoiceable) await pickCustomer(invoiceable)
     if (!isCurrent()) return
-    if ((!invoiceable || isTied.value) && !prefill.currency_rate) await lookUpRate()
+    if ((!invoiceable || isTied.value || isPriced.value) && !prefill.currency_rate) await lookUpRate()
     // After the rate, which would reset what these lines say about their tax.
     values.items = prefill.items?.length ? prefill.items.map(ownLine) : [newLine(values)]
     for (const line of values.items) line.currency_cost = costAtRate(line, values.currency_rate)
@@ -171,7 +174,7 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     const isCurrent = () => current === openings
     const { type, invoice_id, reference_id } = (opening.value = wanted)
     lookups++
-    rateUnknown.value = false
+    rateUnknown.value = isPriced.value = false
     reference.value = invoicesCount.value = undefined
     preparing.value = !invoice_id
     const opened = form.open(invoice_id)
