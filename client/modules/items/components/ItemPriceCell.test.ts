@@ -60,3 +60,16 @@ test('a price stays marked until the server has it', async () => {
   await wait()
   expect([marks(), item.category_prices[0].price]).toEqual([0, 12.5])
 })
+
+test('a base price goes out only if it was typed: the one shown may be older than that of a colleague', async () => {
+  const { sent } = fakeServer({ 'PUT modules/common/resources/items/4/price': {} })
+  const item = reactive({ id: 4, name: 'Desk', price: 100, category_prices: [] as object[] }) as Item
+  const input = mount(() => h(ItemPriceCell, { item })).root.querySelector('input')!
+  for (const text of [undefined, '', '120']) {
+    input.dispatchEvent(new Event('focus'))
+    if (text !== undefined) Object.assign(input, { value: text }).dispatchEvent(new Event('input'))
+    input.dispatchEvent(new Event('blur'))
+    await new Promise(done => setTimeout(done))
+  }
+  expect(sent.map(({ data }) => data)).toEqual([{ value: 120 }])
+})
