@@ -11,10 +11,12 @@ import { failure, fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
 import PosSettingsTab from '@/modules/till/components/PosSettingsTab.vue'
 import GoogleIntegration from './components/GoogleIntegration.vue'
+import ProviderList from './components/ProviderList.vue'
 import SecureAccessWhiteListView from './components/SecureAccessWhiteListView.vue'
 import AppSettingsPage from './pages/AppSettingsPage.vue'
 import GeneralSettingsTab from './tabs/GeneralSettingsTab.vue'
 import SecuritySettingsTab from './tabs/SecuritySettingsTab.vue'
+import { mailProviders } from './providers'
 import { useSettings } from './use-settings'
 
 vi.mock('@/components/select/CurrencySelect.vue', () => ({
@@ -158,4 +160,18 @@ test('codes at the login end only for whoever presses a button that says so', as
   expect(store.security.two_fa_disabled.value).toBe(false)
   await press('accept')
   await vi.waitFor(() => expect(store.security.two_fa_disabled.value).toBe(true))
+})
+
+test('the account of a provider stays as it was typed while another one is looked at', async () => {
+  const settings = Object.fromEntries(mailProviders.map(({ key }) => [key, { key, value: null }]))
+  const { root } = mount(ProviderList, { providers: mailProviders, settings })
+  const open = async (place: number) => {
+    root.querySelectorAll<HTMLElement>('.n-collapse-item__header-main')[place].click()
+    await nextTick()
+  }
+  await open(0)
+  const host = root.querySelector('input')!
+  Object.assign(host, { value: 'smtp.example.com' }).dispatchEvent(new Event('input'))
+  for (const place of [1, 0]) await open(place)
+  expect(root.querySelector('input')!.value).toBe('smtp.example.com')
 })
