@@ -1,0 +1,35 @@
+import { expect, test, vi } from 'vitest'
+import { h, nextTick, shallowRef } from 'vue'
+import { installMixin } from '@/core/mixin'
+import { useAuthStore } from '@/core/stores/auth'
+import { fakeServer } from '@/core/testing/fake-server'
+import { mount } from '@/core/testing/mount'
+import SalesOrderForm from './components/SalesOrderForm.vue'
+
+test('another kind of discount begins at nothing, also in lines with one of their own', async () => {
+  const server = fakeServer({ 'POST modules/common/resources/sales-orders': { data: {} } })
+  const form = shallowRef<InstanceType<typeof SalesOrderForm>>()
+  const { root } = mount({ render: () => h(SalesOrderForm, { ref: form }) }, {}, {}, { install: installMixin })
+  useAuthStore().member = { id: 1, is_owner: true } as any
+  const line = { id: 'a', name: 'Lamp', itemizable_type: null, quantity: 1, currency_price: 100 }
+  const items = [50, 5].map(discount_value => ({ ...line, id: String(discount_value), discount_value }))
+  form.value!.setupOrder({ discount_type: 'flat_rate', discount_value: 50, items }, { id: 7 })
+  await nextTick()
+
+  const picker = [...root.querySelectorAll<HTMLElement>('.n-base-selection')].find(
+    one => one.textContent === 'shared.flat',
+  )!
+  const press = (key: string) => picker.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+  picker.click()
+  await vi.waitUntil(() => document.querySelector('.n-base-select-menu'))
+  for (const key of ['ArrowDown', 'Enter']) {
+    press(key)
+    await nextTick()
+  }
+  expect(picker.textContent).toBe('shared.percentage')
+  root.querySelector('form')!.dispatchEvent(new Event('submit'))
+  const sent = () => server.sent.find(({ method }) => method === 'POST')?.data
+  await vi.waitFor(() => expect(sent()).toBeTruthy())
+  const none = { discount_value: 0 }
+  expect(sent()).toMatchObject({ discount_type: 'percentage', ...none, items: [none, none] })
+})
