@@ -20,9 +20,8 @@ export const usePrintedOrder = (given?: SalesOrder) => {
   const load = async (id: Id) => {
     if (loading.value) return
     loading.value = true
-    const related = { with: ['customer', 'customer.area', 'saleable'] }
     order.value = await useSharedResourcesStore()
-      .getSalesOrder(id, related)
+      .getSalesOrder(id, {}, true)
       .catch(() => order.value)
     loading.value = false
   }
@@ -84,6 +83,7 @@ export const printedOrder = async (order: SalesOrder, payments: ScheduledPayment
       customerArea: customer?.area?.locale_name,
       saleableType: order.saleable_type,
       saleableId: order.saleable_id,
+      saleable: order.saleable,
       showPrivate: Boolean(settingOf('shared.print_sales_order_private')),
       payments: payments.map(payment => ({ ...payment, amount: Number(payment.amount) * order.currency_rate })),
     },

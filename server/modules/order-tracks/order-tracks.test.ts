@@ -192,7 +192,8 @@ test('reports tell how far tracks are, who is late and what was canceled, to tho
       saleable_id: late.id,
       items: [{ itemizable_type: modelClass.item, itemizable_id: item, quantity: 3, currency_price: 40 }],
     })
-  const { id } = (await order()).body.data
+  const { id, saleable } = (await order()).body.data
+  expect(saleable).toEqual({ id: late.id, client_received_at: late.client_received_at })
   expect((await order()).status).toBe(409)
   expect((await owner.get(`${path}/${late.id}`)).body.data.sales_order).toMatchObject({
     id,

@@ -11,13 +11,14 @@ import { isTruthy } from '@contract/values'
 import { desc, inArray, isNotNull } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import type { SheetColumn } from '../../core/export'
+import { only, record } from '../../core/record'
 import { faultsOfNegatives, forbidden, type FieldErrors } from '../../core/refusal'
 import { during, enteredBy, equals, resource, type ListFilter, type ResourceOptions } from '../../core/resource'
 import { countRowsBy } from '../../core/totals'
 import { faultOfCustomer } from '../customers/access'
 import { customerFilters } from '../customers/list'
 import { customers } from '../customers/tables'
-import { ownsOrder } from '../sales'
+import { ownsOrder, printsOwner } from '../sales'
 import { orderTrackRecord } from './record'
 import { orderTracks, type OrderTrackRow } from './tables'
 import { texts } from './texts'
@@ -69,6 +70,7 @@ export const faultOfWindow = ({ shipping_starts_at: from, shipping_ends_at: to }
   from && to && to < from ? { shipping_ends_at: 'before_start' } : {}
 
 const faultOfOrder = ownsOrder(orderTracks, (context, id) => trackResource.row(context, id, 'update'))
+printsOwner(only(record(orderTracks), ['id', 'client_received_at']))
 
 /** Whatever has been stamped, these follow from it. */
 export const following = (track: Track) => ({

@@ -13,7 +13,7 @@ export { findOrder, orderReference, rateOfPayments, syncInvoicedOrder, tieOrder 
 export * from './facts'
 export { enterInstallment, longestPlan, withdrawInstallment } from './installments'
 export { visibleOrder } from './orders'
-export { ownsOrder, refuseOrder } from './owned'
+export { ownsOrder, printsOwner, refuseOrder } from './owned'
 export { paidUpOrders } from './paid-up'
 export * from './record'
 export { hasTakenUnit } from './units'

@@ -3,6 +3,7 @@ import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { onRecordEvent } from '../../core/events'
+import { recordsNamed, type Embedded } from '../../core/record'
 import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
 import { salesOrders, type OrderRow } from './tables'
 import { texts } from './texts'
@@ -11,6 +12,26 @@ interface Owner {
   id: number
   customer_id: number | null
   sales_order_id: number | null
+}
+
+/** What papers of an order say about the record whose own it is. */
+export interface Saleable {
+  id: number
+  client_received_at: Date | null
+}
+
+const printed = new Map<string, Embedded<any, Saleable>>()
+
+export const printsOwner = <T extends PgTable>(type: Embedded<T, Saleable>) =>
+  void printed.set(kindOf(type.table), type)
+
+export const saleable = async (context: Context, orders: Pick<OrderRow, 'saleable_type' | 'saleable_id'>[]) => {
+  const found = new Map<string, Map<number, Saleable>>()
+  for (const [kind, type] of printed) {
+    const ids = orders.flatMap(order => (order.saleable_type === kind && order.saleable_id) || [])
+    found.set(kind, await recordsNamed(context, type, ids))
+  }
+  return orders.map(order => found.get(order.saleable_type ?? '')?.get(order.saleable_id!) ?? null)
 }
 
 /** A record has one order, of its own customer. */

@@ -12,6 +12,7 @@ import { installmentRecord } from '../payments'
 import { movedForEach, withProcessed } from '../stock'
 import { warehouses } from '../stock/tables'
 import { shortMember } from '../team/members'
+import { saleable } from './owned'
 import {
   salesCosts,
   salesOrderCosts,
@@ -83,6 +84,7 @@ export const orderRecord = record(salesOrders, {
   member: one('member_id', () => shortMember),
   customer: one('customer_id', () => shortCustomer),
   warehouse: one('warehouse_id', () => record(warehouses)),
+  saleable,
   subscription: one('subscription_id', () => subscriptionRecord),
   items,
   approval: approvalOf(modelClass.salesOrder),
