@@ -60,6 +60,9 @@ test('an order in three installments is invoiced and delivered, paid in part and
   const dialog = page.getByRole('dialog')
   const publish = async () => {
     await button(page, 'Publish').click()
+    // Nothing calls back what has been sent.
+    const sent = `**/${path}`
+    await page.route(sent, async route => (await page.keyboard.press('Escape'), route.continue()), { times: 1 })
     await choose(page, dialog.locator('.n-base-selection'), 'Cairo', { typed: false })
     await page.waitForURL('**/edit')
   }
