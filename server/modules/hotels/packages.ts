@@ -1,7 +1,6 @@
 import { figuresOfStays, packageParts } from '@contract/hotels'
 import { momentOn } from '@contract/time-zones'
 import { and, asc, eq, exists, or, sql } from 'drizzle-orm'
-import { createHash } from 'node:crypto'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { done } from '../../core/answers'
@@ -10,7 +9,7 @@ import { linesOf } from '../../core/lines'
 import { asId, asIds, asText } from '../../core/query'
 import { idsOf, many, one, only, record, type RecordFrom } from '../../core/record'
 import { faultsOfNegatives, invalid, Refusal, type FieldErrors } from '../../core/refusal'
-import { during, enteredBy, equals, matches, resource, type ResourceOptions } from '../../core/resource'
+import { during, enteredBy, equals, matches, resource, versionOf, type ResourceOptions } from '../../core/resource'
 import { companyTimeZone } from '../../core/routines'
 import { faultOfCustomer } from '../customers/access'
 import { byCustomerPhone } from '../customers/list'
@@ -79,10 +78,12 @@ const versions = async ({ db }: Context, rows: PackageRow[]) => {
     .from(trips)
     .where(among(trips.reservation_id, idsOf(rows)))
     .orderBy(trips.id)
-  return rows.map(row => {
-    const content = [entered.map(name => row[name]), all.filter(trip => trip.reservation_id === row.id)]
-    return createHash('sha256').update(JSON.stringify(content)).digest('base64url')
-  })
+  return rows.map(row =>
+    versionOf(
+      entered.map(name => row[name]),
+      all.filter(trip => trip.reservation_id === row.id),
+    ),
+  )
 }
 
 export const packageRecord = record(packages, {

@@ -1,6 +1,8 @@
 import type { PermissionKey } from '@contract/apps'
+import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
-import { linked, one, only, readOnceEach, record, type RecordFrom } from '../../core/record'
+import { idsOf, linked, one, only, readOnceEach, record, type RecordFrom } from '../../core/record'
+import { versionOf } from '../../core/resource'
 import { toldTo } from '../../core/told'
 import { users } from '../auth/tables'
 import { shortUser, userRecord } from '../auth/users'
@@ -18,7 +20,25 @@ const person = {
 const permission_set = one('permission_set_id', () => permissionSetRecord)
 const memberFiltersOf = linked(memberFilters, 'member_id', 'filter_id', () => record(filters))
 
-export const memberRecord = record(members, { ...person, permission_set, filters: memberFiltersOf })
+/** All that says what a member may do and see: an older form must not give back what was taken from him meanwhile. */
+const versions = async ({ db }: Context, rows: (typeof members.$inferSelect)[]): Promise<(string | undefined)[]> => {
+  const ties = await db
+    .select()
+    .from(memberFilters)
+    .where(among(memberFilters.member_id, idsOf(rows)))
+    .orderBy(memberFilters.filter_id)
+  return rows.map(({ id, activated, apps, permissions, permission_set_id, branch_id }) => {
+    const filterIds = ties.filter(({ member_id }) => member_id === id).map(({ filter_id }) => filter_id)
+    return versionOf(activated, apps, permissions, permission_set_id, branch_id, filterIds)
+  })
+}
+
+export const memberRecord = record(members, {
+  ...person,
+  permission_set,
+  filters: memberFiltersOf,
+  version: versions,
+})
 
 export const looksAfterMembers: PermissionKey[] = [
   'team_view_other_members',
@@ -35,6 +55,8 @@ export const colleagueRecord = record(members, {
   permission_set: (context, rows) =>
     context.can(...looksAfterMembers) ? permission_set(context, rows) : rows.map(() => null),
   filters: (context, rows) => (context.can(...looksAfterMembers) ? memberFiltersOf(context, rows) : rows.map(() => [])),
+  version: async (context, rows) =>
+    context.can(...looksAfterMembers) ? versions(context, rows) : rows.map(() => undefined),
 })
 
 /** A member as other records name him: without his rights and what is personal. */

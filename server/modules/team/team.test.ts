@@ -106,6 +106,24 @@ describe('members', () => {
     expect((await owner.put(`${accounts}/${owner.user_id}`, { active: false })).status).toBe(403)
   })
 
+  test('a form that was open gives nobody back what was taken from him meanwhile', async () => {
+    const { owner, member, hire } = await setUp()
+    const manager = await member({ keys: ['team_update_other_members', 'common_create_customers'] })
+    const { id } = await hire('Clerk', { permissions: { common: ['common_create_customers'] } })
+    const path = at(`members/${id}`)
+    const { id: filter_id } = (await owner.post('modules/common/resources/filters', { name: 'Cairo' })).body.data
+    const taken = [{ title: 'Clerk' }, { activated: false }, { permissions: {} }, { filter_ids: [filter_id] }]
+    const saved = []
+    for (const change of taken) {
+      const { version, permissions, activated } = (await manager.get(path)).body.data
+      await owner.put(path, change)
+      saved.push((await manager.put(path, { version, title: 'Head', permissions, activated, filter_ids: [] })).status)
+    }
+    expect(saved).toEqual([200, 409, 409, 409])
+    expect((await owner.get(path)).body.data).toMatchObject({ activated: false, permissions: {} })
+    expect((await (await member()).get(path)).body.data).not.toHaveProperty('version')
+  })
+
   test("a customer's login is neither taken over nor made a member's", async () => {
     const { member, account, database, tenant } = await setUp()
     const manager = await member({ keys: ['team_create_other_members', 'team_update_other_members'] })
