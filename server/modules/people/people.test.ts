@@ -231,6 +231,15 @@ test('superiors in HR’s own structure approve, and only HR executes', async ()
   expect((await owner.put(address, { scheduled_payments: anew })).status).toBe(409)
   expect((await owner.put(address, { loan_amount: 900 })).status).toBe(409)
 
+  // Another's form was open while HR marked the first installment.
+  const { version, scheduled_payments: seen } = executed
+  const mark = (at: number) =>
+    hr.put(address, {
+      version,
+      scheduled_payments: seen.map((payment: object, index: number) => ({ ...payment, ...(index === at && paid[at]) })),
+    })
+  expect([(await mark(1)).body.data.collection, (await mark(2)).status]).toEqual([666.66, 409])
+
   // An order of somebody without superiors waits for the owner; other terms go back to him.
   const order = {
     employee_id: other,
