@@ -26,7 +26,11 @@ test('a chosen time counts for one press, and for nobody who is chosen after it'
   const running = { id: 7, checkin_at: '2026-03-02T07:00:00.000Z', checkout_at: null }
   const { sent } = fakeServer({
     [`GET ${at}/info`]: ({ params }: any) => ({ data: params.employee_id === 2 ? running : [] }),
-    [`POST ${at}/check-in`]: { data: running },
+    [`POST ${at}/check-in`]: async () => {
+      // The answer belongs to whoever is shown.
+      await vi.waitUntil(() => root.querySelector<HTMLButtonElement>('header button')!.disabled)
+      return { data: running }
+    },
     [`POST ${at}/check-out`]: {},
   })
   const { root } = mount(
