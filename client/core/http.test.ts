@@ -11,6 +11,7 @@ import {
   withoutFileHost,
   type PreparedRequest,
 } from './http'
+import { tellWhoWorks } from './own-storage'
 import { useAlertStore } from './stores/alert'
 import { useBranchStore } from './stores/branch'
 import { useDialogsStore } from './stores/dialogs'
@@ -80,9 +81,10 @@ test('stamps requests with the session, tenant and branch of the moment', async 
 })
 
 test('a page keeps its company, its login and its branch when another tab takes others', async () => {
-  const inAnotherTab = (key: string, newValue: string) => {
+  const inAnotherTab = (key: string, newValue: string | null) => {
     const oldValue = localStorage.getItem(key)
-    localStorage.setItem(key, newValue)
+    if (newValue) localStorage.setItem(key, newValue)
+    else localStorage.removeItem(key)
     dispatchEvent(new StorageEvent('storage', { key, oldValue, newValue }))
   }
   const headers = async () => {
@@ -93,10 +95,24 @@ test('a page keeps its company, its login and its branch when another tab takes 
   localStorage.setItem('qv_tenant_key', 'acme-key')
   setLocalToken('of-acme')
   useBranchStore().setLocalBranch({ id: 3 })
+  tellWhoWorks(5)
+
+  // Whoever logs in again goes on with the new login everywhere; somebody else does so only in his own tab.
+  const logIn = (token: string, user: string) => {
+    inAnotherTab('qv_tenant_auth', null)
+    inAnotherTab('qv_tenant_auth', token)
+    inAnotherTab('qv_tenant_user', null)
+    inAnotherTab('qv_tenant_user', user)
+  }
+  logIn('"of-colleague"', '6')
+  expect((await headers())[1]).toBe('Bearer of-acme')
+  logIn('"renewed"', '5')
+  expect((await headers())[1]).toBe('Bearer renewed')
+
   inAnotherTab('qv_tenant_key', 'nile-key')
   inAnotherTab('qv_tenant_auth', '"of-nile"')
   inAnotherTab('qv_branch_id', '8')
-  expect(await headers()).toEqual(['acme-key', 'Bearer of-acme', '3'])
+  expect(await headers()).toEqual(['acme-key', 'Bearer renewed', '3'])
 
   // To log out here ends nobody's work there.
   setLocalToken(undefined)

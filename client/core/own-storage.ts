@@ -1,10 +1,15 @@
 const company = 'qv_tenant_key'
-const own = [company, 'qv_tenant_subdomain', 'qv_tenant_auth', 'qv_branch', 'qv_branch_id']
+const token = 'qv_tenant_auth'
+const person = 'qv_tenant_user'
+const own = [company, 'qv_tenant_subdomain', token, person, 'qv_branch', 'qv_branch_id']
 
 /** What another tab has changed since, as this page knows it. */
 const kept = new Map<string, string | null>()
 
-addEventListener('storage', ({ key, oldValue }) => {
+addEventListener('storage', ({ key, oldValue, newValue }) => {
+  // The same person has logged in again, which has ended the login that this page had.
+  if (key === person && newValue && newValue === kept.get(person) && !kept.has(company))
+    return [person, token].forEach(name => kept.delete(name))
   if (!key || !own.includes(key) || kept.has(key)) return
   // Where nobody is logged in, a login in another tab holds here too, unless that one has gone to another company.
   if (oldValue !== null || kept.has(company)) kept.set(key, oldValue)
@@ -18,6 +23,12 @@ addEventListener('focus', () => {
   kept.forEach((value, key) => store(key, value))
   kept.clear()
 })
+
+/** To be called at each login and return: tabs are told of a value only when it changes. */
+export const tellWhoWorks = (user_id: number) => {
+  localStorage.removeItem(person)
+  ownStorage.setItem(person, String(user_id))
+}
 
 /**
  * The browser's storage, which all tabs share, for what says in which company, as whom and in which branch a page works.

@@ -20,6 +20,8 @@ export interface Order<Row> {
   unnamed?: keyof Row & string
   /** Its rows are single records, not sums: counting them by a query of its own is quicker than holding them all. */
   ungrouped?: boolean
+  /** The same rows without what is only joined to them, which an index can count. */
+  counted?: SQL
   /** The first column is never empty. Only then can an index give its order from the highest on. */
   filled?: boolean
 }
@@ -55,7 +57,7 @@ const readersOf = (context: Context) => {
       rows(sql<Row>`select * from (${query}) report order by ${orderOf(context, order)}`),
     /** The page of them that the caller asks for. */
     async page<Row>(query: SQL<Row>, order: Order<NoInfer<Row>>, part: Part = paging(context)): Promise<Page<Row>> {
-      const countAll = sql<{ counted: number }>`select count(*) as counted from (${query}) report`
+      const countAll = sql<{ counted: number }>`select count(*) as counted from (${order.counted ?? query}) report`
       const found = await rows(sql<Row & { counted: number }>`
         select report.*, ${order.ungrouped ? sql`(${countAll})` : sql`count(*) over ()`} as counted from (${query}) report
         order by ${orderOf(context, order)} limit ${part.per_page} offset ${part.offset}`)

@@ -38,7 +38,8 @@ type Completed<Row, F extends Fields> = Row & { [K in keyof F]: F[K] extends Fie
 
 export type Paging = boolean | 'beside'
 
-export interface ReportOptions<Row, F extends Fields, Extra, Place, Paged> extends Access, Order<NoInfer<Row>> {
+export interface ReportOptions<Row, F extends Fields, Extra, Place, Paged>
+  extends Access, Omit<Order<NoInfer<Row>>, 'counted'> {
   /** Under which name the client looks for the rows; by default they are the answer. */
   rows?: Place
   /** False answers all rows as a plain list, as a chart needs them; "beside" answers `{ data, pagination }`. */
@@ -46,6 +47,8 @@ export interface ReportOptions<Row, F extends Fields, Extra, Place, Paged> exten
   perPage?: number
   /** There are never many rows, as of countries: all are read at once, and `extra` gets those of all pages before the `shown` ones. */
   few?: boolean
+  /** For rows with much that is only joined to them: the query without that, by which they are counted. */
+  counts?: (scope: ReportScope) => SQL
   /** Further fields of the rows, as a `record(...)` has them. */
   fields?: F
   /** Figures beside the rows: totals of all pages, or what belongs to the rows of this one. */
@@ -88,7 +91,7 @@ export const report = <
     const part = exported ?? (paged ? paging(context, options.perPage) : undefined)
     const { data, ...found } =
       part && !options.few
-        ? await scope.page(await select(scope), options, part)
+        ? await scope.page(await select(scope), { ...options, counted: options.counts?.(scope) }, part)
         : { data: await scope.sorted(await select(scope), options) }
     const read = (await completeRows(context, fields, data as object[])) as Completed<Row, F>[]
     const { data: rows, ...pagination } = part && options.few ? pageOf(read, part) : { data: read, ...found }

@@ -85,6 +85,8 @@ export interface ResourceOptions<T extends PgTable = PgTable, L extends LineKind
   where?: Record<string, ListFilter>
   /** Applies to every reading and writing of these records. What the caller may only read is out of reach for an update. */
   scope?: (context: Context, purpose: Purpose) => SQL | undefined | Promise<SQL | undefined>
+  /** Some only read records that the scope shows them, such as those whom others ask to approve them. */
+  hasReaders?: true
   /** The column that names the member whose record it is: lists then follow the rules of record access. */
   member?: Name<T>
   /** As a function it can follow what the caller sorts by. */
@@ -284,7 +286,7 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
   /** Marks the records that the caller only reads, unless they tell it themselves. */
   const markOthers = async <Found extends Row[]>(context: Context, records: Found) => {
     if (!records.length || !context.member || context.member.is_owner || 'is_of_others' in type.fields) return records
-    const readsMore = context.can(...widening, ...keysForAll(rights.view))
+    const readsMore = options.hasReaders || context.can(...widening, ...keysForAll(rights.view))
     const changeable = readsMore
       ? await visible({ ...context, query: {} }, 'update').catch(noneAfterRefusal)
       : undefined

@@ -1,10 +1,10 @@
-import { eq } from 'drizzle-orm'
+import { and, eq, isNotNull, type SQL } from 'drizzle-orm'
 import { integer, text } from 'drizzle-orm/pg-core'
 import { setImmediate as letOthersWork } from 'node:timers/promises'
 import { callers } from './callers'
 import { Refused } from './carrier'
 import { json, table } from './columns'
-import { inBackground, type Context } from './context'
+import { inBackground, takeTurns, type Context } from './context'
 import { sending, sendingQueue } from './queue'
 import { Refusal } from './refusal'
 
@@ -24,7 +24,7 @@ export const backgroundTasks = table(
     name: text().notNull(),
     state: json<object>().notNull(),
     user_id: integer(),
-    circumstances: json<Pick<Context, 'locale' | 'timezoneOffset' | 'branch'>>().notNull(),
+    circumstances: json<Pick<Context, 'locale' | 'timezoneOffset' | 'branch' | 'address'>>().notNull(),
     ...sending(),
   },
   { indexes: [['due_at']] },
@@ -72,13 +72,26 @@ export const backgroundTask = <State extends object>(name: string, task: Task<St
   if (known.has(name)) throw new Error(`Two tasks are called "${name}"`)
   known.set(name, task)
   return async (context: Context, state: State) => {
-    const { db, user, locale, timezoneOffset, branch } = context
+    const { db, user, locale, timezoneOffset, branch, address } = context
     const [{ id }] = await db
       .insert(backgroundTasks)
-      .values({ name, state, user_id: user?.id, circumstances: { locale, timezoneOffset, branch }, due_at: new Date() })
+      .values({
+        name,
+        state,
+        user_id: user?.id,
+        circumstances: { locale, timezoneOffset, branch, address },
+        due_at: new Date(),
+      })
       .returning()
     deliverLater(context, id)
   }
+}
+
+/** For a change that would be undone by one like it that still goes on. */
+export const refuseWhileRunning = async (context: Context, name: string, further?: SQL) => {
+  await takeTurns(context, name)
+  const running = and(eq(backgroundTasks.name, name), isNotNull(backgroundTasks.due_at), further)
+  if (await context.db.$count(backgroundTasks, running)) throw new Refusal(409, 'still_running')
 }
 
 /** Each tells its listeners, and meanwhile everybody else waits. */

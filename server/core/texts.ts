@@ -38,6 +38,10 @@ const texts = {
   tenant_not_found: ['This company account does not exist', 'حساب الشركة هذا غير موجود'],
   failed: ['Something went wrong. Please try again', 'حدث خطأ ما. يرجى المحاولة مرة أخرى'],
   login_failed: ['The email address or password is incorrect', 'البريد الإلكتروني أو كلمة المرور غير صحيحة'],
+  still_running: [
+    'The former change is still being carried out. Please try again in a moment',
+    'ما زال التغيير السابق قيد التنفيذ. يرجى المحاولة بعد قليل',
+  ],
   too_many_attempts: [
     'Too many attempts. Please wait 15 minutes and try again',
     'محاولات كثيرة جدًا. يرجى الانتظار 15 دقيقة ثم المحاولة مرة أخرى',

@@ -88,9 +88,10 @@ export const useCardStrip = <Card extends StripCard, Tab extends string>(source:
   let timer: ReturnType<typeof setTimeout> | undefined
   let left = false
   const follow = async () => {
+    const current = turn.value
     const changed = await source.changes(checkedAt.value.toISOString(), tab.value).catch(() => undefined)
     if (left) return
-    if (changed) {
+    if (changed && current === turn.value) {
       checkedAt.value = new Date()
       const news = changed.filter(isNews)
       for (const { id } of news) leaving.delete(id)

@@ -3,6 +3,7 @@ import { computed, ref } from 'vue'
 import { build } from '../build'
 import type { AnyRecord } from '../crud'
 import { apiClient } from '../http'
+import { tellWhoWorks } from '../own-storage'
 import { clearStores } from '../store'
 import { useBranchStore, type SelectedBranch } from './branch'
 import {
@@ -67,6 +68,7 @@ export const useAuthStore = defineStore('auth', () => {
 
   const setSession = (session: Session) => {
     user.value = session.user
+    if (session.user) tellWhoWorks(session.user.id)
     member.value = session.member
     customer.value = session.customer
     token.value = getLocalToken()

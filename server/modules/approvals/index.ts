@@ -1,4 +1,4 @@
-import { eq } from 'drizzle-orm'
+import { and, eq, isNull } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { defineApp } from '../../core/app-module'
 import type { Context } from '../../core/context'
@@ -56,9 +56,16 @@ onRecordEvent(async (context, { name, table, record, changes }) => {
   if (name === 'deleted' || (changes.activated && !record.activated)) await passOnApprovals(context, record.id)
 })
 
+/** Those who were suspended when this was not yet passed on. */
+const withoutSuspended = async (context: Context) => {
+  const suspended = and(eq(members.activated, false), isNull(members.deleted_at))
+  for (const { id } of await context.db.select({ id: members.id }).from(members).where(suspended))
+    await passOnApprovals(context, id)
+}
+
 const endpoints = [
   put('modules/common/resources/approvals/{id}/approve', approveNamed, { for: 'person' }),
   ...cycleResource,
 ]
 
-export default defineApp({ endpoints })
+export default defineApp({ endpoints, needs: { approvals_of_suspended: withoutSuspended } })

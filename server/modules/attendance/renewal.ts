@@ -78,10 +78,14 @@ const storePenalties = async (
     .where(and(among(attendancePenalties.employee_id, employee_ids), between(attendancePenalties.day, first, last)))
   const byAttendance = new Map(stored.map(penalty => [penalty.attendance_id, penalty]))
   const terms = ['slice_id', 'repeats', 'penalty_amount', 'day'] as const
-  // A lateness keeps what it cost when it was graded: a later raise does not make it dearer.
+  // A lateness keeps what it cost when it was graded: a later raise does not make it dearer. Only without any pay it cost nothing.
   const isKnown = (penalty: Penalty) => {
     const known = byAttendance.get(penalty.attendance_id)
-    return known && (['slice_id', 'repeats', 'day'] as const).every(name => known[name] === penalty[name])
+    return (
+      known &&
+      (known.penalty_amount || !penalty.penalty_amount) &&
+      (['slice_id', 'repeats', 'day'] as const).every(name => known[name] === penalty[name])
+    )
   }
   const kept = new Set(due.filter(isKnown).map(({ attendance_id }) => attendance_id))
   const gone = stored.filter(({ attendance_id }) => !kept.has(attendance_id))

@@ -6,7 +6,7 @@ import type { Context } from '../../core/context'
 import { updateAll } from '../../core/import'
 import { asId, asIds } from '../../core/query'
 import { invalid, notFound, Refusal } from '../../core/refusal'
-import { changeInSteps } from '../../core/tasks'
+import { changeInSteps, refuseWhileRunning } from '../../core/tasks'
 import { filled } from '../../core/texts'
 import { members } from '../team/tables'
 import { ownCustomers } from './access'
@@ -45,11 +45,14 @@ export const receivingMember = async ({ db, body }: Context) => {
   return member_id
 }
 
-const handOver = changeInSteps<{ ids: number[]; member_id: number }>(
-  'reassign_customers',
-  async (context, { ids, member_id }) => {
+const task = 'reassign_customers'
+
+/** Whom a colleague has given to somebody else meanwhile stays with him. */
+const handOver = changeInSteps<{ ids: number[]; former: Record<number, number | null>; member_id: number }>(
+  task,
+  async (context, { ids, former, member_id }) => {
     const rows = await context.db.select().from(customers).where(among(customers.id, ids)).for('update')
-    const moving = rows.filter(row => row.member_id !== member_id)
+    const moving = rows.filter(row => row.member_id !== member_id && row.member_id === former[row.id])
     for (const creation_method of ['assigned', 'reassigned'] as const) {
       const alike = moving.filter(row => methodAfterHandover(row) === creation_method)
       await updateAll(context, customerRecord, alike, { member_id, creation_method })
@@ -59,7 +62,12 @@ const handOver = changeInSteps<{ ids: number[]; member_id: number }>(
 
 export const reassignCustomers = async (context: Context) => {
   const member_id = await receivingMember(context)
+  await refuseWhileRunning(context, task)
   const moving = (await chosenCustomers(context)).filter(row => row.member_id !== member_id)
-  const goesOn = await handOver(context, { ids: moving.map(({ id }) => id), member_id })
+  const goesOn = await handOver(context, {
+    ids: moving.map(({ id }) => id),
+    former: Object.fromEntries(moving.map(row => [row.id, row.member_id])),
+    member_id,
+  })
   return done(context, filled(goesOn ? texts.being_reassigned : texts.reassigned, { count: moving.length }))
 }

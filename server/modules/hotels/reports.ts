@@ -145,7 +145,11 @@ export const ofReservations = report(
         left join ${order} on ${order.order_id} = ${packages.sales_order_id}
       where ${made(scope, packages)} and ${ofCustomer(scope)}`
   },
-  { can, ...packageOrder },
+  {
+    can,
+    ...packageOrder,
+    counts: asked => sql`select from ${packages} where ${made(ofAll(asked), packages)} and ${ofCustomer(ofAll(asked))}`,
+  },
 )
 
 interface EarningPackage extends PackageFigures {
@@ -171,7 +175,11 @@ export const ofProfit = report(
         left join ${order} on ${order.order_id} = ${packages.sales_order_id}
       where ${made(scope, packages)}`
   },
-  { can: 'hms_view_profit_reports', ...packageOrder },
+  {
+    can: 'hms_view_profit_reports',
+    ...packageOrder,
+    counts: asked => sql`select from ${packages} where ${made(ofAll(asked), packages)}`,
+  },
 )
 
 interface OfMonth {

@@ -1,12 +1,12 @@
 import { decimalsOf, minorUnits } from '@contract/money'
-import { and, between, eq } from 'drizzle-orm'
+import { and, between, eq, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { updateAll } from '../../core/import'
 import type { RecordType } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
 import { equals, resource } from '../../core/resource'
-import { changeInSteps } from '../../core/tasks'
+import { backgroundTasks, changeInSteps, refuseWhileRunning } from '../../core/tasks'
 import { checkPlace } from '../central/places'
 import { baseCurrency } from '../common/exchange-rates'
 import { customerRecord } from '../customers/record'
@@ -32,7 +32,9 @@ interface Shares {
 // Both have the columns that matter here.
 const typeOf = (bearer: Shares['bearer']) => bearers[bearer] as unknown as RecordType<typeof leads>
 
-const charge = changeInSteps<Shares>('referral_costs', async (context, { ids, share, last_odd, ...of }) => {
+const task = 'referral_costs'
+
+const charge = changeInSteps<Shares>(task, async (context, { ids, share, last_odd, ...of }) => {
   const { db } = context
   const [cost] = await db.select().from(leadReferralCosts).where(eq(leadReferralCosts.id, of.cost_id))
   if (cost && cost.updated_at!.getTime() !== of.saved_at) return
@@ -81,7 +83,10 @@ export const referralCosts = resource('modules/crm/lead-referral-costs', referra
   rights: Object.fromEntries(['view', 'create', 'update', 'delete'].map(action => [action, 'crm_leads_update_all'])),
   complete: ({ member }, values, before) =>
     Object.assign(values, before ? { from: before.from, to: before.to } : { member_id: member!.id }),
-  async check(context, values): Promise<FieldErrors | undefined> {
+  async check(context, values, before): Promise<FieldErrors | undefined> {
+    // Of two costs that cover the same leads the later one counts.
+    const ofOthers = sql`(${backgroundTasks.state}->>'cost_id')::int <> ${before?.id ?? 0}`
+    await refuseWhileRunning(context, task, ofOthers)
     if (values.to! < values.from!) return { to: 'wrong' }
     if (values.cost_amount! < 0) return { cost_amount: 'wrong' }
     return values.country_code ? checkPlace(context, values) : undefined

@@ -9,7 +9,7 @@ const valueOf = (type: string, id: string) => sql`(
 const broughtBack = sql`(
   select coalesce(sum(value), 0) from stock_transaction_items join stock_transactions note on note.id = transaction_id
   join stock_transactions taken on taken.id = note.related_id
-  where note.state = 'completed' and taken.reference_type = ${modelClass.prodOrder} and taken.reference_id = prod_orders.id)`
+  where note.state = 'completed' and note.against = 'production' and taken.reference_type = ${modelClass.prodOrder} and taken.reference_id = prod_orders.id)`
 const materials = sql`(${valueOf(modelClass.prodOrder, 'prod_orders.id')} - ${broughtBack})`
 
 /** What an order is charged for its overheads, each rounded once. */

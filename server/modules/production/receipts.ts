@@ -52,7 +52,8 @@ const worthsOf = async (context: Context, ids: number[]) => {
   const left = await reportScope(context, []).rows(sql<{ order_id: number; item_id: number; value: number }>`
     select taken.reference_id as order_id, item_id, sum(case note.id when taken.id then value else -value end) as value
     from ${stockTransactions} taken
-    join ${stockTransactions} note on (note.id = taken.id or note.related_id = taken.id) and note.state = 'completed'
+    join ${stockTransactions} note on note.state = 'completed'
+      and (note.id = taken.id or (note.related_id = taken.id and note.against = 'production'))
     join ${stockLines} on transaction_id = note.id
     where taken.reference_type = ${modelClass.prodOrder} and ${among(sql`taken.reference_id`, ids)}
     group by 1, 2`)

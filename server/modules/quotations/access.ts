@@ -11,10 +11,7 @@ import { quotationParticipants, customerQuotations as quotations } from './table
 /** Quotations are a part of the CRM and an app of their own. */
 export const eitherApp = { app: ['crm', 'quotations'] } satisfies Access
 
-/**
- * Those of the members whom the caller leads, and those that he has written or takes part in. Those that he is asked to
- * approve he only looks at.
- */
+/** Those of the members whom the caller leads, and those that he has written, takes part in or is asked to approve. */
 const concerning = (context: Context, purpose: Purpose) => {
   const own = context.member!.id
   const led = byLedMembers(context, quotations.member_id, keysToSeeAll('crm', purpose))
@@ -22,9 +19,10 @@ const concerning = (context: Context, purpose: Purpose) => {
     .select({ id: quotationParticipants.quotation_id })
     .from(quotationParticipants)
     .where(eq(quotationParticipants.member_id, own))
-  const toApprove =
-    purpose === 'view' && inArray(quotations.id, recordsToApprove(context, modelClass.customerQuotation))
-  return led && or(led, eq(quotations.author_id, own), inArray(quotations.id, joined), toApprove || undefined)
+  const toApprove = recordsToApprove(context, modelClass.customerQuotation)
+  return (
+    led && or(led, eq(quotations.author_id, own), inArray(quotations.id, joined), inArray(quotations.id, toApprove))
+  )
 }
 
 /** Narrowed to the members that the query asks for. */

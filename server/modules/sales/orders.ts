@@ -199,6 +199,7 @@ export default [
     },
     order: [desc(salesOrders.created_at), desc(salesOrders.id)],
     scope: visibleOrders,
+    hasReaders: true,
     rights: {
       view: 'common_sales_orders_view',
       create: 'common_sales_orders_create',

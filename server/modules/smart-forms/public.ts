@@ -118,10 +118,11 @@ const refuseRepeated = async (context: Context, form: FormRow, record: Awaited<R
 }
 
 /** An answer to a field that was dropped unanswered brings it back to those who read submissions. */
-const noteFormerAnswers = async ({ db }: Context, { id, former }: FormRow, answers: SfsAnswers) => {
+const noteFormerAnswers = async ({ db }: Context, { id, former, updated_at }: FormRow, answers: SfsAnswers) => {
   if (!former.some(property => !property.answered && property.id in answers)) return
   const marked = former.map(property => ({ ...property, answered: property.answered || property.id in answers }))
-  await db.update(forms).set({ former: marked }).where(eq(forms.id, id))
+  // Nobody who edits the form meanwhile is told of another editor.
+  await db.update(forms).set({ former: marked, updated_at }).where(eq(forms.id, id))
 }
 
 export const submit = async (context: Context) => {
