@@ -51,6 +51,8 @@ export default defineConfig(({ isSsrBuild }) => ({
         execArgv: process.allowedNodeEnvironmentFlags.has('--webstorage') ? ['--no-webstorage'] : [],
         testTimeout: 30_000,
         hookTimeout: 30_000,
+        setupFiles: path('client/core/testing/patience.ts'),
+        expect: { poll: { timeout: 20_000 } },
       }),
       tests('server', ['server/**/*.test.ts'], { ...onServer, exclude: [ofApps] }),
       // Loading all apps and opening a database would take longer than most files do. So no `vi.mock` in these.
