@@ -7,7 +7,7 @@ import type { Context } from './context'
 import type { Changes } from './events'
 import { readRows } from './input'
 import { asId, asObject, parseField } from './query'
-import { many, record, type Fields, type RecordType } from './record'
+import { many, record, versionOf, type Field, type Fields, type RecordType } from './record'
 import { invalid, type FieldErrors } from './refusal'
 
 type Row = Record<string, any>
@@ -169,5 +169,14 @@ export const linesOf = <T extends PgTable>(table: T, parent: ColumnName<T>, opti
     )
   }
 
-  return { stored, read, store, field }
+  /** A field `version`: another one as soon as a line is, or what else is named of the document. */
+  const version = (contentOf: (document: Row) => unknown = () => null): Field<string> => {
+    const linesOfAll = field()
+    return async (context, documents) => {
+      const lines = await linesOfAll(context, documents)
+      return documents.map((document, index) => versionOf(lines[index], contentOf(document)))
+    }
+  }
+
+  return { stored, read, store, field, version }
 }

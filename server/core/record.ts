@@ -1,6 +1,7 @@
 import type { PermissionKey } from '@contract/apps'
 import { and, count, eq, getTableColumns, getTableName, sql, type InferSelectModel, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
+import { createHash } from 'node:crypto'
 import { among, markOf, tables, type ColumnName } from './columns'
 import { readAnew, readOnce, type Context } from './context'
 import { onRecordEvent, type Changes } from './events'
@@ -188,6 +189,10 @@ export const shownOnlyWithout =
   (...keys: PermissionKey[]): Field<boolean> =>
   ({ can }, rows) =>
     rows.map(() => !can(...keys))
+
+/** For a field `version`: a short text that is another one as soon as any of this content is. */
+export const versionOf = (...content: unknown[]) =>
+  createHash('sha256').update(JSON.stringify(content)).digest('base64url')
 
 /** The record that a column names, or null. */
 export const one =

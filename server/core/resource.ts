@@ -2,7 +2,6 @@ import { appOfPath, type AppKey, type PermissionKey } from '@contract/apps'
 import { isTruthy } from '@contract/values'
 import { and, desc, eq, getTableColumns, gte, inArray, lte, or, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
-import { createHash } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import { keysToSeeAll, visibility, type Purpose } from './access'
 import { done, paged, paging } from './answers'
@@ -202,10 +201,6 @@ export const differ = <Values extends object>(
   before: Values | undefined,
   ...fields: (keyof Values & string)[]
 ) => !before || fields.some(field => field in values && !isDeepStrictEqual(values[field], before[field]))
-
-/** For a field `version`: a short text that is another one as soon as any of this content is. */
-export const versionOf = (...content: unknown[]) =>
-  createHash('sha256').update(JSON.stringify(content)).digest('base64url')
 
 /** Who names a version that has been replaced meanwhile would undo what others have done. Who names none knows. */
 export const refuseStale = (named: unknown, current: unknown) => {

@@ -7,9 +7,9 @@ import { done } from '../../core/answers'
 import { get, post } from '../../core/endpoint'
 import { linesOf } from '../../core/lines'
 import { asId, asIds, asText } from '../../core/query'
-import { idsOf, many, one, only, record, type RecordFrom } from '../../core/record'
+import { many, one, only, record, type RecordFrom } from '../../core/record'
 import { faultsOfNegatives, invalid, Refusal, type FieldErrors } from '../../core/refusal'
-import { during, enteredBy, equals, matches, resource, versionOf, type ResourceOptions } from '../../core/resource'
+import { during, enteredBy, equals, matches, resource, type ResourceOptions } from '../../core/resource'
 import { companyTimeZone } from '../../core/routines'
 import { faultOfCustomer } from '../customers/access'
 import { byCustomerPhone } from '../customers/list'
@@ -71,21 +71,6 @@ const figures = [
   'departures_at',
 ] as const
 
-/** Whoever saves an older one would drop what others have entered, such as trips. Stays come and go while a form is open. */
-const versions = async ({ db }: Context, rows: PackageRow[]) => {
-  const all = await db
-    .select()
-    .from(trips)
-    .where(among(trips.reservation_id, idsOf(rows)))
-    .orderBy(trips.id)
-  return rows.map(row =>
-    versionOf(
-      entered.map(name => row[name]),
-      all.filter(trip => trip.reservation_id === row.id),
-    ),
-  )
-}
-
 export const packageRecord = record(packages, {
   customer: one('customer_id', () => shortCustomer),
   hotel: one('hotel_id', () => shortHotel),
@@ -97,7 +82,8 @@ export const packageRecord = record(packages, {
   room_reservation_ids: (_context, _rows, records: { room_reservations: { id: number }[] }[]) =>
     records.map(({ room_reservations }) => room_reservations.map(({ id }) => id)),
   trips: tripLines.field(),
-  version: versions,
+  // Whoever saves an older one would drop what others have entered, such as trips. Stays come and go while a form is open.
+  version: tripLines.version(row => entered.map(name => row[name])),
 })
 
 export type Package = RecordFrom<typeof packageRecord>

@@ -1,12 +1,11 @@
 import { loanCollection } from '@contract/salaries'
 import { roundMoney, sumMoney } from '@contract/money'
 import { isDeepStrictEqual } from 'node:util'
-import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { linesOf } from '../../core/lines'
-import { idsOf, record, type RecordFrom } from '../../core/record'
+import { record, type RecordFrom } from '../../core/record'
 import { Refusal } from '../../core/refusal'
-import { during, equals, resource, versionOf } from '../../core/resource'
+import { during, equals, resource } from '../../core/resource'
 import { filled } from '../../core/texts'
 import { baseCurrency } from '../common/exchange-rates'
 import { executes, orderKind } from './orders'
@@ -33,21 +32,12 @@ const installments = linesOf(loanInstallments, 'loan_id', {
   },
 })
 
-/** Installments are paid back while a form is open, which must not undo that. */
-const versions = async ({ db }: Context, rows: LoanRow[]) => {
-  const all = await db
-    .select()
-    .from(loanInstallments)
-    .where(among(loanInstallments.loan_id, idsOf(rows)))
-    .orderBy(loanInstallments.id)
-  return rows.map(({ id }) => versionOf(all.filter(({ loan_id }) => loan_id === id)))
-}
-
 const loanRecord = record(loanOrders, {
   ...orders.fields,
   scheduled_payments: installments.field(),
   collection: (_context, _rows, records) => records.map(({ scheduled_payments }) => loanCollection(scheduled_payments)),
-  version: versions,
+  // Installments are paid back while a form is open, which must not undo that.
+  version: installments.version(),
 })
 
 export type HrLoanOrder = RecordFrom<typeof loanRecord>
