@@ -1,18 +1,26 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { openDatabase, type Database } from '../core/database'
+import { isServerAddress, openDatabase, type Database } from '../core/database'
 import { claimFolder } from '../core/folder'
+import { CannotStart, explained } from '../core/start'
 import '../modules'
 import { seedCentral } from '../modules/central'
 import { serverSettings } from '../settings'
 import { awaitOtherStarts } from './alone'
 
-/** The database that the settings name, in line with this version. `answer` serves commands while it is held. */
-export const openData = async (
-  answer?: Parameters<typeof claimFolder>[1],
-  tell?: (news: string) => void,
-): Promise<Database> => {
-  const { DATABASE_URL, DATA_DIR } = serverSettings
+/** The address of the PostgreSQL server, if the settings name one. What it holds is not told: a password may stand in it. */
+export const serverAddress = () => {
+  const { DATABASE_URL } = serverSettings
+  if (DATABASE_URL && !(isServerAddress(DATABASE_URL) && URL.canParse(DATABASE_URL)))
+    throw new CannotStart(
+      'DATABASE_URL must be the address of a PostgreSQL server: postgres://user:password@host/database',
+    )
+  return DATABASE_URL
+}
+
+const open = async (answer?: Parameters<typeof claimFolder>[1], tell?: (news: string) => void) => {
+  const DATABASE_URL = serverAddress()
+  const { DATA_DIR } = serverSettings
   if (!DATABASE_URL) await claimFolder(DATA_DIR, answer)
   const folder = join(DATA_DIR, 'database')
   if (!DATABASE_URL && !existsSync(folder)) tell?.(`Making the database in ${folder} ...`)
@@ -23,3 +31,6 @@ export const openData = async (
   })
   return database
 }
+
+/** The database that the settings name, in line with this version. `answer` serves commands while it is held. */
+export const openData = (...given: Parameters<typeof open>): Promise<Database> => open(...given).catch(explained)

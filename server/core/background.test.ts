@@ -28,7 +28,7 @@ test('a need is met once, also when it comes later than the company, and not at 
   expect(await notes(here)).toEqual(['first', 'second'])
 })
 
-test('a routine runs when it is due, once among several servers, and again after a failure', async () => {
+test('a routine runs when it is due, once among several servers, and again after a failure or a clock that was wrong', async () => {
   quietly()
   const here = await company()
   await here.owner.post('modules/settings', { group: 'general', key: 'app_timezone', value: 'Asia/Kolkata' })
@@ -48,6 +48,10 @@ test('a routine runs when it is due, once among several servers, and again after
   onTestFinished(() => void vi.useRealTimers())
   await look()
   expect(await notes(here)).toEqual(['round 2', 'round 3'])
+  vi.useRealTimers()
+  await look()
+  await look()
+  expect(await notes(here)).toEqual(['round 2', 'round 3', 'round 4'])
 })
 
 test('a task goes on at the step that failed, in the name of who began it, and ends with a refusal', async () => {

@@ -6,7 +6,7 @@ import { PgliteSession, PgliteTransaction } from 'drizzle-orm/pglite'
 import pg from 'pg'
 import { committed, openEmbedded } from './embedded'
 import { followGrowth } from './growth'
-import { bringInLine } from './migration'
+import { bringInLine, type Filling } from './migration'
 import { namesOfStatements } from './plans'
 import { role } from './schema'
 import { keepingSelections } from './selection'
@@ -139,11 +139,20 @@ export const jsonRowsOf = async <Row>(db: Db, query: SQL<Row>): Promise<Row[]> =
   return rows as Row[]
 }
 
-/** Opens a PostgreSQL server by its address, or the embedded database in a folder; only tests do without `durable`. */
-export const openDatabase = async (address: string, { durable = true } = {}): Promise<Database> => {
-  const db = /^postgres(ql)?:/.test(address) ? connectServer(address) : await connectEmbedded(address, durable)
+export const isServerAddress = (address: string) => /^postgres(ql)?:/.test(address)
+
+interface Opening {
+  /** Only tests do without. */
+  durable?: boolean
+  /** What a new database holds from the start. */
+  fill?: Filling
+}
+
+/** Opens a PostgreSQL server by its address, or the embedded database in a folder. */
+export const openDatabase = async (address: string, { durable = true, fill }: Opening = {}): Promise<Database> => {
+  const db = isServerAddress(address) ? connectServer(address) : await connectEmbedded(address, durable)
   const { close } = db
-  await bringInLine(db).catch(async error => {
+  await bringInLine(db, fill).catch(async error => {
     await close()
     throw error
   })

@@ -24,6 +24,11 @@ const recordsInPart = 500
 /** A whole list is held in memory while it is written. */
 const mostExported = 50_000
 
+/** Asked before the records are read, which would take seconds of everybody's time. */
+export const refuseLongExport = (records: number) => {
+  if (records > mostExported) throw new Refusal(422, 'too_many_to_export')
+}
+
 /** What of a list is asked for as a spreadsheet, if it is: one part with `should_export`, all of it with `exportable`. */
 export const exportedPage = ({ query }: Pick<Context, 'query'>) => {
   if (query.should_export) {
@@ -106,7 +111,7 @@ export const exportRows =
     records: Record<string, any>[],
   ) =>
   async () => {
-    if (records.length > mostExported) throw new Refusal(422, 'too_many_to_export')
+    refuseLongExport(records.length)
     const rows = records.map(record => columns.map(column => cellOf(locale, record, column)))
     const workbook = workbookOf({
       heads: headsOf(locale, columns),

@@ -13,6 +13,8 @@ const once = (statement: string) => `do $$ begin ${statement}; exception when du
 const conflict = (reason: string) =>
   new CannotStart(`The stored data do not fit this version, and nothing was changed: ${reason}.`)
 
+const notEmpty = () => new CannotStart('This database has tables already. Name an empty one.')
+
 /** Runs a statement that the stored values may stand in the way of. */
 const attempt = (db: Db, statement: string, reason: string) =>
   rowsOf(db, statement).catch(error => {
@@ -116,8 +118,11 @@ const alterTable = async (db: Db, { name: table, columns }: TableShape, stored: 
   await rowsOf(db, `alter table "${table}" ${changes.join(', ')}`)
 }
 
+/** Puts rows into new tables, while no index, reference or rule of theirs stands in the way. */
+export type Filling = (db: Db) => Promise<void>
+
 /** Makes the tables, indexes and references what the code describes. No table and no column is ever dropped. */
-export const migrate = async (db: Db, shapes: TableShape[]) => {
+export const migrate = async (db: Db, shapes: TableShape[], fill?: Filling) => {
   const stored = await catalogue(db)
   const indexes = shapes.flatMap(({ name, central, indexes }) => indexes.map(one => ({ ...one, table: name, central })))
   const references = shapes.flatMap(({ name, references }) => references.map(one => ({ ...one, table: name })))
@@ -137,6 +142,8 @@ export const migrate = async (db: Db, shapes: TableShape[]) => {
     await (columns.length ? alterTable(db, shape, columns) : createTable(db, shape))
     await rowsOf(db, `grant select${shape.central ? '' : ', insert, update, delete'} on "${shape.name}" to ${role}`)
   }
+  if (fill && stored.columns.some(({ table }) => table !== 'schema_version')) throw notEmpty()
+  await fill?.(db)
 
   for (const { table, central, name, columns, unique } of lacking(indexes, stored.indexes, [...sameIndex]))
     await attempt(
@@ -159,7 +166,10 @@ export const migrate = async (db: Db, shapes: TableShape[]) => {
 }
 
 /** Brings a database of any earlier version up to the code, whole or not at all. */
-export const bringInLine = (database: { transaction(work: (db: Db) => Promise<void>): Promise<void> }) =>
+export const bringInLine = (
+  database: { transaction(work: (db: Db) => Promise<void>): Promise<void> },
+  fill?: Filling,
+) =>
   database.transaction(async db => {
     const { shapes, version } = schema()
     // Servers that start together on one database take turns; the first does the work, however long it takes.
@@ -169,13 +179,15 @@ export const bringInLine = (database: { transaction(work: (db: Db) => Promise<vo
     // A backup that is brought back to another server has the tables, but not the role with its rights.
     const ready = `select from schema_version, pg_roles where version = '${version}' and rolname = '${role}'
       and pg_has_role(oid, 'member') and has_table_privilege(oid, 'schema_version', 'select')`
-    if ((await rowsOf(db, ready)).length) return
+    const isReady = (await rowsOf(db, ready)).length > 0
+    if (isReady && fill) throw notEmpty()
+    if (isReady) return
 
     await rowsOf(db, once(`create role ${role} nologin`))
     await rowsOf(db, `grant ${role} to current_user`)
     await rowsOf(db, `grant usage on schema public to ${role}`)
     await rowsOf(db, `grant select on schema_version to ${role}`)
-    await migrate(db, shapes)
+    await migrate(db, shapes, fill)
     await rowsOf(db, 'delete from schema_version')
     await rowsOf(db, `insert into schema_version values ('${version}')`)
   })

@@ -1,10 +1,11 @@
-import { and, eq, getTableColumns, lte, sql } from 'drizzle-orm'
+import { and, eq, getTableColumns, lte, or, sql } from 'drizzle-orm'
 import { integer, text, type PgColumn, type PgTable } from 'drizzle-orm/pg-core'
 import { setTimeout as after } from 'node:timers/promises'
 import { Refused } from './carrier'
 import { moment } from './columns'
 import { inBackground, type Context } from './context'
 import type { Database } from './database'
+import { due, isDue } from './due'
 import { tenants, type Tenant } from './tenants'
 
 /** What a table of things to be sent keeps of their sending. */
@@ -38,6 +39,8 @@ const longestTry = 5 * 60
 
 /** After a try that the server has not survived, nobody writes down why. The next ones would stop it again, without end. */
 const neverEnded: Hand = () => Promise.reject(new Refused('The server has stopped during every try'))
+
+const longestWait = Math.max(longestTry, ...waits)
 
 const inSeconds = (seconds: number) => new Date(Date.now() + seconds * 1000)
 
@@ -98,7 +101,7 @@ export const sendingQueue = <Table extends PgTable>(
       const [row] = (await db
         .update(table as PgTable)
         .set({ attempts: sql`${columns.attempts} + 1`, due_at: inSeconds(longestTry) })
-        .where(and(eq(idColumn, id), lte(dueColumn, new Date())))
+        .where(and(eq(idColumn, id), due(dueColumn, longestWait)))
         .returning()) as Row[]
       if (!row) return
       const isSpent = row.attempts > tries.length + 1
@@ -150,9 +153,10 @@ export const sendingQueue = <Table extends PgTable>(
         .select({ id: idColumn, due_at: dueColumn, tenant: tenants })
         .from(table as PgTable)
         .innerJoin(tenants, eq(tenants.id, columns.tenant_id))
-        .where(lte(dueColumn, inSeconds(longestTry))),
+        .where(or(due(dueColumn, longestWait), lte(dueColumn, inSeconds(longestTry)))),
     )
-    for (const { id, due_at, tenant } of waiting) deliverAt(due_at as Date, database, tenant, id as number)
+    for (const { id, due_at, tenant } of waiting)
+      deliverAt(isDue(due_at as Date, longestWait) ? new Date() : (due_at as Date), database, tenant, id as number)
   })
 
   return {

@@ -12,7 +12,7 @@ import type { Context } from './context'
 import { asBorder, asDay } from './dates'
 import { del, get, post, put, refusalOf, type Access, type Endpoint } from './endpoint'
 import { changingTables, raise, type Changes } from './events'
-import { chosenColumns, exportedPage, exportedRange, exportRows, type SheetColumn } from './export'
+import { chosenColumns, exportedPage, exportedRange, exportRows, refuseLongExport, type SheetColumn } from './export'
 import { holdsNumber, readInput } from './input'
 import { takingLines, type AnyLines } from './lines'
 import { asId, asIds, asList, asObject } from './query'
@@ -346,13 +346,15 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
 
   const exportPart = async (context: Context, part: Part, chosen?: unknown) => {
     if (rights.export && !context.can(...[rights.export].flat())) throw forbidden()
+    const where = await listed(context)
+    if (context.query.exportable) refuseLongExport(await countRows(context, table, where))
     const sheet = typeof options.sheet === 'function' ? await options.sheet(context) : (options.sheet ?? [])
     const described = chosenColumns(sheet, chosen).map(column => ({
       ...(columns[column.key]?.getSQLType() === 'numeric(18, 4)' && { amount: true }),
       ...(columns[column.key]?.enumValues?.length && { states: true }),
       ...column,
     }))
-    return exportRows(context, described, await recordsIn(context, await listed(context), part))
+    return exportRows(context, described, await recordsIn(context, where, part))
   }
 
   const exportRange = (context: Context) => {

@@ -1,11 +1,12 @@
 import { offsetOfZone } from '@contract/time-zones'
-import { gt, lte } from 'drizzle-orm'
+import { gt } from 'drizzle-orm'
 import { text } from 'drizzle-orm/pg-core'
 import { declaredByApps, type Routine } from './app-module'
 import { asOwner } from './callers'
 import { moment, table } from './columns'
 import type { Context } from './context'
 import type { Database } from './database'
+import { due, isDue } from './due'
 import { provided } from './provided'
 import { installedTenants, maintenanceOf } from './tenants'
 
@@ -22,7 +23,7 @@ const takeTurn = async (context: Context, name: string, { everyMinutes, run }: R
     .onConflictDoUpdate({
       target: [turns.tenant_id, turns.name],
       set: { due_at },
-      setWhere: lte(turns.due_at, new Date()),
+      setWhere: due(turns.due_at, everyMinutes * 60),
     })
     .returning()
   if (taken.length) await run({ ...context, timezoneOffset: offsetOfZone(await companyTimeZone()(context)) })
@@ -31,10 +32,14 @@ const takeTurn = async (context: Context, name: string, { everyMinutes, run }: R
 /** Does what is due, company by company. What was due several times while the server stood still is done once. */
 export const runRoutines = async (database: Database, routines = declaredByApps('routines'), stopped = () => false) => {
   const later = await database.system(db => db.select().from(turns).where(gt(turns.due_at, new Date())))
-  const notDue = new Set(later.map(({ tenant_id, name }) => `${tenant_id} ${name}`))
+  const planned = new Map(later.map(({ tenant_id, name, due_at }) => [`${tenant_id} ${name}`, due_at]))
+  const waits = (tenant: number, name: string, { everyMinutes }: Routine) => {
+    const due_at = planned.get(`${tenant} ${name}`)
+    return due_at && !isDue(due_at, everyMinutes * 60)
+  }
   for (const tenant of await installedTenants(database))
     for (const [name, routine] of Object.entries(routines))
-      if (!stopped() && !maintenanceOf(tenant) && !notDue.has(`${tenant.id} ${name}`))
+      if (!stopped() && !maintenanceOf(tenant) && !waits(tenant.id, name, routine))
         await asOwner({ database, tenant }, context => takeTurn(context, name, routine)).catch(error =>
           console.error(`${name} of "${tenant.subdomain}"`, error),
         )

@@ -4,6 +4,35 @@ import { createServer } from 'node:net'
 /** What whoever runs the suite has to mend; the message tells it in a sentence. */
 export class CannotStart extends Error {}
 
+const faults: [RegExp, (detail: string) => string][] = [
+  [
+    /^(ECONNREFUSED|ENOTFOUND|EAI_AGAIN|ETIMEDOUT|EHOSTUNREACH|ENETUNREACH)$|timeout/,
+    detail => `No database server answers there (${detail}). Start it, or correct DATABASE_URL.`,
+  ],
+  [
+    /^(28|SASL)/,
+    detail => `The database server refuses this login (${detail}). Correct name and password in DATABASE_URL.`,
+  ],
+  [/^3D000$/, detail => `There is no such database (${detail}). Create it, or correct DATABASE_URL.`],
+  [
+    /^42501$/,
+    detail =>
+      `The user in DATABASE_URL may do too little (${detail}). Let him create roles, and make the database his own.`,
+  ],
+  [
+    /^(EACCES|EPERM|EROFS|ENOENT|ENOTDIR|EEXIST)$/,
+    detail => `Nothing can be written there (${detail}). Make the folder writable, or choose another with DATA_DIR.`,
+  ],
+  [/^(ENOSPC|53100)$/, detail => `The disk is full (${detail}).`],
+]
+
+/** What stands in the way of the data, in a sentence that says what to do. */
+export const explained = (error: any): never => {
+  const { code, message } = error.cause ?? error
+  const [, sentence] = faults.find(([names]) => names.test(code ?? message)) ?? []
+  throw sentence && !(error instanceof CannotStart) ? new CannotStart(sentence(message || code)) : error
+}
+
 export const giveUp = (error: unknown): never => {
   console.error(error instanceof CannotStart ? error.message : error)
   process.exit(1)
@@ -11,11 +40,14 @@ export const giveUp = (error: unknown): never => {
 
 /** Before a first start makes a company: its passwords are told only once, and a start without an address tells none. */
 export const checkPort = async (port: number, host: string) => {
-  const probe = createServer().listen(port, host)
-  await once(probe, 'listening').catch(error => {
-    if (error.code === 'EADDRINUSE') throw new CannotStart(`Port ${port} is in use. Choose another with PORT.`)
-    throw error
-  })
+  const probe = createServer()
+  try {
+    await once(probe.listen(port, host), 'listening')
+  } catch (error) {
+    const { code, message } = error as NodeJS.ErrnoException
+    if (code === 'EADDRINUSE') throw new CannotStart(`Port ${port} is in use. Choose another with PORT.`)
+    throw new CannotStart(`The suite cannot listen there (${message}). Correct PORT and HOST.`)
+  }
   probe.close()
   await once(probe, 'close')
 }

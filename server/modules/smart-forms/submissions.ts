@@ -2,7 +2,7 @@ import { and, desc, eq, inArray, or, sql } from 'drizzle-orm'
 import { keysToSeeAll, visibility, type Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
-import { exportRows } from '../../core/export'
+import { exportRows, refuseLongExport } from '../../core/export'
 import { asId } from '../../core/query'
 import { notFound } from '../../core/refusal'
 import { during, resource } from '../../core/resource'
@@ -62,7 +62,9 @@ const submissionResource = resource(path, submissionRecord, {
 
 const exportSubmissions = async (context: Context) => {
   const form = await formToRead(context)
-  const found = await submissionRecord.select(context, await submissionResource.listed(context), [desc(submissions.id)])
+  const where = await submissionResource.listed(context)
+  refuseLongExport(await context.db.$count(submissions, where))
+  const found = await submissionRecord.select(context, where, [desc(submissions.id)])
   const answers = readableProperties(form)
     .filter(({ is_block }) => !is_block)
     .map(property => ({

@@ -1,0 +1,31 @@
+import { expect, inject, test } from 'vitest'
+import { asOwner } from '../core/callers'
+import { openDatabase } from '../core/database'
+import { tenants } from '../core/tenants'
+import { expectSoundBooks } from '../testing/books'
+import { copyData } from '../testing/data'
+import { newDatabase } from '../testing/postgres'
+import { keptSample } from '../testing/sample'
+import { actor } from './actor'
+import { copyToServer } from './move'
+
+test.runIf(inject('databaseUrl'))(
+  'a company goes on where it stood after its data have moved to a PostgreSQL server',
+  { timeout: 180_000 },
+  async () => {
+    const folder = copyData(await keptSample())
+    const address = await newDatabase(process.env.DATABASE_URL!)
+    expect(await copyToServer(folder, address)).toBeGreaterThan(10_000)
+    await expect(copyToServer(folder, address)).rejects.toThrow('has tables already')
+
+    const database = await openDatabase(address)
+    const [tenant] = await database.system(db => db.select().from(tenants))
+    const company = { database, tenant }
+    await expectSoundBooks(company)
+    const owner = actor(company, () => asOwner(company, async ({ user }) => user!.id))
+    const before: { id: number }[] = await owner.get('modules/common/resources/areas?per_page=1000')
+    const { id } = await owner.post('modules/common/resources/areas', { name: 'Dokki', country_code: 'EG' })
+    expect(id).toBeGreaterThan(Math.max(...before.map(area => area.id)))
+    await database.close()
+  },
+)

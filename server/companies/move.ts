@@ -1,0 +1,81 @@
+import { sql } from 'drizzle-orm'
+import { join } from 'node:path'
+import { openDatabase, rowsOf, type Db } from '../core/database'
+import { claimFolder } from '../core/folder'
+import { explained } from '../core/start'
+import '../modules'
+
+interface StoredTable {
+  name: string
+  /** With their types, also of former versions. */
+  columns: Record<string, string>
+  /** How far the ids have come. */
+  last_id: number | null
+}
+
+const tablesIn = async (db: Db) => {
+  const found = await rowsOf<StoredTable>(
+    db,
+    sql`select relname as name,
+      json_object_agg(attname, format_type(atttypid, atttypmod) order by attnum) as columns,
+      pg_sequence_last_value(pg_get_serial_sequence(format('%I', relname), 'id')::regclass)::int as last_id
+    from pg_class t join pg_attribute on attrelid = t.oid and attnum > 0 and not attisdropped
+    where relkind = 'r' and relnamespace = current_schema()::regnamespace and relname <> 'schema_version'
+    group by relname order by relname`,
+  )
+  return new Map(found.map(table => [table.name, table]))
+}
+
+const rowsAtOnce = 500
+
+/** What the suite no longer reads comes along too: a later version may take it up again. */
+const makeRoom = async (db: Db, { name, columns }: StoredTable, there?: StoredTable) => {
+  const lacking = Object.entries(columns).filter(([column]) => !there?.columns[column])
+  const described = lacking.map(([column, type]) => sql`${sql.identifier(column)} ${sql.raw(type)}`)
+  if (!there) await db.execute(sql`create table ${sql.identifier(name)} (${sql.join(described, sql`, `)})`)
+  else for (const column of described) await db.execute(sql`alter table ${sql.identifier(name)} add ${column}`)
+}
+
+const copyRows = async (from: Db, to: Db, { name, columns, last_id }: StoredTable) => {
+  const table = sql.identifier(name)
+  const names = sql.join(
+    Object.keys(columns).map(column => sql.identifier(column)),
+    sql`, `,
+  )
+  const next = sql<{ row: string }>`fetch ${sql.raw(String(rowsAtOnce))} from stored`
+  let moved = 0
+  await from.execute(sql`declare stored no scroll cursor for select row_to_json(t)::text as row from ${table} t`)
+  for (let rows; (rows = await rowsOf(from, next)).length;) {
+    const given = `[${rows.map(({ row }) => row).join()}]`
+    await to.execute(
+      sql`insert into ${table} (${names}) select ${names} from json_populate_recordset(null::${table}, ${given}::json)`,
+    )
+    moved += rows.length
+  }
+  await from.execute(sql`close stored`)
+  if (last_id) await to.execute(sql`select setval(pg_get_serial_sequence(${`"${name}"`}, 'id'), ${last_id})`)
+  return moved
+}
+
+/** Copies the embedded database of a data folder into an empty one on a PostgreSQL server, whole or not at all. Answers the number of rows. */
+export const copyToServer = async (folder: string, address: string) => {
+  const release = await claimFolder(folder)
+  const source = await openDatabase(join(folder, 'database'))
+  let moved = 0
+  const fill = (to: Db) =>
+    source.system(async from => {
+      const there = await tablesIn(to)
+      for (const table of (await tablesIn(from)).values()) {
+        await makeRoom(to, table, there.get(table.name))
+        moved += await copyRows(from, to, table)
+      }
+    })
+  try {
+    const target = await openDatabase(address, { fill }).catch(explained)
+    await target.close()
+  } finally {
+    await source.close()
+    release()
+  }
+  return moved
+}
