@@ -7,6 +7,7 @@ import { fieldNames } from './texts'
 
 export type { CrmCustomerClass } from './classes'
 export { plannedVisits } from './facts'
+export type { PlannedVisit } from './plans'
 export * from './record'
 
 export default defineApp({ endpoints: [...plans, ...slots, ...classes], sample, fieldNames })

@@ -1,9 +1,11 @@
+import { groupsOf } from '@contract/groups'
 import { isTruthy } from '@contract/values'
-import { and, asc, eq, inArray, or } from 'drizzle-orm'
+import { and, asc, eq, inArray, or, sql } from 'drizzle-orm'
 import { keysToSeeAll, type Purpose } from '../../core/access'
 import { done, paged, paging } from '../../core/answers'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
+import { jsonRowsOf } from '../../core/database'
 import { today } from '../../core/dates'
 import { get, put } from '../../core/endpoint'
 import { raise } from '../../core/events'
@@ -14,8 +16,9 @@ import { equals, matches, resource } from '../../core/resource'
 import { ownCustomers } from '../customers/access'
 import { customers } from '../customers/tables'
 import { byChosenMembers, recordAccess, withinFilters } from '../team/access'
+import { memberName } from '../team/member-name'
 import { planRecord, visitedCustomer } from './record'
-import { actionPlans } from './tables'
+import { actionPlans, actionPlanSlots } from './tables'
 import { texts } from './texts'
 
 export const plansPath = 'modules/crm/action-plans'
@@ -94,30 +97,35 @@ const customersWithPlans = async (context: Context) => {
   return paged(data, await db.$count(customers, where), page, { period_date })
 }
 
+/** A slot away from its plan: no more than the calendars read, since a month of many members has a hundred thousand. */
+export interface PlannedVisit {
+  id: number
+  plan_id: number
+  day: number
+  planned_on: string
+  starts_at: string | null
+  call_id: number | null
+  customer: { id: number; company_name: string }
+  plan_period_date: string
+  plan_member: { id: number; name: string }
+  plan_approval_member_id: number | null
+}
+
 /** By day, and on each day by the time. */
 const monthlySlots = async (context: Context) => {
-  const asked = askedCustomers(context)
-  const found = await planRecord.select(
-    context,
-    and(
-      eq(actionPlans.period_date, askedMonth(context)),
-      visiblePlans(context),
-      asked && inArray(actionPlans.customer_id, context.db.select({ id: customers.id }).from(customers).where(asked)),
-    ),
+  const ofMonth = eq(actionPlans.period_date, askedMonth(context))
+  const visits = await jsonRowsOf<PlannedVisit>(
+    context.db,
+    sql`select ${actionPlanSlots.id}, plan_id, day, planned_on, starts_at, call_id,
+      json_build_object('id', ${customers.id}, 'company_name', company_name) as customer,
+      period_date as plan_period_date, approval_member_id as plan_approval_member_id,
+      json_build_object('id', ${actionPlans.member_id}, 'name', ${memberName(actionPlans.member_id)}) as plan_member
+    from ${actionPlanSlots} join ${actionPlans} on ${actionPlans.id} = plan_id
+      join ${customers} on ${customers.id} = customer_id
+    where ${and(ofMonth, visiblePlans(context), askedCustomers(context))}
+    order by day, starts_at, ${actionPlanSlots.id}`,
   )
-  const visits = found.flatMap(({ slots, customer, member, period_date, approval_member_id }) =>
-    slots.map(slot => ({
-      ...slot,
-      customer,
-      plan_period_date: period_date,
-      plan_member: member,
-      plan_approval_member_id: approval_member_id,
-    })),
-  )
-  const timeOf = ({ starts_at }: (typeof visits)[number]) => starts_at?.getTime() ?? Number.MAX_SAFE_INTEGER
-  const byDay: Record<number, typeof visits> = {}
-  for (const visit of visits.sort((one, other) => timeOf(one) - timeOf(other))) (byDay[visit.day] ??= []).push(visit)
-  return { data: byDay }
+  return { data: Object.fromEntries(groupsOf(visits, ({ day }) => day)) }
 }
 
 export default [

@@ -27,11 +27,3 @@ export const planRecord = record(actionPlans, {
 export type CrmActionPlan = RecordFrom<typeof planRecord>
 export type CrmActionPlanSlot = RecordFrom<typeof slotRecord>
 export type ActionPlanCustomer = RecordFrom<typeof visitedCustomer> & { plans: CrmActionPlan[] }
-
-/** A slot away from its plan. */
-export type PlannedVisit = CrmActionPlanSlot & {
-  plan_period_date: string
-  plan_member: CrmActionPlan['member']
-  plan_approval_member_id: number | null
-  customer: CrmActionPlan['customer']
-}
