@@ -2,14 +2,14 @@ import { sql } from 'drizzle-orm'
 import { defineBench } from '../../testing/bench'
 
 const lines = 1_000_000
-const customers = 2000
+const customers = 100_000
 
 /** Four years of journals, each with a customer's debit and a credit of sales. */
 export default defineBench(async ({ owner, fill, figure }) => {
   await fill(
     sql`
-      insert into accounts (code, name, is_debtor, parent_id)
-      select '123' || lpad(n::text, 4, '0'), jsonb_build_object('en', 'Customer ' || n, 'ar', 'عميل ' || n), true, id
+      insert into accounts (code, name, is_debtor, is_branch, parent_id)
+      select '123' || lpad(n::text, 6, '0'), jsonb_build_object('en', 'Customer ' || n, 'ar', 'عميل ' || n), true, true, id
       from generate_series(1, ${customers}::int) n, accounts where role = 'customers'`,
     sql`
       insert into journals (code, date, branch_id, currency)
@@ -29,6 +29,8 @@ export default defineBench(async ({ owner, fill, figure }) => {
   for (const [name, path] of [
     ['Trial balance', 'accounts-trial-balance'],
     ['Balance sheet', 'balance-sheet'],
+    ['Income statement', 'income-statement'],
+    ['Dashboard', 'overview'],
     ['A page of the ledger', 'ledger'],
   ])
     await figure(

@@ -14,20 +14,23 @@ import { items } from '../items/tables'
 import { stockMovements } from '../stock/tables'
 
 const costOfSales = '51'
+const shownExpenses = [costOfSales, '52', '53', '54']
+const shownLiabilities = ['2111', '22', '2113']
 
 /** The dashboard of accounting: the whole company as it stands: the page has no filters that could tell of a branch or a period. */
 export const overview = figures(
   'modules/ga/reports/overview',
   async ({ context }) => {
     const scope = reportScope({ ...context, query: { branch_id: 'all', collect_status: 'uncollected' } }, [])
-    const chart = await statedAccounts(scope)
-    const byCode = (...codes: string[]): Record<string, { total_amount: number } | undefined> =>
+    const shown = [...shownExpenses, ...shownLiabilities]
+    const chart = await statedAccounts(scope, sql`depth < 2 or code = any(${sql.param(shown)})`)
+    const byCode = (codes: string[]): Record<string, { total_amount: number } | undefined> =>
       Object.fromEntries(
         chart
           .filter(({ code }) => codes.includes(code))
           .map(({ code, final_balance }) => [code, { total_amount: final_balance }]),
       )
-    const expenseAccounts = byCode(costOfSales, '52', '53', '54')
+    const expenseAccounts = byCode(shownExpenses)
     const income = sectionOf(chart, 'income').final_balance
 
     const stock = await scope.row(sql<Record<'inventoryQty' | 'inventoryAvgCost' | 'inventoryPrice', number>>`
@@ -41,7 +44,7 @@ export const overview = figures(
       ...(await tradeFigures(scope)),
       ...stock,
       expenseAccounts,
-      opponentsAccounts: byCode('2111', '22', '2113'),
+      opponentsAccounts: byCode(shownLiabilities),
       profitTotal: exactSum([income, -(expenseAccounts[costOfSales]?.total_amount ?? 0)]),
       profitNetAmount: exactSum([income, -sectionOf(chart, 'expenses').final_balance]),
       currenciesTotals: [...held].map(([currency, rows]) => ({ currency, total_amount: sumOf(rows, 'total_amount') })),

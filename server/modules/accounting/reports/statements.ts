@@ -21,29 +21,42 @@ interface StatedAccount {
 }
 
 /**
- * The whole chart in its order, with the balances at the end of the period, signed as their section grows. Income and
- * expenses are those of the period; earlier ones have become retained earnings. A tree that members have begun beside
- * the standard ones counts among assets or liabilities, so that the two sides stay equal.
+ * The chart in its order, or of it those that are `wanted`, with the balances at the end of the period, signed as their
+ * section grows. Income and expenses are those of the period; earlier ones have become retained earnings. A tree that
+ * members have begun beside the standard ones counts among assets or liabilities, so that the two sides stay equal.
+ *
+ * Nearly all accounts are leaves, one for each customer, so only what stands above them is followed step by step.
  */
-export const statedAccounts = (scope: ReportScope) =>
+export const statedAccounts = (scope: ReportScope, wanted = sql`true`) =>
   scope.rows(sql<StatedAccount>`
-    with recursive chart as (
-      select id, array[id] as lineage, array[code] as place, (role is null)::int as depth,
+    with recursive mains as (
+      select id, array[id] as lineage, code collate "C" as place, (role is null)::int as depth,
         coalesce(role, case when is_debtor then 'assets' else 'liabilities' end) as section
       from ${accounts} where parent_id is null
       union all
-      select below.id, lineage || below.id, place || below.code, depth + 1, section
-      from ${accounts} below join chart on below.parent_id = chart.id
+      select below.id, lineage || below.id, place || ' ' || below.code, depth + 1, section
+      from ${accounts} below join mains on below.parent_id = mains.id where not is_branch
+    ), chart as (
+      select id, id as main, place, depth, section from mains
+      union all
+      select leaf.id, mains.id, place || ' ' || leaf.code, depth + 1, section
+      from ${accounts} leaf join mains on leaf.parent_id = mains.id where is_branch
     ), closed as (
-      select debit - credit as balance, case when earlier and section in ('income', 'expenses')
+      select sum(debit - credit) as balance, case when earlier and section in ('income', 'expenses')
         then (select id from ${accounts} where role = 'retainedEarnings') else account_id end as id
-      from ${turnovers(scope)} turnovers join chart on chart.id = account_id
+      from ${turnovers(scope)} turnovers join chart on chart.id = account_id group by 2
     ), rolled as (
-      select above as id, sum(balance) as balance from closed join chart using (id), unnest(lineage) above group by 1
+      select above as id, sum(balance) as balance
+      from (select main, sum(balance) as balance from closed join chart using (id) group by 1) below
+      join mains on mains.id = main, unnest(lineage) above group by 1
+      union all
+      select id, balance from closed join chart using (id) where main <> id
+    ), stated as (
+      select id, code, ${accountName(scope.context)} as name, section, depth, is_branch, balance is not null as booked,
+        coalesce(balance, 0) * case when section in ('assets', 'expenses') then 1 else -1 end as final_balance, place
+      from chart join ${accounts} using (id) left join rolled using (id)
     )
-    select id, code, ${accountName(scope.context)} as name, section, depth, is_branch, balance is not null as booked,
-      coalesce(balance, 0) * case when section in ('assets', 'expenses') then 1 else -1 end as final_balance
-    from chart join ${accounts} using (id) left join rolled using (id) order by place`)
+    select id, code, name, section, depth, is_branch, booked, final_balance from stated where ${wanted} order by place`)
 
 export const sectionOf = (chart: StatedAccount[], name: Section) => {
   const descendants = chart.filter(({ section, depth }) => section === name && depth > 0)
@@ -72,7 +85,7 @@ export const balanceSheet = figures(
 export const incomeStatement = figures(
   'modules/ga/reports/income-statement',
   async scope => {
-    const used = (await statedAccounts(scope)).filter(({ is_branch, booked }) => is_branch && booked)
+    const used = await statedAccounts(scope, sql`section in ('income', 'expenses') and is_branch and booked`)
     const under = (name: Section) => used.filter(({ section }) => section === name)
     return { data: { incomeAccounts: under('income'), expenseAccounts: under('expenses') } }
   },
