@@ -2,8 +2,8 @@ import { sumOf } from '@contract/values'
 import { sql } from 'drizzle-orm'
 import { figures, type ReportScope } from '../../../core/report'
 import { accountName } from '../../books'
-import { accounts } from '../../books/tables'
-import { forAccountants, turnovers } from './lines'
+import { accounts, journalLines } from '../../books/tables'
+import { bookedLines, forAccountants } from './lines'
 
 type Section = 'assets' | 'liabilities' | 'equity' | 'income' | 'expenses'
 
@@ -27,8 +27,10 @@ interface StatedAccount {
  *
  * Nearly all accounts are leaves, one for each customer, so only what stands above them is followed step by step.
  */
-export const statedAccounts = (scope: ReportScope, wanted = sql`true`) =>
-  scope.rows(sql<StatedAccount>`
+export const statedAccounts = (scope: ReportScope, wanted = sql`true`) => {
+  const earlier = scope.before(journalLines.date)
+  const balance = sql`sum(currency_debit - currency_credit)`
+  return scope.rows(sql<StatedAccount>`
     with recursive mains as (
       select id, array[id] as lineage, code collate "C" as place, (role is null)::int as depth,
         coalesce(role, case when is_debtor then 'assets' else 'liabilities' end) as section
@@ -36,27 +38,33 @@ export const statedAccounts = (scope: ReportScope, wanted = sql`true`) =>
       union all
       select below.id, lineage || below.id, place || ' ' || below.code, depth + 1, section
       from ${accounts} below join mains on below.parent_id = mains.id where not is_branch
+    ), booked as (
+      select account_id, ${balance} as balance, ${balance} filter (where ${earlier}) as before,
+        bool_or(not ${earlier}) as lately
+      from ${bookedLines(scope)} where ${scope.until(journalLines.date)} group by 1
     ), chart as (
-      select id, id as main, place, depth, section from mains
-      union all
-      select leaf.id, mains.id, place || ' ' || leaf.code, depth + 1, section
-      from ${accounts} leaf join mains on leaf.parent_id = mains.id where is_branch
-    ), closed as (
-      select sum(debit - credit) as balance, case when earlier and section in ('income', 'expenses')
-        then (select id from ${accounts} where role = 'retainedEarnings') else account_id end as id
-      from ${turnovers(scope)} turnovers join chart on chart.id = account_id group by 2
+      select account.id, mains.id as main, account.id = mains.id as is_main, code, name, role, is_branch, section, lately,
+        case when account.id = mains.id then place else place || ' ' || code end as place,
+        case when account.id = mains.id then depth else depth + 1 end as depth,
+        coalesce(balance, 0) as balance, case when section in ('income', 'expenses') then coalesce(before, 0) else 0 end as closed
+      from ${accounts} account
+      join mains on mains.id = case when is_branch and parent_id is not null then parent_id else account.id end
+      left join booked on account_id = account.id
+    ), own as (
+      select *, balance - closed
+        + case when role = 'retainedEarnings' then (select sum(closed) from chart) else 0 end as moved from chart
     ), rolled as (
-      select above as id, sum(balance) as balance
-      from (select main, sum(balance) as balance from closed join chart using (id) group by 1) below
-      join mains on mains.id = main, unnest(lineage) above group by 1
-      union all
-      select id, balance from closed join chart using (id) where main <> id
+      select above, sum(moved) as balance from (select main, sum(moved) as moved from own group by 1) below
+      join mains on id = main, unnest(lineage) above group by 1
     ), stated as (
-      select id, code, ${accountName(scope.context)} as name, section, depth, is_branch, balance is not null as booked,
-        coalesce(balance, 0) * case when section in ('assets', 'expenses') then 1 else -1 end as final_balance, place
-      from chart join ${accounts} using (id) left join rolled using (id)
+      select id, code, name, section, depth, is_branch, coalesce(lately, false) as booked, place,
+        case when is_main then rolled.balance else moved end
+          * case when section in ('assets', 'expenses') then 1 else -1 end as final_balance
+      from own left join rolled on is_main and above = id
     )
-    select id, code, name, section, depth, is_branch, booked, final_balance from stated where ${wanted} order by place`)
+    select id, code, ${accountName(scope.context)} as name, section, depth, is_branch, booked, final_balance
+    from stated accounts where ${wanted} order by place`)
+}
 
 export const sectionOf = (chart: StatedAccount[], name: Section) => {
   const descendants = chart.filter(({ section, depth }) => section === name && depth > 0)
