@@ -55,8 +55,8 @@ export const clientSettingDefinitions = {
   ],
   mapTileHost: [
     'MAP_TILE_HOST',
-    '',
-    'address of a server of map tiles (`{address}/{z}/{x}/{y}.png`); empty: maps without a background',
+    'https://tile.openstreetmap.org',
+    'address of a server of map tiles (`{address}/{z}/{x}/{y}.png`); empty: maps without streets',
   ],
 } as const satisfies Record<string, readonly [variable: string, value: string, meaning: string]>
 

@@ -123,7 +123,11 @@ export const startPhoneApp = async () => {
   execFileSync('npm', ['run', '--silent', 'build:mobile', '--', '--logLevel', 'warn', '--bypass-lock'], {
     stdio: 'inherit',
   })
-  const { fetch } = clientApp('dist/mobile', { API_HOST: inject('suiteAddress'), PUSH_PROJECT: '{}' })
+  const { fetch } = clientApp('dist/mobile', {
+    API_HOST: inject('suiteAddress'),
+    MAP_TILE_HOST: '',
+    PUSH_PROJECT: '{}',
+  })
   return new Promise<{ address: string; stop: () => void }>(resolve => {
     const server = serve({ fetch, port: 0 }, ({ port }: AddressInfo) =>
       resolve({ address: `http://localhost:${port}`, stop: () => void server.close() }),

@@ -85,7 +85,7 @@ test('a unit is entered, found on the map, sent, booked, talked about, sold and 
   await call.getByRole('button', { name: 'Create Sales Order' }).click()
 
   const order = karim.getByRole('dialog', { name: /Sales Order/ })
-  await order.getByTitle('Linked record').click()
+  await order.getByTitle('Linked record').first().click()
   await karim.locator('.n-dropdown-option-body:visible', { hasText: 'Real Estate Unit' }).dispatchEvent('click')
   await choose(karim, order.locator('.rows-editor .n-base-selection').first(), 'LT-77')
   await button(order, 'Save').click()

@@ -51,13 +51,13 @@ export const serverSettings = Object.fromEntries(
   Object.entries(serverSettingDefinitions).map(([name, [value]]) => [name, process.env[name] ?? value]),
 ) as ServerSettings
 
-/** An address of the suite as people outside open it. */
-export const publicAddress = (path: string) =>
-  new URL(path, serverSettings.PUBLIC_URL || `http://localhost:${serverSettings.PORT}`).href
+/** An address of the suite as people outside open it. Where no setting says it, it begins as that of whoever asks. */
+export const publicAddress = (path: string, origin?: string) =>
+  new URL(path, serverSettings.PUBLIC_URL || origin || `http://localhost:${serverSettings.PORT}`).href
 
 /** The address of a page of one tenant, which opens also in a browser that has never chosen that tenant. */
-export const tenantAddress = ({ subdomain }: { subdomain: string }, path: string) => {
-  const address = new URL(publicAddress(path))
-  address.searchParams.set('__tenant', subdomain)
+export const tenantAddress = ({ tenant, origin }: { tenant: { subdomain: string }; origin?: string }, path: string) => {
+  const address = new URL(publicAddress(path, origin))
+  address.searchParams.set('__tenant', tenant.subdomain)
   return address.href
 }

@@ -55,7 +55,7 @@ export const storeCompany = async (db: Db, { owner, currency, apps = allApps, ..
   return tenant
 }
 
-export const loginAddress = (tenant: Pick<Tenant, 'subdomain'>) => tenantAddress(tenant, '/auth/login')
+export const loginAddress = (tenant: Pick<Tenant, 'subdomain'>) => tenantAddress({ tenant }, '/auth/login')
 
 export interface CompanyOrder {
   subdomain: string

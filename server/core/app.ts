@@ -52,6 +52,13 @@ const callerAddress = (http: HttpContext) => {
   return (forwarded || incoming?.socket?.remoteAddress || 'local').replace(/^::ffff:/, '')
 }
 
+/** What stands in front of the page's path in the caller's browser. */
+const originOf = (http: HttpContext) => {
+  const { protocol, host } = new URL(http.req.url)
+  const forwarded = serverSettings.TRUST_PROXY && http.req.header('x-forwarded-proto')?.split(',').at(-1)?.trim()
+  return `${forwarded === 'https' ? 'https:' : protocol}//${host}`
+}
+
 /** Nothing where the caller tells none. No clock on earth is further from UTC. */
 const callerOffset = (http: HttpContext) => {
   const minutes = Math.trunc(Number(http.req.header('client-timezone-offest') || NaN))
@@ -92,6 +99,7 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
     await callers().identify(asking)
     const refusal = refusalOf(asking, endpoint)
     if (refusal) throw refusal
+    if (asking.user) asking.origin = originOf(http)
     // Programs that tell no time live by the company's clock.
     if (callerOffset(http) === undefined) asking.timezoneOffset = offsetOfZone(await companyTimeZone()(asking))
   }

@@ -1,7 +1,7 @@
 import { branchNumber } from '@contract/branch-number'
 import { and, eq, getTableName, or, sql, type SQL } from 'drizzle-orm'
 import { integer, text, type PgColumn, type PgTable } from 'drizzle-orm/pg-core'
-import { among, flag, ref, table } from './columns'
+import { among, flag, kindOf, ref, table } from './columns'
 import type { Context } from './context'
 import { asList } from './query'
 
@@ -55,6 +55,12 @@ const numbered = new Map<string, { documents: NumberedTable; told: (document: Nu
 /** People know documents of these kinds by the number in their branch, all others by their id. */
 export const knownByNumber = (kinds: string[], documents: NumberedTable, told = branchNumber) =>
   kinds.forEach(kind => numbered.set(kind, { documents, told }))
+
+/** What people call a document of this table. */
+export const numberIn = (documents: PgTable, { id, branch_id, display_id }: Partial<Numbered> & { id: number }) =>
+  branch_id && display_id
+    ? (numbered.get(kindOf(documents))?.told ?? branchNumber)({ branch_id, display_id })
+    : String(id)
 
 /** `branchNumber` in SQL. */
 export const numberOf = ({ branch_id, display_id }: NumberColumns) =>

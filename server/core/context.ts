@@ -45,6 +45,8 @@ export interface Context {
   backdated?: Date
   branch?: number
   address: string
+  /** Where somebody who is logged in has reached the suite, as "http://192.168.1.5:4000". Of others it would be a claim. */
+  origin?: string
   /** As it was called, with the ids in it. */
   path: string
   /** The key under which the request counts once, and a fingerprint of what it holds. */

@@ -7,7 +7,7 @@ import { keysToSeeAll, visibility, type Purpose } from './access'
 import { done, paged, paging } from './answers'
 import { bodySizes } from './body'
 import { among, markOf, tables } from './columns'
-import { isNumbered, nextNumber, workingBranch } from './branch-numbers'
+import { isNumbered, nextNumber, numberIn, workingBranch } from './branch-numbers'
 import type { Context } from './context'
 import { asBorder, asDay } from './dates'
 import { del, get, post, put, refusalOf, type Access, type Endpoint } from './endpoint'
@@ -19,6 +19,7 @@ import { asId, asIds, asList, asObject } from './query'
 import { idsOf, outside, record, type Fields, type RecordOf, type RecordType } from './record'
 import { forbidden, invalid, notFound, Refusal, type FieldErrors } from './refusal'
 import { anywhere } from './search'
+import { defineTexts, filled, say } from './texts'
 import { countRows } from './totals'
 import { showsRecords } from './visible-record'
 
@@ -130,6 +131,8 @@ export interface ResourceOptions<T extends PgTable = PgTable, L extends LineKind
   /** Stands in for removing the row. */
   remove?: (context: Context, row: RowOf<T>) => unknown
 }
+
+const texts = defineTexts({ number: ['No. {number}', 'رقم {number}'] })
 
 export const equals = (column: PgColumn, value: unknown): SQL | undefined => {
   const values = asList(value)
@@ -432,10 +435,17 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
     return saved
   }
 
+  /** Of a document the notice tells the number, by which people ask for it. */
+  const stored = (context: Context, text: 'created' | 'updated', record: Row) => {
+    const isDocument = Boolean(columns.display_id || options.lines)
+    const number = isDocument && filled(texts.number, { number: numberIn(table, record as Row & { id: number }) })
+    return { ...done(context, text, record), ...(number && { message: say(context.locale, number) }) }
+  }
+
   const createHere = async (context: Context) => {
     // Below another record, its scope refuses whoever cannot change that one.
     if (path.includes('{')) await options.scope?.(context, 'update')
-    return done(context, 'created', await create(context))
+    return stored(context, 'created', await create(context))
   }
 
   const change = async (context: Context, id: unknown, names: readonly string[], body: Row) => {
@@ -455,7 +465,7 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
 
   const update = async (context: Context) => {
     const cleared = Object.fromEntries((options.clearedWhenMissing ?? []).map(name => [name, null]))
-    return done(context, 'updated', await change(context, context.params.id, fields, { ...cleared, ...context.body }))
+    return stored(context, 'updated', await change(context, context.params.id, fields, { ...cleared, ...context.body }))
   }
 
   const updateField = async (context: Context) => {

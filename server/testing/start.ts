@@ -21,6 +21,8 @@ export const startSuite = async (environment: Record<string, string> = {}, progr
       PORT: String(port),
       DATA_DIR: temporaryFolder(),
       MAIL_FOLDER: mails,
+      // Tests reach no other host.
+      MAP_TILE_HOST: '',
       ...environment,
     },
     stdio: ['ignore', 'pipe', 'inherit'],

@@ -1,4 +1,12 @@
+import { build } from '../build'
+
 export const absoluteUrl = (path = '') => `${location.protocol}//${location.host}${path}`
+
+/** Opens a public page of the suite, which begins where this one is, whatever address is given to others. */
+export const openPublicPage = (link: string) => {
+  const { pathname, search } = new URL(link)
+  window.open(build.isMobile ? link : absoluteUrl(pathname + search), '_blank', 'noopener')
+}
 
 /** Nearest first. */
 export const ancestorsWithClass = (element: Element, className: string) => {

@@ -1,5 +1,6 @@
 import { choiceFilter, recordFilter } from '@/components/filter/catalogue'
 import type { Payout, SmartFilterDefinition } from '@/components/filter/definition'
+import type { AnyRecord } from '@/core/crud'
 import { useSharedResourcesStore } from '@/core/stores/shared-resources'
 import { gfOptionLists } from './options'
 
@@ -13,12 +14,18 @@ const shownIf = (shown: boolean, filter: SmartFilterDefinition) => ({
 })
 
 /** One treasury, or one bank account. */
-export const walletFilter = (name: string, kind: string) => {
+export const walletFilter = (name: string, kind: string, params?: AnyRecord) => {
   const { fetchTreasuries, fetchBankAccounts } = useSharedResourcesStore()
-  return kind === 'treasury'
-    ? recordFilter(name, 'shared.treasury', fetchTreasuries, { cacheKey: 'selectable.treasuries-filter' })
-    : recordFilter(name, 'shared.bank_account', fetchBankAccounts, { cacheKey: 'selectable.bank_accounts-filter' })
+  const [label, fetch, cache] =
+    kind === 'treasury'
+      ? (['shared.treasury', fetchTreasuries, 'treasuries'] as const)
+      : (['shared.bank_account', fetchBankAccounts, 'bank_accounts'] as const)
+  const cacheKey = `selectable.${cache}-filter${params ? `-${new URLSearchParams(params)}` : ''}`
+  return recordFilter(name, label, (asked, options) => fetch({ ...asked, ...params }, options), { cacheKey })
 }
+
+/** For the reports of a single wallet, which no branch narrows. */
+export const anyWalletFilter = (name: string, kind: string) => walletFilter(name, kind, { branch_id: 'all' })
 
 /** The kind of wallet, and once that is chosen one wallet of it. */
 export const walletFilters = ({ account_type }: Payout): SmartFilterDefinition[] => [

@@ -7,6 +7,12 @@ const plain = (text: string) =>
     .replace(/ى/g, 'ي')
     .replace(/ة/g, 'ه')
 
+/** Those whose title begins with what was typed come first. */
+export const ranked = <Found extends { title: string }>(all: Found[], typed: string) => {
+  const begins = ({ title }: Found) => plain(title).replace(/^ال/, '').startsWith(plain(typed).replace(/^ال/, ''))
+  return [...all.filter(begins), ...all.filter(found => !begins(found))]
+}
+
 /** Whether the text has every word that was typed, in any order and with or without its article. */
 export const tells = (text: string, typed: string) => {
   const known = plain(text)

@@ -54,4 +54,4 @@ export const takeLoginCode = async ({ db }: Context, user_id: number, code: unkn
 
 /** An address that logs its first visitor in as the user, for mails that lead straight to a record. */
 export const transferLink = async (context: Context, user: { id: number }) =>
-  tenantAddress(context.tenant, `/auth/session-transfer?__auth_token=${await issueCode(context, 'transfer', user.id)}`)
+  tenantAddress(context, `/auth/session-transfer?__auth_token=${await issueCode(context, 'transfer', user.id)}`)

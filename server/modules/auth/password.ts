@@ -20,7 +20,7 @@ const sendResetLink = async (context: Context, email: string) => {
     .where(and(eq(users.email, email), eq(users.active, true)))
   if (!user) return
   const token = await issueCode(context, 'password', user.id)
-  await sendSecret(context, user, 'password', tenantAddress(context.tenant, `/auth/password-reset/${token}`))
+  await sendSecret(context, user, 'password', tenantAddress(context, `/auth/password-reset/${token}`))
 }
 
 /** Neither the answer nor its time tells whether anybody has this address. */

@@ -19,8 +19,8 @@ export const addressesOf = async (context: Context, { target_type, recipients, f
 }
 
 /** The editor names stored pictures by their path, which in a mail would lead nowhere. */
-const asMail = (message: string) =>
-  `<div dir="auto">${message.replace(/(<[^>]* (?:src|href)=")\/(?!\/)/g, (_, tag) => tag + publicAddress('/'))}</div>`
+const asMail = ({ origin }: Context, message: string) =>
+  `<div dir="auto">${message.replace(/(<[^>]* (?:src|href)=")\/(?!\/)/g, (_, tag) => tag + publicAddress('/', origin))}</div>`
 
 const notHandedOver = (id: number) => and(eq(campaignMails.campaign_id, id), isNull(campaignMails.outbox_id))
 
@@ -37,7 +37,7 @@ const handOver = backgroundTask<{ id: number }>('ems_campaigns', {
     const { db } = context
     const [campaign] = await db.select().from(campaigns).where(eq(campaigns.id, id))
     if (!campaign) return
-    const [subject, body] = [campaign.subject.replace(/\s+/g, ' '), asMail(campaign.message)]
+    const [subject, body] = [campaign.subject.replace(/\s+/g, ' '), asMail(context, campaign.message)]
     const next = await db.select().from(campaignMails).where(notHandedOver(id)).limit(mailsInStep(body))
     if (!next.length) return
     const { ids } = await sendAll(

@@ -33,7 +33,7 @@ const askedCustomer = async (context: Context, options?: { toChange: boolean }):
 
 /** Until it is used, a member who asks again gets the same link. */
 const offer = async (context: Context) => {
-  const { db, body, tenant } = context
+  const { db, body } = context
   const [member_id, customer_id] = [context.member!.id, await askedCustomer(context, { toChange: true })]
   const call = body.call_id ? await visibleRecord(context, modelClass.crmCall, body.call_id) : undefined
   if (call && call.customer_id !== customer_id) throw invalid({ call_id: 'wrong' })
@@ -49,7 +49,7 @@ const offer = async (context: Context) => {
     ;[meeting] = await db.insert(meetings).values({ token, member_id, customer_id, call_id: call?.id }).returning()
     await raise(context, { name: 'created', table: meetings, record: (await meetingRecord.find(context, meeting.id))! })
   }
-  const link = tenantAddress(tenant, `/schedule-meeting/view/${meeting.token}`)
+  const link = tenantAddress(context, `/schedule-meeting/view/${meeting.token}`)
   return { data: { id: meeting.token, member_id, customer_id, call_id: meeting.call_id, link } }
 }
 

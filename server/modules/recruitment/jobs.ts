@@ -20,8 +20,8 @@ import { texts } from './texts'
 export const jobsPath = `${hrPath}/jobs`
 
 /** The page on which anybody reads the post and applies. */
-const link: Field<string> = ({ tenant }, rows: { id: number }[]) =>
-  rows.map(({ id }) => tenantAddress(tenant, `/hr/jobs/apply/${id}`))
+const link: Field<string> = (context, rows: { id: number }[]) =>
+  rows.map(({ id }) => tenantAddress(context, `/hr/jobs/apply/${id}`))
 
 const jobRecord = record(jobs, {
   is_closed: (_context, rows) => rows.map(({ closed_at }) => Boolean(closed_at)),

@@ -39,10 +39,10 @@ export const signInPath = 'third-party/google'
 const minutes = 10
 
 /** The window of the sign-in has no session: the sealed address tells for whom it was opened. */
-export const thirdPartyAddress = ({ params, locale, tenant }: Context) => {
+export const thirdPartyAddress = ({ params, locale, tenant, origin }: Context) => {
   if (params.provider !== 'google') throw notFound()
   const state = seal({ tenant: tenant.id, until: Date.now() + minutes * 60_000 })
-  return publicAddress(`/tenancy/central/${signInPath}?${new URLSearchParams({ locale, state })}`)
+  return publicAddress(`/tenancy/central/${signInPath}?${new URLSearchParams({ locale, state })}`, origin)
 }
 
 const texts = {

@@ -28,8 +28,8 @@ const described = {
   title: ({ locale }: Context, rows: FormRow[]) => rows.map(({ translations }) => translations[locale].title),
   member: one('member_id', () => shortMember),
   /** Opens the form in any browser. */
-  link: ({ tenant }: Context, rows: FormRow[]) =>
-    rows.map(({ slug }) => tenantAddress(tenant, `/sfs/forms/submission/${slug}`)),
+  link: (context: Context, rows: FormRow[]) =>
+    rows.map(({ slug }) => tenantAddress(context, `/sfs/forms/submission/${slug}`)),
   former: withheld,
 }
 

@@ -15,7 +15,7 @@ export const inviteMember = async (context: Context, member: Member) => {
   const [user] = await db.select().from(users).where(eq(users.id, member.user_id))
   if (user.email === member.invite_email) return
   const token = await issueCode(context, 'invitation', user.id)
-  await sendSecret(context, user, 'invitation', tenantAddress(context.tenant, `/auth/password-reset/${token}`))
+  await sendSecret(context, user, 'invitation', tenantAddress(context, `/auth/password-reset/${token}`))
   await db.update(members).set({ invite_email: user.email }).where(eq(members.id, member.id))
   member.invite_email = user.email
 }
