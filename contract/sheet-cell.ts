@@ -1,4 +1,5 @@
 import { withoutMarks } from './isolated'
+import { offsetOfZone } from './time-zones'
 
 /** ISO texts of a day or a moment, as records carry them. */
 const isoDate = /^\d{4}-\d\d-\d\d(T\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[+-]\d\d:?\d\d)?)?$/
@@ -21,13 +22,13 @@ export interface SheetCell {
 
 /**
  * A value as a spreadsheet knows it: amounts can be added and dates sorted there, while texts of digits, as a code
- * "0012", stay texts. Dates show the clock of someone whose time is this many minutes behind UTC.
+ * "0012", stay texts. Dates show what the clocks of a time zone do, by default those here.
  */
-export const sheetCell = (value: unknown, timezoneOffset = 0): SheetCell | null => {
+export const sheetCell = (value: unknown, timeZone?: string): SheetCell | null => {
   if (value === undefined || value === null || value === '') return null
   if (typeof value === 'number' || typeof value === 'boolean') return { value }
   const moment = asMoment(value)
   if (!moment) return { value: typeof value === 'object' ? JSON.stringify(value) : withoutMarks(String(value)) }
   if (isDay(value)) return { value: moment, format: 'yyyy/mm/dd' }
-  return { value: new Date(moment.getTime() - timezoneOffset * 60_000), format: 'yyyy/mm/dd hh:mm' }
+  return { value: new Date(moment.getTime() - offsetOfZone(timeZone, moment) * 60_000), format: 'yyyy/mm/dd hh:mm' }
 }

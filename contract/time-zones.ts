@@ -2,30 +2,43 @@ const minute = 60_000
 const dayMinutes = 24 * 60
 
 /** Making a clock takes a hundred times as long as reading it, and reports read one again and again. */
-let latest: { timeZone?: string; clock?: Intl.DateTimeFormat } = {}
+const clocks = new Map<string, Intl.DateTimeFormat>()
+/** There are some 600 zones, but a name can be written in any mixture of large and small letters. */
+const mostClocks = 100
 
 const clockOf = (timeZone: string) => {
-  if (latest.timeZone !== timeZone)
-    latest = { timeZone, clock: new Intl.DateTimeFormat('en', { timeZone, timeZoneName: 'longOffset' }) }
-  return latest.clock!
+  const known = clocks.get(timeZone)
+  if (known) return known
+  const clock = new Intl.DateTimeFormat('en', { timeZone, timeZoneName: 'longOffset' })
+  if (clocks.size === mostClocks) clocks.clear()
+  clocks.set(timeZone, clock)
+  return clock
 }
+
+/** The name under which a time zone is known everywhere; nothing for what is none. */
+export const timeZoneNamed = (name: string) => {
+  try {
+    return clockOf(name).resolvedOptions().timeZone
+  } catch {
+    return undefined
+  }
+}
+
+/** Minutes since midnight as "09:30". */
+export const clockText = (minutes: number) => new Date(minutes * minute).toISOString().slice(11, 16)
+
+/** The zone of a clock of which no more is known than how many minutes it is behind UTC, as "+02:00". */
+export const zoneBehind = (minutes: number) => `${minutes > 0 ? '-' : '+'}${clockText(Math.abs(minutes))}`
 
 /** Minutes that the clocks of a time zone, by default those here, are behind UTC at a moment; none for a zone that is not known. */
 export const offsetOfZone = (timeZone?: string, at = new Date()) => {
   if (!timeZone) return at.getTimezoneOffset()
   try {
-    const [, sign, hours, minutes] = /GMT([+-])(\d\d):(\d\d)/.exec(clockOf(timeZone).format(at)) ?? []
+    const ahead = /^[+-]/.test(timeZone) ? timeZone : clockOf(timeZone).format(at)
+    const [, sign, hours, minutes] = /([+-])(\d\d):(\d\d)/.exec(ahead) ?? []
     return (sign === '+' ? -1 : 1) * (Number(hours) * 60 + Number(minutes)) || 0
   } catch {
     return 0
-  }
-}
-
-export const isTimeZone = (timeZone: string) => {
-  try {
-    return Boolean(new Intl.DateTimeFormat('en', { timeZone }))
-  } catch {
-    return false
   }
 }
 

@@ -12,7 +12,7 @@ test('a workbook merges and freezes its heads, turns for Arabic, and formats amo
     ],
     rows: [[1200, 1200, 0.125]],
     rtl: true,
-    timezoneOffset: () => 0,
+    timeZone: 'UTC',
     decimals: column => [undefined, 2, 3][column],
   })
   expect(cells.slice(0, 2)).toMatchObject([

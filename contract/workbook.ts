@@ -31,8 +31,8 @@ interface Workbook {
   heads: HeaderRows
   rows: unknown[][]
   rtl: boolean
-  /** Minutes that the reader's clock is behind UTC, at the moment that a value names. */
-  timezoneOffset: (value: unknown) => number | undefined
+  /** That of the reader's clock, by default the one here. */
+  timeZone?: string
   /** The decimals of a column that holds amounts; other numbers, as ids, get no format. */
   decimals: (column: number) => number | undefined
 }
@@ -42,7 +42,7 @@ const widths = { least: 14, most: 50 }
 const rowsMeasured = 200
 
 /** What the spreadsheet writer takes, in the browser as on the server: `writeExcelFile(...workbookOf(table))`. */
-export const workbookOf = ({ heads, rows, rtl, timezoneOffset, decimals }: Workbook) => {
+export const workbookOf = ({ heads, rows, rtl, timeZone, decimals }: Workbook) => {
   const placed = placedHeads(heads)
   const count = Math.max(
     rows.reduce((most, { length }) => Math.max(most, length), 0),
@@ -62,9 +62,7 @@ export const workbookOf = ({ heads, rows, rtl, timezoneOffset, decimals }: Workb
 
   const formats = columns.map(decimals).map(places => (places ? `#,##0.${'0'.repeat(places)}` : undefined))
   const cellOf = (value: unknown, column: number): SheetCell | null =>
-    typeof value === 'number' && formats[column]
-      ? { value, format: formats[column] }
-      : sheetCell(value, timezoneOffset(value))
+    typeof value === 'number' && formats[column] ? { value, format: formats[column] } : sheetCell(value, timeZone)
   const body = rows.map(row => row.map(cellOf))
 
   const measured = [...top, ...body.slice(0, rowsMeasured)]

@@ -143,6 +143,7 @@ const stampedHeaders = (central: boolean, data: unknown): Headers => {
   return {
     'client-locale': locale.value || 'en',
     ...(branch && { 'client-branch-id': branch }),
+    'client-timezone': Intl.DateTimeFormat().resolvedOptions().timeZone,
     'client-timezone-offest': String(new Date().getTimezoneOffset()),
     ...(data instanceof FormData && { 'Content-Type': 'multipart/form-data' }),
     ...(token && { Authorization: `Bearer ${token}` }),

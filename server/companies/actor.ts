@@ -1,6 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { Written } from '../core/answers'
 import { inBackground, readAnew, readOnce, type Company, type Context } from '../core/context'
+import { companyTimeZone } from '../core/dates'
 import { byPrecedence, refusalOf, type Endpoint } from '../core/endpoint'
 import { onRecordEvent } from '../core/events'
 import { readQuery } from '../core/query'
@@ -62,6 +63,7 @@ export const actor = (company: Company, userId: () => Promise<number>, { branch,
       const backdate = (to: string) => context.db.execute(sql`select set_config('app.backdated', ${to}, true)`)
       Object.assign(context, { branch, backdated: on, address: 'local', header: () => undefined })
       await enter(context, user)
+      context.timeZone = await companyTimeZone()(context)
       if (on) await backdate(on.toISOString())
       const result = await work(context)
       if (on) await backdate('')

@@ -1,19 +1,19 @@
 import { Hono, type Context as HttpContext } from 'hono'
 import { cors } from 'hono/cors'
-import { offsetOfZone } from '@contract/time-zones'
+import { offsetOfZone, timeZoneNamed, zoneBehind } from '@contract/time-zones'
 import { serverSettings } from '../settings'
 import { Written } from './answers'
 import { mayBeLarge, readBody } from './body'
 import { callers } from './callers'
 import { inTransaction, transaction, type Context } from './context'
 import type { Database } from './database'
+import { companyTimeZone } from './dates'
 import { byPrecedence, refusalOf, type Endpoint } from './endpoint'
 import { once, readKey } from './once'
 import { asId, readQuery } from './query'
 import { invalid, Refusal } from './refusal'
 import { columnOfConstraint } from './schema'
 import { findTenantByKey } from './tenants'
-import { companyTimeZone } from './routines'
 import { say, type Locale } from './texts'
 import { countTraffic } from './traffic'
 
@@ -59,10 +59,12 @@ const originOf = (http: HttpContext) => {
   return `${forwarded === 'https' ? 'https:' : protocol}//${host}`
 }
 
-/** Nothing where the caller tells none. No clock on earth is further from UTC. */
-const callerOffset = (http: HttpContext) => {
+/** What a caller tells of his clock: the name of its zone, or only how many minutes it is behind UTC today. */
+const callerClock = (http: HttpContext) => {
+  const name = timeZoneNamed(http.req.header('client-timezone') ?? '')
   const minutes = Math.trunc(Number(http.req.header('client-timezone-offest') || NaN))
-  return Math.abs(minutes) <= 14 * 60 ? minutes : undefined
+  // No clock on earth is further from UTC.
+  return { name, minutes: Math.abs(minutes) <= 14 * 60 ? minutes : undefined }
 }
 
 const asJson = (http: HttpContext, value: unknown, status: Refusal['status'] | 200 = 200) => {
@@ -72,10 +74,11 @@ const asJson = (http: HttpContext, value: unknown, status: Refusal['status'] | 2
 }
 
 const answer = async (http: HttpContext, database: Database, endpoint: Endpoint, locale: Locale) => {
+  const { name, minutes } = callerClock(http)
   const context = {
     database,
     locale,
-    timezoneOffset: callerOffset(http) ?? 0,
+    timeZone: name ?? zoneBehind(minutes ?? 0),
     branch: asId(http.req.header('client-branch-id')),
     address: callerAddress(http),
     token: http.req.header('authorization')?.replace(/^Bearer /i, ''),
@@ -100,8 +103,10 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
     const refusal = refusalOf(asking, endpoint)
     if (refusal) throw refusal
     if (asking.user) asking.origin = originOf(http)
-    // Programs that tell no time live by the company's clock.
-    if (callerOffset(http) === undefined) asking.timezoneOffset = offsetOfZone(await companyTimeZone()(asking))
+    if (name) return
+    // Whoever tells no more than minutes, or nothing, lives by the company's clock, unless that shows another time.
+    const usual = await companyTimeZone()(asking)
+    if (minutes === undefined || minutes === offsetOfZone(usual)) asking.timeZone = usual
   }
 
   // No transaction waits for a body, and a large one is read only of somebody who has been let in.

@@ -36,7 +36,7 @@ test('a routine runs when it is due, once among several servers, and again after
   const run = async (context: Context) => {
     if (context.tenant.id !== here.tenant.id) return
     await note(context, `round ${++round}`)
-    expect(context.timezoneOffset).toBe(-330)
+    expect(context.timeZone).toBe('Asia/Calcutta')
     if (round === 1) throw new Error('broken')
   }
   const look = () => runRoutines(here.database, { hourly: { everyMinutes: 60, run } })

@@ -1,4 +1,5 @@
 import { inBackground, type Company, type Context } from './context'
+import { companyTimeZone } from './dates'
 import { provided } from './provided'
 import type { ServerText } from './texts'
 
@@ -10,11 +11,12 @@ export const callers = provided<{
   ownerUserId(context: Context): Promise<number | undefined>
 }>('who is calling')
 
-/** A transaction that no request asks for, in the name of the company's owner. */
+/** A transaction that no request asks for, in the name of the company's owner and by its clock. */
 export const asOwner = <T>(company: Company, work: (context: Context) => Promise<T>) =>
   inBackground(company, async context => {
     const owner = await callers().ownerUserId(context)
     if (!owner || (await callers().actAs(context, owner)))
       throw new Error(`The company "${company.tenant.subdomain}" has no active owner`)
+    context.timeZone = await companyTimeZone()(context)
     return work(context)
   })

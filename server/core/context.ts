@@ -39,8 +39,8 @@ export interface Context {
   /** The session token as it was sent, valid or not. */
   token?: string
   locale: Locale
-  /** Minutes that the caller's clock is behind UTC. */
-  timezoneOffset: number
+  /** The time zone of the caller's clock, as "Africa/Cairo" or, where no more is known, "+02:00". */
+  timeZone: string
   /** The moment that stands in for the present, while the sample company's past is made. Read it by `now(context)`. */
   backdated?: Date
   branch?: number
@@ -96,7 +96,7 @@ export const inBackground = <T>({ database, tenant }: Company, work: (context: C
     database,
     tenant,
     locale: 'en',
-    timezoneOffset: 0,
+    timeZone: 'UTC',
     path: '',
     query: {},
     params: {},

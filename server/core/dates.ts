@@ -1,20 +1,24 @@
-import { sql, type SQLWrapper } from 'drizzle-orm'
+import { momentOn, offsetOfZone, onClock } from '@contract/time-zones'
+import { sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import type { Context } from './context'
+import { provided } from './provided'
 import { asDate } from './query'
 
 /** Whoever asks, by the clock on his wall. */
-type Caller = Pick<Context, 'timezoneOffset'>
+type Caller = Pick<Context, 'timeZone'>
 
 const minute = 60_000
-const hour = 60 * minute
-const day = 24 * hour
+const day = 24 * 60 * minute
+const dayMinutes = 24 * 60
+
+/** By its name, as "Africa/Cairo". */
+export const companyTimeZone = provided<(context: Pick<Context, 'db'>) => Promise<string>>('the time zone of a company')
 
 export const now = ({ backdated }: Pick<Context, 'backdated'>) => backdated ?? new Date()
 
 /** The day on the caller's calendar. */
-export const today = (context: Caller & Pick<Context, 'backdated'>) =>
-  new Date(now(context).getTime() - context.timezoneOffset * minute).toISOString().slice(0, 10)
+export const today = (context: Caller & Pick<Context, 'backdated'>) => onClock(now(context), context.timeZone).day
 
 const writtenDay = (value: unknown) =>
   typeof value === 'string' ? /^\d{4}-\d\d-\d\d(?!.*Z$)/.exec(value)?.[0] : undefined
@@ -29,47 +33,87 @@ const yearFirst = (value: unknown) =>
     : value
 
 /** The day that a value names: the one that is written, or that of a moment in UTC where the caller is. */
-export const asDay = (given: unknown, { timezoneOffset }: Caller) => {
+export const asDay = (given: unknown, { timeZone }: Caller) => {
   const value = yearFirst(given)
   const moment = asDate(value)
   if (!moment) return undefined
   const written = writtenDay(value)
   if (written) return asDate(written)?.toISOString().startsWith(written) ? written : undefined
-  const local = moment.getTime() - timezoneOffset * minute
-  // In the other half of the year clocks may go otherwise, and days then begin and end an hour off.
-  const time = ((local % day) + day) % day
-  const shift = time === day - hour ? hour : time === hour - 1 ? -hour : 0
-  return new Date(local + shift).toISOString().slice(0, 10)
+  return onClock(moment, timeZone).day
 }
 
 /** The moment that a value names; a day without a time begins, or ends, where the caller is. */
-export const asBorder = (given: unknown, { timezoneOffset }: Caller, end: boolean) => {
+export const asBorder = (given: unknown, { timeZone }: Caller, end: boolean) => {
   const value = yearFirst(given)
   const moment = asDate(value)
-  if (!moment || writtenDay(value) !== value) return moment
-  return new Date(moment.getTime() + timezoneOffset * minute + (end ? day - 1 : 0))
+  if (!moment || typeof value !== 'string' || writtenDay(value) !== value) return moment
+  return end ? new Date(momentOn(value, dayMinutes, timeZone).getTime() - 1) : momentOn(value, 0, timeZone)
 }
 
 /** What was planned for before has had its day. */
 export const startOfToday = (context: Caller & Pick<Context, 'backdated'>) => asBorder(today(context), context, false)!
 
+/** A moment to be kept. */
+export const asMoment = (given: unknown, caller: Caller) => asBorder(given, caller, false)
+
+interface Clock {
+  /** When the clocks have changed, and will. */
+  changes: number[]
+  /** The minutes that they are ahead of UTC before the first change, and after each. */
+  ahead: number[]
+}
+
+const clocks = new Map<string, Clock>()
+const [firstYear, yearsToCome] = [2000, 10]
+
+const clockOf = (timeZone: string) => {
+  const known = clocks.get(timeZone)
+  if (known) return known
+  const aheadAt = (time: number) => -offsetOfZone(timeZone, new Date(time))
+  const begin = Date.UTC(firstYear, 0)
+  const end = Date.now() + yearsToCome * 365 * day
+  const clock: Clock = { changes: [], ahead: [aheadAt(begin)] }
+  for (let time = begin; time < end; time += 7 * day) {
+    let [before, after] = [time, time + 7 * day]
+    const ahead = aheadAt(after)
+    if (ahead === clock.ahead.at(-1)) continue
+    while (after - before > minute) {
+      const middle = Math.floor((before + after) / 2 / minute) * minute
+      if (aheadAt(middle) === ahead) after = middle
+      else before = middle
+    }
+    clock.changes.push(after)
+    clock.ahead.push(ahead)
+  }
+  clocks.set(timeZone, clock)
+  return clock
+}
+
+const interval = (minutes: number) => `${minutes} minutes`
+
 /**
- * A moment to be kept. Of a day without a time it is one that lies on that day where the caller is, also in the other half
- * of the year, when clocks may go an hour otherwise: midnight in UTC, or west of there an hour after the caller's own.
+ * What SQL takes as the time zone of a moment, or of a time that the clocks there show. By the name of the zone it would take
+ * twice as long, which reports would feel, and a database server may lack some of the names.
  */
-export const asMoment = (given: unknown, { timezoneOffset }: Caller) => {
-  const value = yearFirst(given)
-  const moment = asDate(value)
-  if (!moment || writtenDay(value) !== value || timezoneOffset <= 0) return moment
-  return new Date(moment.getTime() + timezoneOffset * minute + hour)
+const zoneAt = (timeZone: string, time: SQLWrapper, shown = false): SQL => {
+  const { changes, ahead } = clockOf(timeZone)
+  if (!changes.length) return sql.raw(`interval '${interval(ahead[0])}'`)
+  // An hour that comes twice is meant as the first one, and one that is skipped goes by the clocks before.
+  const moments = changes.map((change, index) =>
+    new Date(change + (shown ? Math.max(ahead[index], ahead[index + 1]) * minute : 0)).toISOString(),
+  )
+  const borders = sql.raw(`'{${moments}}'::${shown ? 'timestamp' : 'timestamptz'}[]`)
+  return sql`(${sql.raw(`'{${ahead.map(interval)}}'::interval[]`)})[width_bucket(${time}, ${borders}) + 1]`
 }
 
 /** A moment by the caller's clock; a day is the same everywhere. */
-export const localTime = ({ timezoneOffset }: Caller, column: SQLWrapper) =>
+export const localTime = ({ timeZone }: Caller, column: SQLWrapper) =>
   (column as PgColumn).columnType === 'PgDateString'
     ? sql`${column}::timestamp`
-    : sql`(${column} at time zone interval '${sql.raw(String(-timezoneOffset))} minutes')`
+    : sql`(${column} at time zone ${zoneAt(timeZone, column)})`
 
 /** The moment at which a day has ended where the caller is. */
-export const endOfDay = ({ timezoneOffset }: Caller, day: SQLWrapper) =>
-  sql`((${day} + 1 + make_interval(mins => ${timezoneOffset}::int)) at time zone 'UTC')`
+export const endOfDay = ({ timeZone }: Caller, day: SQLWrapper) => {
+  const midnight = sql`(${day} + 1)::timestamp`
+  return sql`(${midnight} at time zone ${zoneAt(timeZone, midnight, true)})`
+}

@@ -106,7 +106,7 @@ const decimalsOf = (values: unknown[], amount?: boolean) => {
  */
 export const exportRows =
   (
-    { locale, timezoneOffset }: Pick<Context, 'locale' | 'timezoneOffset'>,
+    { locale, timeZone }: Pick<Context, 'locale' | 'timeZone'>,
     columns: SheetColumn[],
     records: Record<string, any>[],
   ) =>
@@ -117,7 +117,7 @@ export const exportRows =
       heads: headsOf(locale, columns),
       rows,
       rtl: locale === 'ar',
-      timezoneOffset: () => timezoneOffset,
+      timeZone,
       decimals: index =>
         decimalsOf(
           rows.map(row => row[index]),

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { offsetOfZone } from '@contract/time-zones'
 import { askedPeriod, asMonths } from './periods'
 
 const march = ['2025-03-01', '2025-03-31']
@@ -16,10 +17,11 @@ test.each([
   [{ start_year: '2026', end_year: '2024' }, ['2024-01-01', '2026-12-31']],
   [{ month: { month: 12, year: 2025 } }, []],
   [{ month: '3', year: '275760' }, []],
-])('%j asks for %j', (query, period) => expect(askedPeriod({ query, timezoneOffset: -120 })).toEqual(period))
+])('%j asks for %j', (query, period) => expect(askedPeriod({ query, timeZone: 'Africa/Cairo' })).toEqual(period))
 
-test.each([-180, 0, 300])('a range is read as whole months, %i minutes behind UTC', timezoneOffset => {
-  const local = (time: string) => new Date(Date.parse(time) + timezoneOffset * 60_000).toISOString()
+test.each(['+03:00', 'UTC', '-05:00'])('a range is read as whole months at %s', timeZone => {
+  const behind = offsetOfZone(timeZone)
+  const local = (time: string) => new Date(Date.parse(time) + behind * 60_000).toISOString()
   for (const range of [
     ['Fri Mar 01 2024 00:00:00 GMT+0000', 'Fri May 31 2024 23:59:59 GMT+0000'],
     [local('2024-03-01T00:00:00Z'), local('2024-05-31T23:59:59.999Z')],
@@ -29,5 +31,5 @@ test.each([-180, 0, 300])('a range is read as whole months, %i minutes behind UT
       { month: 4, year: 2024 },
     ],
   ])
-    expect(asMonths(range, { timezoneOffset })).toEqual(['2024-03-01', '2024-05-31'])
+    expect(asMonths(range, { timeZone })).toEqual(['2024-03-01', '2024-05-31'])
 })

@@ -2,7 +2,7 @@ import type { Context } from './context'
 import { asDay } from './dates'
 import { asDate, asList, asNumber, asObject } from './query'
 
-type Caller = Pick<Context, 'timezoneOffset'>
+type Caller = Pick<Context, 'timeZone'>
 
 /** The first and the last day, as ISO texts. */
 export type Days = [first: string, last: string]
@@ -38,7 +38,7 @@ const monthOfBorder = (border: unknown, caller: Caller) => {
   const time = typeof border === 'string' ? asDate(border)?.getTime() : undefined
   const utcMonth = (shift: number) => new Date(time! + shift).getUTCMonth()
   const atTurn = time !== undefined && utcMonth(-1) !== utcMonth(1000)
-  return asMonth(border, atTurn ? { timezoneOffset: 0 } : caller)
+  return asMonth(border, atTurn ? { timeZone: 'UTC' } : caller)
 }
 
 /** A range as whole months, however its ends were sent. */
@@ -53,7 +53,7 @@ export const daysOfYear = (year: number) => months(year, 0, 12)
 export const asRange = (value: unknown) => asList(value).map((border, index) => monthOfPair(border)?.[index] ?? border)
 
 /** The borders of the time that a report is asked for. Of several ways to say it the narrowest holds. */
-export const askedPeriod = (context: Pick<Context, 'query' | 'timezoneOffset'>): unknown[] => {
+export const askedPeriod = (context: Pick<Context, 'query' | 'timeZone'>): unknown[] => {
   const { query } = context
   const day = asDay(query.date, context)
   if (day) return [day, day]

@@ -1,4 +1,3 @@
-import { offsetOfZone } from '@contract/time-zones'
 import { gt } from 'drizzle-orm'
 import { text } from 'drizzle-orm/pg-core'
 import { declaredByApps, type Routine } from './app-module'
@@ -7,12 +6,9 @@ import { moment, table } from './columns'
 import type { Context } from './context'
 import type { Database } from './database'
 import { due, isDue } from './due'
-import { provided } from './provided'
 import { installedTenants, maintenanceOf } from './tenants'
 
 const turns = table('routine_turns', { name: text().notNull(), due_at: moment().notNull() }, { unique: [['name']] })
-
-export const companyTimeZone = provided<(context: Context) => Promise<string>>('the time zone of a company')
 
 /** The turn is taken in the transaction of the work: of several servers one does it, and what fails stays due. */
 const takeTurn = async (context: Context, name: string, { everyMinutes, run }: Routine) => {
@@ -26,7 +22,7 @@ const takeTurn = async (context: Context, name: string, { everyMinutes, run }: R
       setWhere: due(turns.due_at, everyMinutes * 60),
     })
     .returning()
-  if (taken.length) await run({ ...context, timezoneOffset: offsetOfZone(await companyTimeZone()(context)) })
+  if (taken.length) await run(context)
 }
 
 /** Does what is due, company by company. What was due several times while the server stood still is done once. */

@@ -24,7 +24,7 @@ export const backgroundTasks = table(
     name: text().notNull(),
     state: json<object>().notNull(),
     user_id: integer(),
-    circumstances: json<Pick<Context, 'locale' | 'timezoneOffset' | 'branch' | 'address' | 'origin'>>().notNull(),
+    circumstances: json<Pick<Context, 'locale' | 'timeZone' | 'branch' | 'address' | 'origin'>>().notNull(),
     ...sending(),
   },
   { indexes: [['due_at']] },
@@ -72,14 +72,14 @@ export const backgroundTask = <State extends object>(name: string, task: Task<St
   if (known.has(name)) throw new Error(`Two tasks are called "${name}"`)
   known.set(name, task)
   return async (context: Context, state: State) => {
-    const { db, user, locale, timezoneOffset, branch, address, origin } = context
+    const { db, user, locale, timeZone, branch, address, origin } = context
     const [{ id }] = await db
       .insert(backgroundTasks)
       .values({
         name,
         state,
         user_id: user?.id,
-        circumstances: { locale, timezoneOffset, branch, address, origin },
+        circumstances: { locale, timeZone, branch, address, origin },
         due_at: new Date(),
       })
       .returning()

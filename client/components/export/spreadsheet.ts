@@ -1,4 +1,3 @@
-import { asMoment } from '@contract/sheet-cell'
 import { workbookOf } from '@contract/workbook'
 import writeExcelFile from 'write-excel-file/browser'
 import { currencyPrecision } from '@/core/format'
@@ -12,7 +11,6 @@ export const spreadsheetOf = ({ columns, rows, counts = [] }: ExportTableData) =
       rows,
       // The columns run from left to right in both languages.
       rtl: false,
-      timezoneOffset: value => asMoment(value)?.getTimezoneOffset(),
       decimals: column => (counts.includes(column) ? undefined : currencyPrecision()),
     }),
   ).toBlob()

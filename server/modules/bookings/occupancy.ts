@@ -1,4 +1,5 @@
 import { holdsPlace } from '@contract/bookings'
+import { clockText, onClock } from '@contract/time-zones'
 import { and, asc, desc, eq, gt, gte, inArray, lt, ne, notInArray, or, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import { takeTurns, type Context } from '../../core/context'
@@ -70,18 +71,17 @@ export const holderBeside = async (
 type Holder = NonNullable<Awaited<ReturnType<typeof holderBeside>>>
 
 /** By the caller's clock, as "2026/03/02 09:30 PM". */
-const clockText = ({ timezoneOffset }: Context, moment: Date) => {
-  const local = new Date(moment.getTime() - timezoneOffset * minute).toISOString()
-  const hours = Number(local.slice(11, 13))
-  const onDial = String(hours % 12 || 12).padStart(2, '0')
-  const time = `${local.slice(0, 10).replaceAll('-', '/')} ${onDial}:${local.slice(14, 16)}`
-  return hours < 12 ? { en: `${time} AM`, ar: `${time} ص` } : { en: `${time} PM`, ar: `${time} م` }
+const timeText = ({ timeZone }: Context, moment: Date) => {
+  const { day, minutes } = onClock(moment, timeZone)
+  const onDial = clockText((minutes % 720) + (minutes % 720 < 60 ? 720 : 0))
+  const time = `${day.replaceAll('-', '/')} ${onDial}`
+  return minutes < 720 ? { en: `${time} AM`, ar: `${time} ص` } : { en: `${time} PM`, ar: `${time} م` }
 }
 
 export const heldBy = (context: Context, { name, place, starts_at, ends_at }: Holder): Words => {
-  const values = { guest: name, place, from: clockText(context, starts_at) }
+  const values = { guest: name, place, from: timeText(context, starts_at) }
   return ends_at
-    ? filled(texts.held_until, { ...values, to: clockText(context, ends_at) })
+    ? filled(texts.held_until, { ...values, to: timeText(context, ends_at) })
     : filled(texts.held_from, values)
 }
 

@@ -50,7 +50,7 @@ const check = async (context: Context, values: Partial<Rate>, before?: Rate) => 
   return errors
 }
 
-type Asker = Pick<Context, 'db' | 'timezoneOffset'>
+type Asker = Pick<Context, 'db' | 'timeZone'>
 
 const between = (one: string, other: string) => and(eq(rates.from_currency, one), eq(rates.to_currency, other))
 

@@ -5,7 +5,7 @@ import { integer, text, type PgColumn, type PgTable } from 'drizzle-orm/pg-core'
 import { done } from '../../core/answers'
 import { flag, json, localText, type LocalText } from '../../core/columns'
 import type { Context } from '../../core/context'
-import { asBorder } from '../../core/dates'
+import { asDay } from '../../core/dates'
 import { post, type Access } from '../../core/endpoint'
 import { asId, asList, asNumber, asObject } from '../../core/query'
 import { record } from '../../core/record'
@@ -165,9 +165,11 @@ export const byOwnValues = (definitions: PgTable, custom: PgColumn) => async (gi
         const [stored, value] = [sql`(${custom} ->> ${keyOf(field)})`, wanted[keyOf(field)]]
         if (field.type === 'select') return sql`${stored} = ${String(value).trim()}`
         if (field.type !== 'date') return sql`${stored} ilike ${anywhere(String(value).trim())}`
-        const [from, to] = asList(value).map((border, index) => asBorder(border, context, index > 0))
-        const local = (at: Date) => new Date(at.getTime() - context.timezoneOffset * 60_000).toISOString().slice(0, 10)
-        return [from && sql`left(${stored}, 10) >= ${local(from)}`, to && sql`left(${stored}, 10) <= ${local(to)}`]
+        const [from, to] = asList(value).map(border => asDay(border, context))
+        return and(
+          from ? sql`left(${stored}, 10) >= ${from}` : undefined,
+          to ? sql`left(${stored}, 10) <= ${to}` : undefined,
+        )
       }),
   )
 }

@@ -1,15 +1,11 @@
-import { onClock } from '@contract/time-zones'
+import { clockText, onClock } from '@contract/time-zones'
 import type { Context } from '../../core/context'
-import { now } from '../../core/dates'
-import { companyTimeZone } from '../../core/routines'
+import { companyTimeZone, now } from '../../core/dates'
 import { filled } from '../../core/texts'
 import { notify } from '../common/notify'
 import { studentsToTell } from './access'
 import type { SessionRow } from './tables'
 import { texts } from './texts'
-
-const clockText = (minutes: number) =>
-  [Math.floor(minutes / 60), minutes % 60].map(part => String(part).padStart(2, '0')).join(':')
 
 /** Tells students of coming sessions that are new to them, or have moved; of several each only of his first. */
 export const tellOfSessions = async (context: Context, saved: SessionRow[], before?: SessionRow) => {

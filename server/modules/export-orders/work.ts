@@ -48,7 +48,7 @@ const readPart = async (context: Context, { order, after }: Progress) => {
 
 /** The file is written once the transaction has ended, and has its name only when it is whole. */
 const writeLater = async (context: Context, order: number, place: string) => {
-  const { db, locale, timezoneOffset } = context
+  const { db, locale, timeZone } = context
   const columns = await customerSheet(context)
   const parts = await db.select().from(exportParts).where(eq(exportParts.order_id, order)).orderBy(exportParts.id)
   context.afterCommit(async () => {
@@ -59,7 +59,7 @@ const writeLater = async (context: Context, order: number, place: string) => {
         heads,
         rows,
         rtl: locale === 'ar',
-        timezoneOffset: () => timezoneOffset,
+        timeZone,
         decimals: () => undefined,
       }),
     ).toBuffer()

@@ -1,7 +1,7 @@
 import { slotMinutes } from '@contract/appointments'
 import { appRegistry } from '@contract/apps'
 import { escapeHtml } from '@contract/markup'
-import { offsetOfZone } from '@contract/time-zones'
+import { clockText, offsetOfZone, onClock, zoneBehind } from '@contract/time-zones'
 import { eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
@@ -21,12 +21,10 @@ interface Period {
   ends_at: Date
 }
 
-/** As "2026/03/02 09:30 (UTC+02:00)", by a clock that is so many minutes behind UTC. */
-const timeText = (moment: Date, behind: number) => {
-  const clock = (time: number) => new Date(time).toISOString().slice(0, 16)
-  const local = clock(moment.getTime() - behind * 60_000)
-  const zone = `UTC${behind > 0 ? '-' : '+'}${clock(Math.abs(behind) * 60_000).slice(11)}`
-  return `${local.replaceAll('-', '/').replace('T', ' ')} (${zone})`
+/** As "2026/03/02 09:30 (UTC+02:00)". */
+const timeText = (moment: Date, timeZone: string) => {
+  const { day, minutes } = onClock(moment, timeZone)
+  return `${day.replaceAll('-', '/')} ${clockText(minutes)} (UTC${zoneBehind(offsetOfZone(timeZone, moment))})`
 }
 
 const calendarFile = (context: Context, id: number, title: string, { starts_at, ends_at }: Period) => {
@@ -59,7 +57,7 @@ const calendarFile = (context: Context, id: number, title: string, { starts_at, 
  * has typed goes to the member alone, or anybody with a link could write to strangers in the company's name.
  */
 export const tellOfBooking = async (context: Context, meeting: LinkedMeeting, period: Period) => {
-  const { db, locale, tenant, timezoneOffset } = context
+  const { db, locale, tenant, timeZone } = context
   const { member, emails } = meeting
   const mail = (language: Locale, to: string, partner: string, paragraphs: (string | null)[]) => {
     const title = say(language, filled(texts.meeting_with, { member: partner.replace(/\s+/g, ' ') }))
@@ -74,14 +72,14 @@ export const tellOfBooking = async (context: Context, meeting: LinkedMeeting, pe
     })
   }
 
-  const invitation = { member: member.name, minutes: slotMinutes, time: timeText(period.starts_at, timezoneOffset) }
+  const invitation = { member: member.name, minutes: slotMinutes, time: timeText(period.starts_at, timeZone) }
   for (const address of emails)
     await mail(locale, address, member.name, [say(locale, filled(texts.invitation, invitation))])
 
   const [{ email }] = await db.select().from(users).where(eq(users.id, member.user_id))
   const [{ company_name }] = await db.select().from(customers).where(eq(customers.id, meeting.customer_id))
   const [{ time_zone }] = await availabilitiesOf(context, member.id)
-  const time = timeText(period.starts_at, offsetOfZone(time_zone, period.starts_at))
+  const time = timeText(period.starts_at, time_zone)
   const news = filled(texts.has_booked, { name: meeting.name!, customer: company_name, time })
   const [{ apps, is_owner }] = await db.select().from(members).where(eq(members.id, member.id))
   // There he finds what was said to the customer, and enters the meeting.

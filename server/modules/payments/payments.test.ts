@@ -209,7 +209,7 @@ test('what is overdue is what is planned for the past, or without a plan all tha
       sql`${invoice.id}`,
       sql`${due}::numeric`,
       sql`${day(10).toISOString()}::timestamptz`,
-      { timezoneOffset: 0, backdated: day(at) },
+      { timeZone: 'UTC', backdated: day(at) },
     )
     return (await run(rowsOf, sql`select ${amount} as amount`))[0].amount
   }

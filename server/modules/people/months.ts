@@ -43,7 +43,7 @@ export const tellAttendance = (tell: Attendance) => {
 export const attendanceOf: Attendance = (context, months) =>
   months.length ? recorded(context, months) : Promise.resolve([])
 
-export const daysOfMonth = (month: string) => asMonth(month, { timezoneOffset: 0 })!
+export const daysOfMonth = (month: string) => asMonth(month, { timeZone: 'UTC' })!
 
 /** A salary lies on the 15th of its month. */
 export const salaryDay = (month: string) => `${month.slice(0, 7)}-15`

@@ -1,11 +1,10 @@
 import { momentOn, onClock } from '@contract/time-zones'
 import type { Context } from '../../core/context'
-import { now } from '../../core/dates'
+import { companyTimeZone, now } from '../../core/dates'
 import { asDate, asObject } from '../../core/query'
 import { record, withheld, type Field, type RecordFrom } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
-import { companyTimeZone } from '../../core/routines'
 import { hrPath } from './organization'
 import { attendanceShifts } from './tables'
 

@@ -1,4 +1,5 @@
 import { monthKey, plannedMonths, plannedQuantities, planRateNames, type PlanRate } from '@contract/planner'
+import { momentOn } from '@contract/time-zones'
 import { and, asc, getTableColumns, lte, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
@@ -36,9 +37,9 @@ const byItemAndMonth = <R extends Entered>(rows: R[]) => {
 }
 
 /** The middle of a month, which is in that month wherever the caller is. */
-const middleOf = ({ timezoneOffset }: Context, key: string) => {
+const middleOf = ({ timeZone }: Context, key: string) => {
   const [year, month] = key.split('-').map(Number)
-  return new Date(Date.UTC(year, month - 1, 15) + timezoneOffset * 60_000)
+  return momentOn(new Date(Date.UTC(year, month - 1, 15)).toISOString(), 0, timeZone)
 }
 
 const amountsOf = async (context: Context, rows: AnyRow[]) => {

@@ -1,4 +1,5 @@
 import { contactFields, unitFields, type UnitField } from '@contract/real-estates'
+import { momentOn, onClock } from '@contract/time-zones'
 import { and, desc, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
@@ -33,9 +34,12 @@ const sales = readerOf({ 0: saleTypes[0], 1: saleTypes[1] })
 
 /** A cell with a time shows it as the caller's clock does. */
 const moments =
-  ({ timezoneOffset }: Context) =>
-  (cell: string) =>
-    cell.endsWith('Z') ? new Date(Date.parse(cell) + timezoneOffset * 60_000).toISOString() : cell
+  ({ timeZone }: Context) =>
+  (cell: string) => {
+    if (!cell.endsWith('Z')) return cell
+    const { day, minutes } = onClock(new Date(cell), 'UTC')
+    return momentOn(day, minutes, timeZone).toISOString()
+  }
 
 const cellReaders = (context: Context) => {
   const byKind: Partial<Record<NonNullable<UnitField['kind']>, (cell: string) => string>> = {

@@ -98,7 +98,7 @@ test('a let office is taken until the last day of its subscription, however ofte
   const subscription = (await owner.post('modules/common/sales/subscriptions', term)).body.data
   const on = (day: string) =>
     asOwner(here, async context => {
-      const then = { ...context, backdated: new Date(`${day}T12:00Z`), timezoneOffset: 0 }
+      const then = { ...context, backdated: new Date(`${day}T12:00Z`), timeZone: 'UTC' }
       await renewSubscriptions(then)
       const { stock, availability_status, sales_order_id } = (await standingOf(then, [office.id])).get(office.id)!
       return [stock, availability_status, sales_order_id]

@@ -235,7 +235,7 @@ test('a subscription makes one pending copy for each later period, also of those
   const subscription = (await owner.post(subscriptions, period)).body.data
   expect((await owner.post(subscriptions, period)).status).toBe(422)
   const renewed = async () => {
-    await asOwner(here, context => renewSubscriptions({ ...context, timezoneOffset: 0 }))
+    await asOwner(here, context => renewSubscriptions({ ...context, timeZone: 'UTC' }))
     return (await owner.get(`${orders}?subscription_id=${subscription.id}`)).body.data
   }
   const [first, march, february, ...others] = await renewed()
@@ -253,7 +253,7 @@ test('a subscription that is corrected or entered anew bills no month twice, but
   const period = { order_id, starts_at: '2025-01-10', ends_at: '2025-04-30', invoice_period: 'monthly' }
   const enter = async (dates = {}) => (await owner.post(subscriptions, { ...period, ...dates })).body.data.id
   const copies = async () => {
-    await asOwner(here, context => renewSubscriptions({ ...context, timezoneOffset: 0 }))
+    await asOwner(here, context => renewSubscriptions({ ...context, timeZone: 'UTC' }))
     return (await owner.get(orders)).body.total - 1
   }
   const first = await enter()

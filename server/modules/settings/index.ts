@@ -1,4 +1,5 @@
 import type { SettingDefinition } from '@contract/settings'
+import { timeZoneNamed } from '@contract/time-zones'
 import { sql } from 'drizzle-orm'
 import { isDeepStrictEqual } from 'node:util'
 import { done } from '../../core/answers'
@@ -8,7 +9,7 @@ import { get, post } from '../../core/endpoint'
 import { hiddenChange, raise } from '../../core/events'
 import { tenantCarriers } from '../../core/outbox'
 import { forbidden, invalid, notFound } from '../../core/refusal'
-import { companyTimeZone } from '../../core/routines'
+import { companyTimeZone } from '../../core/dates'
 import { attachFiles } from '../files/record'
 import { mailCarrier } from './mail-providers'
 import { proveMail } from './second-factor'
@@ -92,7 +93,9 @@ const store = async (context: Context, defined: SettingDefinition) => {
   return done(context, 'updated', saved)
 }
 
-companyTimeZone.provide(context => settingValue(context, 'general', 'app_timezone'))
+companyTimeZone.provide(
+  async context => timeZoneNamed(String(await settingValue(context, 'general', 'app_timezone'))) ?? 'UTC',
+)
 tenantCarriers.mail = mailCarrier
 tenantCarriers.sms = smsCarrier
 

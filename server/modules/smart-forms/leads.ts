@@ -1,10 +1,10 @@
 import { sfsLeadFields, type SfsAction, type SfsLeadField } from '@contract/smart-forms'
-import { onClock } from '@contract/time-zones'
+import { clockText, onClock } from '@contract/time-zones'
 import { and, eq, sql } from 'drizzle-orm'
 import { callers } from '../../core/callers'
 import type { Context } from '../../core/context'
 import { isEmail } from '../../core/input'
-import { companyTimeZone } from '../../core/routines'
+import { companyTimeZone } from '../../core/dates'
 import { users } from '../auth/tables'
 import { userName } from '../auth/users'
 import { defaultCountry, plainNumber } from '../customers/contacts'
@@ -34,8 +34,6 @@ const inNameOfMaker = async (context: Context, { member_id }: FormRow): Promise<
   return { ...acting, member: { ...acting.member!, id, user_id, name }, user: { ...acting.user!, id: user_id, name } }
 }
 
-const twoDigits = (part: number) => String(Math.floor(part)).padStart(2, '0')
-
 /** What the form says of each field of the lead, as people read it. */
 const readParameters = async (context: Context, { data }: SfsAction, form: FormRow, submission: Submission) => {
   const timeZone = await companyTimeZone()(context)
@@ -46,7 +44,7 @@ const readParameters = async (context: Context, { data }: SfsAction, form: FormR
     const answer = property ? answerOf(context, submission, property) : undefined
     if (!(answer instanceof Date)) return String(answer ?? '').trim()
     const { day, minutes } = onClock(answer, timeZone)
-    return `${day} ${twoDigits(minutes / 60)}:${twoDigits(minutes % 60)}`
+    return `${day} ${clockText(minutes)}`
   }
   return Object.fromEntries(
     sfsLeadFields.map(name => {

@@ -1,17 +1,16 @@
 import { slotMinutes, slotsBetween } from '@contract/appointments'
-import { isTimeZone } from '@contract/time-zones'
+import { timeZoneNamed } from '@contract/time-zones'
 import { and, asc, eq, gt, lt, sql } from 'drizzle-orm'
 import { integer, text } from 'drizzle-orm/pg-core'
 import { done } from '../../core/answers'
 import { moment, ref, table } from '../../core/columns'
 import { takeTurns, type Context } from '../../core/context'
-import { now } from '../../core/dates'
+import { companyTimeZone, now } from '../../core/dates'
 import { get, post } from '../../core/endpoint'
 import { readInput, readRows } from '../../core/input'
 import { asDate, asObject } from '../../core/query'
 import { record, type RecordFrom } from '../../core/record'
 import { invalid, Refusal } from '../../core/refusal'
-import { companyTimeZone } from '../../core/routines'
 import { members } from './tables'
 import { texts } from './texts'
 
@@ -75,7 +74,7 @@ const replaceAvailabilities = async (context: Context) => {
   const fields = ['week_day', 'start', 'end', 'time_zone']
   const sent = await readRows(context, availabilities, fields, 'availabilities', body.availabilities.map(asObject))
   const rows = sent.map(row => {
-    if (row.time_zone && !isTimeZone(String(row.time_zone))) throw invalid({ time_zone: 'wrong' })
+    if (row.time_zone && !timeZoneNamed(String(row.time_zone))) throw invalid({ time_zone: 'wrong' })
     if (Number(row.week_day) < 0 || Number(row.week_day) > 6) throw invalid({ week_day: 'wrong' })
     return { ...row, member_id: member!.id } as typeof availabilities.$inferInsert
   })
