@@ -15,7 +15,9 @@ const turns = table('routine_turns', { name: text().notNull(), due_at: moment().
 export const companyTimeZone = provided<(context: Context) => Promise<string>>('the time zone of a company')
 
 /** The turn is taken in the transaction of the work: of several servers one does it, and what fails stays due. */
-const takeTurn = async (context: Context, name: string, { everyMinutes, run }: Routine) => {
+const takeTurn = async (context: Context, name: string, { everyMinutes, onEachServer, run }: Routine) => {
+  const onItsClock = async () => ({ ...context, timezoneOffset: offsetOfZone(await companyTimeZone()(context)) })
+  if (onEachServer) return run(await onItsClock())
   const due_at = new Date(Date.now() + everyMinutes * 60_000)
   const taken = await context.db
     .insert(turns)
@@ -26,7 +28,7 @@ const takeTurn = async (context: Context, name: string, { everyMinutes, run }: R
       setWhere: due(turns.due_at, everyMinutes * 60),
     })
     .returning()
-  if (taken.length) await run({ ...context, timezoneOffset: offsetOfZone(await companyTimeZone()(context)) })
+  if (taken.length) await run(await onItsClock())
 }
 
 /** Does what is due, company by company. What was due several times while the server stood still is done once. */
@@ -39,7 +41,7 @@ export const runRoutines = async (database: Database, routines = declaredByApps(
   }
   for (const tenant of await installedTenants(database))
     for (const [name, routine] of Object.entries(routines))
-      if (!stopped() && !maintenanceOf(tenant) && !waits(tenant.id, name, routine))
+      if (!stopped() && !maintenanceOf(tenant) && (routine.onEachServer || !waits(tenant.id, name, routine)))
         await asOwner({ database, tenant }, context => takeTurn(context, name, routine)).catch(error =>
           console.error(`${name} of "${tenant.subdomain}"`, error),
         )
