@@ -12,4 +12,13 @@ export const allowedAttributes = words(
   'color size face start colspan rowspan border cellpadding cellspacing',
 )
 
+/** A style without what lays its element over the page around it: a text could otherwise show a login of its own. */
+export const cleanStyle = (style: string) =>
+  style
+    .replace(/\/\*[^]*?(\*\/|$)/g, ' ')
+    .split(';')
+    // A name can also be written with escapes.
+    .filter(part => !/(^|[^-\w])(position|z-index)\s*:|\\[^:]*:/i.test(part))
+    .join(';')
+
 export const escapeHtml = (text: string) => text.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`)

@@ -74,4 +74,7 @@ test('gives up on texts that together stand for endless elements', () => {
   const clean = markupCleaner()
   expect(clean(swelling)).toContain('<p>')
   expect(() => Array.from({ length: 5 }, () => clean(swelling))).toThrow(RangeError)
+  const many = '<a '.repeat(100_001)
+  for (const text of [`<style>${many}</style>`, `<!--${many}-->`, `<p title="${many.replaceAll('<', '&lt;')}">`])
+    expect(() => cleaned(text)).toThrow(RangeError)
 })

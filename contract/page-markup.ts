@@ -63,8 +63,17 @@ const mostElements = 100_000
  */
 export const markupCleaner = () => {
   let [depth, count] = [0, 0]
+  const countElement = () => {
+    if (++count > mostElements) throw new RangeError('Too many elements')
+  }
   const onItemPush = () => {
-    if (++depth > deepest || ++count > mostElements) throw new RangeError('Too many elements')
+    if (++depth > deepest) throw new RangeError('Too deep')
+    countElement()
+  }
+  /** Texts within the markup are read as such too, so their tags count as well. */
+  const keep = (text: string) => {
+    for (let at = text.indexOf('<'); at >= 0; at = text.indexOf('<', at + 1)) countElement()
+    return harmless(text)
   }
   const treeAdapter = { ...defaultTreeAdapter, onItemPush, onItemPop: () => void depth-- }
   return (html: string) => {
@@ -74,12 +83,12 @@ export const markupCleaner = () => {
     const parents: Tree.ParentNode[] = [root]
     for (const parent of parents)
       parent.childNodes = parent.childNodes.filter(node => {
-        if ('data' in node) node.data = harmless(node.data)
-        else if ('value' in node) node.value = unescaped.has(parent.nodeName) ? harmless(node.value) : node.value
+        if ('data' in node) node.data = keep(node.data)
+        else if ('value' in node) node.value = unescaped.has(parent.nodeName) ? keep(node.value) : node.value
         else if (!('tagName' in node) || forbidden.has(node.tagName)) return false
         else {
           node.attrs = node.attrs.filter(entry => !canRun(node.tagName, entry))
-          for (const entry of node.attrs) entry.value = harmless(entry.value)
+          for (const entry of node.attrs) entry.value = keep(entry.value)
           parents.push('content' in node ? node.content : node)
         }
         return true

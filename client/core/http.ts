@@ -1,5 +1,6 @@
 import { settings } from './build'
 import { saveFile } from './files-out'
+import { randomId } from './helpers/random'
 import { locale } from './i18n'
 import { keyOf, withKey } from './once'
 import { ownStorage } from './own-storage'
@@ -137,6 +138,17 @@ export interface Transport {
 /** The road that requests take. The phone shell assigns its native channel here before the first request. */
 export const transport: Transport = { send: sendFromBrowser, saveFile }
 
+const browserKey = 'qv_browser'
+
+/** Tells this browser from others behind the same address, and nothing about who uses it. */
+const browserId = () => {
+  const known = localStorage.getItem(browserKey)
+  if (known) return known
+  const id = randomId()
+  localStorage.setItem(browserKey, id)
+  return id
+}
+
 const stampedHeaders = (central: boolean, data: unknown): Headers => {
   const branch = selectedBranchId()
   const token = getAuthToken()
@@ -147,7 +159,7 @@ const stampedHeaders = (central: boolean, data: unknown): Headers => {
     'client-timezone-offest': String(new Date().getTimezoneOffset()),
     ...(data instanceof FormData && { 'Content-Type': 'multipart/form-data' }),
     ...(token && { Authorization: `Bearer ${token}` }),
-    ...(!central && { 'tenant-key': ownStorage.getItem('qv_tenant_key') ?? '' }),
+    ...(!central && { 'tenant-key': ownStorage.getItem('qv_tenant_key') ?? '', 'client-browser': browserId() }),
     ...transport.headers?.(),
   }
 }

@@ -6,6 +6,8 @@ import { nameFields, type Words } from './texts'
 /** Work that comes round by itself, for each company. */
 export interface Routine {
   everyMinutes: number
+  /** For what a server keeps in mind: each does it, every minute. Otherwise one of them does. */
+  onEachServer?: boolean
   /** One transaction, in the owner's name and by the company's clock. What fails is tried again a minute later. */
   run(context: Context): Promise<unknown>
 }

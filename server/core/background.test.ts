@@ -54,6 +54,15 @@ test('a routine runs when it is due, once among several servers, and again after
   expect(await notes(here)).toEqual(['round 2', 'round 3', 'round 4'])
 })
 
+test('each server stores what it keeps in mind', async () => {
+  const here = await company()
+  let times = 0
+  const run = async (context: Context) => context.tenant.id === here.tenant.id && note(context, `time ${++times}`)
+  const look = () => runRoutines(here.database, { store: { everyMinutes: 60, onEachServer: true, run } })
+  await Promise.all([look(), look()])
+  expect(await notes(here)).toEqual(['time 1', 'time 2'])
+})
+
 test('a task goes on at the step that failed, in the name of who began it, and ends with a refusal', async () => {
   quietly()
   const here = await company()

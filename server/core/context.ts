@@ -102,6 +102,7 @@ export const inBackground = <T>({ database, tenant }: Company, work: (context: C
     params: {},
     body: {},
     can: () => false,
+    header: () => undefined,
   }
   return inTransaction({ database, tenant }, given => work({ ...nobody, ...given } as Context))
 }

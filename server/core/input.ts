@@ -1,7 +1,7 @@
 import { getTableColumns, is, SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import sanitizeHtml from 'sanitize-html'
-import { allowedAttributes, allowedTags } from '@contract/markup'
+import { allowedAttributes, allowedTags, cleanStyle } from '@contract/markup'
 import { isTruthy, westernDigits } from '@contract/values'
 import { among, markOf } from './columns'
 import type { Context } from './context'
@@ -12,6 +12,13 @@ import { invalid, type FieldErrors } from './refusal'
 const allowedMarkup: sanitizeHtml.IOptions = {
   allowedTags,
   allowedAttributes: { '*': allowedAttributes },
+  parseStyleAttributes: false,
+  transformTags: {
+    '*': (tagName, { style, ...attribs }) => ({
+      tagName,
+      attribs: style ? { ...attribs, style: cleanStyle(style) } : attribs,
+    }),
+  },
   allowedSchemesByTag: { img: ['http', 'https', 'data', 'blob'] },
 }
 

@@ -5,6 +5,7 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { serverSettings } from '../settings'
 import { inRequest } from '../testing/request'
 import { company } from '../testing/suite'
+import { sendBySmtp } from './mail/smtp'
 import { callHost } from './outbound'
 import { deliveryStatus, drivers, outbox, sendAll, sendMail, sendText } from './outbox'
 import { pauseQueues, resumeQueues } from './queue'
@@ -102,6 +103,23 @@ test('a mail leaves by the mail server of the company, from its own address', as
   expect(lines).toContain('From: Quorvantis <info@nile.example>')
   expect(lines).toContain(`Reply-To: ${owner.email}`)
   expect(lines).toContain('<b>Hi</b>')
+})
+
+test('a mail server that goes on talking without an end is left', async () => {
+  serverSettings.PRIVATE_HOSTS = 'localhost'
+  const port = await listen(
+    createSocketServer(socket => {
+      const talking = setInterval(() => socket.write('220-wait\r\n'), 50)
+      socket.on('error', () => {}).on('close', () => clearInterval(talking))
+    }),
+  )
+  const mail = {
+    from: { name: 'Nile', address: 'info@nile.example' },
+    to: 'mona@example.com',
+    subject: 'Hi',
+    html: 'Hi',
+  }
+  await expect(sendBySmtp({ host: 'localhost', port }, mail, 500)).rejects.toThrow('in time')
 })
 
 test('a provider that fails is asked again, also by the next run of the server; one that refuses is not', async () => {

@@ -39,6 +39,7 @@ const findCarrier = async (scope: Parameters<FindCarrier>[0], channel: Channel):
 }
 
 const { deliver, deliverLater } = sendingQueue(outbox, {
+  host: outbox.channel,
   finished: { body: sql`case when ${outbox.confidential} then '' else ${outbox.body} end`, attachment: null },
   async prepare(scope, message) {
     const carry = await findCarrier(scope, message.channel)

@@ -1,4 +1,4 @@
-import { and, eq, getTableColumns, lte, or, sql } from 'drizzle-orm'
+import { and, eq, getTableColumns, lte, or, sql, type SQLWrapper } from 'drizzle-orm'
 import { integer, text, type PgColumn, type PgTable } from 'drizzle-orm/pg-core'
 import { setTimeout as after } from 'node:timers/promises'
 import { Refused } from './carrier'
@@ -24,6 +24,8 @@ type Scope = Pick<Context, 'db' | 'database' | 'tenant'>
 type Hand = () => Promise<unknown>
 
 interface QueueOptions<Row> {
+  /** To whom a row goes: who answers late, or never, delays only what goes to him. */
+  host?: SQLWrapper
   /** Finds out, in a short transaction, how a row is handed over; nothing when there is no way. */
   prepare(scope: Scope, row: Row): Promise<Hand | undefined>
   /** What else changes in a row once it is sent or given up. */
@@ -70,19 +72,25 @@ export const resumeQueues = async (database: Database) => {
 /** Mail servers turn away who comes with everything at once, as after an import of members. */
 const mostAtOnce = 3
 
+/** At each place of a company's. */
 const takingTurns = () => {
-  const waiting = new Map<number, (() => void)[]>()
-  const busy = new Map<number, number>()
-  return async (tenant: number, work: () => Promise<unknown>) => {
-    const running = busy.get(tenant) ?? 0
-    if (running < mostAtOnce) busy.set(tenant, running + 1)
-    else await new Promise<void>(next => (waiting.get(tenant) ?? waiting.set(tenant, []).get(tenant)!).push(next))
+  const waiting = new Map<string, (() => void)[]>()
+  const busy = new Map<string, number>()
+  return async (place: string, work: () => Promise<unknown>) => {
+    const running = busy.get(place) ?? 0
+    if (running < mostAtOnce) busy.set(place, running + 1)
+    else await new Promise<void>(next => (waiting.get(place) ?? waiting.set(place, []).get(place)!).push(next))
     try {
       await work()
     } finally {
-      const next = waiting.get(tenant)?.shift()
+      const next = waiting.get(place)?.shift()
+      const left = busy.get(place)! - 1
       if (next) next()
-      else busy.set(tenant, busy.get(tenant)! - 1)
+      else if (left) busy.set(place, left)
+      else {
+        busy.delete(place)
+        waiting.delete(place)
+      }
     }
   }
 }
@@ -90,7 +98,7 @@ const takingTurns = () => {
 /** Sends the rows of a table after they have been stored, some more times if that fails. */
 export const sendingQueue = <Table extends PgTable>(
   table: Table,
-  { prepare, finished, givenUp }: QueueOptions<Table['$inferSelect']>,
+  { host, prepare, finished, givenUp }: QueueOptions<Table['$inferSelect']>,
 ) => {
   type Row = { id: number; attempts: number }
   const columns = getTableColumns(table) as Record<string, PgColumn>
@@ -134,15 +142,27 @@ export const sendingQueue = <Table extends PgTable>(
     return outcome.error
   }
 
+  const hostOf = async (database: Database, tenant: Tenant, id: number) => {
+    if (!host) return ''
+    const found = await database.tenant(tenant.id, db =>
+      db
+        .select({ host: sql<string>`${host}` })
+        .from(table as PgTable)
+        .where(eq(idColumn, id)),
+    )
+    return found[0]?.host
+  }
+
   const inTurn = takingTurns()
-  const attempt = (...what: [Database, Tenant, number]) =>
-    void inTurn(what[1].id, async () => {
+  const takePlace = async (...what: [Database, Tenant, number]) =>
+    inTurn(`${what[1].id} ${await hostOf(...what)}`, async () => {
       if (paused) return
-      const tried = deliver(...what).catch(error => console.error('sending', error))
+      const tried = deliver(...what)
       underWay.add(tried)
-      await tried
-      underWay.delete(tried)
+      await tried.finally(() => underWay.delete(tried))
     })
+  const attempt = (...what: [Database, Tenant, number]) =>
+    void takePlace(...what).catch(error => console.error('sending', error))
 
   const deliverAt = (moment: Date, ...what: [Database, Tenant, number]) =>
     void setTimeout(() => attempt(...what), Math.max(0, moment.getTime() - Date.now()) + 50).unref()

@@ -72,7 +72,16 @@ interface Event {
   from?: string
 }
 
+const insiders = new Map<string, (data: any) => unknown>()
+
+/** For what processes tell each other, and nobody who is connected. Answers how it is said; who says it hears it, too. */
+export const amongProcesses = <Said>(channel: string, hear: (data: Said) => unknown) => {
+  insiders.set(channel, hear)
+  return (data: Said) => tell({ channel, event: '', data })
+}
+
 const deliver = async ({ channel, event, data, from }: Event) => {
+  if (insiders.has(channel)) return void insiders.get(channel)!(data)
   for (const connection of connections.values())
     if (!from) {
       if (await isOpen(connection, channel)) send(connection, event, data, channel)

@@ -11,7 +11,8 @@ import { installedTenants, maintenanceOf } from './tenants'
 const turns = table('routine_turns', { name: text().notNull(), due_at: moment().notNull() }, { unique: [['name']] })
 
 /** The turn is taken in the transaction of the work: of several servers one does it, and what fails stays due. */
-const takeTurn = async (context: Context, name: string, { everyMinutes, run }: Routine) => {
+const takeTurn = async (context: Context, name: string, { everyMinutes, onEachServer, run }: Routine) => {
+  if (onEachServer) return run(context)
   const due_at = new Date(Date.now() + everyMinutes * 60_000)
   const taken = await context.db
     .insert(turns)
@@ -35,7 +36,7 @@ export const runRoutines = async (database: Database, routines = declaredByApps(
   }
   for (const tenant of await installedTenants(database))
     for (const [name, routine] of Object.entries(routines))
-      if (!stopped() && !maintenanceOf(tenant) && !waits(tenant.id, name, routine))
+      if (!stopped() && !maintenanceOf(tenant) && (routine.onEachServer || !waits(tenant.id, name, routine)))
         await asOwner({ database, tenant }, context => takeTurn(context, name, routine)).catch(error =>
           console.error(`${name} of "${tenant.subdomain}"`, error),
         )

@@ -1,7 +1,9 @@
 import { count, sum, type SQL } from 'drizzle-orm'
 import { getTableConfig, type PgColumn, type PgTable } from 'drizzle-orm/pg-core'
 import type { Context } from './context'
+import type { Db } from './database'
 import { onRecordEvent } from './events'
+import { amongProcesses } from './realtime'
 
 /** Counting so many rows takes longer than reading a page of them, so their number is kept for some seconds. */
 const large = 5000
@@ -10,11 +12,23 @@ const kept = 20_000
 const totals = new Map<string, Map<string, { found: Counted; until: number }>>()
 const placeOf = ({ tenant }: Context, table: PgTable) => `${tenant.id} ${getTableConfig(table).name}`
 
+const forget = (place: string) => void totals.delete(place)
+const forgetEverywhere = amongProcesses('totals', forget)
+
+/** The tables that each transaction has changed. */
+const changed = new WeakMap<Db, Set<string>>()
+
 onRecordEvent((context, { table }) => {
-  const forget = () => void totals.delete(placeOf(context, table))
-  forget()
+  const place = placeOf(context, table)
+  forget(place)
+  const known = changed.get(context.db) ?? changed.set(context.db, new Set()).get(context.db)!
+  if (known.has(place)) return
+  known.add(place)
   // Until then others still count without the change.
-  context.afterCommit(forget)
+  context.afterCommit(() => {
+    forget(place)
+    forgetEverywhere(place)
+  })
 })
 
 type Counted = { total: number }[]

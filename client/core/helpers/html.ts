@@ -1,9 +1,16 @@
-import { allowedAttributes, allowedTags } from '@contract/markup'
+import { allowedAttributes, allowedTags, cleanStyle } from '@contract/markup'
 import { shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
 
-/** The only way by which stored HTML reaches the page; loaded when there is some. */
+/**
+ * The only way by which stored HTML reaches the page; loaded when there is some. The class "foreign-text" around it keeps it
+ * within its place.
+ */
 export const loadSanitizer = async () => {
   const { default: purifier } = await import('dompurify')
+  purifier.removeAllHooks()
+  purifier.addHook('uponSanitizeAttribute', (_element, attribute) => {
+    if (attribute.attrName === 'style') attribute.attrValue = cleanStyle(attribute.attrValue)
+  })
   return (html: string) => purifier.sanitize(html, { ALLOWED_TAGS: allowedTags, ALLOWED_ATTR: allowedAttributes })
 }
 

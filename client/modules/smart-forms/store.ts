@@ -2,7 +2,6 @@ import type { SfsAnswers } from '@contract/smart-forms'
 import type { StoredSubmission } from '@server/modules/smart-forms/answers'
 import type { StoredForm } from '@server/modules/smart-forms/forms'
 import { payloadOf, type AnyRecord, type Id } from '@/core/crud'
-import { randomId } from '@/core/helpers/random'
 import { buildFormData, pathSegment, type RequestConfig } from '@/core/http'
 import { appStore, collection } from '@/core/store'
 import type { SfsForm } from './form'
@@ -33,23 +32,14 @@ export interface SentSubmission {
   reference_id?: string
 }
 
-const browserKey = 'qv_browser'
-
-/** Tells this browser from others behind the same address, and nothing about who uses it. */
-const browserHeader = () => {
-  const id = localStorage.getItem(browserKey) ?? randomId()
-  localStorage.setItem(browserKey, id)
-  return { headers: { 'client-browser': id } }
-}
-
 /** What needs no login. */
 export const usePublicSfsStore = appStore('sfs-public-store', 'modules/sfs/public', {}, (_, { client, address }) => {
   const at = (slug: string) => `${address}/forms/${pathSegment(slug)}`
   return {
     getForm: async (slug: string): Promise<SfsForm & { ip_submitted: boolean }> =>
-      payloadOf((await client.get(at(slug), browserHeader())).data),
+      payloadOf((await client.get(at(slug))).data),
     storeFormSubmission: async (slug: string, submission: SentSubmission) =>
-      payloadOf((await client.post(at(slug), submission, browserHeader())).data),
+      payloadOf((await client.post(at(slug), submission)).data),
     uploadFormFiles: async (
       slug: string,
       files: { file_list: File[]; input_id: string },

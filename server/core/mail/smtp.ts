@@ -1,3 +1,4 @@
+import { Socket } from 'node:net'
 import { createTransport } from 'nodemailer'
 import { Refused, type MailedFile } from '../carrier'
 import { reach } from '../outbound'
@@ -22,9 +23,19 @@ export interface Mail {
   attachment?: MailedFile | null
 }
 
-export const sendBySmtp = async ({ host, port, secure = false, user, password }: SmtpServer, mail: Mail) => {
+/** Milliseconds for one mail: a host that goes on answering, but never ends, would keep all others waiting. */
+const longest = 2 * 60_000
+
+export const sendBySmtp = async (
+  { host, port, secure = false, user, password }: SmtpServer,
+  mail: Mail,
+  within = longest,
+) => {
   const { address, near } = await reach(host)
+  const socket = new Socket().on('error', () => {})
+  const giveUp = setTimeout(() => socket.destroy(new Error(`${host} has not taken the mail in time`)), within)
   const transport = createTransport({
+    socket,
     host: address,
     port,
     secure,
@@ -42,6 +53,8 @@ export const sendBySmtp = async ({ host, port, secure = false, user, password }:
   } catch (error: any) {
     throw error.responseCode >= 500 ? new Refused(error.message) : error
   } finally {
+    clearTimeout(giveUp)
+    socket.destroy()
     transport.close()
   }
 }

@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net'
 import { afterEach, expect, test, vi } from 'vitest'
 import { serverSettings } from '../../settings'
 import { company } from '../../testing/suite'
-import { apiClients, apiProviders } from './tables'
+import { apiClients, apiProviderCalls, apiProviderEvents, apiProviders } from './tables'
 
 const clients = 'modules/settings/api/clients'
 const providers = 'modules/settings/api/providers'
@@ -92,7 +92,10 @@ test('there are ten clients at most, for holders of "superAdmin", who give no ri
 const servers: Server[] = []
 afterEach(() => {
   serverSettings.PRIVATE_HOSTS = ''
-  for (const server of servers.splice(0)) server.close()
+  for (const server of servers.splice(0)) {
+    server.close()
+    server.closeAllConnections()
+  }
 })
 
 interface Received {
@@ -134,8 +137,12 @@ test('a provider is told of just the changes and fields that were chosen', async
   serverSettings.PRIVATE_HOSTS = '127.0.0.1'
   const { base_url, received } = await service()
   const { owner, id, listen, requests, database, tenant } = await withProvider(base_url)
-  const fields = { model: [{ key: 'country_code', value: 'country' }], manual: [{ key: 'source', value: 'suite' }] }
-  await listen({ event: 'create', request_uri: '/areas', request_method: 'POST', fields })
+  const fields = {
+    model: [{ key: 'country_code', value: 'country' }],
+    manual: [{ key: 'token', value: 'also secret' }],
+  }
+  const event = await listen({ event: 'create', request_uri: '/areas', request_method: 'POST', fields })
+  expect(event.body.data.fields).toEqual(fields)
   await listen({ event: 'update', request_uri: 'areas/{id}', request_method: 'PUT', active: false })
   await listen({ event: 'delete', request_uri: 'areas/{id}', request_method: 'DELETE' })
 
@@ -145,15 +152,33 @@ test('a provider is told of just the changes and fields that were chosen', async
   await owner.delete(`${areas}/${area.id}`)
   await vi.waitFor(() => expect(received).toHaveLength(2))
   expect(received).toEqual([
-    { line: 'POST /api/areas?v=2', key: 'very secret', body: '{"source":"suite","country":"EG"}' },
+    { line: 'POST /api/areas?v=2', key: 'very secret', body: '{"country":"EG","token":"also secret"}' },
     { line: `DELETE /api/areas/${area.id}?v=2`, key: 'very secret', body: '' },
   ])
   await vi.waitFor(async () => expect((await requests()).every((call: any) => call.sent_at)).toBe(true))
 
   await owner.put(`${providers}/${id}`, { headers: [{ key: 'API-KEY', value: 'another secret' }] })
-  const stored = await database.tenant(tenant.id, db => db.select().from(apiProviders))
+  await owner.put(`${providers}/${id}/events/${event.body.data.id}`, { fields: { ...fields, model: [] } })
+  const stored = await database.tenant(tenant.id, async db => [
+    await db.select().from(apiProviders),
+    await db.select().from(apiProviderEvents),
+    await db.select().from(apiProviderCalls),
+  ])
   const told = JSON.stringify([stored, await requests(), (await owner.get(audits)).body])
   expect(told).not.toContain('secret')
+})
+
+test('a service that never answers delays only what goes to it', async () => {
+  serverSettings.PRIVATE_HOSTS = '127.0.0.1'
+  const [silent, { base_url, received }] = [createServer(() => {}), await service()]
+  servers.push(silent)
+  await new Promise<void>(ready => silent.listen(0, '127.0.0.1', ready))
+  const { owner, listen } = await withProvider(base_url)
+  for (let times = 0; times < 4; times++)
+    await listen({ request_uri: `http://127.0.0.1:${(silent.address() as AddressInfo).port}/` })
+  await listen({ request_uri: 'areas' })
+  await owner.post(areas, cairo)
+  await vi.waitFor(() => expect(received).toHaveLength(1), 5000)
 })
 
 test('the owner learns of failures: of a private address, a redirect and a refusal', async () => {

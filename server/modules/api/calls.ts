@@ -1,4 +1,4 @@
-import { and, desc, eq, getTableName, isNull, lt } from 'drizzle-orm'
+import { and, desc, eq, getTableName, isNull, lt, sql } from 'drizzle-orm'
 import { handTo } from '../../core/carrier'
 import type { Context } from '../../core/context'
 import type { Db } from '../../core/database'
@@ -19,8 +19,9 @@ const asText = (value: unknown) => (typeof value === 'object' && value ? JSON.st
 const addressOf = ({ base_url }: Provider, uri: string) =>
   /^https?:\/\//i.test(uri) ? uri : `${base_url.replace(/\/+$/, '')}/${uri.replace(/^\/+/, '')}`
 
-const hand = (provider: Provider, { method, address, values }: Call) => {
+const hand = (provider: Provider, { method, address, values: told, manual }: Call) => {
   const url = new URL(address)
+  const values = { ...told, ...byKey(openPairs(manual)) }
   const sent = Object.entries(values)
   const body = method !== 'GET' && sent.length ? JSON.stringify(values) : undefined
   for (const { key, value } of openPairs(provider.params)) url.searchParams.set(key, value)
@@ -63,6 +64,7 @@ const tellOwner = async (context: Context, call: Call, error: string) => {
 }
 
 const { deliverLater } = sendingQueue(apiProviderCalls, {
+  host: sql`split_part(${apiProviderCalls.address}, '/', 3)`,
   async prepare({ db }, call) {
     const [provider] = await db.select().from(apiProviders).where(eq(apiProviders.id, call.provider_id))
     return () => hand(provider, call)
@@ -88,10 +90,8 @@ const awaitedEvents = ({ db }: Context) => {
   return found
 }
 
-const valuesFor = ({ fields }: typeof apiProviderEvents.$inferSelect, record: RecordEvent['record']) => ({
-  ...Object.fromEntries(fields.model.map(({ key, value }) => [value || key, record[key] ?? null])),
-  ...byKey(fields.manual),
-})
+const valuesFor = ({ fields }: typeof apiProviderEvents.$inferSelect, record: RecordEvent['record']) =>
+  Object.fromEntries(fields.model.map(({ key, value }) => [value || key, record[key] ?? null]))
 
 const kept = 30 * 86_400_000
 
@@ -115,6 +115,7 @@ onRecordEvent(async (context, { name, table, record }) => {
         method: event.request_method,
         address: addressOf(provider, event.request_uri).replaceAll('{id}', () => key),
         values: valuesFor(event, record),
+        manual: event.fields.manual,
         due_at: new Date(),
       })
       .returning({ id: apiProviderCalls.id })

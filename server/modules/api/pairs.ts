@@ -1,6 +1,8 @@
+import { eq } from 'drizzle-orm'
+import type { Context } from '../../core/context'
 import { asList, asObject } from '../../core/query'
 import { seal, unseal } from '../../core/sealed'
-import type { Pair, SealedPairs } from './tables'
+import { apiProviderEvents, type Pair, type SealedPairs } from './tables'
 
 /** What was sent as a list of names and values; rows without a name were left empty. */
 export const readPairs = (sent: unknown): Pair[] =>
@@ -13,3 +15,15 @@ export const sealPairs = (pairs: Pair[]): SealedPairs => (pairs.length ? { seale
 
 export const openPairs = (stored: SealedPairs): Pair[] =>
   'sealed' in stored ? ((unseal(stored.sealed) as Pair[] | null) ?? []) : []
+
+/** Fixed fields of events from before they were sealed. */
+export const sealOlderFields = async ({ db }: Context) => {
+  for (const { id, fields } of await db.select().from(apiProviderEvents)) {
+    if ('sealed' in fields.manual) continue
+    const manual = sealPairs(readPairs(fields.manual))
+    await db
+      .update(apiProviderEvents)
+      .set({ fields: { ...fields, manual } })
+      .where(eq(apiProviderEvents.id, id))
+  }
+}

@@ -34,8 +34,13 @@ const providerRecord = record(apiProviders, {
   },
 })
 
+const eventRecord = record(apiProviderEvents, {
+  fields: (_, rows: (typeof apiProviderEvents.$inferSelect)[]) =>
+    rows.map(({ fields: { model, manual } }) => ({ model, manual: openPairs(manual) })),
+})
+
 export type ApiProvider = RecordFrom<typeof providerRecord>
-export type ApiProviderEvent = RecordFrom<ReturnType<typeof record<typeof apiProviderEvents>>>
+export type ApiProviderEvent = RecordFrom<typeof eventRecord>
 export type ApiProviderCall = RecordFrom<ReturnType<typeof record<typeof apiProviderCalls>>>
 
 const isWebAddress = (text: string) => /^https?:$/.test(URL.parse?.(text)?.protocol ?? '')
@@ -79,7 +84,7 @@ export default [
       base_url === undefined || isWebAddress(base_url) ? undefined : { base_url: 'wrong' as const },
   }),
 
-  ...resource(`${at}/providers/{provider_id}/events`, apiProviderEvents, {
+  ...resource(`${at}/providers/{provider_id}/events`, eventRecord, {
     fields: ['name', 'model_name', 'event', 'request_uri', 'request_method', 'primary_key', 'fields', 'active'],
     search: ['name'],
     rights,
@@ -87,7 +92,7 @@ export default [
     complete: async (context, values, before) => {
       if (values.fields) {
         const { model, manual } = asObject(values.fields)
-        values.fields = { model: readPairs(model), manual: readPairs(manual) }
+        values.fields = { model: readPairs(model), manual: sealPairs(readPairs(manual)) }
       }
       if (!before) {
         await ofProvider(context, apiProviderEvents.provider_id)

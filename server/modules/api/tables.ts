@@ -33,8 +33,8 @@ export const requestMethods = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'] as const
 export interface ProviderFields {
   /** Fields of the record, each with the name under which it is sent. */
   model: Pair[]
-  /** What is sent as it stands. */
-  manual: Pair[]
+  /** What is sent as it stands, such as a key. */
+  manual: SealedPairs
 }
 
 export const apiProviderEvents = table('api_provider_events', {
@@ -46,7 +46,7 @@ export const apiProviderEvents = table('api_provider_events', {
   request_uri: text().notNull(),
   request_method: text({ enum: requestMethods }).notNull().default('POST'),
   primary_key: text().notNull().default('id'),
-  fields: json<ProviderFields>().notNull().default({ model: [], manual: [] }),
+  fields: secret(json<ProviderFields>().notNull().default({ model: [], manual: [] })),
   active: boolean().notNull().default(true),
 })
 
@@ -60,6 +60,8 @@ export const apiProviderCalls = table(
     method: text({ enum: requestMethods }).notNull(),
     address: text().notNull(),
     values: json<Record<string, unknown>>().notNull(),
+    /** What the event sends as it stands. */
+    manual: secret(json<SealedPairs>().notNull().default([])),
     ...sending(),
   },
   { indexes: [['due_at'], ['created_at'], ['provider_id', 'id']] },

@@ -28,7 +28,7 @@ const orders = orderKind<AbsenceRow>(absences, {
 
 /** Whoever does not execute changes only what he has recorded himself. */
 const changeable = (context: Context) =>
-  context.can(executes) ? undefined : and(orders.scope(context, 'update'), eq(absences.creator_id, context.member!.id))
+  and(orders.scope(context, 'update'), context.can(executes) ? undefined : eq(absences.creator_id, context.member!.id))
 
 const scope = (context: Context, purpose: Purpose) =>
   purpose === 'view' ? orders.scope(context, purpose) : changeable(context)

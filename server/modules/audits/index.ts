@@ -1,9 +1,10 @@
 import { auditParentKeys } from '@contract/models'
-import { getTableColumns, inArray } from 'drizzle-orm'
+import { and, eq, getTableColumns, inArray, sql } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { defineApp } from '../../core/app-module'
-import { kindOf, markOf } from '../../core/columns'
-import { onRecordEvent, type RecordEvent } from '../../core/events'
+import { kindOf, markOf, tables } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { hiddenChange, onRecordEvent, type RecordEvent } from '../../core/events'
 import { asIds } from '../../core/query'
 import { record, type RecordFrom } from '../../core/record'
 import { during, resource } from '../../core/resource'
@@ -65,4 +66,20 @@ const endpoints = resource('modules/common/core/audits', auditRecord, {
   },
 })
 
-export default defineApp({ endpoints })
+/** Entries from before a column became a secret would go on telling it. */
+const hideSecrets = async ({ db }: Context) => {
+  for (const [table] of tables)
+    for (const [name, column] of Object.entries(getTableColumns(table))) {
+      if (!markOf(column).secret) continue
+      const [old_values, new_values] = hiddenChange.map(hidden => JSON.stringify({ [name]: hidden }))
+      await db
+        .update(audits)
+        .set({
+          old_values: sql`${audits.old_values} || ${old_values}::jsonb`,
+          new_values: sql`${audits.new_values} || ${new_values}::jsonb`,
+        })
+        .where(and(eq(audits.auditable_type, kindOf(table)), sql`jsonb_exists(${audits.old_values}, ${name})`))
+    }
+}
+
+export default defineApp({ endpoints, needs: { hidden_secrets: hideSecrets } })

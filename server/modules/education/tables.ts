@@ -1,7 +1,7 @@
 import { groupVisibilities, inquiryTypes, lecturerCostTypes, studentPaymentTypes } from '@contract/education'
 import { modelClass } from '@contract/models'
 import { integer, numeric, text } from 'drizzle-orm/pg-core'
-import { flag, html, moment, money, ref, table } from '../../core/columns'
+import { flag, html, moment, money, ref, secret, table } from '../../core/columns'
 import { branches } from '../common/tables'
 import { customers } from '../customers/tables'
 import { items } from '../items/tables'
@@ -41,7 +41,7 @@ export const lecturers = table(
     name: text().notNull(),
     member_id: ref(() => members, 'set null'),
     cost_type: text({ enum: lecturerCostTypes }).notNull().default('hours'),
-    cost_amount: money().notNull(),
+    cost_amount: secret(money().notNull()),
   },
   { indexes: [['member_id']] },
 )
@@ -65,8 +65,8 @@ export const sessions = table(
     meeting_link: text(),
     /** The lecturer's cost as it was agreed for this session, and what he gets for it. */
     cost_type: text({ enum: lecturerCostTypes }),
-    cost_amount: money(),
-    fee: money().notNull().default(0),
+    cost_amount: secret(money()),
+    fee: secret(money().notNull().default(0)),
   },
   {
     model: modelClass.lmsSession,

@@ -103,8 +103,9 @@ interface Uploads {
   kinds?: string[]
 }
 
-/** For what uploads wait that name no field: for their login, or for whichever visitor. */
-export const ownUploads = ({ user }: Context) => (user ? `login ${user.id}` : 'visitor')
+/** For what uploads wait that name no field: for their login, or for the browser of their visitor. */
+export const ownUploads = ({ user, header }: Context) =>
+  user ? `login ${user.id}` : `visitor ${(header('client-browser') ?? '').slice(0, 64)}`
 
 /** Of these files the uploads that wait for the record. From now on they are files of the company like others. */
 const takeUploads = async (context: Context, ids: number[], { field = ownUploads(context), kinds }: Uploads) => {

@@ -89,6 +89,7 @@ test('a customer writes with a picture, a member answers and resolves it, and th
     [clerk, staffs],
   ] as const)
     expect((await caller.post(`${at}/messages`, { message: 'One more thing' })).status).toBe(409)
+  expect((await lotus.put(his, { title: 'Never mind' })).status).toBe(409)
 
   const overview = (await clerk.get(`${staff}/reports/overview?date_range[]=2020-01-01&date_range[]=2020-02-01`)).body
   expect(overview.ticketStatistics.closed).toEqual({ total: 0, resolved_minutes: 0 })

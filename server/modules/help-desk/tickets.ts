@@ -158,6 +158,7 @@ export const portalTickets = resource(portalPath, portalTicketRecord, {
     if (!before) Object.assign(values, { user_id: user!.id, name: user!.name, email: user!.email })
   },
   async check({ body, db }, { category_id }, before) {
+    if (before?.status === 'closed') throw new Refusal(409, texts.closed)
     const faults = faultOfFileCount(body.files_ids, mostTicketFiles)
     if (!category_id || category_id === before?.category_id) return faults
     const offered = and(eq(ticketCategories.id, category_id), eq(ticketCategories.is_visible, true))

@@ -265,7 +265,7 @@ test('an order holds only what can be sold, at the price of its day', async () =
 })
 
 test('an order of a customer stands on his account, and a confirmed payment keeps it completed', async () => {
-  const { order, owner, set, here, member } = await shop()
+  const { order, owner, set, here, member, chair } = await shop()
   const login = await member()
   expect((await order({ user_id: login.user_id })).body.errors).toHaveProperty('user_id')
   const { data: customer } = (
@@ -281,6 +281,11 @@ test('an order of a customer stands on his account, and a confirmed payment keep
     password_phrase: 'Portal-pass-1',
   })
   const { user_id } = (await owner.get(`modules/common/resources/customers/${customer.id}`)).body.data
+  // Members reach the customers whom they can open; the shop's program serves all.
+  const clerk = await member({ apps: ['ecom'], keys: ['ecom_view_orders', 'ecom_modify_orders'] })
+  const items = [{ product_id: chair.id, qty: 1 }]
+  const asked = await clerk.post(ordersPath, { items, phone_number: '01001234567', user_id })
+  expect([asked.status, Object.keys(asked.body.errors)]).toEqual([422, ['user_id']])
   const { id } = (await order({ user_id })).body.data
   for (const search of ['hala', id, '0100 123 4567', 'nobody'])
     expect((await owner.get(`${ordersPath}?search=${search}`)).body.total).toBe(search === 'nobody' ? 0 : 1)

@@ -1,7 +1,7 @@
 import { couponDiscounts, ecomOrderStatuses } from '@contract/marketplace'
 import { roundMoney } from '@contract/money'
 import { exactSum, sumOf, valueCasts } from '@contract/values'
-import { eq, exists, like, or, sql } from 'drizzle-orm'
+import { and, eq, exists, like, or, sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
@@ -19,7 +19,7 @@ import { userName, userRecord } from '../auth/users'
 import { users } from '../auth/tables'
 import { holdBooks } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
-import { ownCustomers } from '../customers/access'
+import { openableCustomers, ownCustomers } from '../customers/access'
 import { dialledNumber } from '../customers/contacts'
 import { customers } from '../customers/tables'
 import { base } from './catalog'
@@ -202,13 +202,14 @@ const orderResource = resource(ordersPath, orderRecord, {
 })
 changingTables.add(ecomOrders)
 
-/** The customer who logs in to the portal as this user. */
-const customerOf = async ({ db, body }: Context) => {
+/** The customer who logs in to the portal as this user, if the caller may open him. */
+const customerOf = async (context: Context) => {
+  const { db, body } = context
   if (!body.user_id) return null
   const [customer] = await db
     .select({ id: customers.id })
     .from(customers)
-    .where(eq(customers.user_id, asId(body.user_id) ?? 0))
+    .where(and(eq(customers.user_id, asId(body.user_id) ?? 0), openableCustomers(context)))
   if (!customer) throw invalid({ user_id: 'missing_record' })
   return customer.id
 }

@@ -6,7 +6,7 @@ import type { Context } from '../../core/context'
 import { get, ofEveryBranch, post } from '../../core/endpoint'
 import { asIds } from '../../core/query'
 import { idsOf, linked, one, only, record, tie, withheld, type Field, type RecordFrom } from '../../core/record'
-import { forbidden, type FieldErrors } from '../../core/refusal'
+import { Refusal, type FieldErrors } from '../../core/refusal'
 import { equals, matches, resource } from '../../core/resource'
 import { attachedFiles, attachFiles } from '../files/record'
 import { shortMember } from '../team/members'
@@ -17,6 +17,7 @@ import { itemsWithAmounts, readItemsValues } from './salary-items'
 import { shiftRecord } from './shifts'
 import { toldTo } from '../../core/told'
 import { attendanceShifts, employees, employeeShifts, type EmployeeRow } from './tables'
+import { texts } from './texts'
 
 const path = `${hrPath}/employees`
 
@@ -113,16 +114,21 @@ export const checkAmounts = (values: Partial<EmployeeRow>): FieldErrors => {
   return Object.fromEntries(wrong.map(name => [name, 'wrong' as const]))
 }
 
+/** An employee reads his own pay and ratings, so whose file it is decides who reads them. */
+const checkLink = ({ can, member }: Context, member_id: number | null, before?: EmployeeRow) => {
+  if (member_id === (before?.member_id ?? null) || member!.is_owner) return
+  if (before?.member_id === member!.id) throw new Refusal(403, texts.own_link)
+  if (member_id && !can(maySeePay) && (before || member_id === member!.id)) throw new Refusal(403, texts.link_kept)
+}
+
 export const employeeResource = resource(path, settingsRecord, {
   methods: ['get', 'update'],
   fields: writable,
   rights: { view: maySeeAll, update: maySeeAll },
   // Pay that is sent by somebody who may not change it, or who cannot see what he would replace, stays as it is.
   async complete(context, values, before) {
-    const { can, member } = context
-    // Everybody reads his own pay, so nobody makes himself an employee whose pay is kept from him.
-    const isHimself = values.member_id && values.member_id === member?.id && values.member_id !== before?.member_id
-    if (isHimself && !can(maySeePay)) throw forbidden()
+    const { can } = context
+    if (values.member_id !== undefined) checkLink(context, values.member_id, before)
     if (!can(maySeePay) || !can(mayChangePay)) for (const name of payFields) delete values[name]
     if (values.salary_items_values)
       values.salary_items_values = await readItemsValues(context, values.salary_items_values)

@@ -8,7 +8,7 @@ import { Refusal } from '../../core/refusal'
 import { during, equals, resource } from '../../core/resource'
 import { filled } from '../../core/texts'
 import { baseCurrency } from '../common/exchange-rates'
-import { executes, orderKind } from './orders'
+import { executesFor, orderKind } from './orders'
 import { hrPath } from './organization'
 import { loanInstallments, loanOrders, type LoanRow } from './tables'
 import { texts } from './texts'
@@ -75,9 +75,10 @@ export const loanOrderResource = resource(path, loanRecord, {
     if (!maySetTerms)
       lines.scheduled_payments = stored.map(line => ({ ...line, status: sent.get(line.id)?.status ?? line.status }))
     // Only HR says what has been paid back, and what a salary has collected stays so.
+    const maySettle = await executesFor(context, values.employee_id ?? before!.employee_id)
     for (const line of lines.scheduled_payments) {
       const known = stored.find(({ id }) => id === line.id)
-      if (!context.can(executes) || known?.salary_id) line.status = known?.status ?? 'pending'
+      if (!maySettle || known?.salary_id) line.status = known?.status ?? 'pending'
     }
     orders.beginAnew(values, before, isOtherPlan(stored, lines.scheduled_payments))
   },
@@ -85,7 +86,9 @@ export const loanOrderResource = resource(path, loanRecord, {
     if ((values.loan_amount ?? 1) <= 0) return { loan_amount: 'above_zero' }
     const stored = before ? await installments.stored(context, before.id) : []
     const isTakenBack = before?.apply_status === 'approved' && (values.apply_status ?? 'approved') !== 'approved'
-    if (isTakenBack && stored.some(({ status }) => status === 'completed')) throw new Refusal(409, texts.is_paid_back)
+    const isOfAnother = (values.employee_id ?? before?.employee_id) !== before?.employee_id
+    if ((isTakenBack || isOfAnother) && stored.some(({ status }) => status === 'completed'))
+      throw new Refusal(409, texts.is_paid_back)
     const payments = lines.scheduled_payments
     const isGone = ({ id }: Installment) => !payments.some(payment => payment.id === id)
     if (stored.some(payment => payment.status === 'completed' && isGone(payment)))

@@ -1,7 +1,7 @@
 import type { PermissionKey } from '@contract/apps'
 import type { ExecutionStatus } from '@contract/employees'
 import { isTruthy } from '@contract/values'
-import { and, eq, inArray, notInArray, or, sql, type SQL } from 'drizzle-orm'
+import { and, eq, inArray, not, notInArray, or, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { isDeepStrictEqual } from 'node:util'
 import type { Purpose } from '../../core/access'
@@ -27,8 +27,8 @@ import {
 } from '../approvals/record'
 import { notifyMembers } from '../common/notify'
 import { settingValue } from '../settings/values'
-import { activeMembers } from '../team/access'
-import { members, teamMembers, teams } from '../team/tables'
+import { activeMembers, teamsAbove } from '../team/access'
+import { members, teamMembers } from '../team/tables'
 import { shortEmployee } from './employees'
 import { employees } from './tables'
 import { texts } from './texts'
@@ -60,31 +60,27 @@ interface OrderKind<Term> {
 /** Whoever holds it says whether an approved order was carried out, and what of a loan has been paid back. */
 export const executes = 'hr_execute_absences'
 
-/** The teams in HR's own structure above those of a member: the ones right above, or the topmost. */
-const teamsAbove = (member: number, topmost: boolean) => sql`(
-  with recursive above as (
-    select teams.id, teams.parent_id, 0 as height from ${teams} join ${teamMembers} on team_id = teams.id
-    where member_id = ${member} and view = 'hr'
-    union
-    select teams.id, teams.parent_id, height + 1 from ${teams} join above on teams.id = above.parent_id
-    where height < 100
-  )
-  select id from above where ${topmost ? sql`height > 0 and parent_id is null` : sql`height = 1`})`
-
-/** Who approves what an employee asks for. Of nobody the approvals make the owner. */
+/** Who approves what an employee asks for, by HR's own structure. Of nobody the approvals make the owner. */
 const approversFor = async (context: Context, employee_id: number) => {
   const { db } = context
   const [employee] = await db.select().from(employees).where(eq(employees.id, employee_id))
   if (!employee?.member_id) return []
   const method = await settingValue(context, 'human-resources', 'approval_method')
+  const approving = method === 'root' ? sql`parent_id is null` : sql`height = 1`
+  const theirTeams = sql`(select id from ${teamsAbove(employee.member_id, 'hr')} above where ${approving})`
   const found = await db
     .selectDistinct({ id: members.id })
     .from(teamMembers)
     .innerJoin(members, eq(members.id, teamMembers.member_id))
-    .where(and(sql`${teamMembers.team_id} in ${teamsAbove(employee.member_id, method === 'root')}`, activeMembers))
+    .where(and(sql`${teamMembers.team_id} in ${theirTeams}`, activeMembers))
     .orderBy(members.id)
   return found.map(({ id }) => id).filter(id => id !== employee.member_id)
 }
+
+/** Whether the caller may say what this employee has been given or has paid back. */
+export const executesFor = async (context: Context, employee_id: number) =>
+  context.can(executes) &&
+  (context.member!.is_owner || !(await ownEmployees(context)).some(({ id }) => id === employee_id))
 
 const ownEmployees = ({ db, member }: Context) =>
   db
@@ -104,9 +100,15 @@ export const orderKind = <Row extends OrderRow>(
   const model = kindOf(table)
   const own = (context: Context) => inArray(table.employee_id, ownEmployees(context))
 
-  /** The caller's own until they are approved; those of others for whoever asks in their name or executes. */
-  const changeable = (context: Context): SQL | undefined =>
-    context.can(forAll, executes) ? undefined : and(own(context), notInArray(table.id, approvedRecords(context, model)))
+  /**
+   * The caller's own until they are approved: nobody but the owner settles what he has asked for himself. Those of others for
+   * whoever asks in their name or executes.
+   */
+  const changeable = (context: Context): SQL | undefined => {
+    if (context.member?.is_owner) return undefined
+    const open = notInArray(table.id, approvedRecords(context, model))
+    return context.can(forAll, executes) ? or(not(own(context)), open) : and(own(context), open)
+  }
 
   const visible = (context: Context) =>
     context.can(forAll, executes, 'hr_view_others_reports')

@@ -136,8 +136,16 @@ test('whoever may not see pay saves an employee without touching it', async () =
     salary_items: [{ pivot: { item_id: item.id, amount: 150.5 } }],
   })
 
-  // As that employee he could read the pay in the reports about himself.
-  expect((await personnel.post(address, { member_id: personnel.id })).status).toBe(403)
+  // As that employee somebody reads the pay in the reports about himself, and his boss approves other people's requests.
+  const link = async (by: typeof clerk, member: { id: number }, employee = id) =>
+    (await by.post(`${at}/employees/${employee}/settings`, { member_id: member.id })).status
+  const manager = await colleague('hr_view_employees', 'hr_view_employee_salaries')
+  const own = await hire({ member_id: manager.id })
+  expect([await link(personnel, personnel), await link(personnel, anybody)]).toEqual([403, 403])
+  expect([await link(manager, anybody), await link(personnel, anybody), await link(manager, clerk, own)]).toEqual([
+    200, 200, 403,
+  ])
+  expect(await link(owner, clerk, own)).toBe(200)
 
   const paid = await read(clerk)
   expect([paid.basic_salary_amount, paid.national_id]).toEqual([9000, undefined])
@@ -255,6 +263,30 @@ test('superiors in HR’s own structure approve, and only HR executes', async ()
   expect((await change({ reason: 'Doctor' })).body.data.is_approved).toBe(true)
   expect((await change({ type: 'absence' })).body.data.is_approved).toBe(false)
   expect((await change({ ends_at: '2026-01-01T08:00:00.000Z' })).status).toBe(422)
+})
+
+test('nobody but the owner settles what he has asked for himself', async () => {
+  const { owner, colleague, hire } = await office()
+  const hr = await colleague(
+    'hr_view_loan_orders',
+    'hr_create_loan_orders_all',
+    'hr_delete_loan_orders',
+    'hr_execute_absences',
+  )
+  const [own, other] = [await hire({ member_id: hr.id }), await hire({ name: 'Sara' })]
+  const paid = loan.scheduled_payments.map(payment => ({ ...payment, status: 'completed' }))
+  const lend = async (employee_id: number) =>
+    (await hr.post(`${at}/loan-orders`, { ...loan, employee_id, scheduled_payments: paid })).body.data
+  const [mine, hers] = [await lend(own), await lend(other)]
+  expect([mine.collection, hers.collection]).toEqual([0, 1000])
+
+  const address = (order: { id: number }) => `${at}/loan-orders/${order.id}`
+  expect((await hr.put(address(hers), { employee_id: own })).status).toBe(409)
+  await owner.post(`${address(mine)}/approve`, { approved: true })
+  const settled = mine.scheduled_payments.map((payment: object) => ({ ...payment, status: 'completed' }))
+  const settle = async (by: typeof hr) =>
+    (await by.put(address(mine), { apply_status: 'approved', scheduled_payments: settled })).status
+  expect([await settle(hr), (await hr.delete(address(mine))).status, await settle(owner)]).toEqual([403, 403, 200])
 })
 
 test('departments form a tree without circles, and stay as long as somebody needs them', async () => {

@@ -13,6 +13,14 @@ export const texts = defineTexts({
     'Your account is not linked to an employee yet. Please ask HR to link it',
     'حسابك غير مرتبط بسجل موظف. يرجى مراجعة الموارد البشرية لربطه',
   ],
+  own_link: [
+    'Only the owner changes which login your own file belongs to',
+    'المالك وحده يغيّر حساب الدخول المرتبط بملفك',
+  ],
+  link_kept: [
+    'Whoever has this login would see the pay of this employee. Please ask somebody who may see salaries to link it',
+    'صاحب هذا الحساب سيرى راتب الموظف. يرجى طلب الربط ممن لديه صلاحية عرض الرواتب',
+  ],
   is_executed: [
     'This request has already been carried out, so its terms can no longer be changed',
     'تم تنفيذ هذا الطلب، لذا لا يمكن تعديل بنوده',

@@ -153,8 +153,11 @@ test('contacts are read and kept by whoever entered the unit or has the right, u
   expect(await known(colleague)).toEqual([0, 0, 0, null])
   for (const caller of [clerk, keeper, owner]) expect(await known(caller)).toEqual([4, 4, 1, 'Nabil'])
 
-  // What he may not change stays, also when he picks another project.
-  const change = { type: 'villa', project_id: project.id, holder_name: 'Nobody', is_public_contact_info: true }
+  // What he may not change stays, also when he picks another project; he is told where he tries to.
+  const change = { type: 'villa', project_id: project.id, holder_name: null }
+  const refused = await colleague.post(`${units}/${id}`, { ...change, holder_name: 'Nobody', guard_name: '' })
+  expect([refused.status, Object.keys(refused.body.errors)]).toEqual([422, ['holder_name']])
+  expect((await colleague.put(`${units}/${id}/is_public_contact_info`, { value: true })).status).toBe(422)
   expect((await colleague.post(`${units}/${id}`, change)).body.data).toMatchObject({ type: 'villa', holder_name: null })
   expect((await owner.get(`${units}/${id}`)).body.data).toMatchObject({ ...secret, is_public_contact_info: false })
   await clerk.put(`${units}/${id}/is_public_contact_info`, { value: true })

@@ -7,6 +7,10 @@ import { defineTexts, type Words } from '../../core/texts'
 
 export const texts = defineTexts({
   only_left: ['Only {count} left', 'المتبقي {count} فقط'],
+  contacts_kept: [
+    'Only whoever entered this unit changes its contacts, or somebody with the right to',
+    'لا يغيّر بيانات التواصل إلا من سجّل الوحدة أو من لديه الصلاحية',
+  ],
   none_left: ['This unit is no longer available', 'هذه الوحدة لم تعد متاحة'],
 })
 

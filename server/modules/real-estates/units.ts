@@ -12,12 +12,12 @@ import { holdBooks } from '../books'
 import { byOwnValues, ownFieldEndpoints, ownFieldsOf, readOwnValues } from '../common/own-fields'
 import { faultOfCustomer } from '../customers/access'
 import { attachFiles } from '../files/record'
-import { forPickers, keepsContacts, unitsPath, withReadContacts } from './access'
+import { forPickers, keepsContacts, readsContacts, unitsPath, withReadContacts } from './access'
 import { left, sold, standsAs } from './left'
 import { shortUnitNames, unitRecord } from './record'
 import { nameAreas, unitFaults } from './rules'
 import { realEstateItemFields, realEstateItems as units, type UnitRow } from './tables'
-import { choiceWords, saleTypes } from './texts'
+import { choiceWords, saleTypes, texts } from './texts'
 
 type Options = ResourceOptions<typeof units>
 
@@ -36,9 +36,22 @@ const sheet = unitExportColumns.map((key): SheetColumn => {
   return { key, states: choiceWords(key) }
 })
 
+/** A form sends back what it shows of the contacts. Who may not change them is told so, where he sends something else. */
+const leaveContacts = (context: Context, values: Partial<UnitRow>, before: UnitRow) => {
+  if (keepsContacts(context, before)) return
+  const reads = readsContacts(context, before)
+  const changed = contactFields.filter(name => {
+    const shown = reads || name === 'is_public_contact_info' ? before[name] : null
+    const sent = name in context.body || context.params.field === name
+    return sent && (values[name] ?? null) !== shown
+  })
+  if (changed.length) throw invalid(Object.fromEntries(changed.map(name => [name, texts.contacts_kept])))
+  for (const name of contactFields) delete values[name]
+}
+
 const complete: Options['complete'] = async (context, values, before) => {
   enteredBy('creator_id')(context, values, before)
-  if (before && !keepsContacts(context, before)) for (const name of contactFields) delete values[name]
+  if (before) leaveContacts(context, values, before as UnitRow)
   if (values.stock !== undefined) {
     // No order may take one of them while their number changes.
     await holdBooks(context)

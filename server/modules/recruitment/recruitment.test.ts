@@ -67,14 +67,19 @@ test('a visitor reads what is published of a job and applies with one file of hi
 
   const cv = await upload(visitor, '/public', 'cv.txt')
   const ofCompany = await upload(owner, '', 'prices.txt')
+  const ofAnother = new FormData()
+  ofAnother.append('file', new File(['Her life'], 'hers.txt'))
+  const elsewhere = { 'client-browser': 'another' }
+  const { id: hers } = (await visitor.post('modules/common/fm/entries/public', ofAnother, elsewhere)).body.data
   const refused = async (values: object) => (await apply(job.id, values)).status
   expect([
     await refused({ recaptcha: '' }),
     await refused({ files_ids: [ofCompany.id ?? ofCompany[0]?.id] }),
     await refused({ files_ids: [cv.id, (await upload(visitor, '/public', 'more.txt')).id] }),
+    await refused({ files_ids: [hers] }),
     await refused({ phone_number: '' }),
     await refused({ city: '' }),
-  ]).toEqual([422, 422, 422, 422, 422])
+  ]).toEqual([422, 422, 422, 422, 422, 422])
   const { body } = await apply(job.id, { files_ids: [cv.id], state: 'fit', salary_start: 0, salary_end: 1 })
   expect(Object.keys(body.data)).toEqual(['id'])
   expect(await seen()).toMatchObject({

@@ -63,15 +63,25 @@ const throughOrders = async (context: Context, type: string, ids: number[], toCh
   return named.filter(({ order }) => open.has(order)).map(({ id }) => id)
 }
 
+const mayConfirm = ({ can }: Context) => can('common_sop_confirmation')
+
+export const checkMayConfirm = (context: Context) => {
+  if (!mayConfirm(context)) throw new Refusal(403, texts.not_to_confirm)
+}
+
+/** Sales that count as paid from the start: who sold them keeps no part of that money by saying that less has come. */
+const paidAtOnce: string[] = [modelClass.posOrder, modelClass.ecomOrder]
+
 /**
  * Installments are open to whoever can open their document, those of an invoice also through its order. To change them takes
  * the right to change the document, or to confirm payments.
  */
 const checkAccess = async (context: Context, type: string, ids: number[], { toChange = true } = {}) => {
-  const byRight = toChange && !context.can('common_sop_confirmation')
+  const byRight = toChange && !mayConfirm(context)
   const open =
     type === modelClass.salesOrder ? undefined : await visibleRecords(context, type, ids, { toChange, byRight })
   const others = ids.filter(id => !open?.has(id))
+  if (toChange && open?.size && paidAtOnce.includes(type)) checkMayConfirm(context)
   if (!others.length) return
   const reached = new Set<unknown>(await throughOrders(context, type, others, toChange))
   if (!others.every(id => reached.has(id))) throw notFound()
@@ -85,10 +95,6 @@ const namedDocuments = async (context: Context, type: unknown, given: unknown, o
   if (!ids.length || typeof type !== 'string') throw invalid({ payable_id: 'required' })
   await checkAccess(context, type, ids, options)
   return ids.map((id): Reference => ({ type, id }))
-}
-
-export const checkMayConfirm = ({ can }: Context) => {
-  if (!can('common_sop_confirmation')) throw new Refusal(403, texts.not_to_confirm)
 }
 
 /** The record from which a payment is entered, such as a call. */
@@ -140,6 +146,12 @@ const list = async (context: Context) => {
   return { data, extra: { payable: { id: document.id, model_name: document.type, total, currency, name } } }
 }
 
+/** Another sum than the one that was confirmed has yet to be. */
+const isOtherSum = (before: InstallmentRow, values: InstallmentValues) =>
+  (['amount', 'discount'] as const).some(
+    field => roundMoney(values[field] ?? before[field], before.currency) !== before[field],
+  )
+
 /** Plans or completes an installment as a form sends it; with `before` it changes that one. */
 export const enterInstallment = async (
   context: Context,
@@ -148,7 +160,10 @@ export const enterInstallment = async (
   before?: InstallmentRow,
 ) => {
   const values = await readValues(context, sent, before)
-  if (before) checkChange(context, before, values)
+  if (before) {
+    checkChange(context, before, values)
+    if (!mayConfirm(context) && isOtherSum(before, values)) values.confirmed_at = null
+  }
   return saveInstallment(context, document, { ...values, id: before?.id })
 }
 

@@ -173,6 +173,12 @@ test('an installment that is paid and past is locked, but for confirming, discou
   for (const [values, status] of cases)
     expect([values, (await karim.put(first, values)).status]).toEqual([values, status])
   expect((await owner.put(first, { confirmed_at: past })).body.data).toMatchObject({ amount: 70, confirmed_at: past })
+  // Who may not confirm leaves that to be done again where he changes what was confirmed.
+  const confirmed = async (by: typeof karim, values: object) =>
+    Boolean((await by.put(first, values)).body.data.confirmed_at)
+  expect(await confirmed(karim, { amount: 70, discount: 5, confirmed_at: past })).toBe(true)
+  expect(await confirmed(owner, { amount: 69 })).toBe(true)
+  expect(await confirmed(karim, { discount: 60 })).toBe(false)
   expect((await karim.post(installments, { ...payable, ...paid })).status).toBe(422)
   expect([(await karim.delete(last)).status, (await owner.delete(first)).status]).toEqual([403, 403])
   expect((await owner.delete(last)).status).toBe(200)

@@ -11,7 +11,7 @@ import { fingerprint } from '../../core/sealed'
 import { filled } from '../../core/texts'
 import { visibleRecord } from '../../core/visible-record'
 import { postByVisitors } from '../auth/visitors'
-import { attachFiles } from '../files/record'
+import { attachFiles, ownUploads } from '../files/record'
 import { keepUpload, takesUploads } from '../files/uploads'
 import { submissionRecord } from './answers'
 import { wholeProperties } from './definition'
@@ -83,8 +83,8 @@ const readAnswers = (form: FormRow, given: unknown) => {
   return answers
 }
 
-const uploadsOf = (form: FormRow, property: SfsFormProperty) => ({
-  field: `form ${form.id} field ${property.id}`,
+const uploadsOf = (context: Context, form: FormRow, property: SfsFormProperty) => ({
+  field: `form ${form.id} field ${property.id} of ${ownUploads(context)}`,
   kinds: property.files_mimes ? property.files_mimes.split(',') : undefined,
 })
 
@@ -141,7 +141,7 @@ export const submit = async (context: Context) => {
         { type: submissions, id: row.id },
         data[property.id],
         property.id,
-        uploadsOf(form, property),
+        uploadsOf(context, form, property),
       )
   await noteFormerAnswers(context, form, data)
   const [submission] = await submissionRecord.complete(context, [row])
@@ -158,7 +158,7 @@ const upload = async (context: Context) => {
   const files = asList(context.body.file_list)
   if (!files.length) throw invalid({ file: 'required' })
   if (files.length > sfsFilesLimit(property)) throw invalid({ files: 'too_many_entries' })
-  const { field, kinds } = uploadsOf(form, property)
+  const { field, kinds } = uploadsOf(context, form, property)
   const { once } = context
   const kept: { id: number }[] = []
   // Each file is stored once under a key of its own: under that of the request all would be the first.

@@ -141,7 +141,7 @@ test('what a form does not take', async () => {
   )
   const { id, slug } = (await here.owner.post(path, form)).body.data
   const sendFile = async (...given: Parameters<typeof upload>) =>
-    here.visitor.post(`${open}/${slug}/upload`, upload(...given))
+    here.visitor.post(`${open}/${slug}/upload`, upload(...given), { 'client-browser': 'mine' })
   const [plan, photo] = [await sendFile('plan', picture), await sendFile('photo', picture)]
   expect(Object.keys(plan.body.data[0])).toEqual(['id'])
   const [own, foreign] = [plan, photo].map(({ body }) => body.data[0].id as number)
@@ -176,7 +176,7 @@ test('what a form does not take', async () => {
 
   const right = { name: 'Mona', age: -3, stars: 2.5, topic: 'p', day: '2026-03-01T10:00:00.000Z', plan: [own] }
   const reference = { reference_type: modelClass.customer, reference_id: '1' }
-  expect((await send(slug, right, reference)).status).toBe(200)
+  expect((await send(slug, right, reference, 'mine')).status).toBe(200)
   expect((await send(slug, { name: 'Hany', plan: [own] })).status).toBe(422)
   const [sent] = (await here.owner.get(`${path}/${id}/submissions`)).body.data
   expect(sent).toMatchObject({ data: right, reference_type: null, files: [{ id: own, collection: 'plan' }] })

@@ -1,7 +1,7 @@
 import { billableMethods, budgetKinds, newResourceColor } from '@contract/tasks'
 import { modelClass } from '@contract/models'
 import { integer, text, type PgTable } from 'drizzle-orm/pg-core'
-import { flag, html, longText, moment, money, ref, table } from '../../core/columns'
+import { flag, html, longText, moment, money, ref, secret, table } from '../../core/columns'
 import { customers } from '../customers/tables'
 import { members } from '../team/tables'
 
@@ -41,7 +41,7 @@ export const tags = table('tm_tags', named())
 /** What an hour of a member costs. Whoever is taken off the list keeps his rate for what he has recorded. */
 export const rates = table(
   'tm_members',
-  { member_id: ref(() => members, 'cascade').notNull(), hourly_rate: money(), removed_at: moment() },
+  { member_id: ref(() => members, 'cascade').notNull(), hourly_rate: secret(money()), removed_at: moment() },
   { unique: [['member_id']] },
 )
 

@@ -25,6 +25,16 @@ export const led = (member: number, view: TeamView = 'default') => sql`(
   select member_id from team_members join below on below.id = team_id
   union select ${member}::int)`
 
+/** The teams above those of a member, with how far above him they are. */
+export const teamsAbove = (member: number, view: TeamView) => sql`(
+  with recursive above as (
+    select teams.id, teams.parent_id, 0 as height from team_members join teams on teams.id = team_id
+    where member_id = ${member} and view = ${view}
+    union
+    select teams.id, teams.parent_id, height + 1 from teams join above on teams.id = above.parent_id where height < 100
+  )
+  select id, parent_id, height from above where height > 0)`
+
 const ofTeams = (teams: number[]) => sql`(
   with recursive chosen as (
     select id from teams where id in ${teams}

@@ -300,6 +300,25 @@ test('nobody gives himself people to lead whom he does not lead, but for the own
   expect(await statuses(await member({ keys: [...arranging, 'admin'] }))).toEqual([200, 200, 200, 200, 200])
 })
 
+test('nobody chooses who stands above him, and approves what he asks for', async () => {
+  const { owner, member } = await setUp()
+  const [clerk, boss, second] = [await member({ keys: ['team_update_teams'] }), await member(), await member()]
+  const team = async (name: string, members: { id: number }[], parent_team_id?: number) =>
+    (await owner.post(at('teams'), { name, view: 'hr', parent_team_id, member_ids: members.map(({ id }) => id) })).body
+      .data.id as number
+  const top = await team('Board', [boss])
+  const office = await team('Office', [clerk], top)
+  const mine = await team('Mine', [second])
+  const move = async (by: typeof clerk, id: number, values: object) => (await by.put(at(`teams/${id}`), values)).status
+  const tries: [number, object][] = [
+    [top, { member_ids: [second.id] }],
+    [office, { parent_team_id: mine }],
+    [top, { parent_team_id: mine }],
+  ]
+  for (const [id, values] of tries) expect(await move(clerk, id, values)).toBe(403)
+  expect([await move(clerk, mine, { parent_team_id: top }), await move(owner, ...tries[0])]).toEqual([200, 200])
+})
+
 test('whom somebody leads in the structure of HR, he leads in HR alone', async () => {
   const { owner, member, database, tenant } = await setUp()
   const [boss, sara, omar] = [await member(), await member(), await member()]

@@ -1,4 +1,5 @@
 import { and, asc, eq, isNotNull, isNull, sql } from 'drizzle-orm'
+import { isDeepStrictEqual } from 'node:util'
 import { done } from '../../core/answers'
 import { takeTurns, type Context } from '../../core/context'
 import { get, put, type Endpoint } from '../../core/endpoint'
@@ -8,7 +9,7 @@ import { asIds, asList, asNumber, asObject } from '../../core/query'
 import { linked, record, tie, type AnyRow, type RecordFrom } from '../../core/record'
 import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
 import { resource } from '../../core/resource'
-import { led, seesEveryone } from './access'
+import { led, seesEveryone, teamsAbove } from './access'
 import { shortMember } from './members'
 import { members, teamMembers, teams } from './tables'
 import { texts } from './texts'
@@ -213,15 +214,32 @@ const leads = async ({ db, member }: Context) => {
   return found
 }
 
-/** However teams are arranged: nobody gives himself people whom he does not lead. */
-const givingHimselfNobody = (endpoint: Endpoint): Endpoint => ({
+/** Who leads the caller, in each structure. */
+const isLedBy = async ({ db, member }: Context) => {
+  const found = []
+  for (const view of teams.view.enumValues) {
+    const rows = await db
+      .selectDistinct({ height: sql<number>`above.height`, member_id: teamMembers.member_id })
+      .from(teamMembers)
+      .innerJoin(sql`${teamsAbove(member!.id, view)} above`, sql`above.id = ${teamMembers.team_id}`)
+    found.push(...rows.map(({ height, member_id }) => `${view} ${height} ${member_id}`))
+  }
+  return found.sort()
+}
+
+/**
+ * However teams are arranged: nobody gives himself people whom he does not lead, nor a superior who approves what he asks
+ * for.
+ */
+const leavingHisPlace = (endpoint: Endpoint): Endpoint => ({
   ...endpoint,
   answer: async context => {
     if (context.can('admin')) return endpoint.answer(context)
     await takeTurns(context, 'teams')
-    const before = await leads(context)
+    const [led, leaders] = [await leads(context), await isLedBy(context)]
     const answer = await endpoint.answer(context)
-    if ((await leads(context)).some(person => !before.includes(person))) throw new Refusal(403, texts.not_to_lead)
+    if ((await leads(context)).some(person => !led.includes(person))) throw new Refusal(403, texts.not_to_lead)
+    if (!isDeepStrictEqual(await isLedBy(context), leaders)) throw new Refusal(403, texts.not_to_follow)
     return answer
   },
 })
@@ -230,7 +248,5 @@ export default [
   get(path, forest),
   get(`${path}/member`, ofCaller),
   get(`${path}/{id}`, show),
-  ...[put(`${path}/rebuild`, rebuild, { can: 'team_update_teams' }), ...endpoints.map(withParent)].map(
-    givingHimselfNobody,
-  ),
+  ...[put(`${path}/rebuild`, rebuild, { can: 'team_update_teams' }), ...endpoints.map(withParent)].map(leavingHisPlace),
 ]

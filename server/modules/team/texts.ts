@@ -3,6 +3,10 @@ import { defineTexts } from '../../core/texts'
 export const texts = defineTexts({
   time_not_offered: ['No appointments are offered at this time', 'لا تتوفر مواعيد في هذا الوقت'],
   time_taken: ['This time is already taken', 'هذا الموعد محجوز بالفعل'],
+  not_to_follow: [
+    'You cannot change who stands above you. Please ask the owner or an administrator',
+    'لا يمكنك تغيير من يرأسك. يرجى طلب ذلك من المالك أو من مدير النظام',
+  ],
   not_to_lead: [
     'You cannot put people under your own lead. Please ask the owner or an administrator',
     'لا يمكنك وضع أعضاء آخرين تحت قيادتك. يرجى طلب ذلك من المالك أو من مدير النظام',

@@ -59,7 +59,7 @@ const endpoints = [
 ]
 
 const routines = {
-  store_traffic: { everyMinutes: 1, run: storeTraffic },
+  store_traffic: { everyMinutes: 1, onEachServer: true, run: storeTraffic },
   forget_answers: { everyMinutes: 60, run: forgetAnswers },
 }
 

@@ -234,7 +234,7 @@ test('kitchen and drivers take an order only one step on, and see what is theirs
 })
 
 test('a payment that finance has taken back stays so, and one that it has confirmed holds the sale', async () => {
-  const { here, sell, owner } = await shop()
+  const { here, sell, owner, cashier } = await shop()
   const set = (id: number, status: string) => owner.put(`${orders}/${id}`, { status })
   const installments = `modules/common/sales/scheduled-payments`
   const paidOn = async (id: number) =>
@@ -252,6 +252,15 @@ test('a payment that finance has taken back stays so, and one that it has confir
 
   const second = (await sell()).body.data
   const [payment] = await paidOn(second.id)
+  const keep = { payable_type: modelClass.posOrder, payable_id: second.id, amount: 1, status: 'completed' }
+  const tried = [
+    await cashier.put(`${installments}/${payment.id}`, { amount: 1 }),
+    await cashier.put(`${installments}/${payment.id}`, { discount: 300 }),
+    await cashier.delete(`${installments}/${payment.id}`),
+    await cashier.post(installments, keep),
+  ]
+  expect(tried.map(({ status }) => status)).toEqual([403, 403, 403, 403])
+  expect(await paidOn(second.id)).toMatchObject([{ amount: 339.35, discount: 0 }])
   await owner.put(`${installments}/${payment.id}`, { confirmed_at: new Date() })
   expect((await set(second.id, 'declined')).status).toBe(409)
   expect((await owner.delete(`${orders}/${second.id}`)).status).toBe(409)
