@@ -21,10 +21,18 @@ interface PageLayout {
   pixels?: number
 }
 
+/** Points at the upper and lower edge of a page that office printers leave white. */
+const unprinted = 24
+
 /** The picture on as many pages as it needs, cut between rows, with the headings of a table above its further rows. */
 const addPages = async (pdf: jsPDF, picture: Picture, { x, y, width, height, pixels = 0 }: PageLayout) => {
   const scale = width / Math.max(pixels, picture.width)
-  const pageHeight = height / scale
+  const ends = picture.height * scale <= height + 1
+  // Content brings the white around it along, but not that between two of its pages.
+  const [above, below] = [y, pdf.internal.pageSize.getHeight() - y - height].map(white =>
+    ends ? 0 : Math.max(0, unprinted - white),
+  )
+  const pageHeight = (height - above - below) / scale
   const heads = picture.heads(pageHeight)
   const cuts = pageCuts(picture.height, pageHeight, picture.blocks(pageHeight), heads)
   const drawnHeads = new Map<TableHead, HTMLCanvasElement>()
@@ -34,7 +42,7 @@ const addPages = async (pdf: jsPDF, picture: Picture, { x, y, width, height, pix
   for (let page = 1; page < cuts.length; page++) {
     const [from, to] = [cuts[page - 1], cuts[page]]
     if (page > 1) pdf.addPage()
-    let place = y
+    let place = page > 1 ? y + above : y
     const draw = (canvas: HTMLCanvasElement, pixelsHigh: number) => {
       addPicture(pdf, canvas, x, place, picture.width * scale, pixelsHigh * scale)
       place += pixelsHigh * scale

@@ -15,9 +15,14 @@ export const headAt = (heads: TableHead[], start: number) =>
 
 const straddles = ({ top, bottom }: Block, cut: number) => top < cut - 1 && bottom > cut + 1
 
+/** A heading, of a text or a table, and the place where that begins: no page ends between the two. */
+const joined = (top: number, next: number): Block => ({ top, bottom: next + 2 })
+
 /** Where the pages of a long content begin, and where the last one ends. Only what is higher than a page is cut. */
 export const pageCuts = (height: number, pageHeight: number, blocks: Block[] = [], heads: TableHead[] = []) => {
-  const whole = blocks.filter(({ top, bottom }) => bottom - top <= pageHeight)
+  const whole = [...blocks, ...heads.map(({ top, bottom }) => joined(top, bottom))].filter(
+    ({ top, bottom }) => bottom - top <= pageHeight,
+  )
   const cuts = [0]
   for (let start = 0; ;) {
     const head = headAt(heads, start)
@@ -29,8 +34,6 @@ export const pageCuts = (height: number, pageHeight: number, blocks: Block[] = [
       if (!tops.length) break
       end = Math.min(...tops)
     }
-    // Headings go along with their first row.
-    end = heads.find(({ top, bottom }) => top > start && Math.abs(bottom - end) <= 1)?.top ?? end
     cuts.push(end)
     start = end
   }
@@ -60,15 +63,30 @@ const placesIn = (content: Element) => {
   return ({ top, bottom }: DOMRect): Block => ({ top: (top - start) * scale, bottom: (bottom - start) * scale })
 }
 
-/** Rows, pictures and paragraphs; of a paragraph that is higher than a page, its lines. */
+/** Who writes a letter often only makes the line above a text bold. */
+const isHeading = (element: Element) =>
+  element.matches('h1, h2, h3, h4, h5, h6') ||
+  (element.matches('p') &&
+    [...element.querySelectorAll('b, strong')].some(({ textContent }) => textContent === element.textContent))
+
+const staysWhole = (element: Element) =>
+  element.matches(pictures) || getComputedStyle(element).breakInside.startsWith('avoid')
+
+/** Rows, pictures, paragraphs and what its style keeps together; of a paragraph that is higher than a page, its lines. */
 export const blocksOf = (content: Element, pageHeight: number): Block[] => {
   const placed = placesIn(content)
-  return [...content.querySelectorAll('*')]
-    .filter(element => element.matches(pictures) || holdsText(element))
-    .flatMap(element => {
-      const box = placed(element.getBoundingClientRect())
-      return box.bottom - box.top > pageHeight && holdsText(element) ? linesOf(element).map(placed) : [box]
-    })
+  const placeOf = (element: Element) => placed(element.getBoundingClientRect())
+  const elements = [...content.querySelectorAll('*')].filter(element => holdsText(element) || staysWhole(element))
+  const blocks = elements.flatMap(element => {
+    const box = placeOf(element)
+    return box.bottom - box.top > pageHeight && holdsText(element) ? linesOf(element).map(placed) : [box]
+  })
+  const headings = [...content.querySelectorAll('h1, h2, h3, h4, h5, h6, p')].filter(isHeading).flatMap(heading => {
+    const { top, bottom } = placeOf(heading)
+    const next = blocks.find(block => block.top >= bottom - 1)
+    return next ? [joined(top, next.top)] : []
+  })
+  return [...blocks, ...headings]
 }
 
 export const headsOf = (content: Element, pageHeight: number): TableHead[] => {

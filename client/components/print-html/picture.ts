@@ -1,3 +1,4 @@
+import { turnBrackets } from './brackets'
 import { blocksOf, headsOf, sizeOf, type Block, type TableHead } from './page-cuts'
 
 /** Something that can be drawn piece by piece, measured in its own pixels. */
@@ -59,6 +60,7 @@ const prepareCopy = async (copy: Document, content: HTMLElement) => {
   // Fonts begin to load when a text is laid out.
   content.getBoundingClientRect()
   await copy.fonts.ready
+  turnBrackets(content)
 }
 
 /** Phones refuse canvases with more points. */

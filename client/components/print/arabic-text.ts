@@ -52,9 +52,12 @@ const joinLetters = (text: string) => {
 export const drawable = (text: string) =>
   joinLetters(text.replace(/\r\n?/g, '\n').replace(/(?!\n)[\p{Cc}\u202f]/gu, ' '))
 
+/** After a Latin word numbers belong to it, as in "A4 80", until a bracket or a value ends. */
+const ofLatinWord = /\p{Script=Latin}[^\p{Script=Arabic}\u2069)\]]*/u
+
 /** What keeps the order of its parts between Arabic words. */
 const figure = new RegExp(
-  [
+  `(?<!${ofLatinWord.source})(?:${[
     /#\d+(?:[/-]\d+)?/,
     // Days, times and tax numbers; "7-10" is a range, and is read from the right.
     /\d+(?:[/:]\d+)+|\d+(?:-\d+){2,}/,
@@ -64,8 +67,8 @@ const figure = new RegExp(
     /(?:\B-)?\d[\d.,]* [A-Z]{3}\b/,
   ]
     .map(({ source }) => source)
-    .join('|'),
-  'g',
+    .join('|')})`,
+  'gu',
 )
 
 /**

@@ -94,6 +94,7 @@ test('an Arabic page is mirrored, and keeps phone numbers and amounts as they ar
   writer.addText('2026/05/14 09:30 ص', 20, 98)
   writer.addText(`فاتورة ${isolated('1-52')}`, 20, 98)
   writer.addText('رقم 318-442-907 رصيد -250 EGP', 20, 99)
+  writer.addText('ورق A4 80 جم', 20, 99)
   writer.addTable({ startY: 100, head: [['#', 'Item', 'Qty']], styles: { font: 'Default' } })
 
   expect(drawn.slice(0, 2)).toMatchObject([
@@ -110,11 +111,12 @@ test('an Arabic page is mirrored, and keeps phone numbers and amounts as they ar
     'ص 09:30 2026/05/14',
     `1-52 ${reversed('فاتورة')}`,
     `-250 EGP ${reversed('رصيد')} 318-442-907 ${reversed('رقم')}`,
+    `${reversed('جم')} A4 80 ${reversed('ورق')}`,
     'Qty',
     'Item',
     '#',
   ])
-  const cells = drawn.slice(8)
+  const cells = drawn.slice(9)
   expect(cells.map(({ x }) => x)).toEqual(cells.map(({ x }) => x).sort((a, b) => a - b))
 })
 

@@ -1,3 +1,4 @@
+import { isolatedIn } from '@contract/isolated'
 import type { AnyRecord } from '@/core/crud'
 import { formatDate, formatDateTime } from '@/core/format'
 import { imageUrlToDataUrl } from '@/core/helpers/files'
@@ -37,6 +38,9 @@ const textOf = (value: any): string => {
 const shown = (value: unknown, translate?: string) =>
   translate && textOf(value) ? t(translate + textOf(value)) : textOf(value)
 
+/** An amount keeps its currency at its right in an Arabic template too, whatever the language of the page. */
+const figuresKept = (text: string) => (/\d/.test(text) ? isolatedIn('ar', text) : text)
+
 const loadPictures = async (tags: Tag[], record: AnyRecord, pictures: PictureCache) => {
   const paths = new Set(tags.filter(({ type, path }) => type === 'file' && path).map(({ path }) => path))
   await Promise.all(
@@ -75,7 +79,7 @@ const tableHtml = async (elements: AnyRecord[], { options, columnOptions }: Tag,
   )
   return buildHtmlTable(rows, {
     header: column => extraColumn(column)?.heading ?? family.heading(column),
-    cell: (row, column) => shown(row[column], columnOptions.get(column)?.translate),
+    cell: (row, column) => figuresKept(shown(row[column], columnOptions.get(column)?.translate)),
     style: family.rich ? options.style : undefined,
     sources: elements,
   })

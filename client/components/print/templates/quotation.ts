@@ -52,7 +52,7 @@ export const quotation = ({ withBand, header, itemsGap, unitColumns, signatureX 
   drawnTemplate<PrintDocumentData>(async ({ draw, writer, t, data, texts }) => {
     const { pageStartY, pageWidth, pdfDocLastYPos, isRtlLayout, tableLastPos } = writer
     const top = pageStartY + header
-    const taxed = (number?: string) => number && `${t('shared.tax_no')}\n${number}`
+    const taxed = (number?: string) => (number ? [t('shared.tax_no'), number] : [])
 
     if (withBand) await draw.band(data.companyName, data.logo, pageStartY)
     draw.heading([
@@ -80,9 +80,9 @@ export const quotation = ({ withBand, header, itemsGap, unitColumns, signatureX 
     ]
     const mirrored = ({ left, right }: typeof near) => (isRtlLayout ? { left: right, right: left } : { left, right })
     const { issuerName, issuerEmail, issuerPhone, issuerAddress, vatNo, clientName, clientContactName } = data
-    const issuer = [issuerName, issuerEmail, issuerPhone, issuerAddress, taxed(vatNo)]
+    const issuer = [issuerName, issuerEmail, issuerPhone, issuerAddress, ...taxed(vatNo)]
     const { clientPhone, clientEmail, clientAddress, extra = {} } = data
-    const client = [clientName, clientContactName, clientPhone, clientEmail, clientAddress, taxed(extra.clientVatNo)]
+    const client = [clientName, clientContactName, clientPhone, clientEmail, clientAddress, ...taxed(extra.clientVatNo)]
     const partiesEnd = Math.max(
       party('crm.from_header', 20, issuer, mirrored(near)),
       party('crm.to_header', half + 40, client, mirrored(far)),

@@ -1,5 +1,5 @@
 import { sumOf } from '@contract/values'
-import { settingPicture, suiteLogo } from '@/components/print/company-picture'
+import { companyLogo } from '@/components/print/company-picture'
 import type { PrintDocumentData } from '@/components/print/print-document'
 import { formatDateTime, formatMoney } from '@/core/format'
 import { imageUrlToDataUrl } from '@/core/helpers/files'
@@ -13,7 +13,7 @@ import type { CrmCustomerQuotation } from './store'
 export const loadPictures = async (quotation: CrmCustomerQuotation) => {
   const own = (collection: 'company_logo' | 'signature') => filesOf(quotation, collection)[0]?.detail?.original_url
   const addresses = [
-    own('company_logo') ?? settingPicture('invoices.logo') ?? suiteLogo(),
+    own('company_logo') ?? companyLogo(),
     own('signature'),
     ...quotation.items.map(line => line.item?.image),
   ]

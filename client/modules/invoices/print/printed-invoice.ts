@@ -1,5 +1,5 @@
 import { invoiceNumber, lineShares } from '@contract/invoices'
-import { settingPicture, suiteLogo } from '@/components/print/company-picture'
+import { companyLogo, settingPicture } from '@/components/print/company-picture'
 import type { PrintDocumentData } from '@/components/print/print-document'
 import { readPhoneNumber } from '@/components/people/phone-number'
 import { formatDate, formatMoney } from '@/core/format'
@@ -37,7 +37,7 @@ export const loadTemplate = async (id: TemplateId) => {
 export const loadPictures = async (invoice: Invoice) => {
   const load = (collection: 'company_logo' | 'signature', otherwise: string | null) =>
     imageUrlToDataUrl(filesOf(invoice, collection)[0]?.detail?.original_url ?? otherwise).catch(() => null)
-  const [logo, signature] = await Promise.all([load('company_logo', suiteLogo()), load('signature', null)])
+  const [logo, signature] = await Promise.all([load('company_logo', companyLogo()), load('signature', null)])
   return { logo, signature: invoice.signature_image ?? signature }
 }
 

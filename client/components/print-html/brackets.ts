@@ -1,0 +1,69 @@
+import bidiFactory from 'bidi-js'
+
+const bidi = bidiFactory()
+const bracket = /[()[\]{}<>«»‹›]/g
+
+/** Where the brackets of a text stand that run against it, as those of English words on an Arabic page. */
+export const bracketsAgainst = (text: string, direction: 'ltr' | 'rtl') => {
+  const places = [...text.matchAll(bracket)].map(({ index }) => index)
+  if (!places.length) return []
+  const { levels } = bidi.getEmbeddingLevels(text, direction)
+  return places.filter(place => Boolean(levels[place] & 1) !== (direction === 'rtl'))
+}
+
+const lookOf = (element: Element) => element.ownerDocument.defaultView!.getComputedStyle(element)
+
+/** Whether what an element holds has an order of its own, as a paragraph, a cell or a `bdi`. */
+const standsApart = (element: Element) => {
+  const { display, unicodeBidi } = lookOf(element)
+  return display !== 'inline' || /isolate|plaintext/.test(unicodeBidi) || element.matches('svg')
+}
+
+/** The parts of one text. Whatever stands apart in it counts as a single sign. */
+const partsOf = (element: Element): (Text | string)[] =>
+  [...element.childNodes].flatMap(node => {
+    if (node.nodeType === Node.TEXT_NODE) return node as Text
+    if (node.nodeType !== Node.ELEMENT_NODE) return []
+    if (node.nodeName === 'BR') return '\n'
+    return standsApart(node as Element) ? '\uFFFC' : partsOf(node as Element)
+  })
+
+/** An element that no style sheet knows, around a node. */
+const wrapped = (node: ChildNode) => {
+  const holder = node.ownerDocument!.createElement('printed-text')
+  node.replaceWith(holder)
+  holder.append(node)
+  return holder
+}
+
+/**
+ * The renderer draws every bracket by itself, in the direction of its element. So those that run with other words get an
+ * element with the direction of these, which changes nothing else.
+ */
+export const turnBrackets = (content: Element) => {
+  const holds = ({ textContent }: Node) => textContent!.search(bracket) >= 0
+  const holders = [content, ...content.querySelectorAll('*:not(svg, svg *)')].filter(holds)
+  // In a row of boxes each text is one of them, and would become several.
+  const boxes = holders
+    .filter(holder => /flex|grid/.test(lookOf(holder).display))
+    .flatMap(({ childNodes }) => [...childNodes].filter(node => node.nodeType === Node.TEXT_NODE && holds(node)))
+    .map(wrapped)
+  for (const holder of [...holders, ...boxes]) {
+    if (holder !== content && !standsApart(holder)) continue
+    const direction = lookOf(holder).direction as 'ltr' | 'rtl'
+    const parts = partsOf(holder).map(part => ({ part, text: typeof part === 'string' ? part : part.data }))
+    const turned = bracketsAgainst(parts.map(({ text }) => text).join(''), direction)
+    let start = 0
+    for (const { part, text } of parts) {
+      const places = turned.filter(place => place >= start && place < start + text.length).map(place => place - start)
+      start += text.length
+      if (typeof part === 'string') continue
+      // From the last, so that the places before it stay.
+      for (const place of places.reverse()) {
+        const sign = part.splitText(place)
+        sign.splitText(1)
+        wrapped(sign).style.direction = direction === 'rtl' ? 'ltr' : 'rtl'
+      }
+    }
+  }
+}
