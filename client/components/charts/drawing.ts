@@ -3,7 +3,7 @@ import { theme } from '@/core/build'
 import { t } from '@/core/i18n'
 import type { Chart, ChartOptions, Series, SpanSeries } from './chart'
 import { axisText, figureText } from './figures'
-import { chartColors } from './palette'
+import { chartColors, curveLook, manyCurves } from './palette'
 
 /** Where a description becomes the chart library's own. */
 interface Surroundings {
@@ -47,6 +47,7 @@ const categoryAxis = (
 ) => ({
   type: 'category',
   data: labels,
+  tooltip: wholeLabel,
   inverse: horizontal || rtl,
   ...(horizontal && { position: rtl ? 'right' : 'left' }),
   boundaryGap: ofBars,
@@ -78,6 +79,17 @@ const valueAxis = ({ figures, horizontal, stacked, scale = true }: ChartOptions,
     formatter: (value: number) => axisText(value, stacked === 'whole' ? 'percent' : figures),
   },
 })
+
+/** A label that there was no room for shows whole under the pointer. */
+const wholeLabel = {
+  show: true,
+  formatter({ value, isTruncated }: { value: string; isTruncated: () => boolean }) {
+    if (!isTruncated()) return ''
+    const line = document.createElement('span')
+    line.textContent = value
+    return line
+  },
+}
 
 const axes = (options: ChartOptions, around: Layout, ofBars = true) => {
   const category = categoryAxis(options, around, ofBars)
@@ -123,7 +135,7 @@ const cartesian = (type: 'area' | 'line' | 'bar', given: Series[], options: Char
       axisPointer: { type: bar ? 'shadow' : 'line' },
       valueFormatter: (value: number) => figureText(value, figures),
     },
-    series: shown.map(({ name, data, color }) => ({
+    series: shown.map(({ name, data, color }, place) => ({
       name,
       type: bar ? 'bar' : 'line',
       data: numbers(data),
@@ -135,9 +147,9 @@ const cartesian = (type: 'area' | 'line' | 'bar', given: Series[], options: Char
             smooth: 0.35,
             showSymbol: data.length === 1,
             symbolSize: 7,
-            lineStyle: { width: 2.5 },
+            lineStyle: { width: 2.5, type: curveLook(place).type },
           }),
-      ...(type === 'area' && { areaStyle: { opacity: 0.12 } }),
+      ...(type === 'area' && shown.length < manyCurves && { areaStyle: { opacity: 0.12 } }),
       label: {
         show: Boolean(dataLabels),
         position: stacked ? 'inside' : horizontal ? (around.rtl ? 'left' : 'right') : 'top',
@@ -279,18 +291,21 @@ export const isEmptyChart = (chart: Chart) => {
   return !chart.options.labels?.length || !(chart.series as { data: unknown[] }[]).some(({ data }) => data.length)
 }
 
+const isCurved = (type: Chart['type']) => type === 'line' || type === 'area'
+
 /** Up to three lines of names are all shown; of more, one line that can be turned. */
 const legendOf = ({ type, options, series }: Chart, { rtl, width }: Surroundings) => {
   if (options.legend === false || options.distributed) return { legend: { show: false }, legendRoom: 8 }
   const names = series.map((entry, index) => (typeof entry === 'number' ? (options.labels?.[index] ?? '') : entry.name))
   const lines = Math.ceil(names.reduce((pixels, name) => pixels + name.length * 7 + 32, 0) / width)
+  const dashed = isCurved(type) && series.length >= manyCurves
   const legend = {
     // The library fills its lines from the left, so only a single one can be read from the right.
     data: rtl && lines === 1 && type !== 'funnel' ? names.reverse() : names,
     type: lines > 3 ? 'scroll' : 'plain',
     bottom: 0,
-    icon: 'roundRect',
-    itemWidth: 12,
+    // Dashes need a line to show on.
+    ...(dashed ? { itemWidth: 28 } : { icon: 'roundRect', itemWidth: 12 }),
     itemHeight: 12,
     align: rtl ? 'right' : 'left',
     textStyle: { color: ink },
@@ -307,7 +322,8 @@ export const drawing = (chart: Chart, around: Surroundings): EChartsCoreOption =
   const body = bodyOf(chart, { ...around, legendRoom })
   return {
     animation: !still,
-    color: options.colors ?? chartColors(count),
+    color:
+      options.colors ?? (isCurved(chart.type) ? series.map((_, place) => curveLook(place).color) : chartColors(count)),
     textStyle: { fontFamily: options.chart?.fontFamily },
     legend,
     ...(options.toolbar && { toolbox: toolbox(rtl) }),

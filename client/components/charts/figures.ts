@@ -1,13 +1,13 @@
-import { formatMoney } from '@/core/format'
+import { formatMoney, numberFormat } from '@/core/format'
 import type { FigureFormat } from './chart'
 
-const counts = new Intl.NumberFormat(undefined, { maximumFractionDigits: 2 })
+const counts = numberFormat({ maximumFractionDigits: 2 })
 const short = new Intl.NumberFormat('en', { notation: 'compact', maximumFractionDigits: 1 })
 
 const formats = {
-  count: (value: number) => counts.format(value),
+  count: (value: number) => counts(value),
   money: (value: number) => formatMoney(value),
-  percent: (value: number) => `${counts.format(value)} %`,
+  percent: (value: number) => `${counts(value)} %`,
 }
 
 export const figureText = (value: number, format: FigureFormat = 'count') =>
@@ -17,5 +17,5 @@ export const figureText = (value: number, format: FigureFormat = 'count') =>
 export const axisText = (value: number, format: FigureFormat = 'count') => {
   if (typeof format === 'function') return format(value)
   if (format === 'percent') return formats.percent(value)
-  return Math.abs(value) >= 10_000 ? short.format(value) : counts.format(value)
+  return Math.abs(value) >= 10_000 ? short.format(value) : counts(value)
 }

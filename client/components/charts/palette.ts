@@ -17,3 +17,13 @@ const palette = [
 
 export const chartColors = (count: number) =>
   count <= palette.length ? palette : [...palette, ...distinctColors(count - palette.length)]
+
+export const manyCurves = palette.length + 1
+
+const dashes = ['solid', 'dashed', 'dotted'] as const
+
+/** Of many curves no reader knows all colours: the same few come again, in dashes and then in dots. */
+export const curveLook = (place: number) => ({
+  color: palette[place % palette.length],
+  type: dashes[Math.floor(place / palette.length) % dashes.length],
+})

@@ -43,7 +43,7 @@ const partLabels = {
 }
 export const partOptions = labelled(packageParts, part => partLabels[part])
 
-const statusTones: Record<ConfirmationStatus, Tone> = {
+export const statusTones: Record<ConfirmationStatus, 'success' | 'primary' | 'danger'> = {
   confirmed: 'success',
   not_confirmed: 'primary',
   cancelled: 'danger',
