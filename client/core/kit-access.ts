@@ -56,7 +56,9 @@ const describePicker = (picker: Part, { selection, menu, role }: Box) => {
   const frame = selection.$el.querySelector('.n-base-selection-label, .n-base-selection-tags') as HTMLElement
   const input = frame.querySelector('input')
   const box = input ?? frame
-  if (nameOf(root)) mark(box, { 'aria-label': nameOf(root) })
+  // Without a search the kit makes no input that would bear the name.
+  const given = nameOf(root) ?? inputProps?.['aria-label']
+  if (given) mark(box, { 'aria-label': given })
   mark(root, { 'aria-label': undefined })
   const labelled = input?.labels?.[0] ?? document.querySelector(`label[for="${CSS.escape(inputProps?.id ?? root.id)}"]`)
   if (labelled) labelled.id ||= `name-${picker.$.uid}`
@@ -238,6 +240,16 @@ const parts: Record<string, Help> = {
     changes({ $el }) {
       const shown = $el.querySelector('input')?.type === 'text'
       mark($el.querySelector('.n-input__eye'), { 'aria-pressed': shown })
+    },
+  },
+  /** Short texts one after another: both the button and the input that it opens belong to their label. */
+  DynamicTags: {
+    changes({ $el }) {
+      const name = $el.id && document.querySelector(`label[for="${CSS.escape($el.id)}"]`)?.textContent?.trim()
+      mark($el.querySelector('input'), { 'aria-label': name || undefined })
+      mark($el.querySelector('.n-button'), {
+        'aria-label': [t('shared.add'), name].filter(Boolean).join(': '),
+      })
     },
   },
   /** The name that a slider, or the group around it, was given belongs to what is moved. */

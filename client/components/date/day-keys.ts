@@ -1,0 +1,56 @@
+/** What the Tab key would stop at one by one: the days of a calendar, and the months and years that open above them. */
+const cell = '[role=gridcell][tabindex], [role=option]'
+const group = '[role=grid], [role=listbox]'
+
+const cellsOf = (around: Element) => [...around.querySelectorAll<HTMLElement>(cell)]
+
+/** The chosen entry, else today. */
+const entryOf = (around: Element) => {
+  const [chosen, today] = ['[aria-selected=true]', '.dp--today'].map(
+    look => (other: Element) => other.matches(look) || other.querySelector(look),
+  )
+  const cells = cellsOf(around)
+  return cells.find(chosen) ?? cells.find(today) ?? cells[0]
+}
+
+/** A calendar is one stop of the Tab key. */
+export const passCells = ({ target }: KeyboardEvent) => {
+  const menu = (target as Element).closest?.('.dp--menu')
+  const inside = (target as Element).closest?.(group)
+  for (const around of menu?.querySelectorAll(group) ?? []) {
+    const passed = cellsOf(around).filter(other => around === inside || other !== entryOf(around))
+    for (const other of passed) other.tabIndex = -1
+    // The browser has moved on by then.
+    setTimeout(() => passed.forEach(other => (other.tabIndex = 0)))
+  }
+}
+
+/** The arrows lead from day to day, and over the edge into the next month. False: the key has been dealt with. */
+export const moveAmongCells = (event: KeyboardEvent) => {
+  const from = (event.target as Element).closest<HTMLElement>(cell)
+  const around = from?.closest(group)
+  if (!from || !around) return true
+  const cells = cellsOf(around)
+  const { top } = from.getBoundingClientRect()
+  const row = cells.filter(other => other.getBoundingClientRect().top === top).length
+  const onward = getComputedStyle(from).direction === 'rtl' ? -1 : 1
+  const step = { ArrowRight: onward, ArrowLeft: -onward, ArrowDown: row, ArrowUp: -row }[event.key]
+  if (!step) return true
+  event.preventDefault()
+  const next = cells[cells.indexOf(from) + step]
+  if (next) next.focus()
+  else {
+    const turn = around
+      .closest('.dp--menu')!
+      .querySelector<HTMLElement>(`[data-dp-element=action-${step > 0 ? 'next' : 'prev'}]`)
+    turn?.click()
+    setTimeout(() =>
+      cellsOf(around)
+        .at(step > 0 ? 0 : -1)
+        ?.focus(),
+    )
+  }
+  return false
+}
+
+export const enterCalendar = (menu: Element) => entryOf(menu)?.focus({ preventScroll: true })
