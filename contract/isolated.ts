@@ -1,5 +1,5 @@
-/** Latin letters, numbers with a sign before them, and digits with something other than a decimal point between. */
-const turnsRound = /[A-Za-z]|[#+-]\d|\d[^\d.,]+\d/
+/** Latin letters, numbers with a sign before or after them, and digits with something other than a decimal point between. */
+const turnsRound = /[A-Za-z]|[#+-]\d|\d[^\d.,]+\d|\d [%\p{Sc}]/u
 
 /**
  * A value as it stands in a sentence. In an Arabic one, the parts of a number such as 1-52, of a phone number, a code or an

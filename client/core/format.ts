@@ -1,7 +1,7 @@
 import { decimalsOf } from '@contract/money'
 import { isNumeric, valueCasts } from '@contract/values'
 import dayjs, { type ConfigType } from 'dayjs'
-import { locale, t } from './i18n'
+import { isolated, locale, t } from './i18n'
 import { useSettingsStore } from './stores/settings'
 
 type Text = string | (() => string)
@@ -25,8 +25,16 @@ export const stepPrecision = (currency?: string) => (currencyPrecision(currency)
 
 const textOf = (text: Text) => (typeof text === 'function' ? text() : text)
 
-// The reader's own number format, not that of the interface language.
-const browserNumbers = new Intl.NumberFormat()
+/** The reader's own number format, not that of the interface language, in the digits that dates and codes have too. */
+export const numberFormat = (options: Intl.NumberFormatOptions = {}) => {
+  const format = new Intl.NumberFormat(undefined, { numberingSystem: 'latn', ...options })
+  // Arabic formats put a mark of direction before a minus.
+  return (value: number) => format.format(value).replace(/[\u200e\u200f\u061c]/g, '')
+}
+const browserNumbers = numberFormat()
+
+/** A number as it is read, also among Arabic words, with its thousands parted. */
+export const formatCount = (value: number, unit = '') => isolated(browserNumbers(value) + unit)
 
 export const formatNumber = (value: unknown, options: NumberOptions = {}): number | string => {
   if (!isNumeric(value)) return ''
@@ -38,7 +46,7 @@ export const formatNumber = (value: unknown, options: NumberOptions = {}): numbe
   if (!options.money) return number
 
   const currency = options.currency === false ? '' : (options.currency_text ?? currentCurrency())
-  return [browserNumbers.format(number), currency].filter(Boolean).join(' ')
+  return isolated([browserNumbers(number), currency].filter(Boolean).join(' '))
 }
 
 export const formatMoney = (value: unknown, currency?: string, options: NumberOptions = {}): string => {

@@ -93,6 +93,10 @@ export const t = (key: string | null | undefined, values?: Record<string, unknow
   )
 }
 
+export const comma = () => (locale.value === 'ar' ? '،' : ',')
+
+export const listed = (names: readonly unknown[]) => names.join(`${comma()} `)
+
 /** The forms that a noun takes after a number, in the order in which a text lists them. */
 const pluralForms: Record<Locale, Intl.LDMLPluralRule[]> = {
   en: ['one', 'other'],

@@ -21,7 +21,7 @@ export interface LocalText {
 
 /** What a column means beyond its database type; checks of input and the making of tables read it. */
 export interface ColumnMark {
-  kind?: 'localText' | 'email' | 'html' | 'longText' | 'list'
+  kind?: 'localText' | 'code' | 'email' | 'html' | 'longText' | 'list'
   refersTo?: () => PgTable
   onDelete?: 'cascade' | 'set null' | 'restrict'
   /** Never leaves the server. */
@@ -39,6 +39,8 @@ export const markOf = (column: PgColumn): ColumnMark =>
   (column as unknown as { config: { mark?: ColumnMark } }).config.mark ?? {}
 
 export const localText = () => mark(jsonb().$type<LocalText>(), { kind: 'localText' })
+/** What is copied, searched or dialled digit by digit, as the number of an account: Arabic digits are stored as Western ones. */
+export const code = () => mark(text(), { kind: 'code' })
 export const email = () => mark(text(), { kind: 'email' })
 /** Rich text: kept to the allowed markup when it is stored. */
 export const html = () => mark(text(), { kind: 'html' })

@@ -38,6 +38,7 @@ const readText = (column: PgColumn, value: unknown) => {
   if (typeof value === 'object') return wrong
   const text = String(value).replaceAll('\0', '').trim()
   const { kind } = markOf(column)
+  if (kind === 'code') return text.length > longestText ? tooLong : westernDigits(text)
   if (kind === 'email') return isEmail(text) ? text.toLowerCase() : wrong
   if (kind === 'html') return text.split('<', mostTags).length < mostTags ? cleanHtml(text) : tooLong
   if (kind !== 'longText' && text.length > longestText) return tooLong

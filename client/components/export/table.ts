@@ -2,7 +2,7 @@ import { numberOrZero } from '@contract/values'
 import type { HeaderRows } from '@contract/workbook'
 import { cellOf, cellText, headRows, isAmount, isMoney, sumOfColumn, type Column } from '@/components/list/columns'
 import type { AnyRecord } from '@/core/crud'
-import { t } from '@/core/i18n'
+import { listed, t } from '@/core/i18n'
 
 /** The table that a report hands over to be exported. */
 export interface ExportTableData {
@@ -17,11 +17,7 @@ export interface ExportTableData {
 const exportedValue = (column: Column<any>, row: AnyRecord, index: number) => {
   const cell = cellOf(column, row, index)
   if (isAmount(column)) return numberOrZero(cell.value)
-  if (column.badges)
-    return column
-      .badges(cell)
-      .map(([text]) => t(text))
-      .join(', ')
+  if (column.badges) return listed(column.badges(cell).map(([text]) => t(text)))
   return column.kind === 'date' || column.kind === 'datetime' ? cell.value : cellText(column, cell)
 }
 

@@ -1,7 +1,7 @@
 import { exactSum, numberOrZero, valueCasts } from '@contract/values'
 import type { RouteLocationRaw } from 'vue-router'
 import type { AnyRecord, FieldOf } from '@/core/crud'
-import { formatDate, formatDateTime, formatMoney } from '@/core/format'
+import { formatCount, formatDate, formatDateTime, formatMoney } from '@/core/format'
 import { valueAt } from '@/core/helpers/copy'
 import { localName, t } from '@/core/i18n'
 
@@ -16,7 +16,7 @@ const nameOf = (value: any) => {
   const name = value && typeof value === 'object' && 'name' in value ? value.name : value
   return name && typeof name === 'object' ? localName(name) : String(name ?? '')
 }
-const percentText = (value: any) => `${valueCasts.number(numberOrZero(value), 1).toLocaleString()}%`
+const percentText = (value: any) => formatCount(valueCasts.number(numberOrZero(value), 1), '%')
 
 const texts = {
   text: (value: any) => String(value ?? ''),
@@ -28,7 +28,7 @@ const texts = {
   percent: percentText,
   /** A percentage as a bar. */
   progress: percentText,
-  number: (value: any) => (value === null || value === undefined ? '' : Number(value).toLocaleString()),
+  number: (value: any) => (value === null || value === undefined ? '' : formatCount(Number(value))),
   flag: (value: any) => t(value ? 'shared.yes' : 'shared.no'),
   name: nameOf,
   /** The name beside the picture. */

@@ -3,7 +3,7 @@ import type { ValidationRule } from '@vuelidate/core'
 import { toRaw, type Component } from 'vue'
 import { ruleMessage } from '@/components/page/ValidateInput.vue'
 import type { AnyRecord } from '@/core/crud'
-import { currencyPrecision, formatMoney } from '@/core/format'
+import { currencyPrecision, formatCount, formatMoney } from '@/core/format'
 
 /** The same for all rows, or a function of the row. */
 export type ByRow<Row, Value> = Value | ((row: Row) => Value)
@@ -79,7 +79,7 @@ export const totalOf = (column: RowsColumn<any>, rows: AnyRecord[], currency?: s
   if (typeof column.total === 'function') return column.total(rows)
   if (!column.total) return ''
   const sum = rows.reduce((sum, row) => sum + numberOrZero(valueOf(column, row)), 0)
-  return column.type === 'money' ? formatMoney(sum, currency) : valueCasts.number(sum, 3).toLocaleString()
+  return column.type === 'money' ? formatMoney(sum, currency) : formatCount(valueCasts.number(sum, 3))
 }
 
 /** The column that shows what the server has against a field: `item_id` belongs to the picker of `item`. */

@@ -1,7 +1,7 @@
 import { branchNumber } from '@contract/branch-number'
 import { invoiceNumber, invoiceTypes } from '@contract/invoices'
 import type { AnyRecord } from '../crud'
-import { localName } from '../i18n'
+import { listed, localName } from '../i18n'
 
 const ownNames = ['name', 'company_name', 'title', 'subject', 'label', 'code']
 const others = ['customer', 'supplier', 'member', 'item', 'user']
@@ -29,5 +29,5 @@ const mostNamed = 3
 export const recordNames = (records: AnyRecord[], count = records.length) => {
   const names = records.slice(0, mostNamed).map(recordName).filter(Boolean)
   const more = count - names.length
-  return [names.join(', '), more > 0 && count > 1 && `+${more}`].filter(Boolean).join(' ')
+  return [listed(names), more > 0 && count > 1 && `+${more}`].filter(Boolean).join(' ')
 }

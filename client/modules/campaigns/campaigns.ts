@@ -1,5 +1,6 @@
 import type { PermissionKey } from '@contract/apps'
 import type { Badge } from '@/components/list/columns'
+import { formatCount } from '@/core/format'
 import { t } from '@/core/i18n'
 import { useAuthStore } from '@/core/stores/auth'
 import type { EmsCampaign } from './store'
@@ -9,7 +10,7 @@ const tones = { pending: 'secondary', ready: 'warning', sent: 'success', failed:
 export const statusBadge = ({ status }: EmsCampaign): Badge => [`ems.campaign_${status}_state_title`, tones[status]]
 
 export const sentText = ({ progress: { sent, total } }: EmsCampaign) =>
-  total ? t('ems.sent_of_total', { sent: sent.toLocaleString(), total: total.toLocaleString() }) : '--'
+  total ? t('ems.sent_of_total', { sent: formatCount(sent), total: formatCount(total) }) : '--'
 
 export const failedText = ({ progress: { total, sent, waiting, error } }: EmsCampaign) => {
   const count = total - sent - waiting

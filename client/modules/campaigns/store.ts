@@ -1,4 +1,5 @@
 import type { EmsCampaign } from '@server/modules/campaigns/record'
+import { formatCount } from '@/core/format'
 import { t } from '@/core/i18n'
 import { appStore, collection } from '@/core/store'
 import { agreed } from '@/core/stores/dialogs'
@@ -17,7 +18,7 @@ export const useEmsStore = appStore(
       const sends = await agreed({
         type: 'warning',
         title: t('ems.send_campaign'),
-        content: t('ems.send_campaign_question', { name, count: count.toLocaleString() }),
+        content: t('ems.send_campaign_question', { name, count: formatCount(count) }),
         positiveText: t('shared.send'),
       })
       return sends ? campaigns.at(`/${id}/send`).store() : undefined

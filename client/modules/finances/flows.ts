@@ -41,5 +41,5 @@ export const documentKind = ({ payable_type }: Partial<Revenue>) => t(models_tra
 
 export const stateOf = ({ canceled_at, is_collected }: Partial<FlowRecord>): Badge => {
   if (canceled_at) return ['shared.canceled', 'danger']
-  return is_collected ? ['shared.published', 'success'] : ['shared.pending', 'secondary']
+  return is_collected ? ['shared.published_document', 'success'] : ['shared.pending', 'secondary']
 }

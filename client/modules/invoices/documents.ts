@@ -25,10 +25,11 @@ export const isPublished = (invoice: Invoice) => invoiceState(invoice) === 'publ
 export const isSale = (invoice: Invoice) => invoice.type === 'invoices' && isPublished(invoice)
 
 const stateBadges: Record<string, Badge> = {
-  canceled: ['shared.canceled', 'danger'],
+  published: ['shared.published_document', 'primary'],
   draft: ['shared.draft', 'warning'],
-  published: ['shared.published', 'primary'],
+  canceled: ['shared.canceled', 'danger'],
 }
+export const stateChoices = Object.entries(stateBadges).map(([value, [label]]) => ({ value, label }))
 export const stateBadge = (invoice: Invoice) => stateBadges[invoiceState(invoice)]
 
 export const paymentBadges: Record<string, Badge> = {

@@ -39,7 +39,11 @@ export const documentFilters = () => [
 ]
 
 export const stateBadge = ({ canceled, is_draft }: Pick<PmsDocument, 'canceled' | 'is_draft'>): Badge =>
-  canceled ? ['shared.canceled', 'danger'] : is_draft ? ['shared.draft', 'warning'] : ['shared.published', 'primary']
+  canceled
+    ? ['shared.canceled', 'danger']
+    : is_draft
+      ? ['shared.draft', 'warning']
+      : ['shared.published_document', 'primary']
 
 export const headColumns: Column<PmsDocument>[] = [
   { key: 'id', title: 'shared.id' },

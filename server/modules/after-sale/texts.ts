@@ -45,11 +45,11 @@ export const texts = defineTexts({
   not_covered: ['This device is not part of the contract', 'هذا الجهاز غير مدرج في العقد'],
   audited: [
     'This repair has been confirmed and stays as it is. Withdraw the confirmation first',
-    'تم اعتماد هذا الإصلاح ولا يمكن تغييره قبل إلغاء الاعتماد',
+    'تم تأكيد هذا الإصلاح ولا يمكن تغييره قبل إلغاء التأكيد',
   ],
   expired: [
     'The contract has expired, so its parts can only be confirmed as charged',
-    'انتهى العقد، لذا يمكن تأكيد قطع الغيار كمدفوعة فقط',
+    'انتهى العقد، لذا لا يمكن تأكيد قطع الغيار إلا بمقابل',
   ],
   outside_service: [
     'The repair must lie between the making of its service order and now',

@@ -1,5 +1,5 @@
 import { boolean, integer, text, type PgTable } from 'drizzle-orm/pg-core'
-import { day, email, flag, moment, ref, secret, table } from '../../core/columns'
+import { code, day, email, flag, moment, ref, secret, table } from '../../core/columns'
 import { fileEntries } from '../files/tables'
 
 /** Login accounts of staff and of customers who use the portal. */
@@ -9,7 +9,7 @@ export const users = table(
     first_name: text().notNull(),
     last_name: text().notNull().default(''),
     email: email().notNull(),
-    phone_number: text(),
+    phone_number: code(),
     country_code: text().notNull().default('EG'),
     gender: text({ enum: ['male', 'female', 'none'] })
       .notNull()

@@ -1,7 +1,7 @@
 import { modelClass } from '@contract/models'
 import { integer, numeric, text } from 'drizzle-orm/pg-core'
 import { ofBranch } from '../../core/branch-numbers'
-import { flag, json, localText, moment, money, numericRate, ref, table } from '../../core/columns'
+import { code, flag, json, localText, moment, money, numericRate, ref, table } from '../../core/columns'
 import type { PgTable } from 'drizzle-orm/pg-core'
 import { branches } from '../common/tables'
 import { members } from '../team/tables'
@@ -141,9 +141,9 @@ export const bankAccounts = table(
     ...wallet(),
     branch_name: text().notNull(),
     /** The number at the bank. */
-    account_id: text().notNull(),
-    iban_code: text().notNull(),
-    swift_code: text().notNull(),
+    account_id: code().notNull(),
+    iban_code: code().notNull(),
+    swift_code: code().notNull(),
   },
   { model: modelClass.bankAccount },
 )

@@ -1,5 +1,5 @@
 import { integer, text } from 'drizzle-orm/pg-core'
-import { completeRef, moment, ref, table } from '../../core/columns'
+import { code, completeRef, moment, ref, table } from '../../core/columns'
 import { calls } from '../calls/tables'
 import { customers } from '../customers/tables'
 import { members } from '../team/tables'
@@ -10,7 +10,7 @@ export const callLogs = table(
   {
     member_id: ref(() => members).notNull(),
     /** As it was dialled. */
-    phone_number: text().notNull(),
+    phone_number: code().notNull(),
     /** The same in the form by which contacts are found. */
     number: text().notNull(),
     /** The dial code, as "20". */

@@ -1,6 +1,6 @@
 import type { PgTable } from 'drizzle-orm/pg-core'
 import { parsePhoneNumberFromString, type CountryCode } from 'libphonenumber-js/min'
-import { isTruthy } from '@contract/values'
+import { isTruthy, westernDigits } from '@contract/values'
 import type { ColumnName } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { readInput } from '../../core/input'
@@ -15,21 +15,30 @@ export type NewContact = Omit<typeof customerContacts.$inferInsert, 'customer_id
 export const defaultCountry = async (context: Context) =>
   (await settingValue<string>(context, 'general', 'app_country_code')) || 'EG'
 
-export const plainNumber = (typed: string, country: string) => {
+const validNumber = (typed: string, country: string) => {
   const number = parsePhoneNumberFromString(typed, country as CountryCode)
-  return number?.isValid() ? number.number : typed.replace(/[^\d+]/g, '')
+  return number?.isValid() ? number : undefined
 }
+
+export const plainNumber = (typed: string, country: string) =>
+  validNumber(typed, country)?.number ?? westernDigits(typed).replace(/[^\d+]/g, '')
 
 /** A number as it was dialled, in the form by which contacts are found. */
 export const dialledNumber = async (context: Context, typed: string) =>
   plainNumber(typed, await defaultCountry(context))
 
+/** In international form once it is valid, else as typed. */
 export const readPhone = (given: unknown, country: string): ContactPhone => {
   const phone = typeof given === 'object' ? asObject(given) : { value: given }
-  const value = String(phone.value ?? '').replace(/\s/g, '')
-  const named = /^[A-Z]{2}$/.test(phone.country) ? phone.country : parsePhoneNumberFromString(value)?.country
-  return { value, country: named ?? country }
+  const value = westernDigits(String(phone.value ?? '')).replace(/\s/g, '')
+  const home = /^[A-Z]{2}$/.test(phone.country) ? phone.country : country
+  const number = validNumber(value, home)
+  return { value: number?.number ?? value, country: number?.country ?? home }
 }
+
+/** What a visitor has typed as his number, of whom nobody has asked the country. */
+export const visitorsNumber = async (context: Context, typed: string): Promise<string> =>
+  validNumber(typed, await defaultCountry(context))?.number ?? typed
 
 const texts = ['name', 'email', 'job_title', 'national_id', 'address', 'location']
 

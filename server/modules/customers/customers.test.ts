@@ -22,7 +22,7 @@ const withCustomer = async () => {
   return { ...all, customer }
 }
 
-test('a customer is kept with contacts that keep their ids, one of them primary, and numbers without blanks', async () => {
+test('a customer is kept with contacts that keep their ids, one of them primary, and numbers in international form', async () => {
   const { owner, customer } = await withCustomer()
   expect(customer).toMatchObject({
     company_name: 'Sunrise School',
@@ -30,7 +30,7 @@ test('a customer is kept with contacts that keep their ids, one of them primary,
     custom: {},
     industry: { id: 1 },
     user: null,
-    primary_contact: { name: 'Amal Tawfik', contact_phone: phone('01001234567') },
+    primary_contact: { name: 'Amal Tawfik', contact_phone: phone('+201001234567') },
   })
   const [first] = customer.contacts
   const added = { id: 'new-1', is_primary: true, name: 'Hany', contact_phone: phone('+20 100 765 4321') }

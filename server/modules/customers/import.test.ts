@@ -166,7 +166,7 @@ test('imported branches name their customer by his name or id', async () => {
     [id, 'Shop'],
   ])
   expect((await owner.get(`modules/common/customers/${id}/branches`)).body.data).toMatchObject([
-    { name: 'Depot', contact_phone: { value: '01005550000', country: 'EG' } },
+    { name: 'Depot', contact_phone: { value: '+201005550000', country: 'EG' } },
     { name: 'Shop', contact_phone: null },
   ])
 })

@@ -2,7 +2,7 @@ import { costingTypes, progressSteps } from '@contract/crm'
 import { companyStates, customerRoots, genders, studentStages } from '@contract/customers'
 import { modelClass } from '@contract/models'
 import { integer, numeric, text, type PgTable } from 'drizzle-orm/pg-core'
-import { day, email, flag, json, localText, money, ref, refAbove, secret, table } from '../../core/columns'
+import { code, day, email, flag, json, localText, money, ref, refAbove, secret, table } from '../../core/columns'
 import { searchText } from '../../core/search'
 import { users } from '../auth/tables'
 import { industries, states } from '../central/tables'
@@ -63,11 +63,11 @@ export const customers = table(
 
     gender: text({ enum: genders }).notNull().default('none'),
     birthday: day(),
-    national_id: text(),
+    national_id: code(),
     profession: text(),
     client_code: text(),
-    record_number: text(),
-    tax_card_number: text(),
+    record_number: code(),
+    tax_card_number: code(),
 
     referral: text().notNull(),
     costing_type: text({ enum: costingTypes }).notNull().default('organic'),
@@ -115,7 +115,7 @@ export const contactColumns = () => ({
   number: secret(text()).notNull(),
   email: email(),
   job_title: text(),
-  national_id: text(),
+  national_id: code(),
   address: text(),
   location: text(),
 })

@@ -1,5 +1,5 @@
 import { text } from 'drizzle-orm/pg-core'
-import { completeRef, flag, moment, money, ref, table } from '../../core/columns'
+import { code, completeRef, flag, moment, money, ref, table } from '../../core/columns'
 import { customers } from '../customers/tables'
 import { scheduledPayments } from '../payments/tables'
 import { members } from '../team/tables'
@@ -13,7 +13,7 @@ export const cashReceipts = table(
     customer_id: ref(() => customers, 'set null'),
     amount: money().notNull(),
     receiver_name: text(),
-    receiver_number: text(),
+    receiver_number: code(),
     contents: text(),
     member_id: ref(() => members, 'set null'),
     is_canceled: flag(),

@@ -11,7 +11,7 @@ import {
 import { modelClass } from '@contract/models'
 import { sql } from 'drizzle-orm'
 import { integer, text } from 'drizzle-orm/pg-core'
-import { day, flag, list, moment, money, olderRows, quantity, ref, table } from '../../core/columns'
+import { code, day, flag, list, moment, money, olderRows, quantity, ref, table } from '../../core/columns'
 import { contactColumns, customers } from '../customers/tables'
 import { salesOrders } from '../sales/tables'
 import { members, teams } from '../team/tables'
@@ -208,7 +208,7 @@ export const supplierRates = table('hms_rates', {
   hotel_id: ref(() => hotels, 'set null'),
   supplier_name: text().notNull(),
   contact_name: text().notNull(),
-  contact_phone: text().notNull(),
+  contact_phone: code().notNull(),
   amount: money().notNull(),
   from: moment().notNull(),
   to: moment().notNull(),

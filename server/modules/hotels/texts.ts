@@ -19,7 +19,7 @@ export const texts = defineTexts({
   ],
   has_order: [
     'This reservation has a sales order. Please delete the order first',
-    'يوجد أمر بيع لهذا الحجز. يرجى حذف أمر البيع أولًا',
+    'يوجد أمر مبيعات لهذا الحجز. يرجى حذفه أولًا',
   ],
   rooms_of_hotel: ['Please select rooms of this hotel', 'يرجى اختيار غرف من هذا الفندق'],
   too_many_rooms: [
@@ -27,7 +27,7 @@ export const texts = defineTexts({
     'يرجى اختيار ما لا يزيد على {count} غرفة في المرة الواحدة',
   ],
   one_to_fifty: ['Please ask for 1 to {count} copies', 'يرجى طلب من نسخة واحدة إلى {count} نسخة'],
-  without_package: ['N/A', 'غير متاح'],
+  without_package: ['N/A', 'غير محدد'],
 })
 
 const named = <Name extends keyof typeof english & keyof typeof arabic>(name: Name) =>

@@ -9,10 +9,10 @@ export const texts = defineTexts({
   ],
   discount_too_high: ['The discount is more than the amount', 'الخصم أكبر من المبلغ'],
   before_start: ['The period ends before it begins', 'تنتهي الفترة قبل أن تبدأ'],
-  unfit_reference: ['Only a published sales invoice can be returned', 'لا يمكن عمل مرتجع إلا لفاتورة مبيعات منشورة'],
+  unfit_reference: ['Only a published sales invoice can be returned', 'لا يمكن عمل مرتجع إلا لفاتورة مبيعات معتمدة'],
   as_invoice: [
     'A return keeps the customer and the currency of its invoice',
-    'يجب أن يكون للمرتجع عميل فاتورته وعملتها',
+    'يجب أن يطابق المرتجع فاتورته في العميل والعملة',
   ],
   has_returns: [
     'This invoice has returns or credit notes. Please cancel them first',
@@ -34,7 +34,7 @@ export const texts = defineTexts({
   note_made: ['The warehouse note is up to date', 'تم تحديث الإذن المخزني'],
   not_to_sign: [
     'Only published invoices, returns and credit notes can be signed',
-    'لا يمكن توقيع سوى الفواتير والمرتجعات وإشعارات الخصم المنشورة',
+    'لا يمكن توقيع سوى الفواتير والمرتجعات وإشعارات الخصم المعتمدة',
   ],
   signed_already: ['This document has been signed already', 'تم توقيع هذا المستند من قبل'],
   signed: ['The signature has been recorded', 'تم تسجيل التوقيع'],

@@ -2,7 +2,7 @@ import { costingTypes, marketingSources } from '@contract/crm'
 import { genders } from '@contract/customers'
 import { modelClass } from '@contract/models'
 import { text } from 'drizzle-orm/pg-core'
-import { completeRef, day, flag, moment, money, ref, table } from '../../core/columns'
+import { code, completeRef, day, flag, moment, money, ref, table } from '../../core/columns'
 import { calls } from '../calls/tables'
 import { industries, states } from '../central/tables'
 import { areas, tags } from '../common/tables'
@@ -25,8 +25,8 @@ const inherited = {
   gender: text({ enum: genders }).notNull().default('none'),
   birthday: day(),
   client_code: text(),
-  record_number: text(),
-  tax_card_number: text(),
+  record_number: code(),
+  tax_card_number: code(),
   referral: text().notNull(),
   marketing_provider: text(),
   campaign_name: text(),

@@ -2,7 +2,7 @@ import { ecomDiscountTypes, ecomOrderStatuses, ecomProductTypes, ecomWeightTypes
 import { modelClass } from '@contract/models'
 import { integer, text } from 'drizzle-orm/pg-core'
 import { branches } from '../../core/branch-numbers'
-import { flag, html, localText, moment, money, quantity, ref, table } from '../../core/columns'
+import { code, flag, html, localText, moment, money, quantity, ref, table } from '../../core/columns'
 import { customers } from '../customers/tables'
 import { items } from '../items/tables'
 
@@ -88,7 +88,7 @@ export const ecomOrders = table(
     branch_id: ref(() => branches).notNull(),
     /** None for a guest. */
     customer_id: ref(() => customers),
-    phone_number: text().notNull(),
+    phone_number: code().notNull(),
     notes: text(),
     status: text({ enum: ecomOrderStatuses }).notNull().default('pending'),
     /** When it was handed over and paid. */

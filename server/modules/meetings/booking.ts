@@ -16,6 +16,7 @@ import { filled } from '../../core/texts'
 import { visibleRecord } from '../../core/visible-record'
 import { tenantAddress } from '../../settings'
 import { countVisit } from '../auth/attempts'
+import { visitorsNumber } from '../customers/contacts'
 import { recordAccess } from '../team/access'
 import { askedAppointments, availabilitiesOf, bookAppointment, obstacleAt } from '../team/appointments'
 import { shortMember } from '../team/members'
@@ -138,6 +139,7 @@ export const bookMeeting = async (context: Context, token: string, body: Context
   const { member, ...before } = await linkedMeeting(context, token)
   if (before.starts_at) throw new Refusal(409, texts.booked_already)
   const request = readRequest(context, body)
+  request.phone_number = await visitorsNumber(context, request.phone_number!)
   const appointment = await bookAppointment(context, member.id, request.starts_at)
   const is_mailed = await tellOfBooking(context, { ...before, ...request, member }, appointment)
 

@@ -1,6 +1,6 @@
 import { meetingStatuses } from '@contract/meetings'
 import { text } from 'drizzle-orm/pg-core'
-import { flag, list, moment, ref, secret, table } from '../../core/columns'
+import { code, flag, list, moment, ref, secret, table } from '../../core/columns'
 import { calls } from '../calls/tables'
 import { customers } from '../customers/tables'
 import { members } from '../team/tables'
@@ -42,7 +42,7 @@ export const scheduledMeetings = table(
     /** From here on as the visitor has booked it. */
     starts_at: moment(),
     name: text(),
-    phone_number: text(),
+    phone_number: code(),
     emails: list(),
     notes: text(),
     /** The company had somebody to carry the invitations. */

@@ -20,11 +20,11 @@ export const texts = defineTexts({
   discount_above_amount: ['The discount cannot be more than the amount', 'لا يمكن أن يزيد الخصم على المبلغ'],
   revenue_unfit: [
     'This revenue is canceled, is of another account or currency, or has too little left',
-    'هذا الإيراد ملغى، أو يخص حسابًا آخر أو عملة أخرى، أو المتبقي منه لا يكفي',
+    'سند القبض هذا ملغى، أو يخص حسابًا آخر أو عملة أخرى، أو المتبقي منه لا يكفي',
   ],
   revenue_tied: [
     'This revenue settles a document, so its amount, currency and account cannot be changed',
-    'هذا الإيراد يسدد مستندًا، لذا لا يمكن تغيير مبلغه أو عملته أو حسابه',
+    'سند القبض هذا يسدد مستندًا، لذا لا يمكن تغيير مبلغه أو عملته أو حسابه',
   ],
   canceled: ['This record is canceled and cannot be changed', 'هذا السجل ملغى ولا يمكن تعديله'],
   not_under_collection: ['This is not a check under collection', 'هذا ليس شيكًا تحت التحصيل'],

@@ -10,7 +10,20 @@ import {
 } from '@contract/employees'
 import { modelClass } from '@contract/models'
 import { integer, text, type PgTable } from 'drizzle-orm/pg-core'
-import { day, flag, json, list, moment, money, numericRate, quantity, ref, secret, table } from '../../core/columns'
+import {
+  code,
+  day,
+  flag,
+  json,
+  list,
+  moment,
+  money,
+  numericRate,
+  quantity,
+  ref,
+  secret,
+  table,
+} from '../../core/columns'
 import { ownFieldColumns } from '../common/own-fields'
 import { templateColumns } from '../printing/tables'
 import { members } from '../team/tables'
@@ -82,7 +95,7 @@ export const employees = table(
     birthday: day(),
     nationality: text(),
     national_id_type: text({ enum: nationalIdTypes }),
-    national_id: text(),
+    national_id: code(),
     passport_number: text(),
     marital_status: text({ enum: maritalStatuses }),
     children_number: integer(),
@@ -90,13 +103,13 @@ export const employees = table(
     driving_license: text({ enum: drivingLicenses }),
     educational_qualification: text({ enum: educationalQualifications }),
     home_address: text(),
-    phone_number: text(),
+    phone_number: code(),
     yearly_remaining_vacations: quantity().notNull().default(0),
 
     bank_name: secret(text()),
     bank_branch: secret(text()),
     bank_account: secret(text()),
-    bank_iban: secret(text()),
+    bank_iban: secret(code()),
     basic_salary_amount: pay(),
     commission_amount: pay(),
     transportation_allowance_amount: pay(),

@@ -36,7 +36,7 @@ test('blank contacts and phones are left out, and what cannot be expected is ref
   })
   expect(data).toMatchObject({
     contacts: [{ name: 'Hala', is_primary: true }],
-    owner_phone: { value: '01002223333', country: 'EG' },
+    owner_phone: { value: '+201002223333', country: 'EG' },
     consultant_phone: null,
   })
 

@@ -9,7 +9,7 @@ export const texts = defineTexts({
   ],
   subtotal_too_low: ['The subtotal must be at least 1', 'يجب ألا يقل الإجمالي الفرعي عن 1'],
   canceled: ['This document is canceled and cannot be changed', 'هذا المستند ملغى ولا يمكن تعديله'],
-  published: ['This document is published and cannot be changed', 'هذا المستند منشور ولا يمكن تعديله'],
+  published: ['This document is published and cannot be changed', 'هذا المستند معتمد ولا يمكن تعديله'],
   has_notes: [
     'Goods have moved for this document. Please delete its stock transactions first',
     'لهذا المستند حركات مخزنية. يرجى حذفها أولًا',
@@ -33,7 +33,7 @@ export const texts = defineTexts({
     'This note is billed in purchase invoice #{number}. Please cancel that first',
     'صدرت لهذا الإذن فاتورة المشتريات رقم {number}. يرجى إلغاؤها أولًا',
   ],
-  not_published: ['Only a published invoice can be settled', 'لا يمكن تسوية إلا فاتورة منشورة'],
+  not_published: ['Only a published invoice can be settled', 'لا يمكن تسوية إلا فاتورة معتمدة'],
   request_ordered: ['This purchase request already has an order', 'لطلب الشراء هذا أمر شراء بالفعل'],
 })
 

@@ -1,7 +1,7 @@
 import { modelClass } from '@contract/models'
 import { unitChoices, type ChoiceField } from '@contract/real-estates'
 import { text } from 'drizzle-orm/pg-core'
-import { day, flag, json, moment, money, quantity, ref, table } from '../../core/columns'
+import { code, day, flag, json, moment, money, quantity, ref, table } from '../../core/columns'
 import { ownFieldColumns } from '../common/own-fields'
 import { customers } from '../customers/tables'
 import { members } from '../team/tables'
@@ -16,7 +16,7 @@ export const realEstateProjects = table(
   {
     name: text().notNull(),
     holder_name: text().notNull(),
-    owner_phone_number: text(),
+    owner_phone_number: code(),
     code: text(),
     area_size: size(),
     units_number: size(),
@@ -128,11 +128,11 @@ export const realEstateItems = table(
     /** The owner. */
     customer_id: ref(() => customers, 'set null'),
     holder_name: text(),
-    holder_phone_number: text(),
-    holder_phone_number2: text(),
+    holder_phone_number: code(),
+    holder_phone_number2: code(),
     guard_name: text(),
-    guard_phone_number: text(),
-    guard_phone_number2: text(),
+    guard_phone_number: code(),
+    guard_phone_number2: code(),
     is_public_contact_info: flag(),
 
     marketing_agent: text(),

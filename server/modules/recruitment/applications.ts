@@ -8,6 +8,7 @@ import { one, only, record, type RecordFrom } from '../../core/record'
 import { notFound, Refusal, type FieldErrors } from '../../core/refusal'
 import { during, resource } from '../../core/resource'
 import { postByVisitors } from '../auth/visitors'
+import { visitorsNumber } from '../customers/contacts'
 import { attachedFiles, attachFiles, faultOfFileCount, ownUploads } from '../files/record'
 import { deleteUploads } from '../files/uploads'
 import { hrPath } from '../people/organization'
@@ -71,6 +72,9 @@ const sent = resource(`${jobsPath}/{id}/apply`, applicationRecord, {
     'current_job_id',
     'current_job_description',
   ],
+  complete: async (context, values) => {
+    if (values.phone_number) values.phone_number = await visitorsNumber(context, values.phone_number)
+  },
   check: (context, values): FieldErrors => ({
     ...faultsOfLength(values, { full_name: 56, phone_number: 56, email: 190, city: 56 }),
     ...(!values.phone_number && !values.email && { phone_number: texts.phone_or_email, email: texts.phone_or_email }),

@@ -1,7 +1,7 @@
 import { applicationStates, careerLevels, educationLevels, jobLocations, jobPeriods } from '@contract/jobs'
 import { modelClass } from '@contract/models'
 import { integer, text } from 'drizzle-orm/pg-core'
-import { day, flag, html, json, moment, money, quantity, ref, table } from '../../core/columns'
+import { code, day, flag, html, json, moment, money, quantity, ref, table } from '../../core/columns'
 import { states } from '../central/tables'
 import { jobTitles } from '../people/tables'
 import { skills } from '../ratings/tables'
@@ -37,7 +37,7 @@ export const jobApplications = table(
   {
     job_id: ref(() => jobs).notNull(),
     full_name: text().notNull(),
-    phone_number: text(),
+    phone_number: code(),
     email: text(),
     birthday: day().notNull(),
     education_level: text({ enum: educationLevels }).notNull(),

@@ -11,6 +11,7 @@ import { fingerprint } from '../../core/sealed'
 import { filled } from '../../core/texts'
 import { visibleRecord } from '../../core/visible-record'
 import { postByVisitors } from '../auth/visitors'
+import { visitorsNumber } from '../customers/contacts'
 import { attachFiles, ownUploads } from '../files/record'
 import { keepUpload, takesUploads } from '../files/uploads'
 import { submissionRecord } from './answers'
@@ -64,7 +65,7 @@ const read = async (context: Context) => {
 const unstorable = (answer: unknown) => (typeof answer === 'string' ? answer.replaceAll('\0', '') : answer)
 
 /** Answers to fields that the form no longer has are taken, since somebody may have opened it before. */
-const readAnswers = (form: FormRow, given: unknown) => {
+const readAnswers = async (context: Context, form: FormRow, given: unknown) => {
   const sent = asObject(given)
   const present = new Set(form.properties.map(({ id }) => id))
   const answers: SfsAnswers = {}
@@ -77,7 +78,11 @@ const readAnswers = (form: FormRow, given: unknown) => {
       ? undefined
       : faultOfAnswer({ ...property, is_required: isPresent && !hidden && property.is_required }, answer)
     if (fault) errors[id] = filled(texts[fault], { name: label })
-    else if (answer !== undefined && !is_block) answers[id] = answer as SfsAnswers[string]
+    else if (answer !== undefined && !is_block)
+      answers[id] =
+        property.type === 'phone_number' && answer
+          ? await visitorsNumber(context, answer as string)
+          : (answer as SfsAnswers[string])
   }
   if (Object.keys(errors).length) throw invalid(errors)
   return answers
@@ -129,7 +134,7 @@ export const submit = async (context: Context) => {
   const record = await recordToFill(context, form)
   if (!form.is_enabled && !record) throw unavailable()
   const origin = await refuseRepeated(context, form, record)
-  const data = readAnswers(form, context.body.data)
+  const data = await readAnswers(context, form, context.body.data)
   const [row] = await context.db
     .insert(submissions)
     .values({ form_id: form.id, data, ...origin })

@@ -1,6 +1,6 @@
 import { modelClass } from '@contract/models'
 import { text } from 'drizzle-orm/pg-core'
-import { ref, table } from '../../core/columns'
+import { code, ref, table } from '../../core/columns'
 import { users } from '../auth/tables'
 import { areas } from '../common/tables'
 import { contactColumns } from '../customers/tables'
@@ -17,7 +17,7 @@ export const suppliers = table(
     area_id: ref(() => areas).notNull(),
     location: text(),
     commercial_record: text(),
-    tax_card: text(),
+    tax_card: code(),
     website: text(),
     notes: text(),
     user_id: ref(() => users, 'set null'),

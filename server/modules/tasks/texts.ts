@@ -22,7 +22,10 @@ export const texts = defineTexts({
     'Only members who take part in the project can be assigned',
     'لا يمكن إسناد المهمة إلا إلى الأعضاء المشاركين في المشروع',
   ],
-  not_in_app: ['Only members who use task management can be selected', 'لا يمكن اختيار إلا أعضاء إدارة المهام'],
+  not_in_app: [
+    'Only members who use task management can be selected',
+    'لا يمكن اختيار إلا من يستخدم تطبيق إدارة المهام',
+  ],
   waits_for_approval: ['Task "{task}" waits for your approval', 'المهمة "{task}" في انتظار موافقتك'],
   budget_reached: [
     'Project "{project}" has used {percent}% of its budget',

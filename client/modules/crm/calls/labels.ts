@@ -1,6 +1,7 @@
 import type { ActionType, CallResult } from '@contract/crm'
 import { valueCasts } from '@contract/values'
 import type { Badge } from '@/components/list/columns'
+import { formatCount } from '@/core/format'
 import { t } from '@/core/i18n'
 import { useAuthStore } from '@/core/stores/auth'
 import type { CrmCall } from './store'
@@ -15,7 +16,7 @@ export const actionLooks: Record<ActionType, { label: string; icon: string; tone
 export const resultText = (result: CallResult) => t(result === 'visit' ? 'crm.request_visit' : `crm.${result}`)
 
 export const minutesText = ({ duration }: CrmCall) =>
-  duration ? valueCasts.number(duration / 60, 2).toLocaleString() : t('shared.n_a')
+  duration ? formatCount(valueCasts.number(duration / 60, 2)) : t('shared.n_a')
 
 const isOwnCall = (call: CrmCall) => call.representative_id === useAuthStore().member?.id
 

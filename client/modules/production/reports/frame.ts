@@ -1,10 +1,10 @@
 import type { Column } from '@/components/list/columns'
-import { formatMoney } from '@/core/format'
+import { formatCount, formatMoney } from '@/core/format'
 
 export const can = 'prod_view_reports'
 
 /** An amount or quantity without a currency; what has no end is told by its sign. */
-export const plain = (value: number) => (Number.isFinite(value) ? formatMoney(value, '') : value.toLocaleString())
+export const plain = (value: number) => (Number.isFinite(value) ? formatMoney(value, '') : formatCount(value))
 export const percent = (value: number) => `${plain(value)}% `
 
 /** A figure that the page works out of its answer. */
