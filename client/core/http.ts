@@ -236,6 +236,11 @@ const reportFailure = async (answer: Answer | undefined) => {
   else if ((answer?.status ?? 500) >= 500) reportSilence()
 }
 
+/** A form that names since when its record must be unchanged tells itself what others have done to it. */
+const isToldByForm = (sent: unknown, answer?: Answer) =>
+  Boolean(answer?.data?.stale) &&
+  (sent instanceof FormData ? sent.has('unchanged_since') : 'unchanged_since' in Object(sent))
+
 export const createApiClient = ({ centralConnection = false } = {}) => {
   const defaults = {
     baseURL: `${settings.apiHost}/tenancy`,
@@ -261,7 +266,8 @@ export const createApiClient = ({ centralConnection = false } = {}) => {
       },
     }
     const isSilent = (answer?: Answer) =>
-      typeof config.silent === 'function' ? config.silent(answer) : Boolean(config.silent)
+      (typeof config.silent === 'function' ? config.silent(answer) : Boolean(config.silent)) ||
+      isToldByForm(data, answer)
     try {
       const answer = await transport.send(prepared)
       answer.data = withFileHost(answer.data)
@@ -323,10 +329,11 @@ const formParts = (name: string, value: unknown): [string, string | Blob][] => {
   return [[name, formPart(value)]]
 }
 
-export const buildFormData = (payload?: Record<string, any> | null) => {
+/** Changes of a stored record name also what has been emptied, as an empty text. */
+export const buildFormData = (payload?: Record<string, any> | null, changes = false) => {
   const form = new FormData()
   for (const [name, value] of Object.entries(payload ?? {})) {
-    for (const [field, part] of formParts(name, value)) {
+    for (const [field, part] of formParts(name, changes && value === null ? '' : value)) {
       if (part instanceof Blob && !('name' in part)) form.append(field, part, 'upload-blob.bin')
       else form.append(field, part as string)
     }
