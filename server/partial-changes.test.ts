@@ -60,20 +60,18 @@ test('a change that names little leaves all else as it is', { timeout: 600_000 }
     for (const place of await placesAt(path.replace(/\/\{\w+\}$/, ''))) {
       const look = async () => plain((await ask('GET', place)).body.data)
       const start = await look()
-      const one = Object.entries(start ?? {}).filter(([, value]) => value === null || typeof value !== 'object')
-      for (const body of [{}, ...(process.env.EACH ? one.map(([name, value]) => ({ [name]: value })) : [])]) {
-        const before = process.env.EACH ? await look() : start
+      const text = ['notes', 'name', 'title', 'description'].find(name => start?.[name])
+      for (const body of [{}, ...(text ? [{ [text]: start[text] }] : [])]) {
         const { status, body: answer } = await ask(method, place, body)
         if (status === 200) changed.add(path)
         const found = [403, 409].includes(status)
           ? []
           : status === 200
-            ? differences(before, await look())
+            ? differences(start, await look())
             : [JSON.stringify(answer)]
         if (found.length) wrong.push(`${method} ${place} ${JSON.stringify(body)}: ${found.join('; ')}`)
       }
     }
-  console.log(changing.map(({ path }) => path).filter(path => !changed.has(path)))
   expect(wrong.join('\n')).toBe('')
   expect(changed.size).toBeGreaterThan(100)
 })

@@ -126,8 +126,7 @@ export const crudActions = <Row extends AnyRecord = AnyRecord, Data = Row[]>(
     return list && (rowsOf(list).find(row => sameId(row[idKey], id)) as Row | undefined)
   }
   const addressOf = (...parts: Id[]) => [address, ...parts.map(pathSegment)].join('/')
-  const bodyOf = (payload: AnyRecord, asForm = false, changes = false) =>
-    asForm ? buildFormData(payload, changes) : payload
+  const bodyOf = (payload: AnyRecord, asForm = false) => (asForm ? buildFormData(payload) : payload)
 
   const reset = async () => {
     const list = state()
@@ -232,7 +231,7 @@ export const crudActions = <Row extends AnyRecord = AnyRecord, Data = Row[]>(
       () =>
         client[options.forcePost ? 'post' : 'put'](
           payload.id ? addressOf(payload.id) : address,
-          bodyOf(payload, options.useFormData, true),
+          bodyOf(payload, options.useFormData),
         ),
       options,
     )

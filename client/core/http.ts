@@ -1,4 +1,5 @@
 import { settings } from './build'
+import { changesOf, wholeOf } from './changes'
 import { saveFile } from './files-out'
 import { randomId } from './helpers/random'
 import { locale } from './i18n'
@@ -236,11 +237,6 @@ const reportFailure = async (answer: Answer | undefined) => {
   else if ((answer?.status ?? 500) >= 500) reportSilence()
 }
 
-/** A form that names since when its record must be unchanged tells itself what others have done to it. */
-const isToldByForm = (sent: unknown, answer?: Answer) =>
-  Boolean(answer?.data?.stale) &&
-  (sent instanceof FormData ? sent.has('unchanged_since') : 'unchanged_since' in Object(sent))
-
 export const createApiClient = ({ centralConnection = false } = {}) => {
   const defaults = {
     baseURL: `${settings.apiHost}/tenancy`,
@@ -267,7 +263,7 @@ export const createApiClient = ({ centralConnection = false } = {}) => {
     }
     const isSilent = (answer?: Answer) =>
       (typeof config.silent === 'function' ? config.silent(answer) : Boolean(config.silent)) ||
-      isToldByForm(data, answer)
+      Boolean(answer?.data?.stale && wholeOf(data))
     try {
       const answer = await transport.send(prepared)
       answer.data = withFileHost(answer.data)
@@ -329,11 +325,13 @@ const formParts = (name: string, value: unknown): [string, string | Blob][] => {
   return [[name, formPart(value)]]
 }
 
-/** Changes of a stored record name also what has been emptied, as an empty text. */
-export const buildFormData = (payload?: Record<string, any> | null, changes = false) => {
+export const buildFormData = (payload?: Record<string, any> | null) => {
   const form = new FormData()
+  const record = wholeOf(payload)
+  if (record) Object.assign(form, changesOf({}, record))
   for (const [name, value] of Object.entries(payload ?? {})) {
-    for (const [field, part] of formParts(name, changes && value === null ? '' : value)) {
+    // Changes name also what has been emptied.
+    for (const [field, part] of formParts(name, record && value === null ? '' : value)) {
       if (part instanceof Blob && !('name' in part)) form.append(field, part, 'upload-blob.bin')
       else form.append(field, part as string)
     }

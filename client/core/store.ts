@@ -1,5 +1,6 @@
 import { defineStore, getActivePinia, getStores } from 'pinia'
 import { computed, isReadonly, isRef, reactive, toRaw, toRefs, type ComputedRef, type Ref } from 'vue'
+import { wholeOf } from './changes'
 import {
   crudActions,
   emptyList,
@@ -107,14 +108,6 @@ export interface FetchOptions {
 /** The record that a nested path lies under: its id, or an object with the fields that the path names. */
 type Parent = Id | AnyRecord
 
-const whole = Symbol('whole')
-
-/** Some changes of a record; what else is known of it says under which others it lies, and is not sent. */
-export const changesOf = <Changes extends object>(changes: Changes, record: AnyRecord): Changes => ({
-  ...changes,
-  [whole]: record,
-})
-
 type ParamChange<Name extends string, Row> = Record<Name, Row> & { param: keyof Row & string; value?: unknown }
 
 type Actions<C extends Collections> = {
@@ -160,7 +153,7 @@ export interface CollectionTools<Row extends AnyRecord = AnyRecord, Data = Row[]
 
 const fillPath = (path: string, parent: Parent) =>
   path.replace(/\{(\w+)\}/g, (_, name: string) => {
-    const value = typeof parent === 'object' ? (parent[name] ?? (parent as any)[whole]?.[name]) : parent
+    const value = typeof parent === 'object' ? (parent[name] ?? wholeOf(parent)?.[name]) : parent
     if (value === undefined || value === null) throw new Error(`${path} needs ${name}`)
     return pathSegment(value)
   })

@@ -3,7 +3,7 @@ import { isPlainObject } from '@/core/helpers/copy'
 import { locale, t } from '@/core/i18n'
 import { agreed } from '@/core/stores/dialogs'
 import { isSameWork } from '@/core/unsaved'
-import type { CrudFormField } from './fields'
+import { targetOf, type CrudFormField } from './fields'
 
 const own = 'custom.'
 
@@ -44,8 +44,8 @@ export const clashesOf = (mine: AnyRecord, before: AnyRecord, after: AnyRecord) 
 }
 
 const labelOf = (fields: CrudFormField[], name: string) => {
-  const own = fields.find(({ key, idAs, select }) => [key, idAs, select?.valueName, `${key}_id`].includes(name))?.label
-  const shared = `shared.${name.replace(/_ids?$/, '')}`
+  const own = fields.find(field => targetOf(field) === name)?.label
+  const shared = `shared.${name}`
   return own ? t(own) : t(shared) === shared ? undefined : t(shared)
 }
 

@@ -1,10 +1,11 @@
 import useVuelidate, { type ValidationArgs } from '@vuelidate/core'
 import { computed, inject, provide, reactive, ref, unref, watch, type MaybeRef, type Ref } from 'vue'
 import { chosenApproval } from '@/components/approvals/approval'
+import { changesOf } from '@/core/changes'
 import type { AnyRecord, Id } from '@/core/crud'
 import { copyOf } from '@/core/helpers/copy'
 import { onceSender } from '@/core/once'
-import { changesOf, crudOf, type CollectionCrud, type CollectionOf } from '@/core/store'
+import { crudOf, type CollectionCrud, type CollectionOf } from '@/core/store'
 import { isSameWork, useUnsavedValues } from '@/core/unsaved'
 import { blankOf, rulesOf, targetOf, trimmed, withIds, type CrudFormField } from './fields'
 import { apart, changedBetween, clashesOf, prefersNewer, together } from './meanwhile'
@@ -66,10 +67,9 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
   const tellStored = inject(storedKey, undefined)
   /** While a saved form fades away, a second click must not save it again. */
   const closed = ref(false)
-  const typed = (): Values => {
-    const { approval } = values.value
-    return approval === undefined ? values.value : { ...values.value, approval: chosenApproval(approval) }
-  }
+  /** What a person says in these values. */
+  const wordsIn = ({ approval, ...given }: Values): AnyRecord =>
+    apart(approval === undefined ? given : { ...given, approval: chosenApproval(approval) })
   /** What is sent of values. */
   const sentOf = (given: Values, of: AnyRecord): AnyRecord =>
     apart(withIds(fields.value, options.payload?.(given, of) ?? trimmed(fields.value, given)))
@@ -81,8 +81,9 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
       return {}
     }
   }
-  const { isChanged, mayClose, settle, send, settleSent, settleHere, sentBefore } = useUnsavedValues(typed, () =>
-    id.value === undefined ? undefined : sentOfAny(values.value, record.value),
+  const { isChanged, mayClose, settle, send, settleSent, settleHere, sentBefore } = useUnsavedValues(
+    () => wordsIn(values.value),
+    () => (id.value === undefined ? undefined : sentOfAny(values.value, record.value)),
   )
   /** The record as it came, to see later what others have done to it. */
   let loaded: AnyRecord = {}
@@ -124,7 +125,6 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     const start = blank()
     return { ...start, ...readFrom(copyOf(found), start) }
   }
-  const storedIn = (found: AnyRecord) => sentOfAny(valuesIn(found), found)
 
   const show = (found: AnyRecord) => {
     settle()
@@ -165,20 +165,29 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     Object.assign(record.value, kept.picked)
   }
 
+  /** What a person has changed in the form. */
+  const mine = (): AnyRecord =>
+    Object.fromEntries(
+      Object.entries(wordsIn(values.value)).filter(([name]) => options.sendsAlways === true || isChanged(name)),
+    )
+
   /** Goes on with what others have made of the record. Of what was typed, that stays which they have left alone. */
   const showNewer = (newer: AnyRecord) => {
-    const theirs = changedBetween(valuesIn(loaded), valuesIn(newer))
-    const mine = Object.keys(values.value).filter(name => isChanged(name) && !theirs.includes(name))
-    const models = fields.value.flatMap(field => (mine.includes(targetOf(field)) ? (field.select?.model ?? []) : []))
-    const kept = (from: AnyRecord, names: string[]) => Object.fromEntries(names.map(name => [name, from[name]]))
-    goOn(id.value, newer, now => ({ values: kept(now.values, mine), picked: kept(now.picked, models) }))
+    const theirs = changedBetween(wordsIn(valuesIn(loaded)), wordsIn(valuesIn(newer)))
+    const names = Object.keys(mine()).filter(name => !theirs.includes(name))
+    const models = fields.value.flatMap(field => (names.includes(targetOf(field)) ? (field.select?.model ?? []) : []))
+    const kept = (from: AnyRecord, wanted: string[]) => Object.fromEntries(wanted.map(name => [name, from[name]]))
+    goOn(id.value, newer, (now, saved) => ({
+      values: together({ ...apart(saved.values), ...kept(apart(now.values), names) }),
+      picked: kept(now.picked, models),
+    }))
   }
 
   /** What a person has changed of a stored record. */
   const changesIn = (given: AnyRecord) => {
     const always = options.sendsAlways ?? []
     if (always === true) return given
-    const before = sentBefore() ?? storedIn(loaded)
+    const before = sentBefore() ?? sentOfAny(valuesIn(loaded), loaded)
     const changed = Object.entries(given).filter(
       ([name, value]) => always.includes(name) || !isSameWork(before[name], value),
     )
@@ -202,7 +211,7 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
           if (!failure?.data?.stale) throw failure
         }
       const newer = copyOf(await get(wanted, {}, true))
-      const clashes = clashesOf(changes, storedIn(known), storedIn(newer))
+      const clashes = clashesOf(mine(), wordsIn(valuesIn(known)), wordsIn(valuesIn(newer)))
       if (clashes.length || time > 3) {
         const showsNewer = await prefersNewer(fields.value, clashes)
         if (current === opening && showsNewer) showNewer(newer)

@@ -69,7 +69,7 @@ export const useAfsStore = appStore(
 
       getAfterSaleServiceRepair: (id: Id) => after_sale_services.read<AfsServiceRepair>(repairOf(id)),
       updateAfterSaleServiceRepair: (payload: AnyRecord & { id: Id }) =>
-        changed(payload.id, '', buildFormData(payload, true)),
+        changed(payload.id, '', buildFormData(payload)),
       getRepairSpareItemPerviousConsumption: (itemId: Id, serviceId: Id, prefix?: string | null, unit_code?: string) =>
         after_sale_services.read<{ amount: number }>(repairOf(serviceId, `/consumption/${itemId}`), {
           prefix,
