@@ -211,8 +211,7 @@ export const refuseStale = (named: unknown, current: unknown) => {
 }
 
 /** For whoever writes records without a `resource`: a form names when the record that it shows was last changed. */
-export const refuseChanged = ({ unchanged_since }: Row, { updated_at }: Row) =>
-  refuseStale(unchanged_since, updated_at)
+export const refuseChanged = ({ unchanged_since }: Row, { updated_at }: Row) => refuseStale(unchanged_since, updated_at)
 
 /** The record above may refuse the change of all that lies below it. */
 const noneAfterRefusal = (refusal: unknown) => {
