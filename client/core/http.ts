@@ -1,4 +1,5 @@
 import { settings } from './build'
+import { changesOf, wholeOf } from './changes'
 import { saveFile } from './files-out'
 import { randomId } from './helpers/random'
 import { locale } from './i18n'
@@ -261,7 +262,8 @@ export const createApiClient = ({ centralConnection = false } = {}) => {
       },
     }
     const isSilent = (answer?: Answer) =>
-      typeof config.silent === 'function' ? config.silent(answer) : Boolean(config.silent)
+      (typeof config.silent === 'function' ? config.silent(answer) : Boolean(config.silent)) ||
+      Boolean(answer?.data?.stale && wholeOf(data))
     try {
       const answer = await transport.send(prepared)
       answer.data = withFileHost(answer.data)
@@ -325,8 +327,11 @@ const formParts = (name: string, value: unknown): [string, string | Blob][] => {
 
 export const buildFormData = (payload?: Record<string, any> | null) => {
   const form = new FormData()
+  const record = wholeOf(payload)
+  if (record) Object.assign(form, changesOf({}, record))
   for (const [name, value] of Object.entries(payload ?? {})) {
-    for (const [field, part] of formParts(name, value)) {
+    // Changes name also what has been emptied.
+    for (const [field, part] of formParts(name, record && value === null ? '' : value)) {
       if (part instanceof Blob && !('name' in part)) form.append(field, part, 'upload-blob.bin')
       else form.append(field, part as string)
     }

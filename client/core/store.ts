@@ -1,5 +1,6 @@
 import { defineStore, getActivePinia, getStores } from 'pinia'
 import { computed, isReadonly, isRef, reactive, toRaw, toRefs, type ComputedRef, type Ref } from 'vue'
+import { wholeOf } from './changes'
 import {
   crudActions,
   emptyList,
@@ -152,7 +153,7 @@ export interface CollectionTools<Row extends AnyRecord = AnyRecord, Data = Row[]
 
 const fillPath = (path: string, parent: Parent) =>
   path.replace(/\{(\w+)\}/g, (_, name: string) => {
-    const value = typeof parent === 'object' ? parent[name] : parent
+    const value = typeof parent === 'object' ? (parent[name] ?? wholeOf(parent)?.[name]) : parent
     if (value === undefined || value === null) throw new Error(`${path} needs ${name}`)
     return pathSegment(value)
   })

@@ -64,28 +64,40 @@ export const useUnsaved = (changed: () => boolean = () => false) => {
   return () => mayLeave(inside)
 }
 
-/** An emptied field is as good as one that was never filled. */
-const textOf = (values: unknown) => JSON.stringify(values ?? null, (_key, value) => (value === '' ? null : value))
+/** An emptied field is as good as one that was never filled. A file is known by its name and size. */
+const textOf = (values: unknown) =>
+  JSON.stringify(values ?? null, (_key, value) => {
+    if (value instanceof Blob) return [value.size, value.type, (value as Partial<File>).name]
+    return value === '' ? null : value
+  })
 
 export const isSameWork = (before: unknown, now: unknown) => textOf(before) === textOf(now)
 
-/** The same for values that are compared: what a form fills in by itself, before anybody touches it, is nobody's work. */
-export const useUnsavedValues = <Values>(values: () => Values) => {
-  let found: string | undefined
+/**
+ * The same for values that are compared: what a form fills in by itself, before anybody touches it, is nobody's work.
+ * Where they are sent in another form, that is kept too.
+ */
+export const useUnsavedValues = <Values>(values: () => Values, sent: () => object | undefined = () => undefined) => {
+  interface Look {
+    work: string
+    sent: string
+  }
+  const look = (): Look => ({ work: textOf(values()), sent: textOf(sent()) })
+  let found: Look | undefined
   /** The same since the values were last sent. */
-  let foundSince: string | undefined
+  let foundSince: Look | undefined
   const find = () => {
-    if (found !== undefined && foundSince !== undefined) return
-    const text = textOf(values())
-    found ??= text
-    foundSince ??= text
+    if (found && foundSince) return
+    const now = look()
+    found ??= now
+    foundSince ??= now
   }
   useEventListener(document, gestures, find, true)
   /** Whether a person has changed anything, or one entry of the values. */
   const isChanged = (name?: keyof Values) => {
-    if (found === undefined) return false
-    if (name === undefined) return found !== textOf(values())
-    return textOf(JSON.parse(found)[name]) !== textOf(values()[name])
+    if (!found) return false
+    if (name === undefined) return found.work !== textOf(values())
+    return textOf(JSON.parse(found.work)[name]) !== textOf(values()[name])
   }
   const mayClose = useUnsaved(() => isChanged())
   /** They are saved, or others stand in their place. */
@@ -95,6 +107,8 @@ export const useUnsavedValues = <Values>(values: () => Values) => {
   /** What was sent is saved; what a person has changed since is not. */
   const settleSent = () => (found = foundSince)
   /** What stands now is saved, and whatever becomes of it is a person's work. */
-  const settleHere = () => (found = foundSince = textOf(values()))
-  return { isChanged, mayClose, settle, send, settleSent, settleHere }
+  const settleHere = () => (found = foundSince = look())
+  /** What would have been sent before a person changed anything; nothing if nobody has touched the page. */
+  const sentBefore = (): Record<string, unknown> | undefined => found && JSON.parse(found.sent)
+  return { isChanged, mayClose, settle, send, settleSent, settleHere, sentBefore }
 }

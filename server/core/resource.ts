@@ -107,8 +107,6 @@ export interface ResourceOptions<T extends PgTable = PgTable, L extends LineKind
   /** False for measurements, which are no change that anybody waits for. */
   events?: boolean
   methods?: readonly ('list' | 'get' | 'create' | 'update' | 'delete')[]
-  /** Fields that a form leaves out when they have been emptied. */
-  clearedWhenMissing?: readonly Name<T>[]
   /** Completes the values and the lines, before they are checked. */
   complete?: (context: Context, values: Partial<RowOf<T>>, before: RowOf<T> | undefined, lines: LinesRead<L>) => unknown
   /** Rules beyond those of the columns. */
@@ -211,6 +209,9 @@ export const refuseStale = (named: unknown, current: unknown) => {
   if (named !== undefined && text(named) !== text(current))
     throw new Refusal(409, 'changed_meanwhile', undefined, { stale: true })
 }
+
+/** For whoever writes records without a `resource`: a form names when the record that it shows was last changed. */
+export const refuseChanged = ({ unchanged_since }: Row, { updated_at }: Row) => refuseStale(unchanged_since, updated_at)
 
 /** The record above may refuse the change of all that lies below it. */
 const noneAfterRefusal = (refusal: unknown) => {
@@ -450,6 +451,7 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
 
   const change = async (context: Context, id: unknown, names: readonly string[], body: Row) => {
     const [before] = await find(context, [id], 'update')
+    refuseChanged(body, before)
     if (type.fields.version) refuseStale(body.version, (await type.fields.version(context, [before], [before]))[0])
     const { values, storeRest } = await read(context, names, body, before)
     const [row] = (await context.db
@@ -463,10 +465,8 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
     return saved
   }
 
-  const update = async (context: Context) => {
-    const cleared = Object.fromEntries((options.clearedWhenMissing ?? []).map(name => [name, null]))
-    return stored(context, 'updated', await change(context, context.params.id, fields, { ...cleared, ...context.body }))
-  }
+  const update = async (context: Context) =>
+    stored(context, 'updated', await change(context, context.params.id, fields, context.body))
 
   const updateField = async (context: Context) => {
     const { id, field } = context.params

@@ -49,20 +49,70 @@ it('starts every record from blank values, and sends only its own fields', async
   expect(form.values).toEqual({ name: 'b', note: 'blank' })
   form.values.name = '  c '
   await form.save('stay')
-  expect(arrived(update)).toEqual([{ id: 2, name: 'c', note: 'blank' }])
+  expect(arrived(update)).toEqual([{ id: 2, name: 'c' }])
 })
 
-it('names the version that it has loaded, and sends what others change too only if a person has changed it', async () => {
-  const get = async (id: number) => ({ id, name: 'a', note: 'x', version: 3 })
-  const { form, update } = openForm({ get }, usual, { sendsChanged: ['name', 'note'] })
+/** Two people have record 1 open. What the first one saves is there before the second one does. */
+const afterColleague = async (his: object, mine: (values: any) => void, answer?: 'accept' | 'decline') => {
+  let stored: any = {
+    id: 1,
+    name: 'a',
+    note: 'x',
+    price: 5,
+    currency: 'EGP',
+    lines: [{ id: 7, item: { id: 1, stock: 3 } }],
+  }
+  const get = async () => ({ ...stored, updated_at: JSON.stringify(stored) })
+  const update = vi.fn(async ({ unchanged_since, ...sent }: any) => {
+    if (unchanged_since !== JSON.stringify(stored)) throw { status: 409, data: { stale: true } }
+    return (stored = { ...stored, ...JSON.parse(JSON.stringify(sent)) })
+  })
+  const keys = ['name', 'note', 'price', 'currency', 'lines'].map(key => ({ key }))
+  const { form } = openForm({ get, update }, keys)
   await form.open(1)
   // A form may complete a record by itself.
-  form.values.note = 'y'
+  if (!form.values.note) form.values.note = 'by itself'
+  stored = { ...stored, ...his }
   document.dispatchEvent(new Event('pointerdown'))
-  form.values.name = 'b'
-  await form.save()
-  expect(arrived(update)).toEqual([{ id: 1, version: 3, name: 'b' }])
+  mine(form.values)
+  const saving = form.save()
+  if (answer) {
+    const { items, remove } = await vi.waitUntil(() => useDialogsStore().count && useDialogsStore())
+    items[0][answer]!()
+    remove(items[0])
+  }
+  await saving
+  return { form, stored: () => stored }
+}
+
+it.each([
+  ['another field', { price: 6 }, { note: 'y' }],
+  ['a line, of which only the stock has changed', { lines: [{ id: 7, item: { id: 1, stock: 2 } }] }, { lines: [] }],
+  ['the same field in the same way', { price: 6 }, { price: 6, note: null }],
+])('saves beside a colleague who has changed %s', async (_, his, mine) => {
+  const { stored } = await afterColleague(his, values => Object.assign(values, mine))
+  expect(stored()).toMatchObject({ ...his, ...mine })
 })
+
+it.each([
+  ['the same field', { price: 6 }, { price: 7, note: 'y' }, { price: 6, note: 'y' }],
+  ['the lines', { lines: [{ id: 7, quantity: 2 }] }, { lines: [] }, { lines: [{ id: 7, quantity: 2 }] }],
+  ['the currency of an amount', { currency: 'USD' }, { price: 7 }, { price: 7, currency: 'USD' }],
+])(
+  'tells of a colleague who has changed %s, and keeps what was typed or goes on from his',
+  async (_, his, mine, both) => {
+    const kept = await afterColleague(his, values => Object.assign(values, mine), 'decline')
+    expect(kept.form.values).toMatchObject(mine)
+    expect(kept.stored()).toMatchObject(his)
+    await kept.form.save()
+    expect(kept.stored()).toMatchObject({ ...his, ...mine })
+
+    const newer = await afterColleague(his, values => Object.assign(values, mine), 'accept')
+    expect(newer.form.values).toMatchObject(both)
+    await newer.form.save()
+    expect(newer.stored()).toMatchObject(both)
+  },
+)
 
 it('shows what others have changed since the list was loaded', async () => {
   fakeServer({ 'GET modules/hr/jobs/1': { data: { id: 1, name: 'Clerk', note: 'by a colleague' } } })
@@ -157,7 +207,7 @@ it('keeps what is typed while it saves, as unsaved work on the saved record', as
     lines: sent.lines.map((line: any) => ({ id: line.id ?? ++lastId, ...line })),
   })
   const { form, update } = openForm(
-    { create: later(stored), update: vi.fn(later(stored)) },
+    { create: later(stored), update: vi.fn(later(sent => stored({ ...saved, ...sent }))) },
     [name, { key: 'note' }, { key: 'customer' }],
     { blank: () => ({ name: null, note: null, customer: null, lines: [] }) },
   )
@@ -167,7 +217,7 @@ it('keeps what is typed while it saves, as unsaved work on the saved record', as
     customer: { id: 1, name: 'Mona', city: 'Cairo' },
     lines: [{ text: 'gone' }, { text: 'edited' }, { text: 'left' }],
   })
-  await whileSaving(form, 'stay', () => {
+  const saved = await whileSaving(form, 'stay', () => {
     const { values } = form
     values.note = 'a, and more'
     values.customer = { id: 2, name: 'Karim' }
@@ -188,7 +238,8 @@ it('keeps what is typed while it saves, as unsaved work on the saved record', as
     false,
   ])
   await whileSaving(form, 'stay', () => {})
-  expect(arrived(update)).toEqual([{ id: 9, ...expected }])
+  const { name: _, ...changed } = expected
+  expect(arrived(update)).toEqual([{ id: 9, ...changed }])
   expect(form.isChanged()).toBe(false)
 })
 

@@ -1,12 +1,14 @@
 import useVuelidate, { type ValidationArgs } from '@vuelidate/core'
 import { computed, inject, provide, reactive, ref, unref, watch, type MaybeRef, type Ref } from 'vue'
 import { chosenApproval } from '@/components/approvals/approval'
+import { changesOf } from '@/core/changes'
 import type { AnyRecord, Id } from '@/core/crud'
 import { copyOf } from '@/core/helpers/copy'
 import { onceSender } from '@/core/once'
 import { crudOf, type CollectionCrud, type CollectionOf } from '@/core/store'
-import { useUnsavedValues } from '@/core/unsaved'
-import { blankOf, rulesOf, trimmed, withIds, type CrudFormField } from './fields'
+import { isSameWork, useUnsavedValues } from '@/core/unsaved'
+import { blankOf, rulesOf, targetOf, trimmed, withIds, type CrudFormField } from './fields'
+import { apart, changedBetween, clashesOf, prefersNewer, together } from './meanwhile'
 import { ofOthersKey } from './of-others'
 import { refusalsKey, refusalsOf, type Refusals } from './refusals'
 import { storedKey } from './stored'
@@ -27,8 +29,8 @@ export interface RecordFormOptions<Values extends AnyRecord, Store = object> {
   read?: (record: AnyRecord, values: Values) => Partial<Values>
   /** What is sent; by default the values. */
   payload?: (values: Values, record: AnyRecord) => AnyRecord
-  /** Values of a stored record that are sent only if a person has changed them here, since others change them meanwhile. */
-  sendsChanged?: readonly (keyof NoInfer<Values> & string)[]
+  /** Of a stored record only what a person has changed is sent, beside these. True: its endpoint takes everything at once. */
+  sendsAlways?: readonly string[] | true
   emit: (event: any, ...given: any[]) => void
 }
 
@@ -65,11 +67,26 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
   const tellStored = inject(storedKey, undefined)
   /** While a saved form fades away, a second click must not save it again. */
   const closed = ref(false)
-  const typed = (): Values => {
-    const { approval } = values.value
-    return approval === undefined ? values.value : { ...values.value, approval: chosenApproval(approval) }
+  /** What a person says in these values. */
+  const wordsIn = ({ approval, ...given }: Values): AnyRecord =>
+    apart(approval === undefined ? given : { ...given, approval: chosenApproval(approval) })
+  /** What is sent of values. */
+  const sentOf = (given: Values, of: AnyRecord): AnyRecord =>
+    apart(withIds(fields.value, options.payload?.(given, of) ?? trimmed(fields.value, given)))
+  /** The same of values that nobody has checked, and of which there may be nothing to send yet. */
+  const sentOfAny = (given: Values, of: AnyRecord): AnyRecord => {
+    try {
+      return sentOf(given, of)
+    } catch {
+      return {}
+    }
   }
-  const { isChanged, mayClose, settle, send, settleSent, settleHere } = useUnsavedValues(typed)
+  const { isChanged, mayClose, settle, send, settleSent, settleHere, sentBefore } = useUnsavedValues(
+    () => wordsIn(values.value),
+    () => (id.value === undefined ? undefined : sentOfAny(values.value, record.value)),
+  )
+  /** The record as it came, to see later what others have done to it. */
+  let loaded: AnyRecord = {}
   let sendOnce = onceSender()
   /** Counts the openings, so that a late answer never reaches the record opened after it. */
   let opening = 0
@@ -99,12 +116,21 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     validation.value.$reset()
   }
 
-  const show = (loaded: AnyRecord) => {
+  /** The values that a record has in this form. */
+  const readFrom = (found: AnyRecord, known: Values): Partial<Values> => {
+    const names = Object.keys(known).filter(key => found[key] !== undefined)
+    return options.read?.(found, known) ?? copyOf(Object.fromEntries(names.map(key => [key, found[key]])) as Values)
+  }
+  const valuesIn = (found: AnyRecord): Values => {
+    const start = blank()
+    return { ...start, ...readFrom(copyOf(found), start) }
+  }
+
+  const show = (found: AnyRecord) => {
     settle()
-    record.value = copyOf(loaded)
-    const known = Object.keys(values.value).filter(key => record.value[key] !== undefined)
-    const read = options.read?.(record.value, values.value)
-    Object.assign(values.value, read ?? copyOf(Object.fromEntries(known.map(key => [key, record.value[key]]))))
+    loaded = copyOf(found)
+    record.value = copyOf(found)
+    Object.assign(values.value, readFrom(record.value, values.value))
   }
 
   /** Shows the record with this id, or a new one, which begins with the given values. */
@@ -114,19 +140,11 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     const current = opening
     loading.value = true
     // A list may have loaded its row long ago, and whoever saves that undoes what others have changed since.
-    const loaded = await get(wanted, {}, true).catch(() => undefined)
+    const found = await get(wanted, {}, true).catch(() => undefined)
     if (current !== opening) return
-    if (loaded) show(loaded)
+    if (found) show(found)
     else failed.value = true
     loading.value = false
-  }
-
-  /** The changes of a stored record, with the version to which they were made. */
-  const asChange = (given: AnyRecord) => {
-    const unchanged = (options.sendsChanged ?? []).filter(name => !isChanged(name))
-    const sent = Object.fromEntries(Object.entries(given).filter(([name]) => !unchanged.includes(name)))
-    const { version } = record.value
-    return { ...(version !== undefined && { version }), ...sent, id: id.value }
   }
 
   /** What the picked options of selects are, which the record keeps beside the values. */
@@ -135,16 +153,74 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     return Object.fromEntries(models.map(model => [model, record.value[model]]))
   }
 
-  /** Goes on with the saved record, or with a new one. What was typed while it was being saved stays, and is unsaved. */
-  const goOn = (saved: AnyRecord | undefined, keep: ReturnType<typeof typedSince>) => {
+  /** Goes on with a stored record, or with a new one. What is kept of the present values is unsaved. */
+  const goOn = (wanted: Id | undefined, saved: AnyRecord | undefined, keep: ReturnType<typeof typedSince>) => {
     const now = isChanged() ? { values: values.value, picked: picked() } : undefined
-    begin(saved?.id)
+    begin(wanted)
     if (saved) show(saved)
     if (!now) return
     settleHere()
     const kept = keep(now, { values: values.value, picked: picked() })
     Object.assign(values.value, kept.values)
     Object.assign(record.value, kept.picked)
+  }
+
+  /** What a person has changed in the form. */
+  const mine = (): AnyRecord =>
+    Object.fromEntries(
+      Object.entries(wordsIn(values.value)).filter(([name]) => options.sendsAlways === true || isChanged(name)),
+    )
+
+  /** Goes on with what others have made of the record. Of what was typed, that stays which they have left alone. */
+  const showNewer = (newer: AnyRecord) => {
+    const theirs = changedBetween(wordsIn(valuesIn(loaded)), wordsIn(valuesIn(newer)))
+    const names = Object.keys(mine()).filter(name => !theirs.includes(name))
+    const models = fields.value.flatMap(field => (names.includes(targetOf(field)) ? (field.select?.model ?? []) : []))
+    const kept = (from: AnyRecord, wanted: string[]) => Object.fromEntries(wanted.map(name => [name, from[name]]))
+    goOn(id.value, newer, (now, saved) => ({
+      values: together({ ...apart(saved.values), ...kept(apart(now.values), names) }),
+      picked: kept(now.picked, models),
+    }))
+  }
+
+  /** What a person has changed of a stored record. */
+  const changesIn = (given: AnyRecord) => {
+    const always = options.sendsAlways ?? []
+    if (always === true) return given
+    const before = sentBefore() ?? sentOfAny(valuesIn(loaded), loaded)
+    const changed = Object.entries(given).filter(
+      ([name, value]) => always.includes(name) || !isSameWork(before[name], value),
+    )
+    // What is not named stays, and so would a field that somebody has emptied.
+    return Object.fromEntries(changed.map(([name, value]) => [name, value ?? null]))
+  }
+
+  /** Saves changes of a stored record. Where others have changed it meanwhile, a person is only told of what they both have changed. */
+  const change = async (given: AnyRecord) => {
+    const [current, wanted] = [opening, id.value]
+    const changes = changesIn(given)
+    for (let known = loaded, time = 1; ; time++) {
+      const { version, updated_at: unchanged_since } = known
+      let failure: any
+      // What is sent whole would undo all else, and the server cannot refuse it where it has told no version.
+      if (options.sendsAlways !== true || version !== undefined || unchanged_since || time > 1)
+        try {
+          return await update(changesOf({ version, unchanged_since, ...together(changes), id: wanted }, given))
+        } catch (refused) {
+          failure = refused
+          if (!failure?.data?.stale) throw failure
+        }
+      const newer = copyOf(await get(wanted, {}, true))
+      const clashes = clashesOf(mine(), wordsIn(valuesIn(known)), wordsIn(valuesIn(newer)))
+      if (clashes.length || time > 3) {
+        const showsNewer = await prefersNewer(fields.value, clashes)
+        if (current === opening && showsNewer) showNewer(newer)
+        // Whoever has been told and saves again puts his in the place of theirs.
+        else if (current === opening) loaded = newer
+        throw failure
+      }
+      known = newer
+    }
   }
 
   const ready = computed(() => ![loading, saving, failed, closed].some(({ value }) => value))
@@ -156,12 +232,10 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     refusals.value = {}
     try {
       if (!(await validation.value.$validate())) return
-      const given = options.payload?.(values.value, record.value) ?? trimmed(fields.value, values.value)
+      const given = sentOf(values.value, record.value)
       const keep = typedSince({ values: values.value, picked: picked() })
       send()
-      const saved = await (id.value === undefined
-        ? sendOnce(withIds(fields.value, given), create)
-        : update(withIds(fields.value, asChange(given))))
+      const saved = await (id.value === undefined ? sendOnce(together(given), create) : change(given))
       if (current === opening) settleSent()
       emit('success', saved)
       // What was typed meanwhile, or is unsaved in another form that stands inside this one, would go with it.
@@ -172,8 +246,8 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
         emit('close')
       } else if (then !== 'another' && saved?.id) {
         if (id.value === undefined) tellStored?.(saved.id)
-        goOn(saved, keep)
-      } else if (id.value === undefined) goOn(undefined, keep)
+        goOn(saved.id, saved, keep)
+      } else if (id.value === undefined) goOn(undefined, undefined, keep)
       return saved
     } catch (failure) {
       // The failure has been shown; the form keeps what was typed.
@@ -197,6 +271,11 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     failed,
     ready,
     open,
+    /** Values from elsewhere. In a stored record they count as changed. */
+    fill: (given: AnyRecord = {}) => {
+      if (id.value !== undefined && Object.keys(given).length) settleHere()
+      Object.assign(values.value, copyOf(given))
+    },
     retry: () => open(id.value),
     save,
     /** Whether a person has changed anything, or this value, since it was loaded or saved. */

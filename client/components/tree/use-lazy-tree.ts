@@ -4,6 +4,12 @@ import type { Id } from '@/core/crud'
 /** Asked for in place of a parent's id, it answers the top level. */
 export const topLevel = -1
 
+/** A node as the server knows it now, for its form: the server answers whole levels. */
+export const nodeAnew = async <Node extends { id: Id; parent_id?: Id | null }>(
+  load: (parentId: Id) => Promise<Node[]>,
+  node?: Node,
+) => node && (await load(node.parent_id ?? topLevel)).find(({ id }) => id === node.id)
+
 export interface LazyTreeOptions<Node> {
   /** The nodes directly under the one with this id. */
   load: (parentId: Id) => Promise<Node[]>

@@ -127,7 +127,7 @@ export const useFileManagerStore = appStore(
       place,
       fetchEntries,
       uploadFile,
-      updateFile: ({ id, name, description }: Pick<FileEntry, 'id' | 'name' | 'description'>) =>
+      updateFile: ({ id, name, description }: Pick<FileEntry, 'id'> & Partial<FileEntry>) =>
         entries.at('/files').update({ id, name, description, disk: disk.value }),
       createFolder: (payload: Pick<FileEntry, 'name' | 'description'>) =>
         entries.at('/folders').store({ ...payload, ...place() }),

@@ -181,14 +181,8 @@ describe('forms', () => {
     expect(team.members.data).toEqual([row])
     await submit(root)
     expect(toTeam().map(({ method }) => method)).toEqual(['PUT'])
-    expect(toTeam()[0].data).toMatchObject({
-      id: 5,
-      user_id: 9,
-      title: 'Buyer',
-      filter_ids: [2],
-      apps: ['crm'],
-      permissions: { crm: ['crm_view_reports', 'crm_view_others_reports'] },
-    })
+    const permissions = { crm: ['crm_view_reports', 'crm_view_others_reports'] }
+    expect(JSON.parse(JSON.stringify(toTeam()[0].data))).toEqual({ id: 5, permissions })
 
     await form.setMember()
     await submit(root)

@@ -11,7 +11,7 @@ import { get, post } from '../../core/endpoint'
 import { changingTables } from '../../core/events'
 import { linesOf } from '../../core/lines'
 import { kilometersBetween, readPoint } from '../../core/places'
-import { asId, asIds, asObject } from '../../core/query'
+import { asId, asIds } from '../../core/query'
 import { linked, one, record, tie, type Field, type RecordFrom } from '../../core/record'
 import { forbidden, invalid, Refusal, type FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
@@ -342,7 +342,11 @@ const openRequest = async (context: Context) => {
   return request
 }
 
-const emptied = ['repair_type', 'visit_category_id', 'warehouse_id', 'contact_phone', 'repaired_at', 'labor_cost']
+/** What a repair begins with, where its first save says nothing else. */
+const begunWith = async (context: Context, request: RequestRow) => {
+  const { repair_type, warehouse_id, contact_phone } = await shown(context, request)
+  return { repair_type, warehouse_id, contact_phone }
+}
 
 /** The parts as stored, with the prices and confirmations that were sent. */
 const confirmedParts = async (context: Context, repair: RepairRow) => {
@@ -354,7 +358,6 @@ const confirmedParts = async (context: Context, repair: RepairRow) => {
   })
 }
 
-/** A multipart form leaves out what is empty, so what is missing is emptied. */
 const save = async (context: Context) => {
   const request = await openRequest(context)
   const { body } = context
@@ -365,14 +368,7 @@ const save = async (context: Context) => {
     const sent = { items: await confirmedParts(context, stored), version: body.version }
     return done(context, 'updated', await repairResource.update({ ...context, body: sent }, stored.id, sent))
   }
-  const sent = {
-    ...Object.fromEntries(emptied.map(field => [field, null])),
-    ...body,
-    contact_phone: asObject(body.contact_phone),
-    attachments_ids: body.attachments_ids ?? [],
-    type_ids: body.type_ids ?? [],
-    service_id: request.id,
-  }
+  const sent = { ...(!stored && (await begunWith(context, request))), ...body, service_id: request.id }
   const saving = { ...context, body: sent }
   const saved = stored
     ? await repairResource.update(saving, stored.id, sent)

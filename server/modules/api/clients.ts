@@ -8,7 +8,7 @@ import { raise } from '../../core/events'
 import { asId, asList } from '../../core/query'
 import { record, type RecordFrom } from '../../core/record'
 import { invalid, notFound, Refusal } from '../../core/refusal'
-import { resource } from '../../core/resource'
+import { refuseChanged, resource } from '../../core/resource'
 import { seal, unseal } from '../../core/sealed'
 import { checkRightsChange, mayChangeRights } from '../team/rights'
 import { apiClients } from './tables'
@@ -45,6 +45,7 @@ const change = async (context: Context, values: (client: Row) => Partial<Row>) =
   const id = asId(params.id) ?? 0
   const [before] = await db.select().from(apiClients).where(eq(apiClients.id, id)).for('update')
   if (!before) throw notFound()
+  refuseChanged(context.body, before)
   const [after] = await db.update(apiClients).set(values(before)).where(eq(apiClients.id, id)).returning()
   const [saved] = await clientRecord.complete(context, [after])
   await raise(context, { name: 'updated', table: apiClients, record: saved, before, after })

@@ -88,6 +88,7 @@ export default [
   ...entries('deprecations', deprecationRecord, {
     date: assetDeprecations.depreciated_at,
     fields: ['depreciated_at', 'amount'],
-    check: (_context, { amount = 0 }) => (amount <= 0 ? { amount: 'wrong' } : undefined),
+    check: (_context, values, before) =>
+      ({ amount: 0, ...before, ...values }).amount > 0 ? undefined : { amount: 'wrong' },
   }),
 ]

@@ -10,9 +10,9 @@ import { readInput } from '../../core/input'
 import { asId, asList, asNumber } from '../../core/query'
 import type { AnyRecordType } from '../../core/record'
 import { notFound } from '../../core/refusal'
-import { during, resource } from '../../core/resource'
+import { during, refuseChanged, resource } from '../../core/resource'
 import { visibleRecord } from '../../core/visible-record'
-import { accountByCode } from '../books'
+import { accountByCode, holdBooks } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
 import * as payments from '../payments'
 import { expenses, revenues } from '../payments/tables'
@@ -62,9 +62,13 @@ interface Flow {
 const flowEndpoints = (flow: Flow) => {
   const { path, table, record, rights, fields } = flow
   const modifying = { can: rights[1] }
-  const held = (context: Context) => visibleRecord(context, kindOf(table), context.params.id)
+  const held = async (context: Context) => {
+    await holdBooks(context)
+    return visibleRecord(context, kindOf(table), context.params.id)
+  }
 
   const save = async (context: Context, body: Body, before?: Awaited<ReturnType<typeof held>>) => {
+    if (before) refuseChanged(body, before)
     const values = await readInput(context, table, fields, body, { partial: true })
     const total = (values.amount ?? before?.amount) as number
     const code = body.ga_account_code

@@ -7,8 +7,9 @@ import { del, get, post, put, refusalOf, type Access } from '../../core/endpoint
 import { readInput } from '../../core/input'
 import { asId, asList } from '../../core/query'
 import { forbidden, invalid, notFound } from '../../core/refusal'
-import { during, resource } from '../../core/resource'
+import { during, refuseChanged, resource } from '../../core/resource'
 import { visibleRecord } from '../../core/visible-record'
+import { holdBooks } from '../books'
 import {
   cancelPayment,
   mostPaidAtOnce,
@@ -80,7 +81,9 @@ const create = async (context: Context) => {
 }
 
 const change = async (context: Context, body: Context['body']) => {
-  const { id } = await stored(context)
+  await holdBooks(context)
+  const { id, updated_at } = await stored(context)
+  refuseChanged(body, { updated_at })
   await pay(context, null, { ...(await read(context, body)), id })
   return done(context, 'updated', await stored(context))
 }

@@ -10,7 +10,7 @@ import { readInput } from '../../core/input'
 import { asMonth } from '../../core/periods'
 import { asDate, asId, asList } from '../../core/query'
 import { invalid, notFound, Refusal } from '../../core/refusal'
-import { resource } from '../../core/resource'
+import { refuseChanged, resource } from '../../core/resource'
 import { visibleCalls } from '../calls'
 import { calls } from '../calls/tables'
 import { pickableCustomers } from '../customers/access'
@@ -125,6 +125,7 @@ const store = async (asked: Context) => {
     if (!planned_on) throw invalid({ day: 'wrong' })
     if (details.starts_at && !fallsOn(details.starts_at, planned_on)) throw invalid({ starts_at: 'wrong' })
     const slot = known.find(other => other.day === day)
+    if (slot) refuseChanged(body, slot)
     if (!slot) await refuseFrozen(context, plan)
     if (details.call_id) await checkVisit(context, plan, details.call_id, slot)
     const values = { ...details, starts_at: details.starts_at?.toISOString() }

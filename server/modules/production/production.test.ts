@@ -232,9 +232,12 @@ test('a locked bill stands for whoever may not change it, and its costs are thos
   const at = `${path}/boms/${bom.id}`
   const put = async (body: object, by = clerk) => (await by.put(at, { ...bill, ...body })).status
   expect(await put({ locked_at: new Date() })).toBe(200)
-  expect([await put({}), (await clerk.delete(at)).status, await put({}, owner), await put({})]).toEqual([
-    403, 403, 200, 200,
-  ])
+  expect([
+    await put({}),
+    (await clerk.delete(at)).status,
+    await put({ locked_at: null }, owner),
+    await put({}),
+  ]).toEqual([403, 403, 200, 200])
   expect(await put({ good_id: top })).toBe(422)
   const ofItself = await owner.put(at, { ...bill, items: [...bill.items, { item_id: bill.good_id, quantity: 1 }] })
   expect([ofItself.status, Object.keys(ofItself.body.errors)]).toEqual([422, ['good_id']])

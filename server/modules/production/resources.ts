@@ -48,7 +48,6 @@ const mustBeOpen = (context: Context, { locked_at }: { locked_at: Date | null })
 
 const bomResource = resource(`${path}/boms`, bomRecord, {
   fields: ['name', 'good_id', 'locked_at'],
-  clearedWhenMissing: ['locked_at'],
   lines: { items: bomMaterials, overheads: bomOverheads },
   search: ['name'],
   filters: ['id', 'good_id'],

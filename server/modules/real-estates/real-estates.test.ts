@@ -119,10 +119,9 @@ test('of two sellers of one flat the second is refused, and a form opened before
   expect(answers.map(({ status }) => status).sort()).toEqual([200, 422])
 
   const form = new FormData()
-  for (const [name, value] of Object.entries({ type: 'flat', price: '5', payment_type: 'cash', loading: '0' }))
-    form.set(name, value)
+  for (const [name, value] of Object.entries({ price: '5', notes: '' })) form.set(name, value)
   const saved = (await owner.post(`${units}/${flat.id}`, form)).body.data
-  expect(saved).toMatchObject({ code: null, notes: null, floor1: null, price: 5, stock: 0 })
+  expect(saved).toMatchObject({ code: 'A-1', notes: null, floor1: '3', price: 5, stock: 0 })
   expect(opened).toMatchObject({ notes: 'Quiet', stock: 1, availability_status: 'available' })
   expect((await stands(flat)).slice(0, 3)).toEqual([0, 1, 'not_available'])
   // One more has been built.

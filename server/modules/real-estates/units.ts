@@ -72,8 +72,6 @@ const soldOf = async (context: Context, id: number) => {
   return found.quantity
 }
 
-/** Others change these while a form is open, so it sends them only if they were changed in it. */
-const standing = ['stock', 'availability_status']
 const written = unitFields.map(({ key }) => key) as (keyof UnitRow)[]
 
 // prettier-ignore
@@ -84,7 +82,6 @@ const filters = [
 
 const unitResource = resource(unitsPath, unitRecord, {
   fields: written,
-  clearedWhenMissing: written.filter(name => !standing.includes(name)),
   search: ['code'],
   filters,
   where: {

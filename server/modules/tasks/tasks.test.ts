@@ -189,8 +189,8 @@ test('an assignee completes his task and sets its status; all else takes the rig
   expect([(await karim.get(`${tm}/projects/${id}`)).status, (await karim.get(at)).status]).toEqual([404, 200])
   expect((await karim.put(`${at}/approve`, {})).body.data.approvers).toMatchObject([{ id: karim.id, approved: true }])
 
-  // A form clears by lists of one empty entry, and by fields that it leaves out.
-  const cleared = (await maker.post(at, { ...body, members_ids: [''], approvers_ids: [''] })).body.data
+  // A form clears by lists of one empty entry, and by empty texts.
+  const cleared = (await maker.post(at, { status_id: '', members_ids: [''], approvers_ids: [''] })).body.data
   expect(cleared).toMatchObject({ members: [], status: null, completed: true })
 
   await made(maker, `tasks/${task.id}/comments`, { comment: '<p>To the cellar</p>' })

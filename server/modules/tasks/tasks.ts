@@ -103,7 +103,6 @@ export const taskResource = resource(path, taskRecord, {
     'hourly_rate',
     'archived',
   ],
-  clearedWhenMissing: ['description', 'status_id', 'priority_id', 'deadline', 'estimated_time', 'hourly_rate'],
   search: ['name'],
   filters: ['status_id', 'priority_id', 'group_id', 'taskable_id', 'taskable_type'],
   where: {

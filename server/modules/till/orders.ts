@@ -18,7 +18,7 @@ import { get, post, put } from '../../core/endpoint'
 import { takingLines } from '../../core/lines'
 import { onceByKey } from '../../core/once'
 import { invalid, Refusal } from '../../core/refusal'
-import { during, matches, resource } from '../../core/resource'
+import { during, matches, refuseChanged, resource } from '../../core/resource'
 import { filled } from '../../core/texts'
 import { holdBooks } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
@@ -180,8 +180,9 @@ const changeOrder = async (context: Context) => {
   const { params, body } = context
   const { status, delivery_member_id } = body
   if (status === null || status === '') throw invalid({ status: 'required' })
-  const { delivery_type } = await orderResource.row(context, params.id, 'update')
-  const values = { status, ...(delivery_type === 'delivery' && { delivery_member_id }) }
+  const order = await orderResource.row(context, params.id, 'update')
+  refuseChanged(body, order)
+  const values = { status, ...(order.delivery_type === 'delivery' && { delivery_member_id }) }
   return done(context, 'updated', await orderResource.update(context, params.id, values))
 }
 

@@ -12,7 +12,7 @@ import { readInput } from '../../core/input'
 import { linesOf, takingLines } from '../../core/lines'
 import { asId, asNumber } from '../../core/query'
 import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
-import { during, equals, resource } from '../../core/resource'
+import { during, equals, refuseChanged, resource } from '../../core/resource'
 import { holdBooks } from '../books'
 import { cancelStock, moveStock, type StockLine, type StockMove } from '../stock'
 import { stockLines, stockTransactions, warehouses, type Note } from '../stock/tables'
@@ -168,6 +168,7 @@ const create = async (context: Context) =>
 const changing =
   (change: (context: Context, note: Note) => Promise<Partial<StockMove>>) => async (context: Context) => {
     const before = await changeable(context)
+    refuseChanged(context.body, before)
     const move = { type: before.type, warehouse_id: before.warehouse_id, ...(await change(context, before)) }
     return done(context, 'updated', await answered(context, await makeNote(context, move, before)))
   }

@@ -39,9 +39,6 @@ export const periodFields = (values: AnyRecord): CrudFormField[] => [
 /** Whole minutes, as the pickers give them: who ends it at once must not seem to end it before. */
 export const blankPeriod = (): AnyRecord => ({ starts_at: dayjs().startOf('minute').toISOString() })
 
-/** What HR says of an approved order, also while another has its form open. */
-export const execution = ['apply_status', 'apply_notes']
-
 export const blankOrder = (): AnyRecord => ({
   ...blankPeriod(),
   apply_status: 'pending',

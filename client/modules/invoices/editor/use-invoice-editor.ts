@@ -47,11 +47,9 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
   const rateUnknown = ref(false)
   let asDraft = true
 
-  const send = (body: AnyRecord) => {
+  const send = (body: AnyRecord): Promise<Invoice> => {
     const automatic = useTenantStore().$hasApps('wsm') && settingOf('wsm.invoicing_method') === 'auto'
-    return automatic && !body.is_draft && noteTypeOf(body as InvoiceValues)
-      ? saveWithNote(body)
-      : store.updateInvoice(body)
+    return automatic && !body.is_draft && noteTypeOf(form.values) ? saveWithNote(body) : store.updateInvoice(body)
   }
 
   const form = useRecordForm<InvoiceValues>({
@@ -59,6 +57,7 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     blank: () => blankInvoice(opening.value.type),
     read: invoice => valuesOfInvoice(invoice as Invoice),
     payload: values => ({ ...sentInvoice(values), is_draft: asDraft }),
+    sendsAlways: ['is_draft'],
     rules: ({ client_type }) => ({
       invoiceable: client_type === 'customer' ? { required } : {},
       invoice_date: { required },

@@ -56,6 +56,7 @@ export const useDocumentForm = (kind: PurchaseKind, emit: RecordFormOptions<Docu
     read: documents.valuesOf,
     payload: (values): object =>
       fixedBy.value ? documents.trackingOf(values) : documents.payloadOf(values, asDraft.value),
+    sendsAlways: ['is_draft'],
     emit,
   })
 
