@@ -10,7 +10,20 @@ import {
 } from '@contract/employees'
 import { modelClass } from '@contract/models'
 import { integer, text, type PgTable } from 'drizzle-orm/pg-core'
-import { day, flag, json, list, moment, money, numericRate, quantity, ref, secret, table } from '../../core/columns'
+import {
+  day,
+  flag,
+  json,
+  list,
+  moment,
+  money,
+  noon,
+  numericRate,
+  quantity,
+  ref,
+  secret,
+  table,
+} from '../../core/columns'
 import { ownFieldColumns } from '../common/own-fields'
 import { templateColumns } from '../printing/tables'
 import { members } from '../team/tables'
@@ -253,8 +266,8 @@ export const custodyProperties = table('custody_properties', { name: text().notN
 export const employeeCustodies = table('employee_custodies', {
   employee_id: ref(() => employees).notNull(),
   property_id: ref(() => custodyProperties).notNull(),
-  receive_date: moment().notNull(),
-  return_date: moment(),
+  receive_date: noon().notNull(),
+  return_date: noon(),
 })
 
 export type EmployeeRow = typeof employees.$inferSelect
