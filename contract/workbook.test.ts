@@ -10,9 +10,13 @@ test('a workbook merges and freezes its heads, turns for Arabic, and formats amo
       ],
       ['Debit', 'Credit'],
     ],
-    rows: [[1200, 1200, 0.125]],
+    rows: [
+      [1200, 1200, 0.125],
+      // On 1 July in Cairo, by its summer time.
+      ['2026-06-30T21:20:00.000Z'],
+    ],
     rtl: true,
-    timeZone: 'UTC',
+    timeZone: 'Africa/Cairo',
     decimals: column => [undefined, 2, 3][column],
   })
   expect(cells.slice(0, 2)).toMatchObject([
@@ -20,5 +24,6 @@ test('a workbook merges and freezes its heads, turns for Arabic, and formats amo
     [null, { value: 'Debit' }, { value: 'Credit' }],
   ])
   expect(cells[2].map(cell => cell!.format)).toEqual([undefined, '#,##0.00', '#,##0.000'])
+  expect(cells[3][0]).toEqual({ value: new Date('2026-07-01T00:20:00.000Z'), format: 'yyyy/mm/dd hh:mm' })
   expect(options).toMatchObject({ rightToLeft: true, stickyRowsCount: 2 })
 })

@@ -73,6 +73,7 @@ test('stamps requests with the session, tenant and branch of the moment', async 
     Authorization: 'Bearer secret',
     'tenant-key': 'acme-key',
     'client-branch-id': '3',
+    'client-timezone': Intl.DateTimeFormat().resolvedOptions().timeZone,
     'client-timezone-offest': String(new Date().getTimezoneOffset()),
   })
   expect(server.sent[2].baseURL).toMatch(/\/tenancy\/central$/)

@@ -21,7 +21,7 @@ export interface LocalText {
 
 /** What a column means beyond its database type; checks of input and the making of tables read it. */
 export interface ColumnMark {
-  kind?: 'localText' | 'code' | 'email' | 'html' | 'longText' | 'list'
+  kind?: 'localText' | 'code' | 'email' | 'html' | 'longText' | 'list' | 'noon'
   refersTo?: () => PgTable
   onDelete?: 'cascade' | 'set null' | 'restrict'
   /** Never leaves the server. */
@@ -53,6 +53,11 @@ export const anyValue = customType<{ data: unknown }>({ dataType: () => 'jsonb',
 export const flag = (initially = false) => boolean().notNull().default(initially)
 export const moment = () => timestamp({ withTimezone: true, mode: 'date' })
 export const day = () => date({ mode: 'string' })
+/**
+ * What means a day, but is told as a moment: noon on the company's clock, which is the same day from Los Angeles to Auckland.
+ * Input becomes that by itself; whatever else sets such a column asks `noonOf` (`core/dates.ts`).
+ */
+export const noon = () => mark(moment(), { kind: 'noon' })
 export const money = () => numeric({ precision: 18, scale: 4, mode: 'number' })
 /** Free units make prices such as a third, which the four decimals of money would not give back. */
 export const unitPrice = () => numeric({ precision: 24, scale: 10, mode: 'number' }).notNull().default(0)

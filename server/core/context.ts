@@ -41,6 +41,8 @@ export interface Context {
   locale: Locale
   /** The time zone of the caller's clock, as "Africa/Cairo" or, where no more is known, "+02:00". */
   timeZone: string
+  /** What is read comes from a spreadsheet, in which people write 04/03/2026 for the fourth of March. */
+  daysFirst?: true
   /** The moment that stands in for the present, while the sample company's past is made. Read it by `now(context)`. */
   backdated?: Date
   branch?: number

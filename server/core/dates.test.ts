@@ -2,7 +2,7 @@ import { momentOn, offsetOfZone, onClock } from '@contract/time-zones'
 import { sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { rowsOf } from './database'
-import { asBorder, asDay, endOfDay, localTime } from './dates'
+import { asBorder, asDay, asMoment, endOfDay, localTime } from './dates'
 import { inRequest } from '../testing/request'
 import { company } from '../testing/suite'
 
@@ -53,4 +53,26 @@ test.each([
   const { owner } = await company()
   const paper = { member_id: owner.id, client: 'Alfa', total: 5, issued_on: '2026-06-30T21:30:00.000Z' }
   expect((await owner.post('modules/invoices/papers', paper, headers)).body.data.issued_on).toBe(day)
+})
+
+const june = new Date('2026-06-30T22:30:00.000Z').toISOString()
+
+test.each([
+  ['2026-07-01', false, '2026-07-01', '2026-06-30T21:00'],
+  ['2026/12/29', false, '2026-12-29', '2026-12-28T22:00'],
+  ['2026-07-01T01:30', false, '2026-07-01', june],
+  ['2026/07/01 01:30 AM', false, '2026-07-01', june],
+  ['2026-07-01T01:30:00.000+03:00', false, '2026-07-01', june],
+  [june, false, '2026-07-01', june],
+  ['Wed Jul 01 2026 01:30:00 GMT+0300 (Eastern European Summer Time)', false, '2026-07-01', june],
+  ['05/03/2026', false, '2026-05-03', '2026-05-02T21:00'],
+  ['05/03/2026', true, '2026-03-05', '2026-03-04T22:00'],
+  ['5.3.1990', true, '1990-03-05', '1990-03-04T22:00'],
+  ['5-3-90', true, '1990-03-05', '1990-03-04T22:00'],
+  ['2026/12/29', true, '2026-12-29', '2026-12-28T22:00'],
+  ['05/13/2026', true, undefined, undefined],
+  ['soon', true, undefined, undefined],
+])('in Cairo %j, read as %s for days first, is %s', (text, daysFirst, day, moment) => {
+  const caller = { timeZone: 'Africa/Cairo', daysFirst: daysFirst || undefined }
+  expect([asDay(text, caller), asMoment(text, caller)?.toISOString().slice(0, 16)]).toEqual([day, moment?.slice(0, 16)])
 })

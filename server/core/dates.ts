@@ -6,7 +6,7 @@ import { provided } from './provided'
 import { asDate } from './query'
 
 /** Whoever asks, by the clock on his wall. */
-type Caller = Pick<Context, 'timeZone'>
+type Caller = Pick<Context, 'timeZone' | 'daysFirst'>
 
 const minute = 60_000
 const day = 24 * 60 * minute
@@ -20,34 +20,67 @@ export const now = ({ backdated }: Pick<Context, 'backdated'>) => backdated ?? n
 /** The day on the caller's calendar. */
 export const today = (context: Caller & Pick<Context, 'backdated'>) => onClock(now(context), context.timeZone).day
 
+/**
+ * What a column of the kind `noon` holds for a day, by default the caller's present one, or for the day that the company has
+ * at a moment.
+ */
+export const noonOf = async (
+  context: Parameters<typeof today>[0] & Pick<Context, 'db'>,
+  day: string | Date = today(context),
+) => {
+  const timeZone = await companyTimeZone()(context)
+  return momentOn(day instanceof Date ? onClock(day, timeZone).day : day, dayMinutes / 2, timeZone)
+}
+
 const writtenDay = (value: unknown) =>
   typeof value === 'string' ? /^\d{4}-\d\d-\d\d(?!.*Z$)/.exec(value)?.[0] : undefined
 
-/** Some forms write the month first: 04/03/2026 is the third of April. */
-const yearFirst = (value: unknown) =>
-  typeof value === 'string'
-    ? value.replace(
-        /^(\d\d?)\/(\d\d?)\/(\d{4})(?!\d)/,
-        (_, month, day, year) => `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`,
-      )
-    : value
+const twoDigits = (part: string) => part.padStart(2, '0')
+const wholeYear = (year: string) => (year.length === 4 ? year : `${Number(year) < 50 ? 20 : 19}${year}`)
 
-/** The day that a value names: the one that is written, or that of a moment in UTC where the caller is. */
-export const asDay = (given: unknown, { timeZone }: Caller) => {
-  const value = yearFirst(given)
+/**
+ * Texts begin with the year, as "2026/04/03", or with the month, as some forms send them: 04/03/2026 is the third of April.
+ * In spreadsheets people write the day first, and that is the fourth of March.
+ */
+const yearFirst = (value: unknown, { daysFirst }: Caller) => {
+  if (typeof value !== 'string') return value
+  const found = /^(\d{4})[/.](\d\d?)[/.](\d\d?)(?!\d)/.exec(value)
+  if (found) return `${found[1]}-${twoDigits(found[2])}-${twoDigits(found[3])}${value.slice(found[0].length)}`
+  const end = (daysFirst ? /^(\d\d?)[/.-](\d\d?)[/.-](\d{4}|\d\d)(?!\d)/ : /^(\d\d?)\/(\d\d?)\/(\d{4})(?!\d)/).exec(
+    value,
+  )
+  if (!end) return value
+  const [month, day] = daysFirst ? [end[2], end[1]] : [end[1], end[2]]
+  return `${wholeYear(end[3])}-${twoDigits(month)}-${twoDigits(day)}${value.slice(end[0].length)}`
+}
+
+/** A text that names no zone tells what the caller's clock shows. */
+const momentOf = (value: unknown, { timeZone }: Caller) => {
   const moment = asDate(value)
+  if (!moment || typeof value !== 'string' || /([a-z]|[+-]\d\d:?\d\d|\))$/i.test(value.replace(/ ?[ap]m$/i, '')))
+    return moment
+  const shown = asDate(`${value.replace('T', ' ')} UTC`)
+  if (!shown) return moment
+  const { day, minutes } = onClock(shown, 'UTC')
+  return new Date(momentOn(day, minutes, timeZone).getTime() + (shown.getTime() % minute))
+}
+
+/** The day that a value names: the one that is written, or that of a moment where the caller is. */
+export const asDay = (given: unknown, caller: Caller) => {
+  const value = yearFirst(given, caller)
+  const moment = momentOf(value, caller)
   if (!moment) return undefined
   const written = writtenDay(value)
   if (written) return asDate(written)?.toISOString().startsWith(written) ? written : undefined
-  return onClock(moment, timeZone).day
+  return onClock(moment, caller.timeZone).day
 }
 
 /** The moment that a value names; a day without a time begins, or ends, where the caller is. */
-export const asBorder = (given: unknown, { timeZone }: Caller, end: boolean) => {
-  const value = yearFirst(given)
-  const moment = asDate(value)
+export const asBorder = (given: unknown, caller: Caller, end: boolean) => {
+  const value = yearFirst(given, caller)
+  const moment = momentOf(value, caller)
   if (!moment || typeof value !== 'string' || writtenDay(value) !== value) return moment
-  return end ? new Date(momentOn(value, dayMinutes, timeZone).getTime() - 1) : momentOn(value, 0, timeZone)
+  return end ? new Date(momentOn(value, dayMinutes, caller.timeZone).getTime() - 1) : moment
 }
 
 /** What was planned for before has had its day. */

@@ -2,6 +2,7 @@ import { workbookOf, type HeaderCell } from '@contract/workbook'
 import writeExcelFile from 'write-excel-file/node'
 import type { LocalText } from './columns'
 import type { Context } from './context'
+import { asDay } from './dates'
 import { asList, asNumber } from './query'
 import { invalid, Refusal } from './refusal'
 import { fieldLabel, knownLabel, type Locale, type Words } from './texts'
@@ -16,6 +17,8 @@ export interface SheetColumn {
   value?: (record: Record<string, any>) => unknown
   /** Shown with thousands and decimals. Money columns of a resource, and columns with fractions, are so anyway. */
   amount?: boolean
+  /** The values mean days, though they are told as moments. Those of a resource's own columns are known. */
+  day?: boolean
   /** The values are words of the system: named by the shared texts, as those of a status or type are anyway, or by these. */
   states?: boolean | Record<string, Words>
 }
@@ -71,8 +74,12 @@ const shown = (locale: Locale, value: any): unknown => {
   return shown(locale, value[locale] ?? value.name ?? value.company_name)
 }
 
-const cellOf = (locale: Locale, record: Record<string, any>, { key, value, ...column }: SheetColumn) => {
+type Reader = Pick<Context, 'locale' | 'timeZone'>
+
+const cellOf = (reader: Reader, record: Record<string, any>, { key, value, day, ...column }: SheetColumn) => {
+  const { locale } = reader
   const found = shown(locale, value ? value(record) : valueAt(record, key))
+  if (day) return asDay(found, reader)
   const { states = /(^|[._])(status|state|type|gender)$/.test(key) } = column
   if (!states || typeof found !== 'string') return found
   const own = states !== true && Object.hasOwn(states, found) ? states[found] : undefined
@@ -104,31 +111,26 @@ const decimalsOf = (values: unknown[], amount?: boolean) => {
  * Records as a spreadsheet with real numbers and dates, in the caller's language and time. Writing it takes a while, so
  * that is left for after the transaction.
  */
-export const exportRows =
-  (
-    { locale, timeZone }: Pick<Context, 'locale' | 'timeZone'>,
-    columns: SheetColumn[],
-    records: Record<string, any>[],
-  ) =>
-  async () => {
-    refuseLongExport(records.length)
-    const rows = records.map(record => columns.map(column => cellOf(locale, record, column)))
-    const workbook = workbookOf({
-      heads: headsOf(locale, columns),
-      rows,
-      rtl: locale === 'ar',
-      timeZone,
-      decimals: index =>
-        decimalsOf(
-          rows.map(row => row[index]),
-          columns[index]?.amount,
-        ),
-    })
-    const bytes = new Uint8Array(await writeExcelFile(...workbook).toBuffer())
-    return new Response(bytes, {
-      headers: {
-        'content-type': 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
-        'content-length': String(bytes.length),
-      },
-    })
-  }
+export const exportRows = (reader: Reader, columns: SheetColumn[], records: Record<string, any>[]) => async () => {
+  const { locale, timeZone } = reader
+  refuseLongExport(records.length)
+  const rows = records.map(record => columns.map(column => cellOf(reader, record, column)))
+  const workbook = workbookOf({
+    heads: headsOf(locale, columns),
+    rows,
+    rtl: locale === 'ar',
+    timeZone,
+    decimals: index =>
+      decimalsOf(
+        rows.map(row => row[index]),
+        columns[index]?.amount,
+      ),
+  })
+  const bytes = new Uint8Array(await writeExcelFile(...workbook).toBuffer())
+  return new Response(bytes, {
+    headers: {
+      'content-type': 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
+      'content-length': String(bytes.length),
+    },
+  })
+}

@@ -48,8 +48,9 @@ const plain = (value: unknown) =>
     .trim()
     .toLowerCase()
 
+/** Without a zone, a date is one of the caller's clock. */
 const cellText = (cell: unknown) =>
-  cell instanceof Date ? cell.toISOString().replace('T00:00:00.000Z', '') : String(cell ?? '').trim()
+  cell instanceof Date ? cell.toISOString().replace(/(T00:00:00.000)?Z$/, '') : String(cell ?? '').trim()
 
 const labelled = (key: string): OwnColumn => ({ key, name: { en: fieldLabel('en', key), ar: fieldLabel('ar', key) } })
 
@@ -114,7 +115,7 @@ export const spreadsheetImport = <const Column extends string, Read>(
     path,
     async outer => {
       const sheet = await readSpreadsheet(outer.body.file)
-      return storeOnce(outer, async context => {
+      return storeOnce({ ...outer, daysFirst: true }, async context => {
         const further = [...optional.map(labelled), ...((await ownColumns?.(context)) ?? [])]
         const rows = rowsOf<Column>(context.locale, sheet, required.map(labelled), further)
         const readRow = await reader(

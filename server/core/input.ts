@@ -5,7 +5,7 @@ import { allowedAttributes, allowedTags, cleanStyle } from '@contract/markup'
 import { isTruthy, westernDigits } from '@contract/values'
 import { among, markOf } from './columns'
 import type { Context } from './context'
-import { asDay, asMoment } from './dates'
+import { asDay, asMoment, noonOf } from './dates'
 import { asList, asNumber, asObject } from './query'
 import { invalid, type FieldErrors } from './refusal'
 
@@ -90,13 +90,27 @@ export const missingReferences = async ({ db }: Context, table: PgTable, rows: V
   return missing
 }
 
-/** Texts become values of the columns' types; `null` and an empty text clear. With `partial`, what is not sent stays. */
-export const readValues = (
+/** A day becomes its noon. One that has not changed for whoever sends it keeps the moment that it has. */
+const readNoon = async (context: Context, value: unknown, before: unknown) => {
+  const day = asDay(value, context)
+  if (!day) return wrong
+  return before instanceof Date && asDay(before.toISOString(), context) === day ? before : noonOf(context, day)
+}
+
+interface Reading {
+  /** What is not sent stays. */
+  partial?: boolean
+  /** The row that is changed. */
+  before?: Values
+}
+
+/** Texts become values of the columns' types; `null` and an empty text clear. */
+export const readValues = async (
   context: Context,
   table: PgTable,
   fields: readonly string[],
   body: Values,
-  partial = false,
+  { partial, before }: Reading = {},
 ) => {
   const columns = getTableColumns(table) as Record<string, PgColumn>
   const values: Values = {}
@@ -106,7 +120,11 @@ export const readValues = (
     const given = body[field]
     if (given === undefined && partial) continue
     const empty = given === undefined || given === null || given === ''
-    const value = empty ? null : readers[column.dataType](column, given, context)
+    const value = empty
+      ? null
+      : markOf(column).kind === 'noon'
+        ? await readNoon(context, given, before?.[field])
+        : readers[column.dataType](column, given, context)
     if (value === wrong) errors[field] = 'wrong'
     else if (value === tooLong) errors[field] = 'too_long'
     else if (value === null || value === '') {
@@ -131,11 +149,12 @@ export const readRows = async (
   placeOf = (index: number) => index,
 ) => {
   const errors: FieldErrors = {}
-  const read = rows.map((row, index) => {
-    const { values, errors: wrong } = readValues(context, table, fields, row)
+  const read: Values[] = []
+  for (const [index, row] of rows.entries()) {
+    const { values, errors: wrong } = await readValues(context, table, fields, row)
     for (const [field, text] of Object.entries(wrong)) errors[`${name}.${placeOf(index)}.${field}`] = text
-    return values
-  })
+    read.push(values)
+  }
   for (const [index, field] of await missingReferences(context, table, read))
     errors[`${name}.${placeOf(index)}.${field}`] = 'missing_record'
   if (Object.keys(errors).length) throw invalid(errors)
@@ -148,9 +167,9 @@ export const readInput = async (
   table: PgTable,
   fields: readonly string[],
   body: Values,
-  { partial = false, errors = {} as FieldErrors } = {},
+  { errors = {}, ...reading }: Reading & { errors?: FieldErrors } = {},
 ) => {
-  const { values, errors: unreadable } = readValues(context, table, fields, body, partial)
+  const { values, errors: unreadable } = await readValues(context, table, fields, body, reading)
   Object.assign(errors, unreadable)
   for (const [, field] of await missingReferences(context, table, [values])) errors[field] = 'missing_record'
   if (Object.keys(errors).length) throw invalid(errors)

@@ -16,6 +16,8 @@ export interface Order<Row> {
   shownAs?: { [Column in keyof Row]?: keyof Row & string }
   /** It begins with the lowest instead, as names and dates do. */
   ascending?: boolean
+  /** Of many rows only the day is known: then those that were made last stand first in it. */
+  ofDays?: boolean
   /** The column that is meant where a direction is sent with no `sort_by` at all. */
   unnamed?: keyof Row & string
   /** Its rows are single records, not sums: counting them by a query of its own is quicker than holding them all. */
@@ -31,14 +33,19 @@ export type Page<Row> = ReturnType<typeof paged<Row>>
 
 const everything = sql`true`
 
-const orderOf = ({ query }: Context, { sort, shownAs = {}, ascending, unnamed, ungrouped, filled }: Order<any>) => {
+const orderOf = (
+  { query }: Context,
+  { sort, shownAs = {}, ascending, unnamed, ungrouped, filled, ofDays }: Order<any>,
+) => {
   const wanted = query.sort_by ?? (query.sort_desc && unnamed)
   const asked = sort.includes(wanted)
   const first = asked ? wanted : sort[0]
   const descending = asked ? (query.sort_desc ?? query.sort_method) === 'desc' : !ascending
   // No two records share an id, and what nothing is sorted by need only be worked out for the page.
   const parting = ungrouped && sort.includes('id') ? sort.slice(0, sort.indexOf('id') + 1) : sort
-  const others = parting.filter(name => name !== first).map(name => sql`, ${sql.identifier(name)}`)
+  const others = parting
+    .filter(name => name !== first)
+    .map(name => sql`, ${sql.identifier(name)}${sql.raw(ofDays && name === 'id' && descending ? ' desc' : '')}`)
   const direction = `${descending ? 'desc' : 'asc'}${filled && first === sort[0] ? '' : ' nulls last'}`
   return sql`${sql.identifier(shownAs[first] ?? first)} ${sql.raw(direction)}${sql.join(others)}`
 }

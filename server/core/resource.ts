@@ -356,6 +356,7 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
     const described = chosenColumns(sheet, chosen).map(column => ({
       ...(columns[column.key]?.getSQLType() === 'numeric(18, 4)' && { amount: true }),
       ...(columns[column.key]?.enumValues?.length && { states: true }),
+      ...(columns[column.key] && markOf(columns[column.key]).kind === 'noon' && { day: true }),
       ...column,
     }))
     return exportRows(context, described, await recordsIn(context, where, part))
@@ -389,7 +390,7 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
   /** Reads and checks what is sent of a record and its lines. */
   const read = async (context: Context, names: readonly string[], body: Row, before?: Row) => {
     const errors: FieldErrors = {}
-    const values = await readInput(context, table, names, body, { partial: !!before }).catch(collecting(errors))
+    const values = await readInput(context, table, names, body, { partial: !!before, before }).catch(collecting(errors))
     const former: Record<string, Row[]> = {}
     const lines: Record<string, Row[]> = {}
     for (const [name, kind] of kinds) {

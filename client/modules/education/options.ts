@@ -1,6 +1,7 @@
 import { recordFilter } from '@/components/filter/catalogue'
 import { optionsOf } from '@/components/form/fields'
 import type { Badge } from '@/components/list/columns'
+import { companyTime } from '@/core/company-time'
 import { formatDateTime } from '@/core/format'
 import { isolated, t } from '@/core/i18n'
 import { useLmsMembersStore } from './store'
@@ -15,7 +16,7 @@ export const visibilityBadge = (visibility: 'public' | 'private'): Badge => [
 
 /** All sessions of a schedule bear the name of their group; only their time tells them apart. */
 export const sessionName = ({ name, starts_at }: { name: string; starts_at: string }) =>
-  `${isolated(name)}${t('shared.comma')} ${isolated(formatDateTime(starts_at))}`
+  `${isolated(name)}${t('shared.comma')} ${isolated(formatDateTime(companyTime(starts_at)))}`
 
 export const costTypes = optionsOf({ hours: 'lms.cost_type_hours', sessions: 'lms.cost_type_sessions' })
 

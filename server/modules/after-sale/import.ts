@@ -44,16 +44,16 @@ const reader = async (context: Context, rows: Cells<string>[]) => {
   )
   const [typeOf, amountOf, periodOf] = [readerOf(contractWords), readerOf(amountWords), readerOf(periodWords)]
 
-  return (cells: Cells<string>) => {
+  return async (cells: Cells<string>) => {
     const { contract_type, amount_type, invoicing_period, coverage_starts_at, coverage_ends_at } = cells
-    const head = readValues(context, serviceContracts, heads, {
+    const head = await readValues(context, serviceContracts, heads, {
       type: contract_type && typeOf(contract_type),
       amount_type: amount_type && amountOf(amount_type),
       invoicing_period: invoicing_period && periodOf(invoicing_period),
       coverage_starts_at,
       coverage_ends_at,
     })
-    const device = readValues(context, contractDevices, ['cost', 'location_coords'], {
+    const device = await readValues(context, contractDevices, ['cost', 'location_coords'], {
       cost: cells.cost,
       location_coords: cells.installation_location,
     })
@@ -79,7 +79,7 @@ const reader = async (context: Context, rows: Cells<string>[]) => {
   }
 }
 
-type Read = ReturnType<Awaited<ReturnType<typeof reader>>>
+type Read = Awaited<ReturnType<Awaited<ReturnType<typeof reader>>>>
 
 /** Each row is a device. Those that follow each other with the same customer and the same terms are one contract. */
 export const importContracts = spreadsheetImport(`${contractsPath}/import`, {

@@ -62,7 +62,7 @@ export const assetsReport = report(
     sheet: ({ context: { locale } }) => [
       ...['id', 'name', 'quantity'].map(key => ({ key })),
       { key: 'maintenance_member.name', label: 'member' },
-      ...['service_start_date', 'purchase_date'].map(key => ({ key })),
+      ...['service_start_date', 'purchase_date'].map(key => ({ key, day: true })),
       ...amounts.map(key => ({ key, amount: true })),
       { key: 'state', value: row => ({ en: english, ar: arabic })[locale][`asset_state_${row.state as AssetState}`] },
     ],

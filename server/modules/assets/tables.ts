@@ -1,6 +1,6 @@
 import { assetCategories, assetOperationTypes, depreciationMethods } from '@contract/assets'
 import { integer, text } from 'drizzle-orm/pg-core'
-import { day, moment, money, quantity, ref, table } from '../../core/columns'
+import { day, moment, money, noon, quantity, ref, table } from '../../core/columns'
 import { accounts } from '../books/tables'
 import { branches } from '../common/tables'
 import { members } from '../team/tables'
@@ -16,7 +16,7 @@ export const assets = table('assets', {
   quantity: quantity().notNull().default(1),
   /** Of the whole quantity. */
   price: money().notNull(),
-  purchase_date: moment().notNull(),
+  purchase_date: noon().notNull(),
   service_start_date: day(),
   /** In years. */
   lifetime: integer(),

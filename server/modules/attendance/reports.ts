@@ -1,4 +1,5 @@
 import { asMonth } from '../../core/periods'
+import type { DaySpan } from '@contract/attendance'
 import { salaryAmountFields } from '@contract/salaries'
 import { exactSum } from '@contract/values'
 import { and, between, eq, inArray, sql, type SQL } from 'drizzle-orm'
@@ -11,6 +12,7 @@ import { asId } from '../../core/query'
 import { idsOf, one, only, record, type Field } from '../../core/record'
 import { figures, report, type ReportScope } from '../../core/report'
 import { orThisMonth } from '../../core/report-scope'
+import { during } from '../../core/resource'
 import { activityTracks } from '../activities/tables'
 import { hrPath, shortDepartment } from '../people/organization'
 import { shiftRecord } from '../people/shifts'
@@ -19,7 +21,7 @@ import { led } from '../team/access'
 import { shortMember } from '../team/members'
 import { executedAbsences } from './absences'
 import type { HrAttendance } from './attendances'
-import { holidaysIn } from './calendar'
+import { clockOf, holidaysIn } from './calendar'
 import { missedDays } from './figures'
 import { absences, attendancePenalties, attendances, delaySlices } from './tables'
 
@@ -182,15 +184,16 @@ type Shown = Pick<
   | 'in_seconds'
 >
 
-/** Hundreds of rows, so only what the grid and its dialog show. */
-const attended = async (scope: ReportScope, employee_ids: unknown[]) => {
+/** Those who came on these days by the company's clock. Hundreds of rows, so only what the grid and its dialog show. */
+const attended = async (scope: ReportScope, { first, last }: DaySpan, employee_ids: unknown[]) => {
+  const there = { ...scope.context, timeZone: await clockOf(scope.context) }
   const found = await scope.rows(
     sql<Shown>`
       select id, employee_id, shift_id, checkin_at, checkout_at, shift_ends_at,
         checkin_delay_minutes, checkin_early_minutes, checkout_early_minutes, checkout_delay_minutes,
         coalesce(floor(extract(epoch from checkout_at - checkin_at)), 0)::int as in_seconds
       from ${attendances}
-      where ${among(attendances.employee_id, employee_ids)} and ${scope.during(attendances.checkin_at)}
+      where ${among(attendances.employee_id, employee_ids)} and ${during(attendances.checkin_at, [first, last], there)}
       order by checkin_at, id`,
   )
   const shifts = await one('shift_id', () => shiftRecord)(scope.context, found)
@@ -210,7 +213,7 @@ export const attendanceReport = figures(
     return {
       employees: { ...page, data: page.data.map(({ id }) => byId.get(id)!) },
       // A night belongs to the day before, but the grid shows when somebody came.
-      attendances: await attended(scope, ids),
+      attendances: await attended(scope, span, ids),
       holidays: (await holidaysIn(context, span)).map(({ id, title, starts_at, ends_at }) => ({
         id,
         title,

@@ -2,7 +2,7 @@ import { absenceTypes, vacationTypes } from '@contract/attendance'
 import { modelClass } from '@contract/models'
 import { integer, text } from 'drizzle-orm/pg-core'
 import type { GeoPoint } from '../../core/places'
-import { day, flag, json, moment, money, quantity, ref, table } from '../../core/columns'
+import { day, flag, json, moment, money, noon, quantity, ref, table } from '../../core/columns'
 import { customers } from '../customers/tables'
 import { attendanceShifts, employees, orderColumns } from '../people/tables'
 import { suppliers } from '../suppliers/tables'
@@ -59,8 +59,8 @@ export const absences = table(
 
 export const holidays = table('holidays', {
   title: text().notNull(),
-  starts_at: moment().notNull(),
-  ends_at: moment().notNull(),
+  starts_at: noon().notNull(),
+  ends_at: noon().notNull(),
 })
 
 /** A band of lateness in minutes, both ends included. */

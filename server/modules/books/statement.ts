@@ -1,7 +1,8 @@
 import { roundMoney } from '@contract/money'
-import { and, eq, sql, type SQL } from 'drizzle-orm'
+import { and, eq, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import { paged, paging } from '../../core/answers'
 import type { Context } from '../../core/context'
+import { localTime } from '../../core/dates'
 import { one, record } from '../../core/record'
 import { baseCurrency } from '../common/exchange-rates'
 import type { AccountRow } from './accounts'
@@ -19,6 +20,10 @@ interface Narrowing {
   page?: ReturnType<typeof paging>
 }
 
+/** Of many documents only the day is known, so within a day lines stand in the order in which they were entered. */
+export const lineOrder = (context: Context, date: SQLWrapper = journalLines.date) =>
+  sql`${localTime(context, date)}::date, journal_id`
+
 /** One page of an account's lines, oldest first and in its owner's currency, with the balance before the first of them. */
 export const statementOf = async (context: Context, account: AccountRow, narrowing: Narrowing = {}) => {
   const { db } = context
@@ -31,7 +36,7 @@ export const statementOf = async (context: Context, account: AccountRow, narrowi
     .select({ line: journalLines, debit: inCurrency('debit'), credit: inCurrency('credit') })
     .from(journalLines)
     .where(where)
-    .orderBy(journalLines.date, journalLines.id)
+    .orderBy(lineOrder(context), journalLines.id)
     .limit(page.per_page)
     .offset(page.offset)
   const lines = rows.map(({ line, debit, credit }) => ({ ...line, debit, credit, currency_code: currency }))
@@ -39,7 +44,8 @@ export const statementOf = async (context: Context, account: AccountRow, narrowi
   const [first] = lines
   const earlier =
     first &&
-    sql`(${journalLines.date}, ${journalLines.id}) < (select date, id from journal_lines first where id = ${first.id})`
+    sql`(${lineOrder(context)}, ${journalLines.id}) < (
+      select ${lineOrder(context, sql`first.date`)}, id from journal_lines first where id = ${first.id})`
   const [balance] = await withTotals(context, [account], counted)
   const [before] = earlier ? await totalsOf(context, [account], and(counted, earlier)) : []
   return {

@@ -1,7 +1,7 @@
 import { valueCasts } from '@contract/values'
 import { and, desc, eq, gt, lte, or } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { asBorder } from '../../core/dates'
+import { asBorder, asDay, now, today } from '../../core/dates'
 import { get } from '../../core/endpoint'
 import { record, type RecordFrom } from '../../core/record'
 import { invalid, notFound, type FieldErrors } from '../../core/refusal'
@@ -50,14 +50,16 @@ const check = async (context: Context, values: Partial<Rate>, before?: Rate) => 
   return errors
 }
 
-type Asker = Pick<Context, 'db' | 'timeZone'>
+type Asker = Pick<Context, 'db' | 'timeZone' | 'backdated'>
 
 const between = (one: string, other: string) => and(eq(rates.from_currency, one), eq(rates.to_currency, other))
 
 /** The newest rate between two currencies that has begun by then. One that was entered the other way round is turned. */
 const rateInForce = async (context: Asker, from: string, to: string, when: Date | string) => {
-  const moment = asBorder(when, context, true)
-  if (!moment) throw invalid({ date: 'wrong' })
+  const named = asBorder(when, context, true)
+  if (!named) throw invalid({ date: 'wrong' })
+  // What is dated today is worth what it is now, also if no more than the day of it is known.
+  const moment = asDay(named, context) === today(context) ? now(context) : named
   const [found] = await context.db
     .select({ id: rates.id, from_currency: rates.from_currency, rate: rates.rate, starts_at: rates.starts_at })
     .from(rates)

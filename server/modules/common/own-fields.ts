@@ -119,17 +119,19 @@ const isEmpty = (value: unknown) => value === undefined || value === null || val
 
 /** The values of these fields after a change. Values that are not sent, also those of former fields, stay. */
 export const readOwnValues = (
-  { locale }: Context,
-  definitions: { id: number; name: LocalText; is_required: boolean }[],
+  context: Context,
+  definitions: { id: number; name: LocalText; is_required: boolean; type?: string }[],
   sent: Values,
   former: Values = {},
 ) => {
+  const { locale } = context
   const custom = { ...former }
   const errors: FieldErrors = {}
   for (const definition of definitions) {
     const key = keyOf(definition)
     const value = sent[key]
-    if (value !== undefined) custom[key] = typeof value === 'string' ? value.trim() : value
+    const day = definition.type === 'date' ? asDay(value, context) : undefined
+    if (value !== undefined) custom[key] = day ?? (typeof value === 'string' ? value.trim() : value)
     if (value && typeof value === 'object') errors[key] = { text: say(locale, 'wrong', definition.name[locale]) }
     if (!isEmpty(custom[key])) continue
     delete custom[key]

@@ -1,5 +1,5 @@
 import { roundMoney } from '@contract/money'
-import { asMoment, now } from '../../core/dates'
+import { asDay, noonOf } from '../../core/dates'
 import { one, record, type RecordFrom } from '../../core/record'
 import { during, resource } from '../../core/resource'
 import { baseCurrency } from '../common/exchange-rates'
@@ -21,7 +21,7 @@ export default resource('modules/common/cash/receipts', cashReceiptRecord, {
     if (before) return
     const { member, body } = context
     Object.assign(values, {
-      date: asMoment(body.date, context) ?? now(context),
+      date: await noonOf(context, asDay(body.date, context)),
       member_id: member!.id,
       receiver_name: member!.name,
     })

@@ -212,7 +212,7 @@ test('customers open with imported balances, which can be moved to one date, and
 
   const statement = async (id: number) => (await here.owner.get(`${path}/${id}/balance`)).body.data
   expect((await statement(nile.id)).transactions.data).toMatchObject([
-    { credit: 250.5, date: '2026-01-01T00:00:00.000Z' },
+    { credit: 250.5, date: '2026-01-01T10:00:00.000Z' },
   ])
   expect((await statement(untouched.id)).balance).toMatchObject({ code: '1230004', total_amount: 0 })
   expect([

@@ -1,7 +1,7 @@
 import { modelClass } from '@contract/models'
 import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
-import { asBorder, now } from '../../core/dates'
+import { asDay, noonOf, now } from '../../core/dates'
 import { post as postTo, refusalOf, type Access } from '../../core/endpoint'
 import { finderOf, repeats, spreadsheetImport } from '../../core/import'
 import { asNumber } from '../../core/query'
@@ -16,15 +16,15 @@ import { texts } from './texts'
 const customersPath = 'modules/common/resources/customers'
 const keepingCustomers: Access = { app: ['invoices', 'general-finances', 'ga'], can: 'common_update_customers' }
 
-const readDate = (context: Context, given: unknown) => {
-  const date = asBorder(given, context, false)
-  if (given && !date) throw invalid({ date: 'wrong' })
-  return date
+const readDate = async (context: Context, given: unknown) => {
+  const day = asDay(given, context)
+  if (given && !day) throw invalid({ date: 'wrong' })
+  return day && noonOf(context, day)
 }
 
 /** Gives every customer an account, and with a date lets all opening balances begin on it, which is for those who keep the books. */
 const adjustOpeningBalances = async (context: Context) => {
-  const date = readDate(context, context.body.date)
+  const date = await readDate(context, context.body.date)
   if (date && refusalOf(context, { path: customersPath, app: ['general-finances', 'ga'] })) throw forbidden()
   await openAccounts(context, modelClass.customer)
   if (date) await redate(context, modelClass.customer, 'opening_balance', date)
@@ -55,7 +55,7 @@ const importOpeningBalances = spreadsheetImport(`${customersPath}/import-opening
       await visibleRecord(context, modelClass.customer, customer.id, { toChange: true })
       const amount = asNumber(cells.opening_balance)
       if (amount === undefined) throw invalid({ opening_balance: 'wrong' })
-      const [date, currency] = [readDate(context, cells.date) ?? now(context), customer.currency ?? base]
+      const [date, currency] = [(await readDate(context, cells.date)) || now(context), customer.currency ?? base]
       const owner = { type: modelClass.customer, id: customer.id }
       return { owner, amount, date, currency, rate: await requiredRate(context, currency, date) }
     }

@@ -1,5 +1,5 @@
 import { text } from 'drizzle-orm/pg-core'
-import { code, completeRef, flag, moment, money, ref, table } from '../../core/columns'
+import { code, completeRef, flag, moment, money, noon, ref, table } from '../../core/columns'
 import { customers } from '../customers/tables'
 import { scheduledPayments } from '../payments/tables'
 import { members } from '../team/tables'
@@ -8,7 +8,7 @@ import { members } from '../team/tables'
 export const cashReceipts = table(
   'cash_receipts',
   {
-    date: moment().notNull(),
+    date: noon().notNull(),
     company_name: text().notNull(),
     customer_id: ref(() => customers, 'set null'),
     amount: money().notNull(),

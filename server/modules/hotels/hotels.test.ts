@@ -219,8 +219,8 @@ test('a form that was opened before a colleague attached a stay drops none, and 
 
   await owner.put(`${below}/room-reservations/${stays[1]}`, { starts_at: '2026-01-11', ends_at: '2026-01-13' })
   expect((await owner.get(`${path}/reservations/${opened.id}`)).body.data).toMatchObject({
-    // Midnight in Cairo.
-    arrives_at: '2026-01-09T22:00:00.000Z',
+    // Noon in Cairo.
+    arrives_at: '2026-01-10T10:00:00.000Z',
     nights_no: 3,
   })
   await owner.delete(`${below}/room-reservations/${stays[1]}`)

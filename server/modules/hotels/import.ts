@@ -39,7 +39,7 @@ const hotelReader = async (context: Context) => {
     if (!cells.city) errors.city = 'required'
     if (!cells.contact_name) errors.contact_name = 'required'
     if (Object.keys(errors).length) throw invalid(errors)
-    const read = readValues(
+    const read = await readValues(
       context,
       hotels,
       ['name', 'address', 'country_code', 'city_id', ...hotelFigures, ...services],
@@ -101,8 +101,8 @@ const roomFigures = [
 const roomReader = async (context: Context) => {
   const { id: hotel_id } = await pathHotel(context)
   const [category, type, flag] = [readerOf(categoryWords), readerOf(typeWords), readerOf(flagWords)]
-  return (cells: Cells<string>) => {
-    const read = readValues(context, rooms, ['name', 'category', 'type', 'smoking', 'beds', ...roomFigures], {
+  return async (cells: Cells<string>) => {
+    const read = await readValues(context, rooms, ['name', 'category', 'type', 'smoking', 'beds', ...roomFigures], {
       ...given(cells, 'name', ...roomFigures),
       category: category(cells.category),
       ...(cells.room_type && { type: separated(cells.room_type).map(type) }),

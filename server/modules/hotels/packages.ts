@@ -1,5 +1,4 @@
 import { figuresOfStays, packageParts } from '@contract/hotels'
-import { momentOn } from '@contract/time-zones'
 import { and, asc, eq, exists, or, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
@@ -10,7 +9,7 @@ import { asId, asIds, asText } from '../../core/query'
 import { many, one, only, record, type RecordFrom } from '../../core/record'
 import { faultsOfNegatives, invalid, Refusal, type FieldErrors } from '../../core/refusal'
 import { during, enteredBy, equals, matches, resource, type ResourceOptions } from '../../core/resource'
-import { companyTimeZone } from '../../core/dates'
+import { noonOf } from '../../core/dates'
 import { faultOfCustomer } from '../customers/access'
 import { byCustomerPhone } from '../customers/list'
 import { shortCustomer } from '../customers/record'
@@ -102,14 +101,14 @@ const staysToAttach = async ({ db, body }: Context, id?: number) => {
   return named.filter(({ reservation_id }) => !reservation_id)
 }
 
-/** What a package tells of its stays, whose days begin by the company's clock. */
+/** What a package tells of its stays, of which only the days are known. */
 const figuresOf = async (context: Context, all: StayRow[], dates?: Partial<PackageRow>) => {
-  const timeZone = await companyTimeZone()(context)
-  const begin = (day: string) => momentOn(day, 0, timeZone)
-  const { arrives_at, departures_at, ...counts } = figuresOfStays(
-    all.map(stay => ({ ...stay, starts_at: begin(stay.starts_at), ends_at: begin(stay.ends_at) })),
-    dates,
-  )
+  const dated = all.map(async stay => ({
+    ...stay,
+    starts_at: await noonOf(context, stay.starts_at),
+    ends_at: await noonOf(context, stay.ends_at),
+  }))
+  const { arrives_at, departures_at, ...counts } = figuresOfStays(await Promise.all(dated), dates)
   return {
     ...counts,
     arrives_at: arrives_at && new Date(arrives_at),

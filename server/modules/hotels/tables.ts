@@ -11,7 +11,7 @@ import {
 import { modelClass } from '@contract/models'
 import { sql } from 'drizzle-orm'
 import { integer, text } from 'drizzle-orm/pg-core'
-import { code, day, flag, list, moment, money, olderRows, quantity, ref, table } from '../../core/columns'
+import { code, day, flag, list, moment, money, noon, olderRows, quantity, ref, table } from '../../core/columns'
 import { contactColumns, customers } from '../customers/tables'
 import { salesOrders } from '../sales/tables'
 import { members, teams } from '../team/tables'
@@ -184,7 +184,7 @@ export const stays = table(
     booking_type: text({ enum: bookingTypes }).notNull().default('days'),
     /** As it was sold. */
     price: amount(),
-    payment_due_at: moment(),
+    payment_due_at: noon(),
     approved_at: moment(),
     declined_at: moment(),
     created_by_reservation: flag(true),

@@ -15,7 +15,7 @@ export const invoiceSheet = async (context: Context): Promise<SheetColumn[]> => 
   return [
     { key: 'id', value: invoice => invoiceNumber(invoice as InvoiceRow) },
     { key: 'amount', amount: true, value: ({ total }) => total },
-    { key: 'date', value: ({ invoice_date }) => invoice_date },
+    { key: 'date', day: true, value: ({ invoice_date }) => invoice_date },
     {
       key: 'status',
       value: invoice => invoice.status ?? invoiceState(invoice),

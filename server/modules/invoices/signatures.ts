@@ -1,6 +1,7 @@
 import { invoiceNumber } from '@contract/invoices'
 import { desc, eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
+import { noonOf } from '../../core/dates'
 import { customers } from '../customers/tables'
 import { settingValue } from '../settings/values'
 import { findInvoice } from './documents'
@@ -27,6 +28,9 @@ export const serializeInvoice = async (context: Context, invoice: InvoiceRow) =>
     .from(customers)
     .where(eq(customers.id, invoice.customer_id ?? 0))
   const lines = await invoiceLines.stored(context, invoice.id)
+  const { invoice_date, created_at } = invoice
+  // Its date is noon. One that is signed in the morning must not seem to be issued later than that.
+  const isOfThatDay = (await noonOf(context, created_at)).getTime() === invoice_date.getTime()
   return canonical({
     issuer: {
       id: await setting('vat_no'),
@@ -47,7 +51,7 @@ export const serializeInvoice = async (context: Context, invoice: InvoiceRow) =>
       address: { country: customer?.country_code, street: invoice.to_address },
     },
     documentType: invoice.type === 'invoices' ? 'I' : 'C',
-    dateTimeIssued: invoice.invoice_date.toISOString(),
+    dateTimeIssued: (isOfThatDay && created_at < invoice_date ? created_at : invoice_date).toISOString(),
     taxpayerActivityCode: await setting('issuer_activity_code'),
     internalID: numberOf(invoice),
     reference: numberOf(await findInvoice(context, invoice.reference_id)),

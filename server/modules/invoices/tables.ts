@@ -15,6 +15,7 @@ import {
   longText,
   moment,
   money,
+  noon,
   numericRate,
   quantity,
   ref,
@@ -43,7 +44,7 @@ export const invoices = table(
     is_draft: flag(true),
     is_canceled: flag(),
     canceled_at: moment(),
-    invoice_date: moment().notNull(),
+    invoice_date: noon().notNull(),
     due_date: day(),
     /** The customer's own reference of his purchase. */
     po: text(),
@@ -110,11 +111,11 @@ export const invoices = table(
     total_cost: amount(),
 
     payment_type: text({ enum: paymentTypes }).notNull().default('installment'),
-    pay_starts_at: moment(),
-    pay_ends_at: moment(),
+    pay_starts_at: noon(),
+    pay_ends_at: noon(),
     /** Of a draft: what will be collected as it is published. What has been paid is a sum of installments. */
     down_payment: amount(),
-    paid_at: moment(),
+    paid_at: noon(),
     payment_method: text({ enum: paymentMethods }),
     bank_account_id: ref(() => bankAccounts, 'set null'),
     payment_notes: text(),

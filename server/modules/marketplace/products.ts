@@ -92,11 +92,11 @@ export const soldProducts = async (context: Context, ids: number[]) => {
   )
 }
 
-const readTranslations = (context: Context, values: Partial<ProductRow>) => {
+const readTranslations = async (context: Context, values: Partial<ProductRow>) => {
   const { translations } = context.body
   const { en, ar } = asObject(translations)
   const descriptions = { description_en: asObject(en).description, description_ar: asObject(ar).description }
-  const read = readValues(context, ecomProducts, Object.keys(descriptions), descriptions)
+  const read = await readValues(context, ecomProducts, Object.keys(descriptions), descriptions)
   if (Object.keys(read.errors).length) throw invalid(read.errors)
   Object.assign(values, read.values, { name: { en: asText(asObject(en).name), ar: asText(asObject(ar).name) } })
 }
@@ -140,7 +140,7 @@ export const productResource = resource(productsPath, productRecord, {
     delete: 'ecom_modify_products',
   },
   async complete(context, values, before) {
-    if (!before || context.body.translations !== undefined) readTranslations(context, values)
+    if (!before || context.body.translations !== undefined) await readTranslations(context, values)
     if (values.resource_type === null) values.resource_id = null
     if (values.resource_id && !before?.resource_type) values.resource_type ??= modelClass.item
     await completeSlug(context, ecomProducts, values, (values.name ?? before?.name)?.en, before)

@@ -113,8 +113,8 @@ const isTaken = async (context: Context) => {
 
 const longest = { name: 200, phone_number: 40, notes: 2000 }
 
-const readRequest = (context: Context, body: Context['body']) => {
-  const { values, errors } = readValues(context, meetings, ['name', 'phone_number', 'notes', 'starts_at'], body)
+const readRequest = async (context: Context, body: Context['body']) => {
+  const { values, errors } = await readValues(context, meetings, ['name', 'phone_number', 'notes', 'starts_at'], body)
   for (const field of ['name', 'phone_number', 'starts_at']) if (!values[field]) errors[field] ??= 'required'
   for (const [field, most] of Object.entries(longest))
     if (String(values[field] ?? '').length > most) errors[field] = 'too_long'
@@ -138,7 +138,7 @@ export const bookMeeting = async (context: Context, token: string, body: Context
   await takeTurns(context, `booking ${token}`)
   const { member, ...before } = await linkedMeeting(context, token)
   if (before.starts_at) throw new Refusal(409, texts.booked_already)
-  const request = readRequest(context, body)
+  const request = await readRequest(context, body)
   request.phone_number = await visitorsNumber(context, request.phone_number!)
   const appointment = await bookAppointment(context, member.id, request.starts_at)
   const is_mailed = await tellOfBooking(context, { ...before, ...request, member }, appointment)

@@ -2,7 +2,7 @@ import { appRegistry } from '@contract/apps'
 import { modelClass } from '@contract/models'
 import { roundMoney, sumMoney } from '@contract/money'
 import type { Context } from '../../core/context'
-import { now } from '../../core/dates'
+import { noonOf, now } from '../../core/dates'
 import { invalid, notFound, Refusal } from '../../core/refusal'
 import { findAccount, holdBooks, unpost, type Reference, type WalletIds } from '../books'
 import { settingValue } from '../settings/values'
@@ -139,7 +139,7 @@ export const saveInstallment = async (context: Context, meant: Reference, values
     cash_receipt_id,
     amount,
     discount,
-    pay_at: given.pay_at ?? now(context),
+    pay_at: before && given.pay_at === before.pay_at ? before.pay_at : await noonOf(context, given.pay_at ?? undefined),
   }
 
   let next: typeof scheduledPayments.$inferInsert = {

@@ -2,7 +2,7 @@ import { modelClass } from '@contract/models'
 import type { CostShare } from '@contract/money'
 import { checkStatuses, expenseMethods, expenseTypes, paymentMethods } from '@contract/payments'
 import { integer, text } from 'drizzle-orm/pg-core'
-import { day, flag, json, list, moment, money, numericRate, ref, refAbove, table } from '../../core/columns'
+import { day, flag, json, list, moment, money, noon, numericRate, ref, refAbove, table } from '../../core/columns'
 import { accounts, bankAccounts, treasuries } from '../books/tables'
 import { branches } from '../common/tables'
 import { members } from '../team/tables'
@@ -102,7 +102,7 @@ export const scheduledPayments = table(
     status: text({ enum: ['pending', 'completed'] })
       .notNull()
       .default('pending'),
-    pay_at: moment().notNull(),
+    pay_at: noon().notNull(),
     completed_at: moment(),
     confirmed_at: moment(),
     /** In the document's currency, and at its order's rate if it has one. The money is the amount less the discount. */

@@ -18,6 +18,7 @@ import {
   list,
   moment,
   money,
+  noon,
   numericRate,
   quantity,
   ref,
@@ -266,8 +267,8 @@ export const custodyProperties = table('custody_properties', { name: text().notN
 export const employeeCustodies = table('employee_custodies', {
   employee_id: ref(() => employees).notNull(),
   property_id: ref(() => custodyProperties).notNull(),
-  receive_date: moment().notNull(),
-  return_date: moment(),
+  receive_date: noon().notNull(),
+  return_date: noon(),
 })
 
 export type EmployeeRow = typeof employees.$inferSelect

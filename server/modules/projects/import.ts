@@ -1,5 +1,4 @@
 import { projectChoices, projectSheetColumns, type ProjectChoice } from '@contract/projects'
-import { asBorder } from '../../core/dates'
 import { finderOf, insertAll, raiseCreated, spreadsheetImport } from '../../core/import'
 import { readValues } from '../../core/input'
 import { invalid, type FieldErrors } from '../../core/refusal'
@@ -30,18 +29,16 @@ export const importProjects = spreadsheetImport(`${projectsPath}/import`, {
       ['state', 'project_state', choiceNamed('state')],
     ] as const
 
-    return cells => {
+    return async cells => {
       const wrong: FieldErrors = {}
       const given: Record<string, unknown> = { ...cells }
       for (const [field, column, named] of choices) {
         given[field] = named(cells[column])?.[0]
         if (cells[column] && !given[field]) wrong[column] = 'wrong'
       }
-      given.expected_finish_date =
-        asBorder(cells.expected_finish_date, context, false)?.toISOString() ?? cells.expected_finish_date
       const area = areaNamed(cells.area)
       if (!area) wrong.area = cells.area ? 'missing_record' : 'required'
-      const { values, errors } = readValues(context, projects, projectFields, given)
+      const { values, errors } = await readValues(context, projects, projectFields, given)
       completeProject(values, home)
       Object.assign(wrong, errors, faultsOfProject(values))
       if (Object.keys(wrong).length) throw invalid(wrong)

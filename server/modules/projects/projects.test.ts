@@ -58,8 +58,9 @@ test('a spreadsheet speaks the words of the screen in either language, and is ta
     'Project Stage',
     'Expected Closing Amount',
     'Closing Probability',
+    'expected_finish_date',
   ]
-  const good = ['Tower', 'المعادي', 'lotus', 'Lost', 'tender', 1500.495, 40]
+  const good = ['Tower', 'المعادي', 'lotus', 'Lost', 'tender', 1500.495, 40, '05/03/2026']
   const send = async (...rows: (string | number | null)[][]) =>
     karim.post(`${path}/import`, await upload([head, ...rows]))
 
@@ -77,6 +78,7 @@ test('a spreadsheet speaks the words of the screen in either language, and is ta
       state: 'tender',
       expected_finish_amount: 1500.5,
       expected_finish_rate: 40,
+      expected_finish_date: '2026-03-05T10:00:00.000Z',
     },
   ])
 })

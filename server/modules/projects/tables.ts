@@ -1,6 +1,6 @@
 import { projectStates, projectStatuses, projectTypes } from '@contract/projects'
 import { text } from 'drizzle-orm/pg-core'
-import { json, moment, money, quantity, ref, table } from '../../core/columns'
+import { json, money, noon, quantity, ref, table } from '../../core/columns'
 import { areas } from '../common/tables'
 import { contactColumns, customers, type ContactPhone } from '../customers/tables'
 import { members } from '../team/tables'
@@ -21,7 +21,7 @@ export const projects = table(
     consultant_name: text(),
     consultant_phone: json<ContactPhone>(),
     location: text(),
-    expected_finish_date: moment(),
+    expected_finish_date: noon(),
     expected_finish_amount: money().notNull().default(0),
     /** How likely that is, in percent. */
     expected_finish_rate: quantity().notNull().default(0),

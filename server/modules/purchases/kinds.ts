@@ -2,7 +2,7 @@ import { modelClass } from '@contract/models'
 import { decimalsOf } from '@contract/money'
 import { and, eq, isNull, sql, type SQL } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { now } from '../../core/dates'
+import { endOfDay, localTime, now } from '../../core/dates'
 import { asId } from '../../core/query'
 import { baseCurrency } from '../common/exchange-rates'
 import { overdueBand, paidOutOn } from '../payments'
@@ -59,10 +59,13 @@ export const dueOn = ({ table, paid }: Kind) => sql<number>`(${table.total} - ${
 export const stateOf = ({ canceled_at, is_draft }: tables.DocumentRow) =>
   canceled_at ? 'canceled' : is_draft ? 'draft' : 'open'
 
-/** The age of what is overdue on a document: 30, 45, 60, 90 or 120 days; null while nothing is. Lists and reports share it. */
+/**
+ * The age of what is overdue on a document, counted from the beginning of the day on which it is due: 30, 45, 60, 90 or 120
+ * days; null while nothing is. Lists and reports share it.
+ */
 export const debtAge = (context: Context, of: Kind) => {
   const { start_date, due_days } = of.table as typeof invoices
-  const dueAt = sql`(${start_date} + ${due_days} * interval '1 day')`
+  const dueAt = endOfDay(context, sql`(${localTime(context, start_date)}::date + ${due_days} - 1)`)
   return sql<
     number | null
   >`(case when ${isPublished(of)} and ${dueOn(of)} > 0 then ${overdueBand(dueAt, now(context))} end)`

@@ -4,7 +4,7 @@ import type { PaymentMethod } from '@contract/payments'
 import * as words from '@contract/purchases'
 import { integer, text, type PgTable } from 'drizzle-orm/pg-core'
 import { ofBranch } from '../../core/branch-numbers'
-import { day, flag, json, moment, money, numericRate, quantity, ref, table } from '../../core/columns'
+import { day, flag, json, moment, money, noon, numericRate, quantity, ref, table } from '../../core/columns'
 import { items } from '../items/tables'
 import { stockTransactions } from '../stock/tables'
 import { suppliers } from '../suppliers/tables'
@@ -50,7 +50,7 @@ const documentColumns = () => ({
   member_id: ref(() => members, 'set null'),
   supplier_id: ref(() => suppliers).notNull(),
   invoice_number: text(),
-  start_date: moment().notNull(),
+  start_date: noon().notNull(),
   is_draft: flag(true),
   canceled_at: moment(),
   notes: text(),

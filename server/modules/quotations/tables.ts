@@ -2,7 +2,20 @@ import { extraTaxes } from '@contract/extra-tax'
 import { modelClass } from '@contract/models'
 import { quotationRateTypes, quotationStages, quotationStatuses, quotationTypes } from '@contract/quotations'
 import { integer, text } from 'drizzle-orm/pg-core'
-import { day, email, flag, json, localText, moment, money, numericRate, quantity, ref, table } from '../../core/columns'
+import {
+  day,
+  email,
+  flag,
+  json,
+  localText,
+  moment,
+  money,
+  noon,
+  numericRate,
+  quantity,
+  ref,
+  table,
+} from '../../core/columns'
 import { calls } from '../calls/tables'
 import { contactColumns, customers, type ContactPhone } from '../customers/tables'
 import { items } from '../items/tables'
@@ -34,7 +47,7 @@ export const customerQuotations = table(
     refuse_reason: text(),
     tag: text(),
     accepted_at: moment(),
-    invoice_date: moment(),
+    invoice_date: noon(),
     due_date: day().notNull(),
     notes: localText(),
     terms: localText(),

@@ -1,5 +1,4 @@
-import { contactFields, unitFields, type UnitField } from '@contract/real-estates'
-import { momentOn, onClock } from '@contract/time-zones'
+import { contactFields, unitFields } from '@contract/real-estates'
 import { and, desc, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
@@ -32,25 +31,11 @@ const inCells = (rows: Row[], column: string) => [
 const flags = readerOf({ 0: flagWords[0], 1: flagWords[1] })
 const sales = readerOf({ 0: saleTypes[0], 1: saleTypes[1] })
 
-/** A cell with a time shows it as the caller's clock does. */
-const moments =
-  ({ timeZone }: Context) =>
-  (cell: string) => {
-    if (!cell.endsWith('Z')) return cell
-    const { day, minutes } = onClock(new Date(cell), 'UTC')
-    return momentOn(day, minutes, timeZone).toISOString()
-  }
-
-const cellReaders = (context: Context) => {
-  const byKind: Partial<Record<NonNullable<UnitField['kind']>, (cell: string) => string>> = {
-    flag: flags,
-    moment: moments(context),
-  }
-  return plain.map(({ key, kind }) => {
+const cellReaders = () =>
+  plain.map(({ key, kind }) => {
     const words = choiceWords(key)
-    return [key, words ? readerOf(words) : ((kind && byKind[kind]) ?? ((cell: string) => cell))] as const
+    return [key, words ? readerOf(words) : kind === 'flag' ? flags : (cell: string) => cell] as const
   })
-}
 
 const isSameMinute = (one: unknown, other: unknown) =>
   one instanceof Date && other instanceof Date && Math.abs(one.getTime() - other.getTime()) < 60_000
@@ -104,11 +89,11 @@ const reader = async (context: Context, rows: Row[]) => {
   const { stored, projectNamed, next } = await unitFinder(context, rows)
   const standing = await standingOf(context, idsOf(stored) as number[])
   const ownerNamed = await ownersNamed(context, rows)
-  const readers = cellReaders(context)
+  const readers = cellReaders()
   const definitions = await ownFieldsOf(context, realEstateItemFields)
   const added = repeats()
 
-  return (cells: Row): ReadRow<typeof units> => {
+  return async (cells: Row): Promise<ReadRow<typeof units>> => {
     const { unit: before, isRepeated } = next(cells)
     const [project, owner] = [projectNamed(cells.project), ownerNamed(cells.customer)]
     const errors: FieldErrors = {}
@@ -120,7 +105,7 @@ const reader = async (context: Context, rows: Row[]) => {
     const given: Record<string, unknown> = {}
     for (const [key, read] of readers) if (cells[key]) given[key] = read(cells[key])
     if (cells.sale_type) given.is_rent = sales(cells.sale_type)
-    const read = readValues(context, units, Object.keys(given), given, true)
+    const read = await readValues(context, units, Object.keys(given), given, { partial: true })
     const values = read.values as Partial<UnitRow>
     Object.assign(errors, read.errors, unitFaults(values))
     if (owner) values.customer_id = owner.id

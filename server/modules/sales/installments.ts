@@ -105,7 +105,10 @@ export const completingRecord = async (context: Context, { completable_type, com
 
 /** A form sends back all that it was given, so only what differs needs the right to confirm. */
 const readValues = async (context: Context, sent: Context['body'], before?: InstallmentRow) => {
-  const values = (await readInput(context, scheduledPayments, fields, sent, { partial: true })) as InstallmentValues
+  const values = (await readInput(context, scheduledPayments, fields, sent, {
+    partial: true,
+    before,
+  })) as InstallmentValues
   if ((values.status ?? before?.status) !== 'completed') return values
 
   if (values.confirmed_at === undefined || Boolean(values.confirmed_at) === Boolean(before?.confirmed_at))
@@ -123,7 +126,8 @@ const checkChange = (context: Context, before: InstallmentRow, values: Installme
     kept.some(field => next[field] !== before[field]) ||
     inSeconds(next.pay_at) !== inSeconds(before.pay_at) ||
     (next.notes ?? '') !== (before.notes ?? '')
-  if (changed && isLockedInstallment(before, now(context))) throw new Refusal(409, texts.installment_locked)
+  if (changed && isLockedInstallment(before, context.timeZone, now(context)))
+    throw new Refusal(409, texts.installment_locked)
 }
 
 const stored = async (context: Context) => {
@@ -169,7 +173,7 @@ export const enterInstallment = async (
 
 /** What is paid and past goes only by the owner, from the last one back. */
 export const withdrawInstallment = async (context: Context, document: Reference, row: InstallmentRow) => {
-  if (isLockedInstallment(row, now(context))) {
+  if (isLockedInstallment(row, context.timeZone, now(context))) {
     const last = (await installmentsOf(context, document)).at(-1)
     if (!context.member!.is_owner || context.api_client || last?.id !== row.id)
       throw new Refusal(403, texts.installment_kept)

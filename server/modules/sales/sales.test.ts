@@ -245,7 +245,7 @@ test('a subscription makes one pending copy for each later period, also of those
     return (await owner.get(`${orders}?subscription_id=${subscription.id}`)).body.data
   }
   const [first, march, february, ...others] = await renewed()
-  expect([february.created_at, march.created_at]).toEqual(['2025-02-28T00:00:00.000Z', '2025-03-31T00:00:00.000Z'])
+  expect([february.created_at, march.created_at]).toEqual(['2025-02-28T10:00:00.000Z', '2025-03-31T10:00:00.000Z'])
   expect(march).toMatchObject({ sales: 200, collection: 0, scheduled_payments: [{ status: 'pending', amount: 200 }] })
   expect([first.id, ...others]).toEqual([order.id])
   await owner.delete(`${orders}/${march.id}`)

@@ -4,7 +4,7 @@ import { invoicePeriodMonths } from '@contract/sales-orders'
 import { sumOf } from '@contract/values'
 import { eq, getTableColumns, inArray, ne } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { asBorder, today } from '../../core/dates'
+import { asDay, noonOf, today } from '../../core/dates'
 import { invalid } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { rateOn } from '../common/exchange-rates'
@@ -18,14 +18,16 @@ import { salesOrderCosts, salesOrders, salesSubscriptions, type OrderRow, type S
 import { texts } from './texts'
 
 /** The same day of a later month, or the last day of a shorter one. */
-const monthsAfter = (moment: Date, months: number) => {
-  const later = new Date(moment)
+const dayAfter = (day: string, months: number) => {
+  const later = new Date(day)
   later.setUTCMonth(later.getUTCMonth() + months)
-  if (later.getUTCDate() !== moment.getUTCDate()) later.setUTCDate(0)
-  return later
+  if (later.getUTCDate() !== new Date(day).getUTCDate()) later.setUTCDate(0)
+  return later.toISOString().slice(0, 10)
 }
 
-const dayAfter = (day: string, months: number) => monthsAfter(new Date(day), months).toISOString().slice(0, 10)
+/** Of what means a day. */
+const monthsAfter = (context: Context, moment: Date, months: number) =>
+  noonOf(context, dayAfter(asDay(moment, context)!, months))
 
 type Renewed = Pick<SubscriptionRow, 'starts_at' | 'ends_at' | 'invoice_period'> &
   Pick<OrderRow, 'renewed_from' | 'renewed_on'>
@@ -62,7 +64,12 @@ const copyPlan = async (context: Context, first: OrderRow, copy: OrderRow, month
   const plan = await context.db.select().from(scheduledPayments).where(eq(order_id, first.id)).orderBy(pay_at, id)
   const planned = first.payment_type === 'cash' ? 0 : sumOf(plan, 'amount')
   const dues = planned
-    ? plan.map(row => ({ percent: (row.amount * 100) / planned, at: monthsAfter(row.pay_at, months) }))
+    ? await Promise.all(
+        plan.map(async row => ({
+          percent: (row.amount * 100) / planned,
+          at: await monthsAfter(context, row.pay_at, months),
+        })),
+      )
     : [{ percent: 100, at: copy.created_at }]
   const percentages = dues.map(({ percent }) => percent)
   for (const [index, amount] of splitMoney(copy.currency_sales, percentages, copy.currency).entries()) {
@@ -73,7 +80,7 @@ const copyPlan = async (context: Context, first: OrderRow, copy: OrderRow, month
 
 const copyOrder = async (context: Context, first: OrderRow, { day, months }: { day: string; months: number }) => {
   const { db } = context
-  const later = (moment: Date | null) => moment && monthsAfter(moment, months)
+  const later = async (moment: Date | null) => moment && monthsAfter(context, moment, months)
   const head = {
     ...first,
     ...(await nextOrderNumber(context)),
@@ -85,14 +92,14 @@ const copyOrder = async (context: Context, first: OrderRow, { day, months }: { d
     renewed_from: null,
     renewed_on: null,
     currency_rate: (await rateOn(context, first.currency, day)) ?? first.currency_rate,
-    pay_starts_at: later(first.pay_starts_at),
-    pay_ends_at: later(first.pay_ends_at),
+    pay_starts_at: await later(first.pay_starts_at),
+    pay_ends_at: await later(first.pay_ends_at),
   }
   const lines = await orderLines.stored(context, first.id)
   const figures = await priceOrder(context, head, lines)
   const [copy] = await db
     .insert(salesOrders)
-    .values({ ...head, ...figures, ...anew, created_at: asBorder(day, context, false) })
+    .values({ ...head, ...figures, ...anew, created_at: await noonOf(context, day) })
     .returning()
   await orderLines.store(
     context,

@@ -17,6 +17,7 @@ import {
   list,
   moment,
   money,
+  noon,
   numericRate,
   olderRows,
   quantity,
@@ -77,8 +78,8 @@ export const salesOrders = table(
     extra_tax: text({ enum: extraTaxes }),
     extra_tax_value: amount(),
     payment_type: text({ enum: paymentTypes }).notNull().default('cash'),
-    pay_starts_at: moment(),
-    pay_ends_at: moment(),
+    pay_starts_at: noon(),
+    pay_ends_at: noon(),
 
     discount_total: amount(),
     tax_total: amount(),

@@ -28,11 +28,11 @@ export default spreadsheetImport(`${transactionsPath}/import`, {
     const inWarehouse = eq(warehouseSections.warehouse_id, await warehouseOf(context))
     const sectionNamed = finderOf(await db.select().from(warehouseSections).where(inWarehouse))
 
-    return cells => {
+    return async cells => {
       const item = finders.map(find => find(cells.item)).find(Boolean)
       const section = sectionNamed(cells.section)
       const fields = ['quantity', 'expires_at', 'level', ...(cells.cost ? ['cost'] : [])]
-      const { values, errors } = readValues(context, stockLines, fields, cells)
+      const { values, errors } = await readValues(context, stockLines, fields, cells)
       const serial_numbers = cells.serial_numbers.split(/[,،\n]/).flatMap(serial => serial.trim() || [])
       const line = { ...values, item_id: item?.id, section_id: section?.id, serial_numbers } as StockLine
       const { item_id, custom_cost, ...faults } = lineFaults(line, item)

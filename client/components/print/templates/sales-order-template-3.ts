@@ -1,4 +1,4 @@
-import { formatDateTime } from '@/core/format'
+import { formatDate } from '@/core/format'
 import { drawnTemplate } from '../drawing'
 import type { TextOptions } from '../pdf-document'
 import type { PrintDocumentData } from '../print-document'
@@ -49,7 +49,7 @@ export const templateSetup = drawnTemplate<PrintDocumentData>(async ({ draw, wri
     ?.map(({ pay_at }) => pay_at)
     .sort((a, b) => Date.parse(a) - Date.parse(b))
     .at(-1)
-  if (lastPayment) section('shared.payment_date', [formatDateTime(lastPayment)])
+  if (lastPayment) section('shared.payment_date', [formatDate(lastPayment)])
 
   await draw.table([lineNumber, ...orderColumns(data)], data.items ?? [], {
     theme: 'plain',

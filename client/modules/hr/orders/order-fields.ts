@@ -17,12 +17,12 @@ export const employeeField = (forAll: PermissionKey): CrudFormField => ({
 })
 
 /** The end is chosen anew when somebody moves the start; an order that loads keeps its own. */
-export const periodFields = (values: AnyRecord): CrudFormField[] => [
+export const periodFields = (values: AnyRecord, timePicker = true): CrudFormField[] => [
   {
     key: 'starts_at',
     label: 'hr.starts_at',
     type: 'date',
-    date: { timePicker: true },
+    date: { timePicker },
     clearable: false,
     rules: { required },
     changed: () => (values.ends_at = null),
@@ -31,7 +31,7 @@ export const periodFields = (values: AnyRecord): CrudFormField[] => [
     key: 'ends_at',
     label: 'hr.ends_at',
     type: 'date',
-    date: { timePicker: true, minDate: values.starts_at ? new Date(values.starts_at) : undefined },
+    date: { timePicker, minDate: values.starts_at ? new Date(values.starts_at) : undefined },
     rules: { required },
   },
 ]

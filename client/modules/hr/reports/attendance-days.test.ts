@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test } from 'vitest'
 import { daysOfMonth, marksOfDay, type Attendance, type Employee } from './attendance-days'
 
 const employee = { id: 7, hr_employee_settings_instance: { department: { weekend_days: ['5'] } } } as Employee
@@ -19,6 +20,8 @@ const attendance = (values: Partial<Attendance>) =>
   }) as Attendance
 const tones = (day: string, ...attendances: Partial<Attendance>[]) =>
   marksOfDay(employee, attendances.map(attendance), day, circumstances).map(({ tone }) => tone)
+
+beforeEach(() => void setActivePinia(createPinia()))
 
 test('a month has its days, also in a leap year', () => {
   expect(daysOfMonth({ month: 1, year: 2028 }).at(-1)).toBe('2028-02-29')

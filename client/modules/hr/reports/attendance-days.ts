@@ -3,15 +3,14 @@ import { weekendDays } from '@contract/employees'
 import type { attendanceReport } from '@server/modules/attendance/reports'
 import dayjs from 'dayjs'
 import type { AnswerOf } from '@/components/report/use-report'
+import { companyDay } from '@/core/company-time'
 import { t } from '@/core/i18n'
 
-// One day of somebody in the monthly grid, by this browser's calendar.
+// One day of somebody in the monthly grid, by the company's calendar.
 
 export type MonthAnswer = AnswerOf<typeof attendanceReport>
 export type Employee = MonthAnswer['employees']['data'][number]
 export type Attendance = MonthAnswer['attendances'][number]
-
-export const dayOf = (moment: string) => dayjs(moment).format('YYYY-MM-DD')
 
 /** The days of a chosen month, as "2026-02-01". */
 export const daysOfMonth = ({ month, year }: { month: number; year: number }) => {
@@ -20,7 +19,7 @@ export const daysOfMonth = ({ month, year }: { month: number; year: number }) =>
 }
 
 export const holidayOfDay = (holidays: MonthAnswer['holidays'], day: string) =>
-  holidays.find(({ starts_at, ends_at }) => dayOf(starts_at) <= day && day <= dayOf(ends_at))
+  holidays.find(({ starts_at, ends_at }) => companyDay(starts_at) <= day && day <= companyDay(ends_at))
 
 export const isWeekend = (employee: Employee, ofCompany: string[], day: string) =>
   weekendDays(employee.hr_employee_settings_instance.department, ofCompany).some(

@@ -8,7 +8,7 @@ import { fieldLabel } from '../../../core/texts'
 import { groupsOf } from '@contract/groups'
 import { users } from '../../auth/tables'
 import { userName } from '../../auth/users'
-import { accountName, journalNotes, withDescendants } from '../../books'
+import { accountName, journalNotes, lineOrder, withDescendants } from '../../books'
 import { accounts, journalLines, journals } from '../../books/tables'
 import { members } from '../../team/tables'
 import { bookedLines, forAccountants } from './lines'
@@ -87,8 +87,8 @@ const ledgerPage = async (scope: ReportScope, part: Part) => {
     lateral (
       select id, journal_id, account_id, date, notes, debit, credit, currency_debit, currency_credit from ${bookedLines(scope)}
       where account_id = wanted.account and ${scope.during(journalLines.date)} and ${askedLines(scope)}
-      order by date, id offset skipped limit taken
-    ) line order by place, line.date, line.id`)
+      order by ${lineOrder(scope.context)}, id offset skipped limit taken
+    ) line order by place, ${lineOrder(scope.context, sql`line.date`)}, line.id`)
   for (const line of lines) line.notes ||= journalNotes(scope.context.locale, line.journal)
   return { accounts: inPage.map(({ account }) => account), transactions: paged(lines, total, part) }
 }

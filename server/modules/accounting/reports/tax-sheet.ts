@@ -24,7 +24,7 @@ export const taxSheet = <Tax extends InvoiceTax>(
     { key: party },
     { key: 'tax_card_number' },
     { key: 'invoice_display_id', label: 'invoice_number' },
-    { key: 'date', value: ({ invoice_date }) => new Date(invoice_date) },
+    { key: 'date', day: true, value: ({ invoice_date }) => invoice_date },
     ...columnsOf(trade, 'total_price'),
     ...columnsOf('tax', 'total_tax'),
     { key: 'invoice_total', amount: true },

@@ -76,7 +76,7 @@ export const callCollectionDetails = crmReport(
       moment('sold_at', 'sales_created_at', row => row.sold_at),
       { key: 'synced_sales_order.payment_type', label: 'payment_type' },
       { key: 'paid', amount: true, value: row => sumOf(row.completed_scheduled_payments, 'amount') },
-      moment('last_due_date', 'last_due_date', row => row.completed_scheduled_payments.at(-1)?.pay_at),
+      { key: 'last_due_date', day: true, value: row => row.completed_scheduled_payments.at(-1)?.pay_at },
     ],
   },
 )

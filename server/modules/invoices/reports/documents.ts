@@ -50,7 +50,7 @@ export const documents = report(
         ${found.subtotal}, ${found.taxes}, ${found.status}, ${found.total}
       from ${found}`
   },
-  { ...forReaders, sort: ['invoice_date', 'id'], ungrouped: true, filled: true },
+  { ...forReaders, sort: ['invoice_date', 'id'], ofDays: true, ungrouped: true, filled: true },
 )
 
 type Earned = Record<'total_sales' | 'total_cost', number>

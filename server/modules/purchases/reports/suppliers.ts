@@ -106,6 +106,7 @@ type Titled = Parameters<typeof journalNotes>[1]
 interface Movement {
   id: number
   date: string
+  day: string
   journal_id: number
   account: { name: string }
   journal: Titled & {
@@ -125,7 +126,7 @@ interface Movement {
 export const supplierTransactions = report(
   'modules/pms/reports/supplier-transactions',
   scope => sql<Movement>`
-    select journal_lines.id, journal_lines.date, journal_id, journal_lines.notes as line_notes,
+    select journal_lines.id, journal_lines.date, ${scope.period('day', journalLines.date)} as day, journal_id, journal_lines.notes as line_notes,
       coalesce(${numberOf(invoices)}, ${numberOf(returns)}) as document_number,
       currency_credit as credit, currency_debit as debit, jsonb_build_object('name', suppliers.name) as account,
       jsonb_build_object(
@@ -142,6 +143,8 @@ export const supplierTransactions = report(
   {
     ...forPurchasers,
     sort: ['date', 'id'],
+    shownAs: { date: 'day' },
+    ofDays: true,
     fields: {
       notes: ({ locale }: Context, rows: Movement[]) =>
         rows.map(({ line_notes, journal }) => line_notes ?? journalNotes(locale, journal)),
