@@ -1,5 +1,5 @@
 import { text } from 'drizzle-orm/pg-core'
-import { code, completeRef, flag, moment, money, noon, ref, table } from '../../core/columns'
+import { code, completeRef, flag, money, noon, ref, table } from '../../core/columns'
 import { customers } from '../customers/tables'
 import { scheduledPayments } from '../payments/tables'
 import { members } from '../team/tables'
