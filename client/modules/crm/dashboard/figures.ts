@@ -22,8 +22,8 @@ export const salesFigures = (rows: CrmDashboardData['salesStatistics']) => {
     bankFunds: sales('bank_fund'),
     cashCost: cost('cash'),
     installmentCost: cost('installment'),
-    /** The costs of supply orders and bank funds are meant to stay in it. */
-    grossProfit: exactSum([total, -cost('cash', 'installment')]),
+    /** The costs of supply orders and bank funds are meant to stay in it, but not what has come back. */
+    grossProfit: exactSum([total, -sumOf(rows, 'returned_amount'), -cost('cash', 'installment')]),
     due: sumOf(rows, 'due_amount'),
   }
 }
