@@ -1,13 +1,39 @@
+import { modelClass } from '@contract/models'
 import { exactSum, sumOf } from '@contract/values'
+import { sql } from 'drizzle-orm'
 import { expect } from 'vitest'
+import { asOwner } from '../core/callers'
+import { baseCurrency } from '../modules/common/exchange-rates'
+import invoicesProof from '../modules/invoices/proof'
 import type { Caller } from './company'
 import { trialBalance } from './books'
-import type { Sold } from './proof'
+import { rowsOf, type Sold } from './proof'
 import { proofs } from './proofs'
 
 const everything = 'branch_id=all&per_page=500&date_range[]=2000-01-01&date_range[]=2100-01-01'
 /** To a thousandth of a cent: what is added in another order may differ further behind. */
 const agree = (figures: number[]) => Math.max(...figures) - Math.min(...figures) < 0.00001
+
+/**
+ * What the account of each customer holds beside his invoices and his money, which the reports of invoices leave out: opening
+ * balances, bookings by hand, and the documents of other apps. Those who have traded in other currencies are left out.
+ */
+const besideInvoices = (here: Parameters<typeof asOwner>[0]) => {
+  const others = proofs.flatMap(proof => (proof.owed && proof !== invoicesProof ? [proof.owed] : []))
+  return asOwner(here, async context => {
+    const base = await baseCurrency(context)
+    return rowsOf<{ id: number; balance: number; beside: number }>(
+      context,
+      sql`with lines as (
+          select targetable_id as id, currency_code, kind, currency_debit - currency_credit as amount from journal_lines
+          join accounts on accounts.id = account_id and targetable_type = ${modelClass.customer}
+          join journals on journals.id = journal_id)
+        select id, sum(amount) as balance, coalesce(sum(amount) filter (where kind is null or kind = 'opening_balance'), 0) + coalesce((
+          select sum(owed.amount) from (${sql.join(others, sql` union all `)}) owed where customer_id = lines.id), 0) as beside
+        from lines group by id having bool_and(currency_code = ${base})`,
+    )
+  })
+}
 
 /** The reports of sales, the dashboards and the books state one figure for one thing, whatever has been sold and paid. */
 export const agreeingSales = async (here: { owner: Caller } & Parameters<typeof trialBalance>[0]) => {
@@ -45,7 +71,13 @@ export const agreeingSales = async (here: { owner: Caller } & Parameters<typeof 
     due: [
       board.totalDue,
       due.totals.total_due,
-      exactSum([board.totalSales, -board.totalBounces, -board.totalPaymentsAmount]),
+      exactSum([
+        board.totalSales,
+        -board.totalBounces,
+        -board.totalPaymentsAmount,
+        -board.totalOnAccount,
+        board.totalCredit,
+      ]),
     ],
     allDue: [all('due', board.totalDue), overview.salesDue],
     allOverdue: [all('overdue', board.totalOverDue), overview.salesOverDue],
@@ -65,6 +97,11 @@ export const agreeingSales = async (here: { owner: Caller } & Parameters<typeof 
     ],
   }
   expect(clients.data.length).toBeGreaterThan(0)
+  expect(board.totalOverDue).toBeLessThanOrEqual(board.totalDue + 0.00001)
+  const debits = new Map<number, number>(clients.data.map(({ id, debit }: any) => [id, debit]))
+  const accounts = (await besideInvoices(here)).map(({ id, balance, beside }) => [id, exactSum([balance, -beside])])
+  expect(accounts.filter(([id, owed]) => !agree([owed, debits.get(id) ?? 0]))).toEqual([])
+
   const crm = await read('crm/reports/client-sales')
   const ofMembers = (await read('crm/reports/member-statistics')).reports.data
   figures.ordered = [crm.totalSales.total_sales, sumOf(ofMembers, 'sales')]
