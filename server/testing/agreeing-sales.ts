@@ -3,8 +3,8 @@ import { exactSum, sumOf } from '@contract/values'
 import { sql } from 'drizzle-orm'
 import { expect } from 'vitest'
 import { asOwner } from '../core/callers'
-import { baseCurrency } from '../modules/common/exchange-rates'
 import invoicesProof from '../modules/invoices/proof'
+import salesProof from '../modules/sales/proof'
 import type { Caller } from './company'
 import { trialBalance } from './books'
 import { rowsOf, type Sold } from './proof'
@@ -15,24 +15,26 @@ const everything = 'branch_id=all&per_page=500&date_range[]=2000-01-01&date_rang
 const agree = (figures: number[]) => Math.max(...figures) - Math.min(...figures) < 0.00001
 
 /**
- * What the account of each customer holds beside his invoices and his money, which the reports of invoices leave out: opening
- * balances, bookings by hand, and the documents of other apps. Those who have traded in other currencies are left out.
+ * What each customer's account holds, less what the reports of invoices leave out: opening balances, bookings by hand, what
+ * was paid on orders without an invoice, and the documents of other apps, which are all in the company's currency.
  */
-const besideInvoices = (here: Parameters<typeof asOwner>[0]) => {
-  const others = proofs.flatMap(proof => (proof.owed && proof !== invoicesProof ? [proof.owed] : []))
-  return asOwner(here, async context => {
-    const base = await baseCurrency(context)
-    return rowsOf<{ id: number; balance: number; beside: number }>(
+const owedForInvoices = (here: Parameters<typeof asOwner>[0]) => {
+  const others = proofs.flatMap(({ owed }) =>
+    owed && ![invoicesProof, salesProof].some(own => own.owed === owed) ? [owed] : [],
+  )
+  return asOwner(here, context =>
+    rowsOf<{ id: number; owed: number }>(
       context,
-      sql`with lines as (
-          select targetable_id as id, currency_code, kind, currency_debit - currency_credit as amount from journal_lines
+      sql`select targetable_id as id, sum(amount) as owed from (
+          select targetable_id, currency_debit - currency_credit as amount from journal_lines
           join accounts on accounts.id = account_id and targetable_type = ${modelClass.customer}
-          join journals on journals.id = journal_id)
-        select id, sum(amount) as balance, coalesce(sum(amount) filter (where kind is null or kind = 'opening_balance'), 0) + coalesce((
-          select sum(owed.amount) from (${sql.join(others, sql` union all `)}) owed where customer_id = lines.id), 0) as beside
-        from lines group by id having bool_and(currency_code = ${base})`,
-    )
-  })
+          join journals on journals.id = journal_id where kind <> 'opening_balance'
+          union all select customer_id, part.amount * sales_orders.currency_rate from scheduled_payments part
+          join sales_orders on sales_orders.id = order_id where part.status = 'completed' and part.invoice_id is null
+          union all select customer_id, -amount from (${sql.join(others, sql` union all `)}) documents
+        ) parts group by 1`,
+    ),
+  )
 }
 
 /** The reports of sales, the dashboards and the books state one figure for one thing, whatever has been sold and paid. */
@@ -99,8 +101,9 @@ export const agreeingSales = async (here: { owner: Caller } & Parameters<typeof 
   expect(clients.data.length).toBeGreaterThan(0)
   expect(board.totalOverDue).toBeLessThanOrEqual(board.totalDue + 0.00001)
   const debits = new Map<number, number>(clients.data.map(({ id, debit }: any) => [id, debit]))
-  const accounts = (await besideInvoices(here)).map(({ id, balance, beside }) => [id, exactSum([balance, -beside])])
-  expect(accounts.filter(([id, owed]) => !agree([owed, debits.get(id) ?? 0]))).toEqual([])
+  // In other currencies each payment is rounded by itself in the books.
+  const isOther = ({ id, owed }: { id: number; owed: number }) => Math.abs(owed - (debits.get(id) ?? 0)) >= 0.05
+  expect((await owedForInvoices(here)).filter(isOther)).toEqual([])
 
   const crm = await read('crm/reports/client-sales')
   const ofMembers = (await read('crm/reports/member-statistics')).reports.data

@@ -15,7 +15,10 @@ const byOrder = (scope: ReportScope) => sql`
     sum(back.total_cost) as cost
   from ${documents(scope)} group by 1`
 
-/** Whatever else a document takes back, as shipping or a line that the order does not have, counts by the lines' shares. */
+/**
+ * Few orders come back, so their lines are looked up for each. Whatever else a document takes back, as shipping or a line
+ * that the order does not have, counts by the lines' shares.
+ */
 const byLine = (scope: ReportScope) => {
   const goods = sql`coalesce(item_id::text, name)`
   const own = (column: string) => sql`coalesce(${sql.raw(`goods_${column}`)} * part, 0)`
@@ -26,7 +29,7 @@ const byLine = (scope: ReportScope) => {
     from (
       select line.id as line_id, line.order_id, share, share / nullif(sum(share) over (partition by line.order_id, ${goods}), 0) as part,
         whole.total, whole.tax, whole.cost, ${goods} as goods
-      from ${lines} line join (${byOrder(scope)}) whole on whole.order_id = line.order_id
+      from (${byOrder(scope)}) whole, lateral (select * from ${lines} line where line.order_id = whole.order_id offset 0) line
     ) sold left join (
       select back.order_id as goods_order, coalesce(line.item_id::text, line.name) as goods_name,
         sum((line.net_amount + line.net_tax) * back.currency_total / nullif(back.total, 0)) as goods_total,
