@@ -27,8 +27,8 @@ interface Returns {
 export const returnsOfOrders = provided<Returns>('what has come back of orders')
 
 /** As a part of the order's rounded worth, so that what has come back whole leaves nothing. */
-const inWorth = (amount: SQL) => sql`coalesce(case when ${orders.currency_rate} = 1 then ${amount}
-  else round(${amount} * ${orders.sales} / nullif(${orders.currency_sales}, 0), 10) end, 0)`
+const inWorth = (amount: SQL) => sql`(case when ${amount} is null then 0 when ${orders.currency_rate} = 1 then ${amount}
+  else coalesce(round(${amount} * ${orders.sales} / nullif(${orders.currency_sales}, 0), 10), 0) end)`
 
 const returned = (columns: string) => {
   const column = (name: string) => sql.raw(columns + name)
@@ -170,11 +170,13 @@ interface Counted {
   gone: ReturnType<typeof returned>
 }
 
-const saleColumns = (scope: ReportScope, { share, cost: allCost, gone }: Counted) => {
+const saleColumns = (scope: ReportScope, { share, cost, gone }: Counted) => {
   const part = (measure: SQLWrapper) => partOf(measure, share)
+  // Hardly any order has come back, and all others are spared the arithmetic.
+  const unlessReturned = (measure: SQL, less: SQL) =>
+    sql`(case when back.total is null then ${measure} else ${measure} - ${less} end)`
+  const all = part(sql`${orders.sales} - ${orders.tax_total}`)
   const kept = sql`(${part(orders.sales)} - ${gone.total})`
-  const net = sql`(${part(sql`${orders.sales} - ${orders.tax_total}`)} - ${gone.total} + ${gone.tax})`
-  const cost = sql`(${allCost} - ${gone.cost})`
   /** Nothing is due for what has come back. */
   const owedPart = (measure: SQLWrapper) =>
     share
@@ -198,10 +200,10 @@ const saleColumns = (scope: ReportScope, { share, cost: allCost, gone }: Counted
     returned: gone.total,
     returned_tax: gone.tax,
     /** Without tax. What has come back earns nothing: it leaves the day of its order here, and in cost and profit. */
-    net,
+    net: unlessReturned(all, sql`(${gone.total} - ${gone.tax})`),
     discount: part(orders.discount_total),
-    cost,
-    profit: sql`(${net} - ${cost})`,
+    cost: unlessReturned(sql`${cost}`, gone.cost),
+    profit: unlessReturned(sql`(${all} - ${cost})`, sql`(${gone.total} - ${gone.tax} - ${gone.cost})`),
     /** These five are as of today, whenever the money came. */
     paid: part(sql`coalesce(plan.paid, 0)`),
     payment_discount: part(sql`coalesce(plan.discount, 0)`),
