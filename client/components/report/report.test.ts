@@ -95,7 +95,7 @@ const openPage = async (props: object, slots?: object) => {
 test.each([
   [{ filters: [{ ...textFilter('area', 'area'), default: 'Giza' }] }, [{ page: 1, branch_id: 'all', area: 'Giza' }]],
   // With such a filter the working branch counts until another is chosen.
-  [{ filters: [textFilter('branch_id', 'branch')] }, [{ page: 1 }]],
+  [{ filters: [textFilter('branch_id', 'branch')] }, [{ page: 1, branch_id: null }]],
   [{ filters: [needed(textFilter('area', 'area'))] }, []],
   [{ filters: [textFilter('area', 'area')], manual: true }, []],
 ])('a page with %j opens by asking for %j', async (props, requests) =>
