@@ -1,13 +1,41 @@
+import { modelClass } from '@contract/models'
 import { exactSum, sumOf } from '@contract/values'
+import { sql } from 'drizzle-orm'
 import { expect } from 'vitest'
+import { asOwner } from '../core/callers'
+import invoicesProof from '../modules/invoices/proof'
+import salesProof from '../modules/sales/proof'
 import type { Caller } from './company'
 import { trialBalance } from './books'
-import type { Sold } from './proof'
+import { rowsOf, type Sold } from './proof'
 import { proofs } from './proofs'
 
 const everything = 'branch_id=all&per_page=500&date_range[]=2000-01-01&date_range[]=2100-01-01'
 /** To a thousandth of a cent: what is added in another order may differ further behind. */
 const agree = (figures: number[]) => Math.max(...figures) - Math.min(...figures) < 0.00001
+
+/**
+ * What each customer's account holds, less what the reports of invoices leave out: opening balances, bookings by hand, what
+ * was paid on orders without an invoice, and the documents of other apps, which are all in the company's currency.
+ */
+const owedForInvoices = (here: Parameters<typeof asOwner>[0]) => {
+  const others = proofs.flatMap(({ owed }) =>
+    owed && ![invoicesProof, salesProof].some(own => own.owed === owed) ? [owed] : [],
+  )
+  return asOwner(here, context =>
+    rowsOf<{ id: number; owed: number }>(
+      context,
+      sql`select targetable_id as id, sum(amount) as owed from (
+          select targetable_id, currency_debit - currency_credit as amount from journal_lines
+          join accounts on accounts.id = account_id and targetable_type = ${modelClass.customer}
+          join journals on journals.id = journal_id where kind <> 'opening_balance'
+          union all select customer_id, part.amount * sales_orders.currency_rate from scheduled_payments part
+          join sales_orders on sales_orders.id = order_id where part.status = 'completed' and part.invoice_id is null
+          union all select customer_id, -amount from (${sql.join(others, sql` union all `)}) documents
+        ) parts group by 1`,
+    ),
+  )
+}
 
 /** The reports of sales, the dashboards and the books state one figure for one thing, whatever has been sold and paid. */
 export const agreeingSales = async (here: { owner: Caller } & Parameters<typeof trialBalance>[0]) => {
@@ -45,7 +73,13 @@ export const agreeingSales = async (here: { owner: Caller } & Parameters<typeof 
     due: [
       board.totalDue,
       due.totals.total_due,
-      exactSum([board.totalSales, -board.totalBounces, -board.totalPaymentsAmount]),
+      exactSum([
+        board.totalSales,
+        -board.totalBounces,
+        -board.totalPaymentsAmount,
+        -board.totalOnAccount,
+        board.totalCredit,
+      ]),
     ],
     allDue: [all('due', board.totalDue), overview.salesDue],
     allOverdue: [all('overdue', board.totalOverDue), overview.salesOverDue],
@@ -65,6 +99,12 @@ export const agreeingSales = async (here: { owner: Caller } & Parameters<typeof 
     ],
   }
   expect(clients.data.length).toBeGreaterThan(0)
+  expect(board.totalOverDue).toBeLessThanOrEqual(board.totalDue + 0.00001)
+  const debits = new Map<number, number>(clients.data.map(({ id, debit }: any) => [id, debit]))
+  // In other currencies each payment is rounded by itself in the books.
+  const isOther = ({ id, owed }: { id: number; owed: number }) => Math.abs(owed - (debits.get(id) ?? 0)) >= 0.05
+  expect((await owedForInvoices(here)).filter(isOther)).toEqual([])
+
   const crm = await read('crm/reports/client-sales')
   const ofMembers = (await read('crm/reports/member-statistics')).reports.data
   figures.ordered = [crm.totalSales.total_sales, sumOf(ofMembers, 'sales')]

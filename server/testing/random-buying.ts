@@ -128,10 +128,12 @@ export const buyingOperations = async (tools: Tools) => {
     const how = { ...method(), ...wallet(paid.currency), paid_at: date() }
     return { ...paid, ...how, amount: figure(99, 3), centralized_costs: shares() }
   }
-  const walletCode = async () => {
-    const found = await owner.get(`modules/ga/accounts/search?search=${pick(['EGP', 'USD', 'JOD'])}&is_branch=true`)
+  const codeOf = async (name: string) => {
+    const found = await owner.get(`modules/ga/accounts/search?search=${name}&is_branch=true`)
     return pick<Made>(found.body.data)?.code
   }
+  const moveMoney = async (name: string) =>
+    send('post', pick(['expenses', 'revenues']), [], { ...spent(), ga_account_code: await codeOf(name) })
 
   const journalLines = () => {
     const [first, second] = [figure(300, 3), figure(300, 3)]
@@ -202,7 +204,9 @@ export const buyingOperations = async (tools: Tools) => {
 
     () => send('post', 'expenses', [], spent()),
     () => send('post', 'revenues', [], spent()),
-    async () => send('post', pick(['expenses', 'revenues']), [], { ...spent(), ga_account_code: await walletCode() }),
+    () => moveMoney(pick(['EGP', 'USD', 'JOD'])),
+    // What a customer pays on account, or gets back.
+    () => moveMoney(pick(['Buyer A', 'Buyer B'])),
     on('expenses', ({ id }) => send('put', 'expenses', [id], pick([spent(), { centralized_costs: shares() }]))),
     () => send('post', 'payments', [], spent()),
     on('purchases', ({ id, total, paid_amount, currency }) =>

@@ -49,7 +49,7 @@ const smallCompany = async (base: Currency) => {
       branches: await db.select().from(branches),
       customers: await db
         .insert(customers)
-        .values(names.map(company_name => ({ company_name, country_code: 'EG', referral: 'Other' })))
+        .values(names.map(name => ({ company_name: `Buyer ${name}`, country_code: 'EG', referral: 'Other' })))
         .returning(),
       suppliers: await db
         .insert(suppliers)

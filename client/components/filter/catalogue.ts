@@ -1,5 +1,6 @@
 import dayjs from 'dayjs'
 import type { FetchRecords } from '@/components/select/RecordPicker.vue'
+import type { AnyRecord } from '@/core/crud'
 import { t } from '@/core/i18n'
 import { useBranchStore } from '@/core/stores/branch'
 import { useCentralStore } from '@/core/stores/central'
@@ -127,8 +128,16 @@ export const beginningWith =
     return answer && { data: [...(first ? [first] : []), ...answer.data] }
   }
 
+/** Members as filters offer them: also those who have left, whose records stay, with a mark. */
+export const fetchEveryMember: FetchRecords = async (params, options) => {
+  const answer = await useStaffStore().fetchMembers({ ...params, with_former: true }, options)
+  const marked = (member: AnyRecord) =>
+    member.deleted_at ? { ...member, name: t('team.former_member', { name: member.name }) } : member
+  return answer && { data: answer.data.map(marked) }
+}
+
 export const memberFilter = (label = 'team.member') =>
-  recordFilter('member_id', label, useStaffStore().fetchMembers, { cacheKey: 'all-members' })
+  recordFilter('member_id', label, fetchEveryMember, { cacheKey: 'all-members' })
 
 /** With `none` it also offers the records without a country. As `country_id` it sends the id in place of the code. */
 export const countryFilter = ({ name = 'country_code', none = false } = {}) => {

@@ -1,6 +1,7 @@
 import { computed, ref } from 'vue'
 import { useAuthStore } from '@/core/stores/auth'
 import { useStaffStore } from '@/core/stores/staff'
+import { fetchEveryMember } from './catalogue'
 import type { Payout, SmartFilterDefinition } from './definition'
 
 export type RecordsAccess = 'team_records' | 'my_records' | 'specific_member'
@@ -24,7 +25,7 @@ export const useTeamMemberFilter = (
   }
   const searchMembers = async (search: string) => {
     const only_leading = !useAuthStore().$can('crm_view_others_reports')
-    return (await useStaffStore().fetchMembers({ search, only_leading }, { dontStore: true }))?.data
+    return (await fetchEveryMember({ search, only_leading }, { dontStore: true }))?.data
   }
   const searchTeams = () => useStaffStore().ownTeams(view)
 

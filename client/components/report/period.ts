@@ -2,6 +2,7 @@ import type { FilterDateOptions, SmartFilterDefinition } from '@/components/filt
 import type { AnyRecord } from '@/core/crud'
 import { formatDate, rangeText } from '@/core/format'
 import { t } from '@/core/i18n'
+import { useCacheStore } from '@/core/stores/cache'
 
 const monthText = ({ year, month }: { year: number; month: number }) => `${year}/${String(month + 1).padStart(2, '0')}`
 
@@ -34,4 +35,12 @@ export const periodOf = (filters: SmartFilterDefinition[], answered: AnyRecord) 
   return chosen
     .map(({ name, options }) => `${t(options?.label)}: ${periodText(answered[name], options?.date ?? {})}`)
     .join(' · ')
+}
+
+/** The branch that the answer was asked for, or the working one, for which the empty filter stands. */
+export const branchOf = (filters: SmartFilterDefinition[], { branch_id }: AnyRecord) => {
+  const { label, placeholder, cacheKey = '' } = filters.find(({ name }) => name === 'branch_id')?.options ?? {}
+  const known: { value: unknown; label: string }[] = useCacheStore()[cacheKey] ?? []
+  const name = branch_id ? known.find(({ value }) => String(value) === String(branch_id))?.label : placeholder
+  return name && `${t(label)}: ${name}`
 }

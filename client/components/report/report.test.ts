@@ -93,7 +93,9 @@ const openPage = async (props: object, slots?: object) => {
 }
 
 test.each([
-  [{ filters: [{ ...textFilter('area', 'area'), default: 'Giza' }] }, [{ page: 1, area: 'Giza' }]],
+  [{ filters: [{ ...textFilter('area', 'area'), default: 'Giza' }] }, [{ page: 1, branch_id: 'all', area: 'Giza' }]],
+  // With such a filter the working branch counts until another is chosen.
+  [{ filters: [textFilter('branch_id', 'branch')] }, [{ page: 1, branch_id: null }]],
   [{ filters: [needed(textFilter('area', 'area'))] }, []],
   [{ filters: [textFilter('area', 'area')], manual: true }, []],
 ])('a page with %j opens by asking for %j', async (props, requests) =>
@@ -115,7 +117,7 @@ test('the spreadsheet is asked for by the filters, and saved under its name', as
   const saved = vi.spyOn(transport, 'saveFile').mockResolvedValue()
   root.querySelector<HTMLElement>('.buttons button')!.click()
   await vi.waitFor(() => expect(saved).toHaveBeenCalledWith(expect.anything(), 'sales.xlsx'))
-  expect(asked[1]).toEqual({ page: 1, export: true, area: 'Giza' })
+  expect(asked[1]).toEqual({ page: 1, export: true, branch_id: 'all', area: 'Giza' })
 })
 
 const sales = [

@@ -48,7 +48,11 @@ export const useReport = <R extends AnyReport = AnyReport>(path: R['path'], opti
   const sort = shallowRef(options.sort)
   const exporting = ref(false)
 
+  /** What the page says for filters that it does not offer. */
+  let standing: AnyRecord = {}
+
   const queryOf = (filters: AnyRecord) => ({
+    ...standing,
     // A choice such as "all" is an empty text, and is not sent.
     ...Object.fromEntries(Object.entries(filters).filter(([, value]) => value !== '')),
     ...options.convert?.(filters),
@@ -96,6 +100,7 @@ export const useReport = <R extends AnyReport = AnyReport>(path: R['path'], opti
     exporting,
     pagination,
     appends: Boolean(options.append),
+    assume: (params: AnyRecord) => void (standing = params),
     sortBy(next: Sort | undefined) {
       sort.value = next
       return loader.load()

@@ -1,6 +1,5 @@
 import { appRegistry } from '@contract/apps'
-import { recordFilter } from '@/components/filter/catalogue'
-import { useStaffStore } from '@/core/stores/staff'
+import { fetchEveryMember, recordFilter } from '@/components/filter/catalogue'
 import { useHrStore } from './store'
 
 export const employeeFilter = () => recordFilter('employee_id', 'hr.employee', useHrStore().fetchEmployees)
@@ -14,7 +13,7 @@ export const staffedEmployeeFilter = () =>
 /** Members who have the app. */
 export const staffFilter = (name: string) =>
   recordFilter(name, 'hr.employee', (params, options) =>
-    useStaffStore().fetchMembers({ ...params, app_keys: [appRegistry.HR.key] }, options),
+    fetchEveryMember({ ...params, app_keys: [appRegistry.HR.key] }, options),
   )
 
 /** Whoever chooses a department means those below it too. */

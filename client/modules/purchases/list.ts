@@ -13,9 +13,9 @@ import { openTransactionForm } from '@/modules/warehouses/hand-off'
 import { rightTo, warehousesApp, type PurchaseKind } from './kinds'
 import { usePmsStore, type PmsDocument } from './store'
 
-/** What the ageing of debts asks a list for. */
+/** What the ageing of debts, which covers all branches, asks a list for. */
 export const debtsAskedFor = ({ type }: PurchaseKind, { supplier, payment_due_days }: LocationQuery) =>
-  type === 'bounce_invoice' ? {} : { supplier, payment_due_days }
+  type === 'bounce_invoice' ? {} : { supplier, payment_due_days, branch_id: payment_due_days ? 'all' : undefined }
 
 export const useDocumentList = <Kind extends PurchaseKind>(kind: Kind) => {
   const [store, route] = [usePmsStore(), useRoute()]
@@ -23,7 +23,11 @@ export const useDocumentList = <Kind extends PurchaseKind>(kind: Kind) => {
   // While the page is being left, the address is already that of the next.
   const params = () => (route.name === kind.route ? (asked = debtsAskedFor(kind, route.query)) : asked)
   const fetch = (query: AnyRecord = {}) =>
-    crudOf(store, kind.collection).fetch({ ...query, supplier: query.supplier || params().supplier })
+    crudOf(store, kind.collection).fetch({
+      ...query,
+      supplier: query.supplier || params().supplier,
+      branch_id: query.branch_id || params().branch_id,
+    })
   return useListPage(store, kind.collection, { params, actions: { fetch } })
 }
 

@@ -176,13 +176,14 @@ test('a scan is told from typing, gives back what it has typed, and its Enter pr
 
 test.each([
   ['2026-11-01', '2026-11-30', '2026-11-15T23:30', '2026/11/15'],
+  ['2026-12-01', '2026-12-31', '2026-12-01T00:00', '2026/12/01'],
   ['2026-12-01', '2026-12-31', '2026-12-27T00:10', '2026/12/27'],
   ['2026-12-27', '2026-12-27', '2026-12-27T16:40', '4 PM'],
   ['2023-01-01', '2026-12-31', '2026-12-31T23:00', '2026'],
 ])('from %s to %s, what was sold at %s stands under %s', (from, to, sold, label) => {
   const range = [new Date(`${from}T00:00`), new Date(`${to}T23:59:59.999`)].map(border => border.toISOString())
   const { points, labels } = dailyPoints(range)
-  expect(points.length).toBeLessThanOrEqual(31)
+  expect(labels.length).toBeLessThanOrEqual(31)
   const sales = salesBetween(points, [{ created_at: new Date(sold).toISOString(), total_sales: 5 }])
   expect(labels.filter((_, place) => sales[place])).toEqual([label])
 })

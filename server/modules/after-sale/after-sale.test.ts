@@ -406,6 +406,10 @@ test('reports tell what a client is worth after the parts that his devices got',
   }
   expect((await report(`client-sales?item_id=${toner.id}`)).salesMaintenanceInvoices[lotus.id]?.total_cost ?? 0).toBe(0)
 
+  // It began in January 2026 and has no end.
+  const inForce = async (month: string) =>
+    (await report(`contracts?date_range[]=${month}-01&date_range[]=${month}-28`)).contracts.total
+  expect([await inForce('2025-12'), await inForce('2026-02')]).toEqual([0, 1])
   const { contracts, repairItemsCosts, payments } = await report(
     'contracts?date_range[]=2020-01-01&date_range[]=2099-01-01',
   )

@@ -1,6 +1,6 @@
 import type { serviceTypes } from '@contract/after-sale'
 import { modelClass } from '@contract/models'
-import { and, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import { and, isNull, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { among } from '../../core/columns'
 import { nearEnough } from '../../core/places'
@@ -48,6 +48,12 @@ const seenAgreements = (scope: ReportScope) =>
     scope.member(serviceContracts.representative_id),
     scope.filtered(serviceContracts),
   )!
+
+/** Agreements that were in force on a day of the period, whenever they were made. */
+const inForce = (
+  scope: ReportScope,
+) => sql`(${seenAgreements(scope)} and ${scope.until(serviceContracts.coverage_starts_at)}
+  and (${isNull(serviceContracts.coverage_ends_at)} or not ${scope.before(serviceContracts.coverage_ends_at)}))`
 
 const ofCustomer = (scope: ReportScope, customer: PgColumn) => {
   const { customer_name, client_name } = scope.context.query
@@ -113,8 +119,7 @@ export const contracts = report(
         select sum(cost * jsonb_array_length(device_unit_codes)) from ${contractDevices}
         where contract_id = ${serviceContracts.id}), 0), 2) as payment_cost
     from ${serviceContracts} left join lateral ${orders} orders on true
-    where ${seenAgreements(scope)} and ${scope.during(serviceContracts.created_at)}
-      and ${ofCustomer(scope, serviceContracts.contractable_id)} and ${ofContract(scope, serviceContracts.id)}
+    where ${inForce(scope)} and ${ofCustomer(scope, serviceContracts.contractable_id)} and ${ofContract(scope, serviceContracts.id)}
       and ${
         chosenItems(scope).length
           ? sql`${serviceContracts.id} in (select contract_id from ${contractDevices} where ${ofItems(scope, contractDevices.item_id)})`
@@ -336,7 +341,7 @@ export const dashboard = figures(
     const totals = await scope.row(sql<
       Record<'totalContracts' | 'totalRequests' | 'delayedRequests' | 'laborCost' | 'sparePartsCost', number>
     >`
-      select (select count(*) from ${serviceContracts} where ${seenAgreements(scope)} and ${scope.during(serviceContracts.created_at)}) as "totalContracts",
+      select (select count(*) from ${serviceContracts} where ${inForce(scope)}) as "totalContracts",
         (select count(*) from ${serviceRequests} where ${made}) as "totalRequests",
         (select count(*) from ${serviceRequests} where ${made} and ${isDelayed(scope.context)}) as "delayedRequests",
         (select coalesce(sum(labor_cost), 0) from ${withRepairs}

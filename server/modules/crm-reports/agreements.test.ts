@@ -70,22 +70,22 @@ const agreements: Agreement[] = [
     'monthly-sales-compare collection.*.total',
     'target-progress data.*.collection_amount',
   ]],
-  ['cost', 1200, 900, [
+  ['cost', 1080, 780, [
     'dashboard salesStatistics.*.total_cost',
     ...['members', 'clients', 'items'].map(by => `${by}-net-profit data.*.total_cost`),
   ]],
-  ['sales without tax', 2000, 1500, [
+  ['sales without tax', 1800, 1300, [
     ...['members', 'clients'].map(by => `${by}-net-profit data.*.total_sales`),
     'items-net-profit data.*.total_price',
   ]],
-  ['profit', 800, 600, ['members', 'clients', 'items'].map(by => `${by}-net-profit data.*.net_profit`)],
-  ['what is due', 940, 940, [
+  ['profit', 720, 520, ['members', 'clients', 'items'].map(by => `${by}-net-profit data.*.net_profit`)],
+  ['what is due', 712, 712, [
     'dashboard salesStatistics.*.due_amount',
     'member-client-sales reports.data.*.total_sales_due_amount',
     'sales-order-source-analytics reports.data.*.total_sales_due_amount',
     'client-call-sales reports.data.*.sales_remaining',
   ]],
-  ['what is overdue', 440, 440, ['dashboard salesOverDueCollection', 'client-overdue reports.data.*.total_overdue']],
+  ['what is overdue', 212, 212, ['dashboard salesOverDueCollection', 'client-overdue reports.data.*.total_overdue']],
   ['actions', 8, 5, [
     'dashboard calls.*.total',
     'member-statistics reports.data.*.crm_calls_count+crm_visits_count',

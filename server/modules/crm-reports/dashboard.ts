@@ -22,6 +22,7 @@ const figures = {
 
 const ofOrders = {
   sales_amount: besideOverdue('sales'),
+  returned_amount: besideOverdue('returned'),
   total_cost: besideOverdue('cost'),
   due_amount: besideOverdue('due'),
   overdue: measures.overdue,

@@ -46,13 +46,13 @@ export const measures = {
   firstSales: measure(sold, order => sum(order.sales, order.is_first)),
   renewalSales: measure(sold, order => sum(order.sales, not(order.is_first))),
   tax: measure(sold, order => sum(order.tax)),
-  /** Without tax. */
+  /** Without tax. These three leave out what has come back. */
   netSales: measure(sold, order => sum(order.net)),
   cost: measure(sold, order => sum(order.cost)),
   profit: measure(sold, order => sum(order.profit)),
   quantity: measure(sold, order => sum(order.quantity)),
   commission: measure(sold, order => sum(order.commission)),
-  /** As of today, of the period's orders. */
+  /** As of today, of the period's orders, less what has come back. */
   due: measure(sold, order => sum(order.due)),
   /** Of any period. */
   overdue: measure(everSold, order => sum(order.overdue)),
@@ -97,6 +97,6 @@ export const measures = {
   expenses: measure(spent, expense => sum(expense.amount)),
 }
 
-/** Sales, cost or due where they stand beside what is overdue: that reads all orders, and these are added up on the way. */
-export const besideOverdue = (word: 'sales' | 'cost' | 'due') =>
+/** Sales, returns, cost or due where they stand beside what is overdue: that reads all orders, and these are added up on the way. */
+export const besideOverdue = (word: 'sales' | 'returned' | 'cost' | 'due') =>
   measure(everSold, order => sum(order[word], order.is_of_period))

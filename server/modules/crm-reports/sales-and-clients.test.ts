@@ -43,20 +43,20 @@ const cellsOf = async (report: string, fields: string, caller?: Caller) => {
 test.each<[report: string, fields: string, rows: unknown[][]]>([
   // All payments of the order count, also that of the next year.
   [`client-call-sales?year=2024&customer_id=${lotus.id}`, 'call_id sale_items_amount sales_amount total_discount sales_remaining',
-    [[calls.booked.id, 1140, 690, 10, 440]]],
+    [[calls.booked.id, 1140, 690, 10, 212]]],
   ['client-call-sales?year=2024&sort_by=sales_remaining&sort_desc=desc', 'client_name sales_remaining',
-    [['Cedar', 500], ['Lotus', 440], ['Palm', 0]]],
+    [['Cedar', 500], ['Lotus', 212], ['Palm', 0]]],
   // Here only those of the period do.
   ['client-category-sales?year=2024', 'category_id total_sales total_collection total_discount',
     [[wholesale.id, 1140, 390, 10], [null, 1000, 500, 0]]],
   ['client-overdue?year=2020', 'sales_orders_id total_collection total_due_amount total_overdue',
-    [[orders.invoicedOrder.id, 690, 440, 440]]],
+    [[orders.invoicedOrder.id, 690, 212, 212]]],
   ['client-sales?year=2024&marketing_provider=none', 'client_name total_sales_item_amount', [['Cedar', 500]]],
   [`client-item-sales?item_id=${chair.id}`, 'price quantity total_amount', [[90, 1, 90], [100, 3, 300], [114, 10, 1140]]],
   [`client-item-sales?item_id=${chair.id}&group_price=1`, 'quantity total_amount', [[14, 1530]]],
   ['client-item-sales?year=2023&group_price=1&group_date=1', 'quantity total_amount', [[2, 200], [1, 100], [1, 90]]],
   ['clients-net-profit?year=2024&sort_by=total_cost&sort_desc=asc', 'client_id total_sales total_cost net_profit',
-    [[palm.id, 500, 300, 200], [cedar.id, 500, 300, 200], [lotus.id, 1000, 600, 400]]],
+    [[palm.id, 500, 300, 200], [cedar.id, 500, 300, 200], [lotus.id, 800, 480, 320]]],
   ['client-no-sales', 'company_name', [['Olive']]],
   // Cedar is no customer yet.
   ['client-no-sales?month=2024-05', 'company_name', [['Olive'], ['Lotus']]],
@@ -64,7 +64,7 @@ test.each<[report: string, fields: string, rows: unknown[][]]>([
     [['Lotus', 2, { id: dokki.id, locale_name: 'Dokki' }], ['Cedar', 1, null]]],
   ['client-visits?year=2024&no_visit_result=1', 'company_name crm_visits_count', [['Olive', 0], ['Palm', 0]]],
   ['area-sales-statistics?year=2024', 'area_id calls visits total_cost', [[dokki.id, 2, 2, 0], [null, 3, 1, 450]]],
-  ['country-sales-statistics?year=2024&sort_by=country&sort_desc=desc', 'country subtotal_due', [['Jordan', 500], ['Egypt', 440]]],
+  ['country-sales-statistics?year=2024&sort_by=country&sort_desc=desc', 'country subtotal_due', [['Jordan', 500], ['Egypt', 212]]],
   ['country-item-sales?year=2024&master_call_only=1', 'country_code item_name quantity total_amount', [['EG', 'Desk', 1, 500]]],
   ['items-sales?year=2024&sort_by=&sort_desc=desc', 'item_name', [['Chair'], ['Desk']]],
   ['items-sales?year=2024&sort_desc=desc', 'item_name', [['Desk'], ['Chair']]],
@@ -97,15 +97,15 @@ test.each<[report: string, answer: object]>([
   ['country-sales-statistics?year=2024&per_page=1&page=2', {
     records: { data: [{ country_code: 'JO' }], total: 2, last_page: 2 },
     callsCollection: { EG: { total_collection: 890 } },
-    totals: { EG: { total_due_amount: 440 } },
+    totals: { EG: { total_due_amount: 212 } },
   }],
   ['country-sales-yearly-statistics?date_year=2025', {
     records: { data: [{ country_code: 'EG' }] },
     collections: { EG: [{ create_month: '2025-01', total_collection: 300 }] },
   }],
   ['area-customer-share-percentage?per_page=1', { reports: { data: [{ area_name: null, total_customers: 3 }] }, totalCustomers: 4 }],
-  ['sales-order-source-analytics?year=2024', { totalSales: { total_sales: 2140, total_due: 940 }, reportsCollections: { Unknown: { total_sales_collection: 890 } } }],
-  ['client-sales?year=2024&per_page=1', { totalSales: { total_sales: 2140, total_due: 940 }, totalCollection: { total_collection: 890 } }],
+  ['sales-order-source-analytics?year=2024', { totalSales: { total_sales: 2140, total_due: 712 }, reportsCollections: { Unknown: { total_sales_collection: 890 } } }],
+  ['client-sales?year=2024&per_page=1', { totalSales: { total_sales: 2140, total_due: 712 }, totalCollection: { total_collection: 890 } }],
   ['clients-evaluation?year=2024', {
     Email: [{ crm_progress: 'request_invoice', clients_count: 1, leads_cost: 80, sales: 500, purchased_count: 1 }],
   }],

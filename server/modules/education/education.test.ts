@@ -127,6 +127,8 @@ test('students owe, pay in cash and in installments, and a lecturer is paid once
   const path = `${staff}/student-payments`
   const part = (amount: number, status = 'pending') => ({ amount, status, pay_at: '2099-01-05', method: 'cash' })
   const owing = { customer_id: nour.id, group_id: evening.id, type: 'installment', amount: 3000 }
+  const short = await owner.post(path, { ...owing, scheduled_payments: [part(1000), part(1000, 'completed')] })
+  expect(short.body.errors.scheduled_payments).toEqual(['The installments come to 2000, but the student owes 3000'])
   const { id } = await made(path, {
     ...owing,
     status: 'completed',

@@ -39,26 +39,31 @@ export default defineProof<'studentPayments'>({
         customer_id: customers.map(({ id }) => id),
       })
     }
-    const terms = () => ({
-      type: pick(['cash', 'installment']),
-      amount: figure(900, 3),
-      status: pick(['pending', 'completed']),
-    })
-    const plan = () =>
-      some(() => ({ ...method(), amount: figure(300, 3), pay_at: date(), status: pick(['pending', 'completed']) }))
+    /** Now and then the installments do not come to what is owed. */
+    const terms = () => {
+      const scheduled_payments = some(() => ({
+        ...method(),
+        amount: figure(300),
+        pay_at: date(),
+        status: pick(['pending', 'completed']),
+      }))
+      const amount = chance(0.1) ? figure(900, 3) : sumOf(scheduled_payments, 'amount')
+      return {
+        type: pick(['cash', 'installment']),
+        amount,
+        status: pick(['pending', 'completed']),
+        scheduled_payments,
+      }
+    }
     return [
       () =>
         send('post', 'studentPayments', [], {
           ...terms(),
           customer_id: pick(customers).id,
           group_id: pick(groups),
-          scheduled_payments: plan(),
         }),
       on('studentPayments', ({ id, scheduled_payments }) =>
-        send('put', 'studentPayments', [id], {
-          ...(chance(0.5) && terms()),
-          scheduled_payments: chance(0.5) ? plan() : scheduled_payments,
-        }),
+        send('put', 'studentPayments', [id], { scheduled_payments, ...(chance(0.5) && terms()) }),
       ),
       on(
         'studentPayments',

@@ -1,6 +1,6 @@
 import { modelClass } from '@contract/models'
 import { roundMoney, sumMoney } from '@contract/money'
-import { exactSum } from '@contract/values'
+import { exactSum, numberOrZero } from '@contract/values'
 import { and, asc, count, eq, max, ne, sql } from 'drizzle-orm'
 import { workingBranch } from '../../core/branch-numbers'
 import { among } from '../../core/columns'
@@ -10,6 +10,7 @@ import { asList, asObject } from '../../core/query'
 import { idsOf, many, one, record, type RecordFrom } from '../../core/record'
 import { invalid, Refusal } from '../../core/refusal'
 import { during, refuseStale, resource } from '../../core/resource'
+import { filled } from '../../core/texts'
 import { defineTaxedLines, defineTradeFigures, type Taxed } from '../accounting/reports/trade'
 import { credit, debit, holdBooks, post, unpost } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
@@ -147,6 +148,20 @@ const followPlan = async (context: Context, payment: StudentPaymentRow, sent: un
     await inRow(index, () => enterInstallment(context, document, entry, former.get(String(entry.id))))
 }
 
+/** The installments of a plan are what the student owes. */
+const faultOfPlan = async (context: Context, values: Partial<StudentPaymentRow>, before?: StudentPaymentRow) => {
+  const { type, amount = 0, currency } = { ...before, ...values }
+  const sent = context.body.scheduled_payments
+  const isSame = sent === undefined && before?.type === type && before?.amount === amount
+  if (type !== 'installment' || isSame) return
+  const plan = sent === undefined && before ? await installmentsOf(context, reference(before.id)) : asList(sent)
+  const total = sumMoney(
+    plan.map(part => numberOrZero(asObject(part).amount)),
+    currency,
+  )
+  if (total !== amount) return { scheduled_payments: filled(texts.plan_differs, { total, amount }) }
+}
+
 const changing = { own: 'lms_modify_student_payments', all: 'lms_modify_student_payments_all' } as const
 
 export const studentPaymentResource = resource(`${staffPath}/student-payments`, studentPaymentRecord, {
@@ -175,6 +190,7 @@ export const studentPaymentResource = resource(`${staffPath}/student-payments`, 
     const { id = 0, customer_id, group_id, amount } = { ...before, ...values }
     const faults = await faultOfCustomer(context, values, before)
     if (amount! < 0) faults.amount = 'not_negative'
+    Object.assign(faults, await faultOfPlan(context, values, before))
     if (![undefined, 'pending', 'completed'].includes(context.body.status)) faults.status = 'wrong'
     if (faults.customer_id || (customer_id === before?.customer_id && group_id === before?.group_id)) return faults
     const others = and(

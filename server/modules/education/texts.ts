@@ -35,6 +35,10 @@ export const texts = defineTexts({
     'يطلب المركز التعليمي موقعك عند تسجيل الحضور والانصراف',
   ],
   ends_too_early: ['The session must end after it starts', 'يجب أن تنتهي الحصة بعد بدايتها'],
+  plan_differs: [
+    'The installments come to {total}, but the student owes {amount}',
+    'مجموع الأقساط {total} بينما المستحق على الطالب {amount}',
+  ],
   not_in_group: ['This student is not in the study group', 'هذا الطالب ليس في المجموعة الدراسية'],
   lecturer_paid: [
     'Something has been paid for this session, so it keeps its instructor',

@@ -56,7 +56,7 @@ export const overview = figures(
       select (select count(*) from ${hotels}) as hotels, (select count(*) from ${rooms}) as rooms,
         (select count(*) from ${stays} where ${made(scope, stays)}) as stays`)
     const { collection, ...totalSales } = await scope.row(sql<Sales>`
-      select coalesce(sum(${sold.sales}), 0) as total_sales, coalesce(sum(${sold.tax}), 0) as total_tax,
+      select coalesce(sum(${sold.sales} - ${sold.returned}), 0) as total_sales, coalesce(sum(${sold.tax} - ${sold.returned_tax}), 0) as total_tax,
         coalesce(sum(${sold.due}), 0) as total_due, coalesce(sum(${sold.cost} - ${salesOrders.extra_cost}), 0) as total_costs,
         coalesce(sum(${salesOrders.extra_cost}), 0) as total_extra_costs, coalesce(sum(${sold.collection}), 0) as collection
       from ${sold} join ${salesOrders} on ${salesOrders.id} = ${sold.order_id}`)
@@ -169,7 +169,7 @@ export const ofProfit = report(
     return sql<EarningPackage>`
       select ${figuresOfPackage}, json_build_object('company_name', ${customers.company_name}) as customer,
         ${orNone(sql`${hotels.id}`, sql`'name', ${hotels.name}`)} as hotel,
-        ${orNone(order.order_id, sql`'sales', ${order.sales}, 'tax', ${order.tax}, 'costs', ${order.cost}`)} as sales_order
+        ${orNone(order.order_id, sql`'sales', ${order.sales} - ${order.returned}, 'tax', ${order.tax} - ${order.returned_tax}, 'costs', ${order.cost}`)} as sales_order
       from ${packages} left join ${customers} on ${customers.id} = ${packages.customer_id}
         left join ${hotels} on ${hotels.id} = ${packages.hotel_id}
         left join ${order} on ${order.order_id} = ${packages.sales_order_id}

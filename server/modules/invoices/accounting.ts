@@ -1,5 +1,4 @@
-import { exactSum } from '@contract/values'
-import { sql, type SQL } from 'drizzle-orm'
+import { sql } from 'drizzle-orm'
 import {
   defineSoldLines,
   defineTaxedLines,
@@ -7,7 +6,9 @@ import {
   type Sold,
   type Taxed,
 } from '../accounting/reports/trade'
-import { inBase, isReturned, isSale, overdue, paid } from './sums'
+import { debtors, overdueDebts } from './facts'
+import { total } from './reports/frame'
+import { isReturned, isSale } from './sums'
 import { invoiceItems, invoices } from './tables'
 
 // What the accountants learn from the documents rather than from the journals.
@@ -27,16 +28,15 @@ defineTaxedLines(
     where (${isSale} or ${isReturned}) and ${scope.branch(invoices.branch_id)} and ${scope.during(invoices.invoice_date)}`,
 )
 
-defineTradeFigures(async scope => {
-  const added = (amount: SQL<number>) => sql`coalesce(sum(${inBase(amount)}), 0)`
-  const sales = await scope.row(sql<Record<'sales' | 'salesPaymentAmount' | 'salesOverDue', number>>`
-    select coalesce(sum(total), 0) as sales, ${added(paid)} as "salesPaymentAmount",
-      ${added(overdue(scope.context))} as "salesOverDue"
-    from ${invoices} where ${isSale}`)
-  const { bouncesTotal } = await scope.row(sql<{ bouncesTotal: number }>`
-    select coalesce(sum(total), 0) as "bouncesTotal" from ${invoices} where ${isReturned}`)
-  const salesDue = exactSum([sales.sales, -bouncesTotal, -sales.salesPaymentAmount])
-  return { ...sales, bouncesTotal, salesDue, salesOverDuePayments: 0 }
+defineTradeFigures(async asked => {
+  const scope = asked.asking({}, ['ga_view_reports'])
+  const late = overdueDebts(scope)
+  type Figures = Record<'sales' | 'bouncesTotal' | 'salesPaymentAmount' | 'salesDue' | 'salesOverDue', number>
+  const figures = await scope.row(sql<Figures>`
+    select ${total(sql`sales`)} as sales, ${total(sql`returns`)} as "bouncesTotal", ${total(sql`paid`)} as "salesPaymentAmount",
+      ${total(sql`due`)} as "salesDue", (select ${total(late.overdue)} from ${late}) as "salesOverDue"
+    from ${debtors(scope)} debtors`)
+  return { ...figures, salesOverDuePayments: 0 }
 })
 
 // The lines of a maintenance invoice name devices that stand at the customer's already.

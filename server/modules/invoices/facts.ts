@@ -1,14 +1,16 @@
+import { modelClass } from '@contract/models'
 import { and, getTableColumns, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { now } from '../../core/dates'
 import { chosenAs, fact, factDates } from '../../core/facts'
 import type { ReportScope } from '../../core/report-scope'
+import { accounts } from '../books/tables'
 import { customerDimensions, ofCustomer, ofTags } from '../customers/report-filters'
 import { customers } from '../customers/tables'
 import { ofItem } from '../items/report-filters'
 import { items } from '../items/tables'
 import { isPast, overdueBand, paidStatus } from '../payments'
-import { scheduledPayments as parts } from '../payments/tables'
+import { expenses, revenues, scheduledPayments as parts } from '../payments/tables'
 import { ofInstallmentDates, ofPlan, paidInPeriod, type FactOptions, type PaymentOptions } from '../sales'
 import { byNumber, dueAt, inBase, isLive, isReturned, isSale } from './sums'
 import { invoiceItems as lines, invoices } from './tables'
@@ -47,6 +49,9 @@ const ofStatus = (scope: ReportScope) =>
     chosenAs(scope, 'status', sql`(case when ${isOverdue(scope)} then 'over_due' end)`),
   )
 
+/** The fields in which reports ask for a customer's name. */
+const customerNames = ['client', 'client_name', 'customer']
+
 const ofDocument = (scope: ReportScope, member: PgColumn | SQL = invoices.member_id) =>
   and(
     scope.member(member),
@@ -54,7 +59,7 @@ const ofDocument = (scope: ReportScope, member: PgColumn | SQL = invoices.member
     scope.filtered(invoices),
     // A document may be made out to another name than its customer's, or have no customer.
     ofCustomer(scope, { ...getTableColumns(customers), company_name: undefined }),
-    scope.containing([customers.company_name, invoices.to_name], 'client', 'client_name', 'customer'),
+    scope.containing([customers.company_name, invoices.to_name], ...customerNames),
     ofTags(scope, { customer_id: invoices.customer_id }),
     ...['display_id', 'invoice_id', 'invoice_number'].map(field => byNumber(scope.context.query[field])),
     scope.chosen(invoices.type),
@@ -121,6 +126,42 @@ export const invoiced = (scope: ReportScope, options: DocumentOptions = {}) => {
   )
 }
 
+/**
+ * Money on customers' accounts that belongs to no document, by customer: what they have paid on account, less what was
+ * given back to them. It counts for the member who looks after the customer.
+ */
+const onAccount = (scope: ReportScope, { anyPeriod }: FactOptions) => {
+  const tied = sql`(select coalesce(sum(amount - discount), 0) from ${parts} where revenue_id = ${revenues.id})`
+  const moved = (flow: typeof revenues | typeof expenses, amount: SQL) => sql`
+    select ${customers.id} as customer_id, ${amount} * ${flow.currency_rate} as amount
+    from ${flow} join ${accounts} on ${accounts.id} = ${flow.ga_account_id} and targetable_type = ${modelClass.customer}
+    join ${customers} on ${customers.id} = targetable_id
+    where ${flow.canceled_at} is null and ${scope.member(customers.member_id)} and ${scope.branch(flow.branch_id)}
+      and ${scope.filtered(customers)} and ${ofCustomer(scope, { ...getTableColumns(customers), company_name: undefined })}
+      and ${scope.containing([customers.company_name], ...customerNames)} and ${anyPeriod ? sql`true` : scope.during(flow.paid_at)}`
+  return sql`(${moved(revenues, sql`(${revenues.amount} - ${tied})`)} and not ${revenues.is_automatic}
+    union all ${moved(expenses, sql`-${expenses.amount}`)}) flows`
+}
+
+/**
+ * What each customer has bought, returned and paid in the period, and owes for it or has in credit. All sales without a
+ * customer are one debtor. With all periods and branches it is his account's balance, but for opening balances, bookings by
+ * hand, and what other apps book on it.
+ */
+export const debtors = (scope: ReportScope, options: FactOptions = {}) => {
+  const sold = invoiced(scope, options)
+  const balance = sql`sum(sales - returns - paid - on_account)`
+  return sql`(
+    select customer_id, sum(sales) as sales, sum(returns) as returns, sum(paid) as paid, sum(on_account) as on_account,
+      ${balance} as balance, greatest(0, ${balance}) as due, greatest(0, -${balance}) as credit
+    from (
+      select ${sold.customer_id}, sum(${sold.sales}) as sales, sum(${sold.returns}) as returns,
+        sum(${only(sold.is_sale, sold.paid)}) as paid, 0 as on_account
+      from ${sold} group by 1
+      union all select customer_id, 0, 0, 0, sum(amount) from ${onAccount(scope, options)} group by 1
+    ) moved group by 1 having sum(sales) <> 0 or sum(returns) <> 0 or sum(on_account) <> 0)`
+}
+
 interface LineOptions extends FactOptions {
   /** For whom a document counts, where that is not who wrote it. */
   member?: SQL
@@ -184,20 +225,24 @@ export const invoicePayments = (scope: ReportScope, options: PaymentOptions = {}
 
 /**
  * What is overdue today, of any period: one row for each pending installment that is past, or for the invoice where it
- * has none pending. Where returns have left less than the plan asks for, the oldest installments are the ones owed.
+ * has none pending. Where returns have left less than the plan asks for, the oldest installments are the ones owed, and
+ * where a customer has something in credit, his oldest debts.
  */
 export const overdueDebts = (scope: ReportScope) => {
   const owed = sql`greatest(0, least(coalesce(late.amount, ${left}), ${left} - coalesce(late.earlier, 0)))`
+  const since = sql`coalesce(late.pay_at, ${dueAt(scope.context)})`
+  const upToHere = sql`sum(${inBase(owed)}) over (partition by ${invoices.customer_id} order by ${since}, ${invoices.id}, late.id)`
   return fact(
     'overdue_debts',
     {
       ...documentDimensions,
-      band: overdueBand(sql`coalesce(late.pay_at, ${dueAt(scope.context)})`, now(scope.context)),
-      overdue: inBase(owed),
+      band: overdueBand(since, now(scope.context)),
+      overdue: sql`greatest(0, least(${inBase(owed)}, debtors.due - ${upToHere} + ${inBase(owed)}))`,
     },
     sql`${invoices} ${surroundings(scope)}
+      join ${debtors(scope, { anyPeriod: true })} debtors on coalesce(debtors.customer_id, 0) = coalesce(${invoices.customer_id}, 0)
       left join (
-        select invoice_id, pay_at, amount, sum(amount) over (partition by invoice_id order by pay_at, id) - amount as earlier
+        select id, invoice_id, pay_at, amount, sum(amount) over (partition by invoice_id order by pay_at, id) - amount as earlier
         from ${parts} where invoice_id is not null and not ${isPaid} and ${isPast(sql`pay_at`, scope.context)}
       ) late on late.invoice_id = ${invoices.id}
       where ${isOverdue(scope)} and ${owed} > 0 and ${ofDocument(scope)}`,

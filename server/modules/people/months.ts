@@ -1,11 +1,12 @@
 import { dailyWage } from '@contract/salaries'
 import { roundMoney, sumMoney } from '@contract/money'
-import { and, asc, eq, gte, inArray, lte, or, sum } from 'drizzle-orm'
+import { and, eq, gte, lte, sum } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { today } from '../../core/dates'
 import { asMonth, type Days } from '../../core/periods'
 import { baseCurrency } from '../common/exchange-rates'
-import { employeePenalties, employeeSalaries, loanInstallments, loanOrders, type EmployeeRow } from './tables'
+import { openInstallments } from './repayment'
+import { employeePenalties, employeeSalaries, type EmployeeRow } from './tables'
 
 // What a month holds for an employee's salary.
 
@@ -55,28 +56,6 @@ export const penaltiesIn = (employee_id: number, [first, last]: Days) =>
     lte(employeePenalties.date, last),
   )
 
-/**
- * The installments of executed loans that a month's salary has to bear, the oldest first: all that are due by its end and
- * still open, and those that this salary has collected.
- */
-export const dueInstallments = ({ db }: Context, employee_id: number, [, last]: Days, salary_id?: number) => {
-  const open = and(eq(loanInstallments.status, 'pending'), lte(loanInstallments.pay_at, last))
-  const executed = db
-    .select({ id: loanOrders.id })
-    .from(loanOrders)
-    .where(and(eq(loanOrders.employee_id, employee_id), eq(loanOrders.apply_status, 'approved')))
-  return db
-    .select()
-    .from(loanInstallments)
-    .where(
-      and(
-        inArray(loanInstallments.loan_id, executed),
-        or(open, salary_id ? eq(loanInstallments.salary_id, salary_id) : undefined),
-      ),
-    )
-    .orderBy(asc(loanInstallments.pay_at), asc(loanInstallments.id))
-}
-
 export const monthlyFigures = async (context: Context, employee: EmployeeRow) => {
   const { db, query } = context
   const currency = await baseCurrency(context)
@@ -92,7 +71,9 @@ export const monthlyFigures = async (context: Context, employee: EmployeeRow) =>
     .select({ id: employeeSalaries.id })
     .from(employeeSalaries)
     .where(and(eq(employeeSalaries.employee_id, employee.id), eq(employeeSalaries.month, salaryDay(days[0]))))
-  const installments = await dueInstallments(context, employee.id, days, salary?.id)
+  const installments = (await openInstallments(context, employee.id, salary?.id)).filter(
+    ({ pay_at }) => pay_at <= days[1],
+  )
   const absence = unpermitted_days * dailyWage(employee.basic_salary_amount)
   return {
     overtime_minutes_total: overtime_minutes,

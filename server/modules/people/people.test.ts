@@ -89,14 +89,27 @@ test('a month’s pay is worked out to the cent, and takes the installment of a 
   expect([final_salary, await collected()]).toEqual([7620.67, 333.33])
   const address = `${at}/employee-salaries/${id}`
 
+  // A part leaves the rest due, to the next salary as to this one's figures.
+  const due = async (month: string) =>
+    (await owner.get(`${at}/employees/${employee_id}/settings?month_date=${month}-15`)).body.data.loan_amount
+  const plan = async () =>
+    (await owner.get(`${at}/loan-orders/${loan_id}`)).body.data.scheduled_payments.map(
+      ({ amount, status }: { amount: number; status: string }) => `${amount} ${status}`,
+    )
   await owner.put(address, { loan_amount: 300 })
-  expect(await collected()).toBe(0)
-  await owner.put(address, { month: '2026-04-15', loan_amount: 700 })
-  expect(await collected()).toBe(666.66)
+  expect([await collected(), await due('2026-03'), await due('2026-04')]).toEqual([300, 333.33, 366.66])
+  const next = { employee_id, month: '2026-04-15', loan_amount: 700.01 }
+  expect((await owner.post(`${at}/employee-salaries`, next)).body.errors).toHaveProperty('loan_amount')
+  const { id: second } = (await owner.post(`${at}/employee-salaries`, { ...next, loan_amount: 366.66 })).body.data
+  expect([await collected(), await due('2026-05')]).toEqual([666.66, 333.34])
+  expect((await owner.put(address, { loan_amount: 700 })).status).toBe(422)
+  await owner.delete(`${at}/employee-salaries/${second}`)
+  await owner.put(address, { loan_amount: 700 })
+  expect(await plan()).toEqual(['333.33 completed', '333.33 completed', '33.34 completed', '300 pending'])
   expect((await owner.delete(`${at}/loan-orders/${loan_id}`)).status).toBe(409)
   expect((await owner.put(`${at}/loan-orders/${loan_id}`, { apply_status: 'declined' })).status).toBe(409)
   await owner.delete(address)
-  expect(await collected()).toBe(0)
+  expect(await plan()).toEqual(['333.33 pending', '333.33 pending', '333.34 pending'])
 })
 
 test('an employee has one salary a month, also when two people save it at once', async () => {

@@ -13,5 +13,8 @@ export default defineProof({
       select salary.id from employee_salaries salary join loan_installments on salary_id = salary.id
       group by salary.id, salary.loan_amount
       having sum(amount) > salary.loan_amount or bool_or(status <> 'completed')`),
+    'the installments of a loan come to the loan, whatever salaries have taken of them': none(sql`
+      select loan_id from loan_installments join loan_orders on loan_orders.id = loan_id
+      group by loan_id, loan_amount having sum(amount) <> loan_amount`),
   },
 })

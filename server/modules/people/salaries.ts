@@ -1,22 +1,21 @@
 import { netSalary, salaryAmountFields, salaryEarnings, sumSalaryDeductions } from '@contract/salaries'
-import { minorUnits, roundMoney } from '@contract/money'
+import { roundMoney } from '@contract/money'
 import { and, desc, eq, inArray, ne, type SQL } from 'drizzle-orm'
-import { among } from '../../core/columns'
 import { takeTurns, type Context } from '../../core/context'
 import { get } from '../../core/endpoint'
-import type { Changes } from '../../core/events'
 import type { SheetColumn } from '../../core/export'
 import { asList, asNumber } from '../../core/query'
-import { idsOf, one, only, record, type Field, type RecordFrom } from '../../core/record'
+import { one, only, record, type Field, type RecordFrom } from '../../core/record'
 import { invalid } from '../../core/refusal'
 import { during, equals, matches, resource } from '../../core/resource'
 import { baseCurrency } from '../common/exchange-rates'
 import { shortMember } from '../team/members'
-import { attendanceOf, daysOfMonth, dueInstallments, penaltiesIn, salaryDay, type MonthOfAttendance } from './months'
+import { attendanceOf, daysOfMonth, penaltiesIn, salaryDay, type MonthOfAttendance } from './months'
 import { hrPath, shortDepartment } from './organization'
 import { penaltyRecord, type PenaltyOfRecord } from './penalties'
+import { faultOfRepayment, giveBack, payBack } from './repayment'
 import { itemsWithAmounts, readItemsValues, taxOn } from './salary-items'
-import { employees, employeeSalaries, loanInstallments, loanOrders, type EmployeeRow, type SalaryRow } from './tables'
+import { employees, employeeSalaries, loanOrders, type EmployeeRow, type SalaryRow } from './tables'
 import { texts } from './texts'
 import { toldTo } from '../../core/told'
 
@@ -86,34 +85,9 @@ const holdPay = async (context: Context, employee_id: number) => {
     .for('update')
 }
 
-const reopen = ({ db }: Context, salary_id: number) =>
-  db
-    .update(loanInstallments)
-    .set({ status: 'pending', salary_id: null })
-    .where(eq(loanInstallments.salary_id, salary_id))
-    .returning({ id: loanInstallments.id })
-
-/** Takes from a salary as many installments, the oldest first, as its loan amount beyond the fixed one covers whole. */
-const collectInstallments = async (context: Context, { id, employee_id, month, loan_amount }: SalaryRow) => {
-  const { db } = context
-  const currency = await baseCurrency(context)
-  const former = idsOf(await reopen(context, id))
-  const [employee] = await db.select().from(employees).where(eq(employees.id, employee_id))
-  let left = minorUnits(loan_amount, currency) - minorUnits(employee.loan_amount, currency)
-  const covered = []
-  for (const installment of await dueInstallments(context, employee_id, daysOfMonth(month))) {
-    left -= minorUnits(installment.amount, currency)
-    if (left < 0) break
-    covered.push(installment.id)
-  }
-  if (covered.length)
-    await db
-      .update(loanInstallments)
-      .set({ status: 'completed', salary_id: id })
-      .where(among(loanInstallments.id, covered))
-  const same = former.length === covered.length && covered.every(id => former.includes(id))
-  return (same ? {} : { loan_installments: [former, covered] }) as Changes
-}
+/** Whether a salary says anew what it takes back of loans. */
+const repaysAnew = (salary: SalaryRow, before?: SalaryRow) =>
+  !before || before.employee_id !== salary.employee_id || before.loan_amount !== salary.loan_amount
 
 const ofEmployees = ({ db }: Context, where?: SQL) =>
   where && inArray(employeeSalaries.employee_id, db.select({ id: employees.id }).from(employees).where(where))
@@ -155,22 +129,22 @@ export const salaryResource = resource(path, salaryRecord, {
       values.salary_items_values = await readItemsValues(context, values.salary_items_values)
   },
   async check(context, values, before) {
-    const { employee_id, month } = { ...before, ...values } as SalaryRow
-    await holdPay(context, employee_id)
+    const salary = { ...before, ...values } as SalaryRow
+    await holdPay(context, salary.employee_id)
     const same = and(
-      eq(employeeSalaries.employee_id, employee_id),
-      eq(employeeSalaries.month, month),
+      eq(employeeSalaries.employee_id, salary.employee_id),
+      eq(employeeSalaries.month, salary.month),
       before && ne(employeeSalaries.id, before.id),
     )
     if (await context.db.$count(employeeSalaries, same)) return { month: texts.one_salary_a_month }
+    if (repaysAnew(salary, before)) return faultOfRepayment(context, salary)
   },
   async saved(context, salary, _body, before) {
-    const terms = ['employee_id', 'month', 'loan_amount'] as const
-    if (!before || terms.some(name => before[name] !== salary[name])) return collectInstallments(context, salary)
+    if (repaysAnew(salary, before)) return payBack(context, salary)
   },
   async remove(context, { id, employee_id }) {
     await holdPay(context, employee_id)
-    await reopen(context, id)
+    await giveBack(context, id)
     await context.db.delete(employeeSalaries).where(eq(employeeSalaries.id, id))
   },
 })

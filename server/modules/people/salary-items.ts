@@ -52,7 +52,7 @@ const slices = linesOf(taxSlices, 'group_id', {
 const groupRecord = record(taxGroups, { slices: slices.field() })
 export type HrSalaryTaxGroup = RecordFrom<typeof groupRecord>
 
-/** A month's tax on what somebody earns in a year. */
+/** A month's tax on what somebody earns in a year, unless no group says how that is taxed. */
 export const taxOn = async (context: Context, base: number) => {
   const [group] = await context.db
     .select()
@@ -60,7 +60,7 @@ export const taxOn = async (context: Context, base: number) => {
     .where(lte(taxGroups.amount, base))
     .orderBy(desc(taxGroups.amount), desc(taxGroups.id))
     .limit(1)
-  if (!group) return 0
+  if (!group) return null
   const held = await context.db.select().from(taxSlices).where(eq(taxSlices.group_id, group.id))
   return monthlyTax(base, held, await baseCurrency(context))
 }

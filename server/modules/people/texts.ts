@@ -33,6 +33,10 @@ export const texts = defineTexts({
     'Part of this loan has already been paid back, so it can be neither deleted nor taken back',
     'تم سداد جزء من هذه السلفة، لذا لا يمكن حذفها أو التراجع عن تنفيذها',
   ],
+  more_than_loan: [
+    'Only {left} is left of the loans to pay back, {more} less than is taken off',
+    'المتبقي من السلف {left} فقط، أي أقل من المبلغ المخصوم بمقدار {more}',
+  ],
   waits_for_approval: ['{kind} #{id} is waiting for your approval', '{kind} رقم {id} في انتظار موافقتك'],
   returned_before: ['The return date must not be before the receive date', 'يجب ألا يسبق تاريخ الإرجاع تاريخ الاستلام'],
 })

@@ -108,3 +108,39 @@ test('an order without a plan is overdue once its day has ended', async () => {
   const overdue = (at?: Date) => sums({ source: 'Today' }, sales, ['overdue'], at)
   expect([await overdue(), await overdue(new Date(Date.now() + 86_400_000))]).toEqual([[0], [100]])
 })
+
+test('what has come back leaves its item, and owes and earns nothing', async () => {
+  const cupboard = await post('resources/items', { name: 'Cupboard', price: 200, cost: 150 })
+  const cupboards = (quantity: number) => ({
+    ...chairs(quantity, 200),
+    itemizable_id: cupboard.id,
+    item_id: cupboard.id,
+  })
+  const sold = [{ ...chairs(2, 100), item_id: chair.id }, cupboards(1)]
+  const terms = { customer_id: lotus.id, tax_type: 'percentage', payment_type: 'installment', source: 'Returned' }
+  const order = await post('resources/sales-orders', { ...terms, items: sold })
+  const invoice = async (values: object) => {
+    const { body } = await owner.post('modules/invoices/invoices', {
+      customer_id: lotus.id,
+      is_draft: false,
+      ...values,
+    })
+    return body.data
+  }
+  const { id: reference_id } = await invoice({ sales_order_id: order.id, payment_type: 'installment', items: sold })
+  const measures = ['sales', 'returned', 'returned_tax', 'cost', 'profit', 'due']
+  const read = async (query: object = {}) => {
+    const [found, byLine] = [sales, saleLines].map(fact => sums({ source: 'Returned', ...query }, fact, measures))
+    expect(await byLine).toEqual(await found)
+    return found
+  }
+  expect(await read()).toEqual([440, 0, 0, 270, 130, 440])
+
+  await invoice({ type: 'bounce_invoice', reference_id, items: [cupboards(1)] })
+  expect(await read()).toEqual([440, 220, 20, 120, 80, 220])
+  expect(await read({ item_id: cupboard.id })).toEqual([220, 220, 20, 0, 0, 0])
+  expect(await read({ item_id: chair.id })).toEqual([220, 0, 0, 120, 80, 220])
+
+  await invoice({ type: 'bounce_invoice', reference_id, items: sold.slice(0, 1) })
+  expect(await read()).toEqual([440, 440, 40, 0, 0, 0])
+})

@@ -2,6 +2,7 @@ import { and, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { endOfDay, localTime, now } from '../../core/dates'
 import { chosenAs, fact, factDates, factFilters } from '../../core/facts'
+import { provided } from '../../core/provided'
 import type { ReportScope } from '../../core/report-scope'
 import { customerDimensions, ofCustomer, ofTags } from '../customers/report-filters'
 import { customers } from '../customers/tables'
@@ -16,7 +17,29 @@ import { salesOrderItems as lines, salesOrders as orders } from './tables'
 const isPaid = sql`${parts.status} = 'completed'`
 const inBase = (amount: SQLWrapper) => sql`(${amount}) * ${parts.currency_rate}`
 
-/** All payments of each order, whenever they were made, also those on its invoice. */
+/** Goods come back by way of invoices, which stand further up. */
+interface Returns {
+  /** Rows of `order_id` with its `total` and `tax`, in the order's currency, and the `cost` in the company's. */
+  byOrder(scope: ReportScope): SQL
+  /** The same for each line, by its `line_id`. */
+  byLine(scope: ReportScope): SQL
+}
+export const returnsOfOrders = provided<Returns>('what has come back of orders')
+
+/** As a part of the order's rounded worth, so that what has come back whole leaves nothing. */
+const inWorth = (amount: SQL) => sql`(case when ${amount} is null then 0 when ${orders.currency_rate} = 1 then ${amount}
+  else coalesce(round(${amount} * ${orders.sales} / nullif(${orders.currency_sales}, 0), 10), 0) end)`
+
+const returned = (columns: string) => {
+  const column = (name: string) => sql.raw(columns + name)
+  return {
+    total: inWorth(column('total')),
+    tax: inWorth(column('tax')),
+    cost: sql`coalesce(${column('cost')}, 0)`,
+  }
+}
+
+/** All payments of each order, whenever they were made, also those on its invoice, and all that has come back. */
 const withPlan = (scope: ReportScope) => {
   const isLate = sql`not ${isPaid} and ${isPast(parts.pay_at, scope.context)}`
   return sql`left join (
@@ -28,13 +51,17 @@ const withPlan = (scope: ReportScope) => {
       min(${parts.pay_at}) filter (where ${isLate}) as past_since,
       count(*) filter (where ${isPaid}) as completed,
       count(*) filter (where not ${isPaid}) as pending
-    from ${parts} where ${scope.company(parts)} and ${parts.order_id} is not null group by 1) plan on plan.order_id = ${orders.id}`
+    from ${parts} where ${scope.company(parts)} and ${parts.order_id} is not null group by 1) plan on plan.order_id = ${orders.id}
+    left join (${returnsOfOrders().byOrder(scope)}) back on back.order_id = ${orders.id}`
 }
+
+const back = returned('back.')
 
 /** What is paid up leaves nothing, however its parts are rounded. */
 const unlessPaidUp = (amount: SQL) =>
-  sql`(case when plan.currency_paid = ${orders.currency_sales} then 0 else ${amount} end)`
-const unpaid = sql`(${orders.sales} - coalesce(plan.paid, 0))`
+  sql`(case when coalesce(plan.currency_paid, 0) + coalesce(back.total, 0) >= ${orders.currency_sales} then 0 else ${amount} end)`
+/** An order that was paid before its goods came back owes nothing; what its customer has in credit stands on his account. */
+const unpaid = sql`greatest(0, ${orders.sales} - ${back.total} - coalesce(plan.paid, 0))`
 const due = unlessPaidUp(unpaid)
 
 /** The end of payments, or without one the day of the order, lasts until it has ended where the caller is. */
@@ -112,26 +139,53 @@ const withCustomer = sql`left join ${customers} on ${customers.id} = ${orders.cu
 const withLines = (scope: ReportScope, order: PgColumn) => sql`
   join ${lines} on ${lines.order_id} = ${order} and ${scope.company(lines)} left join ${items} on ${items.id} = ${lines.item_id}`
 
+const withReturned = (scope: ReportScope) =>
+  sql`left join (${returnsOfOrders().byLine(scope)}) gone on gone.line_id = ${lines.id}`
+
 /** The part of each order that a fact counts: all of it, or under the item's filters the lines that pass them. */
 const countedPart = (scope: ReportScope) => {
   const wanted = ofItem(scope)
   const sums = sql`
     select ${lines.order_id}, sum(${lines.share}) as share, sum(${lines.cost} * ${lines.quantity}) as cost,
       sum(${lines.quantity}) as quantity, sum(${lines.commission}) as commission
-    from ${lines} ${wanted && sql`left join ${items} on ${items.id} = ${lines.item_id} where ${wanted}`} group by 1`
+      ${wanted && sql`, sum(gone.total) as gone_total, sum(gone.tax) as gone_tax, sum(gone.cost) as gone_cost`}
+    from ${lines} ${
+      wanted && sql`left join ${items} on ${items.id} = ${lines.item_id} ${withReturned(scope)} where ${wanted}`
+    } group by 1`
   return {
     join: sql`${sql.raw(wanted ? 'join' : 'left join')} (${sums}) sold on sold.order_id = ${orders.id}`,
     share: wanted && sql`sold.share`,
     cost: wanted ? sql`(sold.cost + ${orders.extra_cost} * sold.share)` : orders.total_cost,
+    gone: wanted ? returned('sold.gone_') : back,
   }
 }
 
 /** Without a share, all of it. */
 const partOf = (measure: SQLWrapper, share?: SQLWrapper) => (share ? sql`((${measure}) * ${share})` : sql`(${measure})`)
 
-const saleColumns = (scope: ReportScope, share: SQLWrapper | undefined, cost: SQLWrapper) => {
+interface Counted {
+  share?: SQLWrapper
+  cost: SQLWrapper
+  /** What of it has come back. */
+  gone: ReturnType<typeof returned>
+}
+
+const saleColumns = (scope: ReportScope, { share, cost, gone }: Counted) => {
   const part = (measure: SQLWrapper) => partOf(measure, share)
-  const net = part(sql`${orders.sales} - ${orders.tax_total}`)
+  // Hardly any order has come back, and all others are spared the arithmetic.
+  const unlessReturned = (measure: SQL, less: SQL) =>
+    sql`(case when back.total is null then ${measure} else ${measure} - ${less} end)`
+  const all = part(sql`${orders.sales} - ${orders.tax_total}`)
+  const kept = sql`(${part(orders.sales)} - ${gone.total})`
+  /** Nothing is due for what has come back. */
+  const owedPart = (measure: SQLWrapper) =>
+    share
+      ? partOf(
+          measure,
+          sql`(case when back.total is null then ${share}
+          else coalesce(${kept} / nullif(${orders.sales} - ${back.total}, 0), 0) end)`,
+        )
+      : measure
   return {
     ...orderDimensions,
     ...factDates(scope, orders.created_at),
@@ -139,19 +193,23 @@ const saleColumns = (scope: ReportScope, share: SQLWrapper | undefined, cost: SQ
     call_id: orders.call_id,
     /** Tells those of `anyPeriod` apart. */
     is_of_period: sql`(${scope.during(orders.created_at)})`,
-    /** With tax. */
+    /** With tax, as it was ordered. */
     sales: part(orders.sales),
     tax: part(orders.tax_total),
-    net,
+    /** With tax. */
+    returned: gone.total,
+    returned_tax: gone.tax,
+    /** Without tax. What has come back earns nothing: it leaves the day of its order here, and in cost and profit. */
+    net: unlessReturned(all, sql`(${gone.total} - ${gone.tax})`),
     discount: part(orders.discount_total),
-    cost,
-    profit: sql`(${net} - ${cost})`,
+    cost: unlessReturned(sql`${cost}`, gone.cost),
+    profit: unlessReturned(sql`(${all} - ${cost})`, sql`(${gone.total} - ${gone.tax} - ${gone.cost})`),
     /** These five are as of today, whenever the money came. */
     paid: part(sql`coalesce(plan.paid, 0)`),
     payment_discount: part(sql`coalesce(plan.discount, 0)`),
     collection: part(sql`coalesce(plan.paid - plan.discount, 0)`),
-    due: part(due),
-    overdue: part(overdue(scope)),
+    due: owedPart(due),
+    overdue: owedPart(overdue(scope)),
     overdue_since: sql`(case when plan.pending > 0 then plan.past_since else ${dueAt(scope)} end)`,
   }
 }
@@ -162,11 +220,11 @@ const ofSale = (scope: ReportScope, { anyPeriod }: FactOptions) => sql`
 
 /** One row for each order, approved or not. */
 export const sales = (scope: ReportScope, options: FactOptions = {}) => {
-  const { join, share, cost } = countedPart(scope)
+  const { join, ...counted } = countedPart(scope)
   return fact(
     options.as ?? 'sales',
     {
-      ...saleColumns(scope, share, cost),
+      ...saleColumns(scope, counted),
       quantity: sql`coalesce(sold.quantity, 0)`,
       commission: sql`coalesce(sold.commission, 0)`,
     },
@@ -179,16 +237,16 @@ export const saleLines = (scope: ReportScope, options: FactOptions = {}) =>
   fact(
     options.as ?? 'sale_lines',
     {
-      ...saleColumns(
-        scope,
-        lines.share,
-        sql`(${lines.cost} * ${lines.quantity} + ${orders.extra_cost} * ${lines.share})`,
-      ),
+      ...saleColumns(scope, {
+        share: lines.share,
+        cost: sql`(${lines.cost} * ${lines.quantity} + ${orders.extra_cost} * ${lines.share})`,
+        gone: returned('gone.'),
+      }),
       ...lineDimensions,
       quantity: lines.quantity,
       commission: lines.commission,
     },
-    sql`${orders} ${withCustomer} ${withLines(scope, orders.id)} ${withPlan(scope)}
+    sql`${orders} ${withCustomer} ${withLines(scope, orders.id)} ${withReturned(scope)} ${withPlan(scope)}
       where ${ofSale(scope, options)} and ${ofItem(scope) ?? sql`true`}`,
   )
 

@@ -115,7 +115,9 @@ const check: ResourceOptions<typeof members>['check'] = async (context, values, 
 
 const options: ResourceOptions<typeof members> = {
   fields: ['user_id', 'title', 'branch_id', 'permission_set_id', 'apps', 'permissions', 'activated'],
-  scope: () => isNull(members.deleted_at),
+  // Filters also find who has left, since his records stay.
+  scope: ({ query }, purpose) =>
+    purpose === 'view' && isTruthy(query.with_former) ? undefined : isNull(members.deleted_at),
   where,
   rights: {
     create: ['team_create_other_members', 'team_create_members'],

@@ -13,17 +13,18 @@ export const salesFigures = (rows: CrmDashboardData['salesStatistics']) => {
   const of = (...types: string[]) => rows.filter(({ payment_type }) => types.includes(payment_type))
   const sales = (...types: string[]) => sumOf(of(...types), 'sales_amount')
   const cost = (...types: string[]) => sumOf(of(...types), 'total_cost')
-  const total = sumOf(rows, 'sales_amount')
+  const [total, returned] = [sumOf(rows, 'sales_amount'), sumOf(rows, 'returned_amount')]
   return {
     total,
+    returned,
     cash: sales('cash'),
     nonCash: sales('installment', 'supply_order', 'bank_fund'),
     supplyOrders: sales('supply_order'),
     bankFunds: sales('bank_fund'),
     cashCost: cost('cash'),
     installmentCost: cost('installment'),
-    /** The costs of supply orders and bank funds are meant to stay in it. */
-    grossProfit: exactSum([total, -cost('cash', 'installment')]),
+    /** The costs of supply orders and bank funds are meant to stay in it, but not what has come back. */
+    grossProfit: exactSum([total, -returned, -cost('cash', 'installment')]),
     due: sumOf(rows, 'due_amount'),
   }
 }

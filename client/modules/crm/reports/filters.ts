@@ -10,6 +10,7 @@ import {
   cityFilter,
   countryFilter,
   dateRangeFilter,
+  fetchEveryMember,
   recordFilter,
   refined,
   textFilter,
@@ -17,7 +18,6 @@ import {
 import type { FilterSelectOptions, Payout } from '@/components/filter/definition'
 import { t } from '@/core/i18n'
 import { useAuthStore } from '@/core/stores/auth'
-import { useStaffStore } from '@/core/stores/staff'
 import { namesFilter, tagsFilter } from '@/modules/customers/filters'
 import { callResultFilter } from '../calls/filters'
 
@@ -96,7 +96,7 @@ export const installmentStatusFilter = () =>
 /** One of the members whose figures the reader may see. */
 export const representativeFilter = (name = 'representative_id', label = 'shared.representative') =>
   recordFilter(name, label, (params, options) =>
-    useStaffStore().fetchMembers({ ...params, only_leading: !useAuthStore().$can('crm_view_others_reports') }, options),
+    fetchEveryMember({ ...params, only_leading: !useAuthStore().$can('crm_view_others_reports') }, options),
   )
 
 /** Country, city and area, each narrowing the next: `() => placeFilters(report.payout)`. */

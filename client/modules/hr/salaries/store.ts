@@ -17,6 +17,6 @@ export const salariesPart = storePart(
     /** What others have entered meanwhile counts, so a salary is always asked for afresh. */
     getEmployeeSalary: (id?: Id | null, params: AnyRecord = {}) => salaries.get(id, params, { forceFetch: true }),
     exportEmployeeSalaries: (params: AnyRecord) => salaries.exportFile(params),
-    getCalcSalaryTax: (tax_base: number) => salaries.read<number>('/calc-tax', { tax_base }),
+    getCalcSalaryTax: (tax_base: number) => salaries.read<number | null>('/calc-tax', { tax_base }),
   }),
 )

@@ -17,3 +17,7 @@ export const homeCountry = (): string | undefined => settingOf('general.app_coun
 
 /** A cell's text where a sale may have no customer. */
 export const customerName = ({ value }: { value: string | null }) => value || t('shared.no_customer')
+
+/** Money on a customer's account that belongs to no invoice, less what was given back to him. Most companies have none. */
+export const onAccountColumn = <Key extends string>(key: Key, rows: Record<Key, number>[]) =>
+  rows.some(row => row[key]) ? [{ key, title: 'invoices.on_account', kind: 'money' } as const] : []

@@ -1,6 +1,7 @@
-import { memberFilter, recordFilter, shownIf } from '@/components/filter/catalogue'
+import { fetchEveryMember, memberFilter, recordFilter, shownIf } from '@/components/filter/catalogue'
 import type { SmartFilterDefinition } from '@/components/filter/definition'
 import type { FetchRecords } from '@/components/select/RecordPicker.vue'
+import type { Member } from '@server/modules/team/members'
 import { useAuthStore } from '@/core/stores/auth'
 import { useStaffStore } from '@/core/stores/staff'
 import { useTmStore } from '../store'
@@ -13,10 +14,11 @@ const assignee = 'shared.assigned_member'
 const membersWith =
   (id: number): FetchRecords =>
   async (params, options) => {
-    const { fetchMembers, getMember } = useStaffStore()
-    const found = await fetchMembers(params, options)
-    if (!found || params.search || found.data.some(member => member.id === id)) return found
-    const named = await getMember(id).catch(() => undefined)
+    const found = await fetchEveryMember(params, options)
+    if (!found || params.search || found.data.some((member: Member) => member.id === id)) return found
+    const named = await useStaffStore()
+      .getMember(id)
+      .catch(() => undefined)
     return { data: [...(named ? [named] : []), ...found.data] }
   }
 

@@ -69,7 +69,7 @@ test.each<[string, object]>([
   // 1,040 are due. The page takes the discount of 10 off again.
   ['member-detailed-statistics?year=2024&per_page=1', {
     members: { data: [named(karim)], total: 3 }, clients: [{ company_name: 'Lotus' }], salesStatistics: { sales_amount: 3040 },
-    payments: [{ total_collection: 690, total_discount: 10 }], sales: [{ total_sales: 2040, tax_total: 140, total_due: 1050 }],
+    payments: [{ total_collection: 690, total_discount: 10 }], sales: [{ total_sales: 2040, tax_total: 140, total_due: 822 }],
   }],
   ['member-item-sales?member_id=KARIM', { data: [
     { item_name: 'Chair', quantity: 10, total_amount: 1140 }, { item_name: 'Desk', quantity: 2, total_amount: 900 },

@@ -5,21 +5,14 @@ import { one } from '../../../core/record'
 import { report, type ReportScope } from '../../../core/report'
 import { shortUser } from '../../auth/users'
 import { customerCategories, customers } from '../../customers/tables'
-import { invoiced, overdueDebts } from '../facts'
+import { debtors, overdueDebts } from '../facts'
 import { amountColumn, forOverseers, forReaders, soldAndPaidBy } from './frame'
 
-/** The period's documents by customer, with all that has been paid on them. Those without one are a group too. */
-const byCustomer = (scope: ReportScope) => {
-  const sold = invoiced(scope)
-  return sql`(
-    select ${sold.customer_id}, sum(${sold.sales}) as sales, sum(${sold.returns}) as returns,
-      sum(${sold.paid}) as paid, sum(${sold.due}) as due
-    from ${sold} group by 1 having sum(${sold.sales}) <> 0 or sum(${sold.returns}) <> 0
-  ) groups left join ${customers} on ${customers.id} = groups.customer_id`
-}
+const byCustomer = (scope: ReportScope) =>
+  sql`${debtors(scope)} groups left join ${customers} on ${customers.id} = groups.customer_id`
 
 interface Client extends Record<
-  'invoices_sum_total' | 'bounce_invoices_sum_total' | 'invoice_payments_sum_amount',
+  'invoices_sum_total' | 'bounce_invoices_sum_total' | 'invoice_payments_sum_amount' | 'on_account',
   number
 > {
   id: number | null
@@ -33,7 +26,7 @@ export const clients = report(
   'modules/invoices/reports/clients',
   scope => sql<Client>`
     select customer_id as id, user_id, company_name, sales as invoices_sum_total, returns as bounce_invoices_sum_total,
-      sales - returns as net_sales, paid as invoice_payments_sum_amount, due as debit
+      sales - returns as net_sales, paid as invoice_payments_sum_amount, on_account, balance as debit
     from ${byCustomer(scope)}`,
   {
     ...forReaders,
@@ -45,6 +38,7 @@ export const clients = report(
       amountColumn('bounce_invoices_sum_total', 'return'),
       amountColumn('net_sales', 'net_sales'),
       amountColumn('invoice_payments_sum_amount', 'paid_amount'),
+      amountColumn('on_account', 'on_account'),
       amountColumn('debit', 'debit'),
     ],
   },
@@ -55,12 +49,14 @@ interface Debtor {
   client_name: string | null
 }
 type Collected = Record<'total_sales' | 'total_collection', number>
+type Owed = Record<'total_on_account' | 'total_due' | 'total_credit', number>
 
 export const paymentsDue = report(
   'modules/invoices/reports/payments-due',
-  scope => sql<Debtor & Collected & { client_created_at: string | null; total_bounce: number; total_due: number }>`
+  scope => sql<Debtor & Collected & Owed & { client_created_at: string | null; total_bounce: number }>`
     select customer_id as client_id, company_name as client_name, created_at as client_created_at,
-      sales as total_sales, returns as total_bounce, paid as total_collection, due as total_due
+      sales as total_sales, returns as total_bounce, paid as total_collection, on_account as total_on_account,
+      due as total_due, credit as total_credit
     from ${byCustomer(scope)}`,
   {
     ...forReaders,
@@ -71,7 +67,9 @@ export const paymentsDue = report(
       const totals = {
         total_sales: sumOf(all, 'total_sales'),
         total_collection: sumOf(all, 'total_collection'),
+        total_on_account: sumOf(all, 'total_on_account'),
         total_due: sumOf(all, 'total_due'),
+        total_credit: sumOf(all, 'total_credit'),
       }
       const bounces = rows.map(({ client_id, total_bounce }) => [client_id ?? '', { total_bounce }] as const)
       return { totals, totalBounces: sumOf(all, 'total_bounce'), bounces: Object.fromEntries(bounces) }
@@ -86,7 +84,7 @@ export const daysOverdue = report(
     return sql<Debtor & { due_days_group: number; total_amount: number }>`
       select ${late.customer_id} as client_id, ${late.party_name} as client_name, ${late.band} as due_days_group,
         sum(${late.overdue}) as total_amount
-      from ${late} group by 1, 2, 3`
+      from ${late} group by 1, 2, 3 having sum(${late.overdue}) <> 0`
   },
   {
     ...forOverseers,

@@ -5,7 +5,7 @@ import { one } from '../../../core/record'
 import { figures, report, type ReportScope } from '../../../core/report'
 import { overThisMonth } from '../../../core/report-scope'
 import { shortMember, type ShortMember } from '../../team/members'
-import { invoiced, invoicePayments, overdueDebts } from '../facts'
+import { debtors, invoiced, invoicePayments, overdueDebts } from '../facts'
 import { amountColumn, forOverseers, forReaders, soldAndPaidBy, total } from './frame'
 
 const byDay = (fact: SQL & { day: SQL }, measure: SQL) => sql<{ creation_date: string; total: number }>`
@@ -14,15 +14,25 @@ const byDay = (fact: SQL & { day: SQL }, measure: SQL) => sql<{ creation_date: s
 export const dashboard = figures(
   'modules/invoices/reports/dashboard',
   async scope => {
-    const [sold, paid, late] = [invoiced(scope), invoicePayments(scope), overdueDebts(scope)]
+    const [paid, late] = [invoicePayments(scope), overdueDebts(scope)]
     const [soldLately, paidLately] = [invoiced(overThisMonth(scope)), invoicePayments(overThisMonth(scope))]
-    type Totals = Record<'totalSales' | 'totalBounces' | 'totalDue' | 'totalPaymentsAmount' | 'totalOverDue', number>
+    type Totals = Record<
+      | 'totalSales'
+      | 'totalBounces'
+      | 'totalOnAccount'
+      | 'totalDue'
+      | 'totalCredit'
+      | 'totalPaymentsAmount'
+      | 'totalOverDue',
+      number
+    >
     return {
       ...(await scope.row(sql<Totals>`
-        select ${total(sold.sales)} as "totalSales", ${total(sold.returns)} as "totalBounces", ${total(sold.due)} as "totalDue",
+        select ${total(sql`sales`)} as "totalSales", ${total(sql`returns`)} as "totalBounces",
+          ${total(sql`on_account`)} as "totalOnAccount", ${total(sql`due`)} as "totalDue", ${total(sql`credit`)} as "totalCredit",
           (select ${total(paid.paid)} from ${paid}) as "totalPaymentsAmount",
           (select ${total(late.overdue)} from ${late}) as "totalOverDue"
-        from ${sold}`)),
+        from ${debtors(scope)} debtors`)),
       // What is overdue is without its payments already.
       totalOverDuePayments: 0,
       totalSalesDates: await scope.rows(byDay(soldLately, soldLately.sales)),

@@ -211,3 +211,32 @@ test("debts age by installment and by customer, not by name; the dashboard's cha
   const today = [{ creation_date: daysAgo(0), total: 100 }]
   expect(await ask('dashboard?year=2024', owner)).toMatchObject({ totalSalesDates: today, totalPaymentDates: today })
 })
+
+test('money given back is owed again, and credit lowers what is overdue, but nobody else’s debt', async () => {
+  const { owner, karim, olive, chair, line, invoice, plan } = await businessYear()
+  const chairs = (quantity: number) => ({
+    customer_id: olive.id,
+    items: [line(chair, quantity, 100)],
+    due_date: '2024-02-01',
+  })
+  const before = await ask('dashboard', owner)
+  const returned = await invoice(karim, '2024-01-10', chairs(3))
+  await plan(returned, [300, '2024-01-10', 'paid'])
+  await invoice(karim, '2024-01-20', { ...chairs(3), type: 'bounce_invoice', reference_id: returned.id })
+  const figures = async () => {
+    const { totalDue, totalOverDue, totalCredit } = await ask('dashboard', owner)
+    const { debit } = (await ask('clients', owner)).data.find(({ id }: { id: number }) => id === olive.id)
+    const { base_amount } = (await ask('balances', owner)).records.data.find(
+      ({ targetable }: any) => targetable.id === olive.id,
+    )
+    return [debit, base_amount, totalDue - before.totalDue, totalOverDue - before.totalOverDue, totalCredit]
+  }
+  expect(await figures()).toEqual([-300, -300, 0, 0, 300])
+  await invoice(karim, '2024-01-25', chairs(4))
+  expect(await figures()).toEqual([100, 100, 100, 100, 0])
+
+  const { data } = (await owner.get('modules/ga/accounts/search?search=Olive&is_branch=true')).body
+  const back = { ga_account_code: data[0].code, amount: 300, paid_at: '2024-01-26' }
+  expect((await owner.post('modules/general-finances/expenses', back)).status).toBe(200)
+  expect(await figures()).toEqual([400, 400, 400, 400, 0])
+})

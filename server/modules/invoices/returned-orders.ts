@@ -1,0 +1,42 @@
+import { sql } from 'drizzle-orm'
+import type { ReportScope } from '../../core/report-scope'
+import { returnsOfOrders } from '../sales'
+import { salesOrderItems as lines } from '../sales/tables'
+import { invoiceItems, invoices } from './tables'
+
+// What has come back of orders by returns and credit notes of their invoices, for the book of the orders.
+
+const documents = (scope: ReportScope) => sql`
+  ${invoices} back join ${invoices} sale on sale.id = back.reference_id and sale.sales_order_id is not null
+  where back.tenant_id = ${scope.context.tenant.id} and not back.is_draft and not back.is_canceled`
+
+const byOrder = (scope: ReportScope) => sql`
+  select sale.sales_order_id as order_id, sum(back.currency_total) as total, sum(back.currency_taxes) as tax,
+    sum(back.total_cost) as cost
+  from ${documents(scope)} group by 1`
+
+/**
+ * Few orders come back, so their lines are looked up for each. Whatever else a document takes back, as shipping or a line
+ * that the order does not have, counts by the lines' shares.
+ */
+const byLine = (scope: ReportScope) => {
+  const goods = sql`coalesce(item_id::text, name)`
+  const own = (column: string) => sql`coalesce(${sql.raw(`goods_${column}`)} * part, 0)`
+  const spread = (column: string) =>
+    sql`${own(column)} + (${sql.raw(column)} - sum(${own(column)}) over (partition by order_id)) * share as ${sql.raw(column)}`
+  return sql`
+    select line_id, ${sql.join(['total', 'tax', 'cost'].map(spread), sql`, `)}
+    from (
+      select line.id as line_id, line.order_id, share, share / nullif(sum(share) over (partition by line.order_id, ${goods}), 0) as part,
+        whole.total, whole.tax, whole.cost, ${goods} as goods
+      from (${byOrder(scope)}) whole, lateral (select * from ${lines} line where line.order_id = whole.order_id offset 0) line
+    ) sold left join (
+      select back.order_id as goods_order, coalesce(line.item_id::text, line.name) as goods_name,
+        sum((line.net_amount + line.net_tax) * back.currency_total / nullif(back.total, 0)) as goods_total,
+        sum(line.net_tax * back.currency_total / nullif(back.total, 0)) as goods_tax, sum(line.cost * line.quantity) as goods_cost
+      from ${invoiceItems} line join (select back.*, sale.sales_order_id as order_id from ${documents(scope)}) back on back.id = line.invoice_id
+      group by 1, 2
+    ) returned on goods_order = order_id and goods_name = goods`
+}
+
+returnsOfOrders.provide({ byOrder, byLine })
