@@ -287,7 +287,8 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
       : undefined
     const unreached = await outside(table as any, () => changeable)(context, records as any)
     const ofOthers = mustBeOwn(context, 'update')
-    const onlyReads = options.hasReaders && !context.can(...[keysOf(rights.update) ?? []].flat())
+    const changing = [keysOf(rights.update) ?? []].flat()
+    const onlyReads = options.hasReaders && changing.length > 0 && !context.can(...changing)
     records.forEach((row, index) => {
       if (onlyReads || unreached[index] || ofOthers(row)) row.is_of_others = true
     })
