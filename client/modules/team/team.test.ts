@@ -138,6 +138,7 @@ describe('apps and permissions', () => {
     const { root, emitted, click } = await edit({ common: ['crm_delete_templates'] })
     await click('crm.app_name')
     openApp.value = 'common'
+    await settle()
     await click(label)
     expect(emitted.at(-1)).toMatchObject({ common: [] })
     expect(labelled(root, label)).toBeUndefined()
