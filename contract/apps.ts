@@ -31,6 +31,22 @@ const app = <Key extends string, const Permissions extends readonly PermissionIt
 /** Apps show reports of the CRM, and its rights open these there. A company that lacks the CRM gives them with the app itself. */
 const crmReports = ['crm_view_reports', 'crm_view_others_reports'] as const
 
+/** Wallets are shared resources: a company without "Treasury & Banks", which owns their rights, gives them with the shared ones. */
+const walletRights = {
+  treasuries: [
+    'common_view_treasuries',
+    'common_create_treasuries',
+    'common_update_treasuries',
+    'common_delete_treasuries',
+  ],
+  bankAccounts: [
+    'common_view_bank_accounts',
+    'common_create_bank_accounts',
+    'common_update_bank_accounts',
+    'common_delete_bank_accounts',
+  ],
+} as const
+
 export const appRegistry = {
   Common: app('common', 'apps.common', [
     {
@@ -84,6 +100,13 @@ export const appRegistry = {
     {
       name: 'shared.resources',
       keys: ['common_modify_currency_exchange_rates', 'common_create_filters', 'crm_delete_templates'],
+    },
+    { name: 'shared.treasuries', keys: [walletRights.treasuries] },
+    { name: 'shared.bank_accounts', keys: [walletRights.bankAccounts] },
+    {
+      name: 'wsm.warehouses',
+      display_apps: ['pms', 'invoices', 'crm', 'afs', 'pos', 'prod'],
+      keys: ['wsm_modify_warehouses'],
     },
     { name: 'shared.control', keys: ['admin', 'superAdmin', 'common_access_security_settings'] },
   ]),
@@ -172,23 +195,8 @@ export const appRegistry = {
     { name: 'gf.payments', keys: [['gf_view_payments', 'gf_modify_payments']] },
     { name: 'gf.revenues', keys: [['gf_view_revenues', 'gf_modify_revenues']] },
     { name: 'gf.expenses', keys: [['gf_view_expenses', 'gf_modify_expenses']] },
-    {
-      name: 'shared.treasuries',
-      keys: [
-        ['common_view_treasuries', 'common_create_treasuries', 'common_update_treasuries', 'common_delete_treasuries'],
-      ],
-    },
-    {
-      name: 'shared.bank_accounts',
-      keys: [
-        [
-          'common_view_bank_accounts',
-          'common_create_bank_accounts',
-          'common_update_bank_accounts',
-          'common_delete_bank_accounts',
-        ],
-      ],
-    },
+    { name: 'shared.treasuries', keys: [walletRights.treasuries] },
+    { name: 'shared.bank_accounts', keys: [walletRights.bankAccounts] },
     { name: 'shared.other', keys: ['gf_modify_categories', 'gf_view_reports'] },
   ]),
 
@@ -548,9 +556,14 @@ export const allPermissionKeys = Object.values(appRegistry).flatMap(appPermissio
 
 /**
  * An app lists every right that its pages ask for, also one of another app. Such a right is the app's by whose short name
- * it begins, and is given there; only a company without that one gives it elsewhere.
+ * it begins, and is given there; elsewhere only to members without that one.
  */
 export const ownerOfRight = (right: string) =>
+  Object.values(walletRights).some((chain: readonly string[]) => chain.includes(right))
+    ? appRegistry.GF.key
+    : ownerByName(right)
+
+const ownerByName = (right: string) =>
   Object.values<AppEntry>(appRegistry).find(
     entry => right.startsWith(`${apiFolderNamespace(entry.key)}_`) && appPermissionKeys(entry).includes(right),
   )?.key

@@ -98,6 +98,7 @@ test('whoever has no app and no right reaches only what is meant for everybody o
   expect(beyond(newcomer, customer)).toEqual([
     'modules/ciu/customers/meetings GET',
     'modules/common/activities/tracks POST',
+    'modules/common/cash/expenses GET',
     'modules/common/core/approval/cycles GET',
     'modules/common/core/transaction-chains GET',
     'modules/common/customers GET',
@@ -148,6 +149,7 @@ test('whoever has no app and no right reaches only what is meant for everybody o
     'modules/common/sms/customers/bulk-sms/filter GET POST',
     'modules/common/sms/messages GET',
     'modules/crm/member-location-records POST',
+    'modules/pms/requests GET',
     'modules/prod/requests POST',
     'modules/real-estates/items GET',
     'modules/real-estates/items/fields GET',

@@ -85,7 +85,7 @@ export interface ResourceOptions<T extends PgTable = PgTable, L extends LineKind
   where?: Record<string, ListFilter>
   /** Applies to every reading and writing of these records. What the caller may only read is out of reach for an update. */
   scope?: (context: Context, purpose: Purpose) => SQL | undefined | Promise<SQL | undefined>
-  /** Some only read records that the scope shows them, such as those whom others ask to approve them. */
+  /** Some only read records: those whom others ask to approve them, and those without the right to change any. */
   hasReaders?: true
   /** The column that names the member whose record it is: lists then follow the rules of record access. */
   member?: Name<T>
@@ -291,8 +291,10 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
       : undefined
     const unreached = await outside(table as any, () => changeable)(context, records as any)
     const ofOthers = mustBeOwn(context, 'update')
+    const changing = [keysOf(rights.update) ?? []].flat()
+    const onlyReads = options.hasReaders && changing.length > 0 && !context.can(...changing)
     records.forEach((row, index) => {
-      if (unreached[index] || ofOthers(row)) row.is_of_others = true
+      if (onlyReads || unreached[index] || ofOthers(row)) row.is_of_others = true
     })
     return records
   }

@@ -11,7 +11,7 @@ export const api = defineApp({
       name: 'api_settings',
       title: 'settings.api_settings',
       module: undefined,
-      permissions: ['admin', 'superAdmin'],
+      permissions: ['superAdmin'],
       page: () => import('./pages/ApiSettings.vue'),
     },
   ],

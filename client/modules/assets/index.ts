@@ -18,7 +18,13 @@ export const assets = defineApp({
       path: '/ams',
       children: [
         { path: '', name: 'ams_app', redirect: 'ams_assets' },
-        { path: 'assets', name: 'ams_assets', title: 'ams.assets', page: () => import('./pages/AmsAssetsPage.vue') },
+        {
+          path: 'assets',
+          name: 'ams_assets',
+          title: 'ams.assets',
+          permissions: ['ams_assets_view', 'ams_assets_view_all'],
+          page: () => import('./pages/AmsAssetsPage.vue'),
+        },
         ...reports.routes,
       ],
     },

@@ -1,7 +1,7 @@
 import type { PermissionKey } from '@contract/apps'
 import { defineApp } from '@/core/router/app-module'
 
-const laysOut: PermissionKey[] = ['pbs_entities_view', 'pbs_entities_update']
+const laysOut: PermissionKey[] = ['pbs_entities_view']
 const seesReservations: PermissionKey[] = ['pbs_reservations_view']
 
 const editor = {

@@ -4,7 +4,7 @@ import { reports } from './reports'
 
 /** The menu of all parts in its order. An entry shows once its part has a page of that name. */
 export const menu: MenuEntry[] = [
-  { key: 'hr_reports_overview', label: 'shared.dashboard', icon: 'tachometer-alt' },
+  { key: 'hr_reports_overview', label: 'shared.dashboard', icon: 'tachometer-alt', permissions: ['hr_view_reports'] },
   {
     key: 'hr_attendance_parent',
     label: 'hr.attendance',

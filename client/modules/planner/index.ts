@@ -11,7 +11,13 @@ export const planner = defineApp({
       path: '/opsi',
       name: 'opsi_app',
       children: [
-        { path: 'items', name: 'opsi_items', title: 'opsi.items', page: () => import('./items/OpsiItemsPage.vue') },
+        {
+          path: 'items',
+          name: 'opsi_items',
+          title: 'opsi.items',
+          permissions: ['opsi_view_items', 'opsi_view_items_all'],
+          page: () => import('./items/OpsiItemsPage.vue'),
+        },
         {
           path: 'transaction-chains',
           name: 'opsi_transaction_chains',

@@ -86,6 +86,7 @@ export const production = defineApp({
           path: 'transfer-requests',
           name: 'prod_transfer_requests',
           title: 'prod.transfer_requests',
+          display_apps: ['wsm'],
           page: () => import('@/modules/warehouses/pages/WsmRequestsPage.vue'),
         },
         {
@@ -123,7 +124,7 @@ export const production = defineApp({
     { key: 'prod_requests', label: 'prod.requests', icon: 'hand-paper', permissions: ['prod_view_requests'] },
     { key: 'prod_boms', label: 'prod.boms', icon: 'list-alt' },
     { key: 'prod_lines', label: 'prod.lines', icon: 'stream' },
-    { key: 'prod_transfer_requests', label: 'prod.transfer_requests', icon: 'exchange-alt', display_apps: ['wsm'] },
+    { key: 'prod_transfer_requests', label: 'prod.transfer_requests', icon: 'exchange-alt' },
     {
       key: 'prod_purchase_requests',
       label: 'prod.purchase_requests',

@@ -19,6 +19,10 @@ const switched = (list: readonly string[], entry: string, on: boolean) => [
 
 export const withApp = (apps: string[], app: string, on: boolean) => switched(apps, app, on)
 
-/** The later keys of a chain need its first, so they go whenever that is switched. */
-export const withKey = (granted: string[], key: string, on: boolean, [first, ...later]: readonly string[] = []) =>
-  switched(key === first ? granted.filter(other => !later.includes(other)) : granted, key, on)
+/** What needs a key begins anew whenever that is switched. */
+export const withKey = (granted: string[], key: string, on: boolean, needing: readonly string[] = []) =>
+  switched(
+    granted.filter(other => !needing.includes(other)),
+    key,
+    on,
+  )

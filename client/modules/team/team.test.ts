@@ -133,15 +133,30 @@ describe('apps and permissions', () => {
     unchanged()
   })
 
-  it('offers a right of another app only to a company without that one, and else shows it until it is taken away', async () => {
+  it('offers a right of another app to members without that one, and else shows it until it is taken away', async () => {
     const label = 'shared.crm_delete_templates'
     const { root, emitted, click } = await edit({ common: ['crm_delete_templates'] })
+    await click('crm.app_name')
+    openApp.value = 'common'
+    await settle()
     await click(label)
-    expect(emitted).toEqual([{ common: [] }])
+    expect(emitted.at(-1)).toMatchObject({ common: [] })
     expect(labelled(root, label)).toBeUndefined()
+    await click('crm.app_name')
+    openApp.value = 'common'
+    await settle()
+    expect(labelled(root, label)).toBeDefined()
     useTenantStore().subscription = { apps: [{ key: 'common' }] }
     await settle()
     expect(labelled(root, label)).toBeDefined()
+  })
+
+  it('gives a right only with the one that opens its page, and takes both away together', async () => {
+    const { emitted, click } = await edit({ common: [] })
+    await click('shared.common_create_filters')
+    expect(emitted).toEqual([])
+    for (const key of ['admin', 'common_create_filters', 'admin']) await click(`shared.${key}`)
+    expect(emitted).toEqual([{ common: ['admin'] }, { common: ['admin', 'common_create_filters'] }, { common: [] }])
   })
 
   it('lets nobody switch what he lacks', async () => {

@@ -1,9 +1,11 @@
 import { takesTurns } from '@contract/approvals'
+import { appOfPath } from '@contract/apps'
 import { and, asc, eq, inArray, isNotNull, isNull, type SQL } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
+import { refusalOf, type Endpoint } from '../../core/endpoint'
 import { raise, type Changes } from '../../core/events'
-import { asIds } from '../../core/query'
+import { asId, asIds } from '../../core/query'
 import { dealt, idsOf, record, recordsNamed, type Field, type RecordOf } from '../../core/record'
 import { invalid } from '../../core/refusal'
 import { isTruthy } from '@contract/values'
@@ -120,13 +122,28 @@ export const approvedRecords = ({ db }: Context, type: string, when: SQL = isNot
 export const declinedRecords = (context: Context, type: string) =>
   approvedRecords(context, type, isNotNull(approvals.declined_at))
 
-/** The ids of the records of a kind among whose approvers the caller is, for a condition. */
-export const recordsToApprove = ({ db, member }: Context, type: string) =>
+/** The ids of the records of a kind among whose approvers the caller is, for a condition. Nobody asks a program. */
+export const recordsToApprove = ({ db, member, api_client }: Context, type: string) =>
   db
     .select({ id: approvals.approvable_id })
     .from(approvals)
     .innerJoin(approvalApprovers, eq(approvalApprovers.approval_id, approvals.id))
-    .where(and(eq(approvals.approvable_type, type), eq(approvalApprovers.member_id, member!.id)))
+    .where(and(eq(approvals.approvable_type, type), eq(approvalApprovers.member_id, api_client ? 0 : member!.id)))
+
+/** Whoever is asked to approve a record reads it, also without the app and the right that others need. */
+export const readByApprovers =
+  (type: string) =>
+  (endpoint: Endpoint): Endpoint => {
+    if (endpoint.method !== 'GET' || !endpoint.path.endsWith('/{id}')) return endpoint
+    const app = ['common' as const, ...[endpoint.app ?? appOfPath(endpoint.path) ?? []].flat()]
+    const answer: Endpoint['answer'] = async context => {
+      const refusal = refusalOf(context, endpoint)
+      const asked = refusal ? await recordsToApprove(context, type) : []
+      if (refusal && !asked.some(({ id }) => id === asId(context.params.id))) throw refusal
+      return endpoint.answer(context)
+    }
+    return { ...endpoint, app, can: undefined, answer }
+  }
 
 export const entriesOf = ({ db }: Context, approval_id: number) =>
   db

@@ -63,10 +63,14 @@ test('admins of the app keep all expenses, and another amount needs a new approv
   const clerk = await member({ apps: ['expenses'], keys: ['common_expenses_create'] })
   const admin = await member({ apps: ['expenses'], keys: ['admin'] })
   const stranger = await member({ apps: ['crm'], keys: ['admin', 'common_expenses_create'] })
-  const { id, approval } = (await clerk.post(at, { amount: 50, date, approvers_ids: [admin.id] })).body.data
+  const asked = await member()
+  const { id, approval } = (await clerk.post(at, { amount: 50, date, approvers_ids: [admin.id, asked.id] })).body.data
+  expect((await asked.get(`${at}/${id}`)).body.data).toMatchObject({ amount: 50, is_of_others: true })
 
   const refused = [
     await clerk.get(at),
+    await clerk.get(`${at}/${id}`),
+    await asked.put(`${at}/${id}`, { amount: 1 }),
     await clerk.put(`${at}/${id}`, { amount: 1 }),
     await clerk.delete(`${at}/${id}`),
     await admin.post(at, { amount: 1, date }),

@@ -1,16 +1,28 @@
 import { roundMoney } from '@contract/money'
-import { desc, eq } from 'drizzle-orm'
+import { and, desc, eq, inArray, sql } from 'drizzle-orm'
+import type { Purpose } from '../../core/access'
 import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { one, only, record, type RecordFrom } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
 import { during, enteredBy, resource } from '../../core/resource'
-import { approvalOf, removeApproval, saveApproval, withdrawApprovals } from '../approvals/record'
+import { filled } from '../../core/texts'
+import {
+  approvalOf,
+  askForApproval,
+  readByApprovers,
+  recordsToApprove,
+  removeApproval,
+  saveApproval,
+  withdrawApprovals,
+} from '../approvals/record'
 import { baseCurrency } from '../common/exchange-rates'
+import { notifyMembers } from '../common/notify'
 import { faultOfCustomer } from '../customers/access'
 import { shortCustomer } from '../customers/record'
 import { attachedFiles, attachFiles } from '../files/record'
 import { shortSupplier } from '../suppliers/record'
+import { byChosenMembers } from '../team/access'
 import { shortMember } from '../team/members'
 import { categoryRecord } from './categories'
 import { cashExpenses as expenses, type CashExpenseRow } from './tables'
@@ -48,7 +60,18 @@ const faultOfFiling = async (
     return { subcategory_id: texts.inactive }
 }
 
-const ofAdmins = { own: 'admin', all: 'admin' } as const
+/** Administrators keep all expenses; whoever is asked to approve one looks at it. */
+const visible = (context: Context, purpose: Purpose) => {
+  const open = purpose === 'view' ? inArray(expenses.id, recordsToApprove(context, type)) : sql`false`
+  return and(context.can('admin') ? undefined : open, byChosenMembers(context, expenses.member_id))
+}
+
+askForApproval(type, (context, id, whom) =>
+  notifyMembers(context, whom, {
+    body: filled(texts.waits_for_approval, { id }),
+    action: { modal: 'ExpenseNotification', context: id },
+  }),
+)
 
 export default resource(expensesPath, expenseRecord, {
   app: 'expenses',
@@ -64,8 +87,9 @@ export default resource(expensesPath, expenseRecord, {
     'location',
     'notes',
   ],
-  member: 'member_id',
-  rights: { view: ofAdmins, create: 'common_expenses_create', update: ofAdmins, delete: ofAdmins },
+  scope: visible,
+  hasReaders: true,
+  rights: { view: 'admin', create: 'common_expenses_create', update: 'admin', delete: 'admin' },
   order: [desc(expenses.date), desc(expenses.id)],
   filters: ['category_id', 'subcategory_id'],
   where: {
@@ -90,4 +114,4 @@ export default resource(expensesPath, expenseRecord, {
     await removeApproval(context, type, id)
     await context.db.delete(expenses).where(eq(expenses.id, id))
   },
-})
+}).map(readByApprovers(type))

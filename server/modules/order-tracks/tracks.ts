@@ -131,6 +131,7 @@ export const trackResource = resource(tracksPath, orderTrackRecord, {
   },
   order: [desc(orderTracks.id)],
   member: 'member_id',
+  hasReaders: true,
   rights: {
     view: { led: 'common_order_tracks_view', all: 'common_order_tracks_view_all' },
     create: 'common_order_tracks_create',

@@ -200,9 +200,16 @@ test('a request is completed while an order that was made from it stands', async
 
 test('what a request is approved for is what it asks for', async () => {
   const { here, owner, send, line } = await purchasing()
-  const approver = await here.member({ apps: ['pms'], keys: ['pms_view_requests'] })
+  const [approver, other] = [await here.member(), await here.member()]
   const wanted = { type: 'product', items: [line(1, 10)], approvers_ids: [approver.id] }
   const { id, items, approval } = await send(requests, wanted)
+  const statuses = [
+    await approver.get(`${requests}/${id}`),
+    await other.get(`${requests}/${id}`),
+    await approver.get(requests),
+  ]
+  expect(statuses.map(({ status }) => status)).toEqual([200, 403, 403])
+  expect(statuses[0].body.data).toMatchObject({ id, is_of_others: true })
   await approver.put(`modules/common/resources/approvals/${approval.id}/approve`)
   const approvedAfter = async (change: object) =>
     Boolean((await owner.put(`${requests}/${id}`, change)).body.data.approval.approved_at)

@@ -1,4 +1,4 @@
-import { and, eq } from 'drizzle-orm'
+import { and, eq, inArray, or, sql } from 'drizzle-orm'
 import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { raise } from '../../core/events'
@@ -6,12 +6,24 @@ import { linesOf } from '../../core/lines'
 import { one, record, type RecordFrom } from '../../core/record'
 import { faultsOfNegatives } from '../../core/refusal'
 import { during, enteredBy, resource } from '../../core/resource'
-import { approvalOf, changesItems, removeApproval, saveApproval, withdrawApprovals } from '../approvals/record'
+import { filled } from '../../core/texts'
+import {
+  approvalOf,
+  askForApproval,
+  changesItems,
+  readByApprovers,
+  recordsToApprove,
+  removeApproval,
+  saveApproval,
+  withdrawApprovals,
+} from '../approvals/record'
+import { notifyMembers } from '../common/notify'
 import { attachedFiles, attachFiles } from '../files/record'
 import { shortItem } from '../items/record'
 import { shortMember } from '../team/members'
 import { base } from './documents'
 import { purchaseRequestItems, purchaseRequests as requests } from './tables'
+import { texts } from './texts'
 
 const type = kindOf(requests)
 
@@ -42,11 +54,23 @@ export const markRequest = async (context: Context, id: number, status: PmsReque
 
 const seeingAll = ['pms_view_requests', 'pms_update_requests', 'pms_delete_requests'] as const
 
+askForApproval(type, (context, id, whom) =>
+  notifyMembers(context, whom, {
+    body: filled(texts.waits_for_approval, { id }),
+    action: { modal: 'PmsRequestNotification', context: id },
+  }),
+)
+
 export default resource(`${base}/requests`, requestRecord, {
   fields: ['type', 'notes'],
   lines: { items },
-  // Who may only ask for goods follows his own requests.
-  scope: context => (seeingAll.some(key => context.can(key)) ? undefined : eq(requests.member_id, context.member!.id)),
+  // Who may only ask for goods follows his own requests, and whoever is asked to approve one looks at it.
+  scope: (context, purpose) => {
+    if (context.can(...seeingAll)) return undefined
+    const own = context.can('pms_create_requests') ? eq(requests.member_id, context.member!.id) : sql`false`
+    return purpose === 'view' ? or(own, inArray(requests.id, recordsToApprove(context, type))) : own
+  },
+  hasReaders: true,
   filters: ['id', 'status'],
   where: { date_range: (range, context) => during(requests.created_at, range, context) },
   rights: {
@@ -67,4 +91,4 @@ export default resource(`${base}/requests`, requestRecord, {
     await removeApproval(context, type, id)
     await context.db.delete(requests).where(eq(requests.id, id))
   },
-})
+}).map(readByApprovers(type))

@@ -1,6 +1,7 @@
 import { defineTexts, type Words } from '../../core/texts'
 
 export const texts = defineTexts({
+  waits_for_approval: ['Purchase request #{id} is waiting for your approval', 'طلب الشراء رقم {id} في انتظار موافقتك'],
   above_hundred: ['This cannot be more than 100', 'لا يمكن أن تزيد القيمة على 100'],
   discount_too_high: ['The discount cannot be more than the amount', 'لا يمكن أن يزيد الخصم على القيمة'],
   advance_too_high: [
