@@ -1,8 +1,15 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
-import { test } from 'vitest'
+import { afterAll, beforeAll, expect, inject, test } from 'vitest'
+import { copyData } from '../server/testing/data'
+import { startSuite } from '../server/testing/start'
 import { load, openPage, owner } from './browser'
-import { follow, routesIn, watchRequests } from './walk'
+import { deleteFirst, follow, listIn, routesIn, watchRequests } from './walk'
+
+/** The walk deletes what other journeys may need. */
+let suite: Awaited<ReturnType<typeof startSuite>>
+beforeAll(async () => void (suite = await startSuite({ DATA_DIR: copyData(inject('sampleData')) })))
+afterAll(() => suite.stop())
 
 /** Values for pages that need one in their address; without one a page is left to its own journey. */
 const parameters: Record<string, string> = { page_slug: 'terms', groupName: 'general' }
@@ -28,25 +35,43 @@ const addresses = async (page: Page, walk: string) =>
     )
     .filter(path => !/[:(]|^\/(tenancy|test|unauthorized|auth|my\/settings)/.test(path))
 
+let deleted = 0
+
 test.concurrent.for(walks)(
-  'every page of %s opens for the owner without an error',
+  'every page of %s opens for the owner without an error, and shows after a deletion what a new visit finds',
   { timeout: 400_000 },
   async (walk, { expect }) => {
     const complaints: string[] = []
-    const page = await openPage({ as: owner(), complaints })
+    // What is in use cannot be deleted.
+    const page = await openPage({ as: owner(), at: suite, complaints, expected: /\b409\b/ })
     const settled = watchRequests(page)
     await load(page, '/home')
     await settled()
     const pages = await addresses(page, walk)
-    if (walk === noApp) expect(pages).toContain('/my/profile')
-    for (const address of pages) {
+    const visit = async (address: string) => {
       await follow(page, address)
       await settled()
+    }
+    /** Others delete at the same time what may be counted here, so that only a second difference is one. */
+    const tellsTheSame = async (address: string, again = true): Promise<boolean> => {
+      if (!(await deleteFirst(page, settled))) return true
+      deleted++
+      const shown = await listIn(page)
+      await visit('/my/profile')
+      await visit(address)
+      return shown === (await listIn(page)) || (again && (await tellsTheSame(address, false)))
+    }
+    if (walk === noApp) expect(pages).toContain('/my/profile')
+    for (const address of pages) {
+      await visit(address)
       const text = await page.locator('#app').innerText()
       expect.soft(text, address).not.toMatch(/Page Not Found|Access Denied/i)
       expect.soft(text.length, `${address} is empty`).toBeGreaterThan(20)
+      expect.soft(await tellsTheSame(address), `${address} after a deletion`).toBe(true)
       expect.soft(complaints.splice(0), address).toEqual([])
     }
     await page.context().close()
   },
 )
+
+test.skipIf(process.env.WALK)('the walk has deleted something in many lists', () => expect(deleted).toBeGreaterThan(40))

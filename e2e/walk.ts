@@ -39,3 +39,24 @@ export const routesIn = async (page: Page) =>
 /** Goes where a link with this address leads. */
 export const follow = async (page: Page, address: string) =>
   (await routerOf(page)).evaluate(async (router, next) => void (await router.push(next)), address)
+
+/** What the list of the page shows, with its counts. */
+export const listIn = (page: Page) => page.locator('.record-list').first().innerText()
+
+/** Deletes the first record of the page's list, where its menu offers that, and answers whether it is gone. */
+export const deleteFirst = async (page: Page, settled: () => Promise<void>) => {
+  const menu = page.locator('.record-list tbody [aria-haspopup=menu]').first()
+  if (!(await menu.count())) return false
+  await menu.dispatchEvent('click')
+  const entry = page.locator('.n-dropdown-option-body:visible', { hasText: /^Delete$/ })
+  await page.locator('.n-dropdown-menu:visible').waitFor()
+  if (!(await entry.count())) return false
+  await entry.dispatchEvent('click')
+  const answer = page.waitForResponse(response => response.request().method() === 'DELETE')
+  await page.locator('.n-dialog__action button').last().click()
+  if (!(await answer).ok()) return false
+  // The list is fetched again a moment later.
+  await page.waitForTimeout(100)
+  await settled()
+  return true
+}

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { reactive } from 'vue'
-import { crudActions, emptyList } from './crud'
+import { tellChange } from './renewal'
+import { crudActions, emptyList, renewList } from './crud'
 import { encodePath } from './http'
 import { useDialogsStore } from './stores/dialogs'
 import { failure, fakeServer } from './testing/fake-server'
@@ -117,4 +118,25 @@ test('deletes after a confirmation', async () => {
   expect(state.jobs.data.map(({ id }: Job) => id)).toEqual([2, 3])
   expect(server.requests).toEqual(['DELETE jobs/2', 'DELETE jobs?ids[]=1&ids[]=9', 'POST jobs/3'])
   expect(server.sent[2].data).toEqual({ params: { reason: 'x' } })
+})
+
+test('what was read before a later change or another page does not replace them', async () => {
+  let answer!: (body: unknown) => void
+  server.replies['GET jobs'] = { data: [{ id: 1 }] }
+  await jobs.fetch({ page: 1 })
+  const late = [() => jobs.update({ id: 1, name: 'Clerk' }), () => jobs.fetch({ page: 2 })]
+  for (const meanwhile of late) {
+    tellChange()
+    server.replies['GET jobs'] = () => new Promise(resolve => (answer = resolve))
+    const renewal = renewList(state.jobs)
+    await Promise.resolve()
+    server.replies['GET jobs'] = { data: [{ id: 2 }] }
+    server.replies['PUT jobs/1'] = { data: { id: 1, name: 'Clerk' } }
+    await meanwhile()
+    const { data } = state.jobs
+    answer({ data: [{ id: 1, name: 'old' }] })
+    await renewal
+    expect(state.jobs.data).toEqual(data)
+    expect(JSON.stringify(data)).not.toContain('old')
+  }
 })

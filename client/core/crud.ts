@@ -1,4 +1,6 @@
 import { toRaw } from 'vue'
+import { changes } from './renewal'
+import { upToDate } from './helpers/copy'
 import { recordNames } from './helpers/record-name'
 import { apiClient, buildFormData, centralApiClient, pathSegment, type RequestConfig } from './http'
 import { t } from './i18n'
@@ -105,8 +107,35 @@ const mayDelete = ({ softDelete, alertMessage, alertAction }: DeleteOptions, rec
 /** The running stored fetch of each list. */
 const running = new WeakMap<object, Promise<unknown>>()
 
+interface Asked {
+  params: AnyRecord
+  request(): Promise<Fetched<any>>
+  /** The latest change before it was asked. */
+  known: number
+}
+
+const isAnswer = ({ data }: Fetched<any>) => data !== undefined && data !== null
+
 /** What each list was last asked for. */
-const asked = new WeakMap<object, AnyRecord>()
+const asked = new WeakMap<object, Asked>()
+
+/** Fetches again what the list shows, while that stays in sight: after a change, or `anyway`, since others change too. */
+export const renewList = async (list: ListState<any, any>, anyway = false) => {
+  const key = toRaw(list)
+  await running.get(key)?.catch(() => {})
+  const latest = asked.get(key)
+  const known = changes.value
+  if (!latest || (latest.known === known && !anyway)) return
+  const fetched = await latest.request()
+  // Another page has been asked for meanwhile, or something has changed that this answer does not know.
+  if (asked.get(key) !== latest || list.loading || known !== changes.value) return
+  latest.known = known
+  if (isAnswer(fetched)) Object.assign(list, { ...fetched, data: upToDate(list.data, fetched.data) })
+}
+
+/** What a form is made of: what is known shows at once, and what others have changed meanwhile follows. */
+export const readForForm = (list: ListState<any, any>, fetch: () => Promise<unknown>) =>
+  isLoaded(list) ? renewList(list, true) : fetch()
 
 /**
  * The operations on one collection: requests to `address`, and the list state under `key` of `target` kept in step.
@@ -130,7 +159,9 @@ export const crudActions = <Row extends AnyRecord = AnyRecord, Data = Row[]>(
 
   const reset = async () => {
     const list = state()
-    if (list) Object.assign(list, { data: [], pagination: {} })
+    if (!list) return
+    Object.assign(list, { data: [], pagination: {} })
+    asked.delete(toRaw(list))
   }
 
   const request = async (params: AnyRecord, config: RequestConfig): Promise<Fetched<Data>> => {
@@ -138,12 +169,23 @@ export const crudActions = <Row extends AnyRecord = AnyRecord, Data = Row[]>(
     return { data: mapper(payloadOf(body), body, target), extra: body?.extra, pagination: paginationOf(body) }
   }
 
+  /** A page that has gone with its last row gives way to the one that is now the last. */
+  const requestPage = async (params: AnyRecord, config: RequestConfig) => {
+    const fetched = await request(params, config)
+    const { last_page: page } = fetched.pagination
+    return page && params.page > page ? request({ ...params, page }, config) : fetched
+  }
+
   const load = async (list: ListState<Row, Data>, params: AnyRecord, config: RequestConfig) => {
     list.loading = true
-    asked.set(toRaw(list), params)
+    asked.set(toRaw(list), {
+      params,
+      known: changes.value,
+      request: () => requestPage(params, { ...config, silent: true }),
+    })
     try {
-      const fetched = await request(params, config)
-      if (fetched.data !== undefined && fetched.data !== null) Object.assign(list, fetched)
+      const fetched = await requestPage(params, config)
+      if (isAnswer(fetched)) Object.assign(list, fetched)
       return fetched
     } finally {
       list.loading = false
@@ -178,7 +220,7 @@ export const crudActions = <Row extends AnyRecord = AnyRecord, Data = Row[]>(
   /** The page that the list shows, with the filters under which it was fetched. */
   const reload = () => {
     const list = state()!
-    return refetch({ ...asked.get(toRaw(list)), page: list.pagination.current_page ?? 1 })
+    return refetch({ ...asked.get(toRaw(list))?.params, page: list.pagination.current_page ?? 1 })
   }
 
   const find = async (id?: Id | null, { canCache = false, idKey = 'id' }: FindOptions = {}) => {

@@ -5,10 +5,11 @@ import { randomId } from './helpers/random'
 import { locale } from './i18n'
 import { keyOf, withKey } from './once'
 import { ownStorage } from './own-storage'
+import { tellChange } from './renewal'
 import { useAlertStore } from './stores/alert'
 import { selectedBranchId } from './stores/branch'
 import { useDialogsStore } from './stores/dialogs'
-import { getAuthToken } from './stores/session'
+import { getAuthToken, tellEnded } from './stores/session'
 
 type Headers = Record<string, string>
 
@@ -237,6 +238,13 @@ const reportFailure = async (answer: Answer | undefined) => {
   else if ((answer?.status ?? 500) >= 500) reportSilence()
 }
 
+/** The phone's channel tells no status. */
+const isUnauthenticated = (answer?: Answer) => answer?.status === 401 || Boolean(answer?.data?.unauthenticated)
+
+/** What only reads or measures by POST says so by `silent`, or asks for a file. */
+const isChange = ({ method, silent, responseType }: PreparedRequest) =>
+  method !== 'GET' && method !== 'HEAD' && silent !== true && responseType !== 'blob'
+
 export const createApiClient = ({ centralConnection = false } = {}) => {
   const defaults = {
     baseURL: `${settings.apiHost}/tenancy`,
@@ -249,6 +257,7 @@ export const createApiClient = ({ centralConnection = false } = {}) => {
 
   const request = async <Body = any>(config: FullRequestConfig): Promise<Answer<Body>> => {
     const { method = 'GET', data } = config
+    const token = getAuthToken()
     const key = method === 'POST' && keyOf(data)
     const prepared: PreparedRequest = {
       ...config,
@@ -268,10 +277,13 @@ export const createApiClient = ({ centralConnection = false } = {}) => {
       const answer = await transport.send(prepared)
       answer.data = withFileHost(answer.data)
       if (!isSilent(answer)) reportAnswer(answer)
+      if (isChange(prepared)) tellChange()
       return answer
     } catch (failure) {
-      if (!(failure instanceof Error) && !isSilent(failure as Answer | undefined))
-        await reportFailure(failure as Answer | undefined)
+      const answer = failure as Answer | undefined
+      // A notice of its own stays until there is a new login.
+      const isTold = isUnauthenticated(answer) && tellEnded(token)
+      if (!isTold && !(failure instanceof Error) && !isSilent(answer)) await reportFailure(answer)
       throw failure
     }
   }

@@ -64,3 +64,25 @@ it('asks before typed work goes, and only then', async () => {
   await nextTick()
   expect(leaves()).toBe(true)
 })
+
+it('whoever closes while a save is on its way is asked only if the answer leaves something unsaved', async () => {
+  const [changed, sending] = [ref(true), ref(true)]
+  let mayClose!: ReturnType<typeof useUnsaved>
+  const { unmount } = mount(
+    defineComponent(() => {
+      mayClose = useUnsaved(
+        () => changed.value,
+        () => sending.value,
+      )
+      return () => h('i')
+    }),
+  )
+  const questions = useDialogsStore()
+  const closing = mayClose({ waits: true })
+  await nextTick()
+  expect(questions.items).toEqual([])
+  changed.value = sending.value = false
+  expect(await closing).toBe(true)
+  expect(questions.items).toEqual([])
+  unmount()
+})

@@ -1,10 +1,11 @@
-import { useEventListener } from '@vueuse/core'
+import { until, useEventListener } from '@vueuse/core'
 import { inject, onScopeDispose, provide, type InjectionKey } from 'vue'
 import { t } from './i18n'
 import { agreed } from './stores/dialogs'
 
 interface Work {
   isUnsaved(): boolean
+  isSending(): boolean
   giveUp(): void
 }
 
@@ -25,8 +26,18 @@ export const moveOn = async (navigate: () => Promise<unknown>) => {
 
 export const isAnythingUnsaved = () => unsavedOf(everywhere).length > 0
 
+/** What is on its way to the server may be saved or not: whoever leaves meanwhile waits for the answer. */
+const answered = async (works: Set<Work>) => {
+  const isSending = () => [...works].some(work => work.isSending())
+  if (isSending()) await until(isSending).toBe(false)
+}
+
 /** Whether the page may be left for another one. */
-export const mayLeavePage = () => movingOn || mayLeave()
+export const mayLeavePage = async () => {
+  if (movingOn) return true
+  await answered(everywhere)
+  return mayLeave()
+}
 
 /** Resolves whether what has been typed may go: nothing has, or the person says so. */
 export const mayLeave = async (works: Iterable<Work> = everywhere) => {
@@ -49,10 +60,10 @@ export const mayLeave = async (works: Iterable<Work> = everywhere) => {
  * A form or a page says here whether a person has changed something. Its dialog, the router and the browser then ask
  * before they leave. What this answers asks for whatever closes by itself, with all the forms that stand inside it.
  */
-export const useUnsaved = (changed: () => boolean = () => false) => {
+export const useUnsaved = (changed: () => boolean = () => false, isSending: () => boolean = () => false) => {
   let givenUp = false
   useEventListener(document, gestures, () => (givenUp &&= changed()), true)
-  const work: Work = { isUnsaved: () => !givenUp && changed(), giveUp: () => (givenUp = true) }
+  const work: Work = { isUnsaved: () => !givenUp && changed(), isSending, giveUp: () => (givenUp = true) }
 
   const around = inject(framesKey, [everywhere])
   const inside = new Set<Work>()
@@ -61,7 +72,10 @@ export const useUnsaved = (changed: () => boolean = () => false) => {
   onScopeDispose(() => around.forEach(frame => frame.delete(work)))
 
   useEventListener(window, 'beforeunload', event => work.isUnsaved() && event.preventDefault())
-  return () => mayLeave(inside)
+  return async ({ waits = false } = {}) => {
+    if (waits) await answered(inside)
+    return mayLeave(inside)
+  }
 }
 
 /** An emptied field is as good as one that was never filled. A file is known by its name and size. */

@@ -52,7 +52,7 @@ export const refusalOf = (context: Context, endpoint: Access & Pick<Endpoint, 'p
   // To the outside, an app that a company lacks does not exist.
   if (audience === 'anyone')
     return apps.every(key => key === 'common' || tenant.apps.includes(key)) ? undefined : notFound()
-  if (!user && !api_client) return new Refusal(401, 'unauthenticated')
+  if (!user && !api_client) return new Refusal(401, 'unauthenticated', undefined, { unauthenticated: true })
   if (!audiences[audience](context)) return forbidden()
   if (member?.is_owner) return
 

@@ -1,3 +1,5 @@
+import { readForForm, type ListState } from '@/core/crud'
+
 export type FieldType = 'text' | 'email' | 'number' | 'select' | 'date' | 'textarea'
 
 export interface SelectableOption {
@@ -32,6 +34,7 @@ export interface FieldHandlers {
 }
 
 interface ContractFieldsStore {
+  contract_fields: ListState<any>
   fetchContractFields(): Promise<unknown>
   getContractField(id: number, params: object, forceFetch: boolean): Promise<unknown>
   storeOrUpdateContractField(definition: Record<string, any>): Promise<unknown>
@@ -41,7 +44,7 @@ interface ContractFieldsStore {
 
 /** The stores of contracts name what they do with their fields alike. */
 export const handlersOfContractFields = (store: ContractFieldsStore): FieldHandlers => ({
-  fetch: () => store.fetchContractFields(),
+  fetch: () => readForForm(store.contract_fields, store.fetchContractFields),
   get: id => store.getContractField(id, {}, true),
   storeOrUpdate: store.storeOrUpdateContractField,
   reorder: store.reorderContractFields,

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import { h, nextTick, reactive, ref } from 'vue'
 import { pickedDate, shownDate } from '@/components/date/values'
+import { tellChange } from '@/core/renewal'
 import { useCacheStore } from '@/core/stores/cache'
 import { useMessageStore } from '@/core/stores/message'
 import { fakeServer } from '@/core/testing/fake-server'
@@ -148,7 +149,7 @@ it('shows and sends only what belongs to the chosen access, also after a reset',
   unmount()
 })
 
-test('the option cache keeps what was loaded, even an empty list, but no missing answer', async () => {
+test('the option cache keeps what was loaded, even an empty list, but no missing answer, until something changes', async () => {
   fakeServer()
   const cache = useCacheStore()
   const take = vi.fn()
@@ -159,9 +160,11 @@ test('the option cache keeps what was loaded, even an empty list, but no missing
   await cache.handelAutoCache('hr.jobs', take, () => expect.fail('loads again'))
   expect(take).toHaveBeenCalledWith([])
 
-  cache.forget('hr.jobs')
-  cache.forget('hr.jobs.none')
-  await cache.handelAutoCache('members', take, () => [1])
+  tellChange()
+  await cache.handelAutoCache('hr.jobs', take, async () => (tellChange(), ['too late']))
+  const anew = vi.fn()
+  await cache.handelAutoCache('hr.jobs', take, anew)
+  expect(anew).toHaveBeenCalled()
   cache.$reset()
   expect(cache.$state).toEqual({ selectable: {} })
 })

@@ -1,15 +1,16 @@
 import { expect, it, test, vi } from 'vitest'
-import { defineComponent, h, nextTick, ref } from 'vue'
+import { defineComponent, h, nextTick, ref, watch } from 'vue'
 import { appStore, collection } from '@/core/store'
 import { useDialogsStore } from '@/core/stores/dialogs'
 import { failure, fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
 import Pagination from './Pagination.vue'
+import { menuOf } from './row-menu'
 import { useListPage, type ListPageOptions, type ListPageState } from './use-list-page'
 
 const useHrStore = appStore('hr', 'modules/hr', { jobs: collection() })
 
-const openList = async (answer: (params: any) => unknown, options?: ListPageOptions) => {
+const openList = async (answer: (params: any) => unknown, options?: ListPageOptions, entry: unknown = null) => {
   const asked: any[] = []
   fakeServer({
     'GET modules/hr/jobs': ({ params }: any) => {
@@ -17,10 +18,12 @@ const openList = async (answer: (params: any) => unknown, options?: ListPageOpti
       return answer(params)
     },
   })
+  history.replaceState(entry, '')
+  dispatchEvent(new PopStateEvent('popstate'))
   let list!: ListPageState
   const Page = defineComponent(() => {
     list = useListPage(useHrStore(), 'jobs', options)
-    list.hold({ search: 'default' })
+    if (!list.payout.search) list.hold({ search: 'default' })
     return () => h('i')
   })
   mount(Page)
@@ -82,14 +85,54 @@ it('pages with the applied filters, and offers what did not come once more', asy
   expect(list.failed).toBe(false)
 })
 
+/** Five jobs, two on a page. */
+const openJobs = async () => {
+  let jobs = [1, 2, 3, 4, 5].map(id => ({ id, name: `Job ${id}` }))
+  const opened = await openList(({ page }) => ({
+    data: structuredClone(jobs.slice(page * 2 - 2, page * 2)),
+    current_page: page,
+    last_page: Math.ceil(jobs.length / 2),
+    total: jobs.length,
+  }))
+  await settled(opened.list)
+  const shown = () => opened.list.rows.map(({ name }) => name)
+  return { ...opened, shown, change: (next: (now: typeof jobs) => typeof jobs) => void (jobs = next(jobs)) }
+}
+
+it('after any change shows what the server has, in the rows that are there and may be ticked', async () => {
+  const { list, shown, change } = await openJobs()
+  list.select(list.rows.slice(1))
+  change(([, second, third]) => [{ ...second, name: 'Renamed' }, third])
+  await useHrStore().updateJob({ id: 9 })
+  const states: boolean[] = []
+  watch(
+    () => list.loading,
+    state => states.push(state),
+    { flush: 'sync' },
+  )
+  await vi.waitFor(() => expect(shown()).toEqual(['Renamed', 'Job 3']))
+  expect(list.selected).toEqual([{ id: 2, name: 'Renamed' }])
+  expect(list.pagination.total).toBe(2)
+  expect(states).toEqual([])
+})
+
 it('leaves a page whose last row was deleted', async () => {
-  const { list, asked } = await openList(({ page }) => ({ data: [{ id: page }], current_page: page, last_page: 2 }))
-  await settled(list)
-  await list.load(2)
-  const removed = list.remove(2)
+  const { list, shown, change } = await openJobs()
+  await list.load(3)
+  change(jobs => jobs.slice(0, 4))
+  const removed = list.remove(5)
   await vi.waitFor(() => useDialogsStore().items[0].accept!())
   await removed
-  expect(asked.map(({ page }) => page)).toEqual([1, 2, 1])
+  expect(shown()).toEqual(['Job 3', 'Job 4'])
+})
+
+it('whoever comes back finds the page and the filters that he has left', async () => {
+  const { list } = await openJobs()
+  await list.filter({ search: 'Job' })
+  await list.load(2)
+  await nextTick()
+  const { asked } = await openList(() => ({ data: [] }), {}, history.state)
+  expect(asked).toEqual([{ page: 2, search: 'Job' }])
 })
 
 it('begins again at another tab, where what was chosen before is no longer chosen', async () => {
@@ -152,4 +195,17 @@ it('leaves the list to the page that is open, whatever those before it still wai
   await settled(list)
   expect(requests).toEqual(['first', 'third'].map(name => `GET modules/hr/jobs?page=1&of=${name}`))
   expect(list.rows).toEqual([{ id: 'third' }])
+})
+
+it('what has been chosen for a row cannot be chosen again before it is done', async () => {
+  let end!: () => void
+  const run = vi.fn(() => new Promise<void>(resolve => (end = resolve)))
+  const cell = { item: { id: 1 }, value: undefined, index: 0 }
+  const entry = () => menuOf([{ label: 'shared.approve', run }], cell)[0] as any
+  entry().run()
+  entry().run()
+  expect(run).toHaveBeenCalledTimes(1)
+  expect(entry().disabled).toBe(true)
+  end()
+  await vi.waitFor(() => expect(entry().disabled).toBe(false))
 })

@@ -1,5 +1,5 @@
 import type { DropdownOption } from 'naive-ui'
-import { h, type Component } from 'vue'
+import { h, shallowReactive, toRaw, type Component } from 'vue'
 import type { AnyRecord } from '@/core/crud'
 import { t } from '@/core/i18n'
 import type { Cell } from './columns'
@@ -40,6 +40,25 @@ export const lonelyAction = <Row>(row: Row, actions: RowAction<Row>[]) => {
   return offered.length === 1 && offered[0].alone ? offered[0] : undefined
 }
 
+/** What has been chosen for a row and is not done yet. */
+const underWay = new WeakMap<object, Set<RowAction<any>['label']>>()
+const underWayFor = (row: object) => {
+  const key = toRaw(row)
+  return underWay.get(key) ?? underWay.set(key, shallowReactive(new Set())).get(key)!
+}
+
+/** Runs what has been chosen; as long as that takes it cannot be chosen again. */
+export const runAction = async <Row>({ label, run }: RowAction<Row>, cell: Cell<Row>) => {
+  const running = underWayFor(cell.item as object)
+  if (running.has(label)) return
+  running.add(label)
+  try {
+    await run(cell.item, cell)
+  } finally {
+    running.delete(label)
+  }
+}
+
 const iconOf = (icon: RowAction['icon']) =>
   icon ? () => (typeof icon === 'string' ? h('i', { class: ['las', icon] }) : h(icon())) : undefined
 
@@ -49,10 +68,10 @@ export const menuOf = <Row>(actions: RowAction<Row>[], cell: Cell<Row>, own?: Dr
     key,
     label: t(action.label),
     icon: iconOf(action.icon),
-    disabled: Boolean(action.disabled?.(cell.item)),
+    disabled: underWayFor(cell.item as object).has(action.label) || Boolean(action.disabled?.(cell.item)),
     danger: Boolean(action.danger),
     props: { class: action.danger ? 'menu-danger' : '', role: 'menuitem' },
-    run: () => action.run(cell.item, cell),
+    run: () => runAction(action, cell),
   }))
   const [safe, dangerous] = [false, true].map(wanted => entries.filter(({ danger }) => danger === wanted))
   const before = own ? [...safe, own] : safe

@@ -1,23 +1,24 @@
 import { until } from '@vueuse/core'
 import { computed, onMounted, reactive, ref, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
-import type { AnyRecord, Id, ListState } from '@/core/crud'
+import { renewList, type AnyRecord, type Id, type ListState } from '@/core/crud'
 import { crudOf, type CollectionCrud, type CollectionOf, type RowIn } from '@/core/store'
 import { useFilteredLoad } from './use-filtered-load'
 
 export interface ListPageOptions {
   /** Sent with every request, beside the filters and the page; a change, as of the tab, begins again at page 1. */
   params?: MaybeRefOrGetter<AnyRecord>
-  /** Further requests that belong to the same filters, as figures above the list. */
-  alongside?: (query: AnyRecord) => unknown
   /** In place of the collection's own. */
   actions?: Partial<CollectionCrud>
   /** Chosen rows stay chosen while other pages are shown. */
   keepsChosen?: boolean
+  /** False: people work in the rows themselves, which stay until they are loaded again. */
+  follows?: boolean
 }
 
 /**
  * A store's collection as a page shows it: emptied and fetched when the page opens, fetched anew from page 1 when
- * the filters change. What is asked for while a request runs is fetched when that has ended.
+ * the filters change, and quietly after each change of anything. What is asked for while a request runs is fetched when
+ * that has ended.
  */
 export const useListPage = <Store extends object, Key extends CollectionOf<Store>>(
   store: Store,
@@ -26,26 +27,34 @@ export const useListPage = <Store extends object, Key extends CollectionOf<Store
 ) => listPage(store, collection, options) as ListPageState<RowIn<Store, Key>>
 
 const listPage = (store: object, collection: string, options: ListPageOptions = {}) => {
-  const { params, alongside, actions: own, keepsChosen } = options
+  const { params, actions: own, keepsChosen, follows = true } = options
   const actions = { ...crudOf(store, collection), ...own }
   const state = computed(() => (store as AnyRecord)[collection] as ListState)
-  const loader = useFilteredLoad(async (page, filters) => {
-    // What a picker or a page just left has asked for is not what this page shows, not even if its own request fails.
-    if (state.value.loading) {
-      await until(() => state.value.loading).toBe(false)
-      if (loader.isLeft()) return
-      await actions.reset()
-    }
-    const query: AnyRecord = { page, ...toValue(params), ...filters }
-    await Promise.all([actions.fetch(query), alongside?.(query)])
-  })
-  const { payout, applied, loading, failed, refused, load, hold, retry, filter } = loader
+  /** Counts how often the rows were read anew behind what is shown. */
+  const renewals = ref(0)
+  const renew = async () => {
+    await renewList(state.value)
+    renewals.value++
+  }
+  const loader = useFilteredLoad(
+    async (page, filters) => {
+      // What a picker or a page just left has asked for is not what this page shows, not even if its own request fails.
+      if (state.value.loading) {
+        await until(() => state.value.loading).toBe(false)
+        if (loader.isLeft()) return
+        await actions.reset()
+      }
+      await actions.fetch({ page, ...toValue(params), ...filters })
+    },
+    { name: `${(store as AnyRecord).$id} ${collection}`, renew: follows && renew },
+  )
+  const { payout, loading, failed, refused, load, begin, hold, retry, filter } = loader
   const opened = ref(false)
 
   onMounted(() => {
     opened.value = true
     actions.reset()
-    load()
+    begin()
   })
   watch(
     () => JSON.stringify(toValue(params)),
@@ -56,18 +65,13 @@ const listPage = (store: object, collection: string, options: ListPageOptions = 
 
   const refresh = () => load(state.value.pagination.current_page ?? 1)
 
-  /** After a change: the rows stay where they are, and what is told over all pages follows. */
-  const addUp = async () => {
-    const answer = await actions.fetch({ ...toValue(params), ...applied.value }, { dontStore: true })?.catch(() => {})
-    if (answer) state.value.extra = answer.extra
-  }
-
   return reactive({
     actions,
     rows: computed(() => state.value.data),
     loading: computed(() => !opened.value || loading.value || state.value.loading),
     failed,
     refused,
+    renewals,
     pagination: computed(() => state.value.pagination),
     extra: computed(() => state.value.extra),
     payout,
@@ -80,7 +84,6 @@ const listPage = (store: object, collection: string, options: ListPageOptions = 
     select: (rows: AnyRecord[]) => void (selected.value = rows),
     load,
     refresh,
-    addUp,
     retry,
     hold,
     filter,
@@ -90,9 +93,8 @@ const listPage = (store: object, collection: string, options: ListPageOptions = 
         () => false,
       )
       if (deleted) selected.value = selected.value.filter(row => row.id !== id)
-      const { current_page: page = 1, last_page: pages = 1 } = state.value.pagination
       // The last row of a page leaves an empty page behind, though there are others.
-      if (deleted && !state.value.data.length && pages > 1) await load(page < pages ? page : page - 1)
+      if (deleted && !state.value.data.length && (state.value.pagination.last_page ?? 1) > 1) await refresh()
       return deleted
     },
   })

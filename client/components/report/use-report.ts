@@ -6,6 +6,7 @@ import { useFilteredLoad } from '@/components/list/use-filtered-load'
 import type { AnyRecord, Pagination } from '@/core/crud'
 import { valueAt } from '@/core/helpers/copy'
 import { apiClient, downloadExport } from '@/core/http'
+import { useChosen } from '@/core/router/chosen'
 import { useAuthStore } from '@/core/stores/auth'
 
 export type AnyReport = Report<string, any, any>
@@ -45,7 +46,7 @@ export const useReport = <R extends AnyReport = AnyReport>(path: R['path'], opti
   /** The filters and parameters that the answer belongs to, which while a request runs or after one has failed are not the panel's. */
   const answered = shallowRef<AnyRecord>({})
   let answeredFilters: AnyRecord | undefined
-  const sort = shallowRef(options.sort)
+  const sort = useChosen(`${path} sort`, options.sort)
   const exporting = ref(false)
 
   /** What the page says for filters that it does not offer. */
@@ -69,16 +70,22 @@ export const useReport = <R extends AnyReport = AnyReport>(path: R['path'], opti
   const ownParams = computed(() => JSON.stringify(toValue(options.params)))
   let askedWith: string | undefined
 
-  const { applied, ...loader } = useFilteredLoad(async (page, filters) => {
-    if (!allowed.value) return
-    const params = { ...toValue(options.params) }
-    askedWith = ownParams.value
-    const next = await ask(filters, { page })
-    const goesOn = options.append && page > 1 && answeredFilters === filters
-    answer.value = goesOn ? options.append!(answer.value, next) : next
-    answeredFilters = filters
-    answered.value = { ...filters, ...params }
-  })
+  const { applied, ...loader } = useFilteredLoad(
+    async (page, filters) => {
+      if (!allowed.value) return
+      const params = { ...toValue(options.params) }
+      askedWith = ownParams.value
+      const next = await ask(filters, { page })
+      const goesOn = options.append && page > 1 && answeredFilters === filters
+      // What has not changed is not drawn anew.
+      if (goesOn) answer.value = options.append!(answer.value, next)
+      else if (JSON.stringify(next) !== JSON.stringify(answer.value)) answer.value = next
+      answeredFilters = filters
+      answered.value = { ...filters, ...params }
+    },
+    // Of pages that were added to each other the last alone would be read again.
+    { name: path, renew: options.append && false },
+  )
   // A calendar tells its range as it is drawn, and so just before the first request.
   watch(ownParams, now => now !== askedWith && applied.value && loader.load())
 

@@ -52,3 +52,18 @@ it('leads from an empty list to the page of such records, and finds what was add
   await vi.waitFor(() => expect(document.body.textContent).toContain('Night'))
   expect(document.querySelector('.smart-select-add')).toBeNull()
 })
+
+it('Enter takes the first match of what was typed, also before it has come and beside another choice', async () => {
+  const records = ['Toner', 'Monitor', 'Monitor Arm'].map((name, id) => ({ id: id + 1, name }))
+  const fetch = async ({ search = '' }) => ({ data: records.filter(({ name }) => name.includes(search)) })
+  const chosen: unknown[] = []
+  const given = { fetch, preload: true, listChosen: true, virtualScroll: false, modelValue: records[2] }
+  const { root } = mount(RecordPicker, { ...given, 'onUpdate:modelValue': (record: any) => chosen.push(record.name) })
+  root.querySelector<HTMLElement>('.n-base-selection')!.click()
+  await vi.waitFor(() => expect(document.body.textContent).toContain('Toner'))
+  const input = root.querySelector('input')!
+  input.value = 'Monitor'
+  input.dispatchEvent(new InputEvent('input', { bubbles: true }))
+  input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
+  await vi.waitFor(() => expect(chosen).toEqual(['Monitor']))
+})

@@ -1,6 +1,7 @@
 import { promiseTimeout } from '@vueuse/core'
 import { onBeforeUnmount, onMounted, reactive, ref, shallowReactive, shallowRef, type Ref } from 'vue'
 import type { LoadHandler } from '@/components/feedback/InfiniteLoading.vue'
+import { useRenewal } from '@/core/renewal'
 import type { Fetched } from '@/core/crud'
 
 export interface StripCard {
@@ -87,9 +88,13 @@ export const useCardStrip = <Card extends StripCard, Tab extends string>(source:
 
   let timer: ReturnType<typeof setTimeout> | undefined
   let left = false
-  const follow = async () => {
+  let looking = false
+  const look = async () => {
+    if (looking) return
+    looking = true
     const current = turn.value
     const changed = await source.changes(checkedAt.value.toISOString(), tab.value).catch(() => undefined)
+    looking = false
     if (left) return
     if (changed && current === turn.value) {
       checkedAt.value = new Date()
@@ -98,8 +103,12 @@ export const useCardStrip = <Card extends StripCard, Tab extends string>(source:
       put(news)
       if (news.length) source.arrived?.(news)
     }
-    timer = setTimeout(follow, pause)
   }
+  const follow = async () => {
+    await look()
+    if (!left) timer = setTimeout(follow, pause)
+  }
+  useRenewal(look)
   onMounted(() => (timer = setTimeout(follow, pause)))
   onBeforeUnmount(() => {
     left = true

@@ -34,6 +34,7 @@ export const useLazyTree = <Node extends { id: Id }>({ load, isLeaf, accordion }
   /** The last request for each level; the answer to an earlier one is out of date. */
   const asked = shallowReactive(new Map<Id, Promise<unknown>>())
   const failed = ref(false)
+  const quiet = ref(false)
 
   const fetchLevel = async (id: Id) => {
     const request = load(id).catch(() => undefined)
@@ -49,7 +50,14 @@ export const useLazyTree = <Node extends { id: Id }>({ load, isLeaf, accordion }
   const linesUnder = (parent: Node | undefined, depth: number, closedToo = false): TreeLine<Node>[] =>
     (levels.get(parent?.id ?? topLevel) ?? []).flatMap(node => {
       const open = opened.has(node.id)
-      const line = { node, parent, depth, open, leaf: Boolean(isLeaf(node)), loading: asked.has(node.id) }
+      const line = {
+        node,
+        parent,
+        depth,
+        open,
+        leaf: Boolean(isLeaf(node)),
+        loading: !quiet.value && asked.has(node.id),
+      }
       return [line, ...(open || closedToo ? linesUnder(node, depth + 1, closedToo) : [])]
     })
   const lines = computed(() => linesUnder(undefined, 0))
@@ -71,5 +79,12 @@ export const useLazyTree = <Node extends { id: Id }>({ load, isLeaf, accordion }
     await Promise.all(inSight.map(fetchLevel))
   }
 
-  return { lines, loaded, loading: computed(() => asked.has(topLevel)), failed, toggle, refresh }
+  /** The same behind what is shown, after a change. */
+  const renew = async (showing?: Id | null) => {
+    quiet.value = true
+    await refresh(showing)
+    quiet.value = false
+  }
+
+  return { lines, loaded, loading: computed(() => !quiet.value && asked.has(topLevel)), failed, toggle, refresh, renew }
 }

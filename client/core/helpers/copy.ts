@@ -19,3 +19,32 @@ export const copyOf = <T>(given: T, copies?: WeakMap<object, unknown>): T => {
 /** The entry at a dotted path, as `user.name`. */
 export const valueAt = (record: unknown, path: string): any =>
   path.split('.').reduce<any>((found, part) => found?.[part], record)
+
+const idOf = (entry: unknown) => (isPlainObject(entry) ? entry.id : undefined)
+
+const upToDateList = (before: unknown[], now: unknown[]) => {
+  const known = new Map(before.map(entry => [idOf(entry), entry]))
+  const entries = now.map((entry, place) => {
+    const id = idOf(entry)
+    const former = id === undefined ? before[place] : known.get(id)
+    // Each stands in once: some lists hold records of several kinds.
+    if (id !== undefined) known.delete(id)
+    return upToDate(former, entry)
+  })
+  return entries.length === before.length && entries.every((entry, place) => entry === before[place]) ? before : entries
+}
+
+/**
+ * What is read anew, in the objects that are there already: only what differs is drawn again, and whoever holds on to a
+ * record, as a list of ticked ones, goes on holding it.
+ */
+export const upToDate = <T>(before: unknown, now: T): T => {
+  if (Array.isArray(before) && Array.isArray(now)) return upToDateList(before, now) as T
+  if (!isPlainObject(before) || !isPlainObject(now) || idOf(before) !== idOf(now)) return now
+  for (const name of Object.keys(before)) if (!(name in now)) delete before[name]
+  for (const [name, value] of Object.entries(now)) {
+    const next = upToDate(before[name], value)
+    if (next !== before[name]) before[name] = next
+  }
+  return before as T
+}

@@ -1,7 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
+import { apiClient } from '../http'
 import { failure, fakeServer } from '../testing/fake-server'
+import { useAlertStore } from './alert'
 import { useAuthStore } from './auth'
-import { selectedBranchId } from './branch'
+import { selectedBranchId, useBranchStore } from './branch'
+import { login as running } from './session'
 import { useSettingsStore } from './settings'
 import { useSharedResourcesStore } from './shared-resources'
 
@@ -44,6 +47,21 @@ test('a new session starts without the branch of one that ran out', async () => 
   server.replies['GET auth/user'] = { user: { id: 1 }, member: { ...member, branch: null } }
   await useAuthStore().login(credentials)
   expect(selectedBranchId()).toBeNull()
+})
+
+test('whose login has ended is told once, and goes on after a new one in the branch where he was', async () => {
+  const auth = useAuthStore()
+  await auth.login(credentials)
+  useBranchStore().setLocalBranch({ id: 9 })
+  server.replies['POST areas'] = () => Promise.reject(failure(401, { message: 'Please log in' }))
+  for (let twice = 0; twice < 2; twice++) await apiClient.post('areas', {}).catch(() => {})
+  expect(running).toEqual({ running: true, ended: true })
+  expect(useAlertStore().items).toEqual([])
+
+  server.replies['POST auth/login'] = 'renewed'
+  await auth.login(credentials)
+  expect(running).toEqual({ running: true, ended: false })
+  expect([auth.getAuthToken(), selectedBranchId()]).toEqual(['renewed', '9'])
 })
 
 test('a second factor is due before anything is stored', async () => {

@@ -11,6 +11,7 @@ import {
   getAuthToken,
   getLocalToken,
   handedInToken,
+  login as running,
   setLocalToken as storeToken,
   tokenKey,
 } from './session'
@@ -72,6 +73,7 @@ export const useAuthStore = defineStore('auth', () => {
     member.value = session.member
     customer.value = session.customer
     token.value = getLocalToken()
+    Object.assign(running, { running: Boolean(session.user), ended: false })
   }
 
   /** The branch that one session has chosen is not the next one's, however the former ended. */
@@ -117,9 +119,9 @@ export const useAuthStore = defineStore('auth', () => {
     return user.value!
   }
 
-  /** Nothing happens while another attempt runs or somebody is logged in. */
+  /** Nothing happens while another attempt runs or somebody is logged in, unless his login has ended. */
   const attempt = async <T>(action: () => Promise<T>): Promise<T | undefined> => {
-    if (loading.value || loggedIn.value) return
+    if (loading.value || (loggedIn.value && !running.ended)) return
     loading.value = true
     try {
       return await action()
@@ -128,7 +130,15 @@ export const useAuthStore = defineStore('auth', () => {
     }
   }
 
+  /** Who logs in again goes on where he was, also in the branch that he has chosen. */
+  const goOn = async (sessionToken: string) => {
+    storeToken(sessionToken)
+    setSession((await apiClient.get<Session>('auth/user')).data)
+    return user.value!
+  }
+
   const enter = (sessionToken: string) => {
+    if (running.ended) return goOn(sessionToken)
     setLocalToken(sessionToken)
     return fetchTokenUser()
   }

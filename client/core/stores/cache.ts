@@ -1,14 +1,16 @@
 import { defineStore } from 'pinia'
+import { changes } from '../renewal'
 import type { AnyRecord } from '../crud'
 import { valueAt } from '../helpers/copy'
 import { locale } from '../i18n'
 
 const isPlace = (value: unknown): value is AnyRecord => Boolean(value) && typeof value === 'object'
 
-/** The language whose names the kept lists bear. */
+/** The language whose names the kept lists bear, and the latest change that they know. */
 let language = locale.value
+let known = changes.value
 
-/** The option lists that pickers and filters have loaded, by dotted path, until the page is reloaded. */
+/** The option lists that pickers and filters have loaded, by dotted path, until anything changes. */
 export const useCacheStore = defineStore('cache-store', {
   state: () => ({ selectable: {} }) as AnyRecord,
   actions: {
@@ -18,12 +20,13 @@ export const useCacheStore = defineStore('cache-store', {
       take: (cached: T) => void,
       load: () => T | undefined | Promise<T | undefined>,
     ) {
-      if (language !== locale.value) this.$reset()
+      if (language !== locale.value || known !== changes.value) this.$reset()
       const cached = valueAt(this.$state, path)
       if (cached !== undefined && cached !== null) return take(cached)
+      const before = changes.value
       const loaded = await load()
       // A fetch that was turned away resolves with nothing, and nothing is no list.
-      if (loaded !== undefined && loaded !== null) this.keep(path, loaded)
+      if (loaded !== undefined && loaded !== null && before === changes.value) this.keep(path, loaded)
     },
     keep(path: string, value: unknown) {
       const parts = path.split('.')
@@ -35,17 +38,12 @@ export const useCacheStore = defineStore('cache-store', {
       }
       place[last] = value
     },
-    forget(path: string) {
-      const parts = path.split('.')
-      const last = parts.pop()!
-      const place = parts.length ? valueAt(this.$state, parts.join('.')) : this.$state
-      if (isPlace(place)) delete place[last]
-    },
     /** Pinia's own keeps what was added since the start. */
     $reset() {
       for (const key of Object.keys(this.$state)) delete this.$state[key]
       this.$state.selectable = {}
       language = locale.value
+      known = changes.value
     },
   },
 })

@@ -7,12 +7,13 @@ type Reply = (request: PreparedRequest) => unknown
 export const failure = (status: number, data?: unknown) => ({ status, data })
 
 /**
- * Fresh stores and storage, and a server whose replies are looked up by method and path, as `GET modules/hr/jobs`.
+ * Fresh stores, storage and history, and a server whose replies are looked up by method and path, as `GET modules/hr/jobs`.
  * Returns the requests so far, written as method, path and query.
  */
 export const fakeServer = (replies: Record<string, unknown | Reply> = {}) => {
   setActivePinia(createPinia())
   localStorage.clear()
+  history.replaceState(null, '')
   const requests: string[] = []
   const sent: PreparedRequest[] = []
   transport.send = async request => {

@@ -3,10 +3,6 @@ import type { Journal } from '@server/modules/accounting/journal-record'
 import type { CostCenter } from '@server/modules/books'
 import type { AnyRecord, Fetched, Id } from '@/core/crud'
 import { appStore, collection, type FetchOptions } from '@/core/store'
-import { useCacheStore } from '@/core/stores/cache'
-
-/** Where the account pickers keep their first lists. */
-export const accountCache = 'selectable.ga-accounts'
 
 const isAside = (options?: FetchOptions | boolean) => (typeof options === 'object' ? options.dontStore : options)
 
@@ -31,10 +27,7 @@ export const useGaStore = appStore(
     getJournal: (id?: Id | null, params?: AnyRecord) => journals.get(id, params, { forceFetch: true }),
 
     /** Gives a record of another app, as a supplier, an account of its own. */
-    async generateResourceGaAccount(type: string, id: Id) {
-      const account = await accounts.at('/generate').store({ type, id }, { crudUpdate: false })
-      useCacheStore().forget(accountCache)
-      return account
-    },
+    generateResourceGaAccount: (type: string, id: Id) =>
+      accounts.at('/generate').store({ type, id }, { crudUpdate: false }),
   }),
 )

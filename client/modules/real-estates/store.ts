@@ -1,6 +1,6 @@
 import type { RealEstateItem, RealEstateItemField, RealEstateProject } from '@server/modules/real-estates/record'
 import type { FieldHandlers } from '@/components/custom-fields/definition'
-import type { AnyRecord, Id } from '@/core/crud'
+import { readForForm, type AnyRecord, type Id } from '@/core/crud'
 import { appStore, collection, type FetchOptions } from '@/core/store'
 
 export type { RealEstateItem, RealEstateItemField, RealEstateProject }
@@ -57,7 +57,7 @@ export const useRealEstateStore = appStore(
 export const itemFieldHandlers = (): FieldHandlers => {
   const store = useRealEstateStore()
   return {
-    fetch: () => store.fetchItemFields(),
+    fetch: () => readForForm(store.real_estate_item_fields, store.fetchItemFields),
     get: id => store.getItemField(id, {}, true),
     storeOrUpdate: store.storeOrUpdateItemField,
     reorder: store.reorderItemFields,

@@ -1,5 +1,5 @@
 import { choiceFilter, recordFilter } from '@/components/filter/catalogue'
-import { useWsmStore, warehouseFilterCache } from './store'
+import { useWsmStore } from './store'
 import { transactionTypeOptions } from './transaction-types'
 
 /** Offers the warehouses of every branch. */
@@ -8,7 +8,7 @@ export const warehouseFilter = () =>
     'warehouse_id',
     'wsm.warehouse',
     (params, options) => useWsmStore().fetchWarehouses({ ...params, branch_id: 'all' }, options),
-    { cacheKey: warehouseFilterCache },
+    { cacheKey: 'selectable.warehouses-filter' },
   )
 
 export const transactionTypeFilter = (name = 'transaction_type') =>

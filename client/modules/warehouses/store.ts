@@ -6,7 +6,6 @@ import type { AnyRecord, Id } from '@/core/crud'
 import { handOver } from '@/core/hand-over'
 import { buildFormData, pathSegment } from '@/core/http'
 import { appStore, collection, type FetchOptions } from '@/core/store'
-import { useCacheStore } from '@/core/stores/cache'
 
 export type { WsmRequest, WsmTransaction, WsmWarehouse, WsmWarehouseItem, WsmWarehouseMember, WsmWarehouseSection }
 
@@ -30,11 +29,6 @@ export interface WsmTransactionPrefill {
   items?: PrefilledLine[]
 }
 
-/** Where the pickers keep their first lists. */
-export const warehouseCache = 'selectable.warehouse-select'
-export const warehouseFilterCache = 'selectable.warehouses-filter'
-export const sectionCache = (warehouseId: Id) => `selectable.warehouse-section-select-${warehouseId}`
-
 const part = (id?: Id | null) => (id ? `/${pathSegment(id)}` : '')
 
 export const useWsmStore = appStore(
@@ -49,14 +43,7 @@ export const useWsmStore = appStore(
     requests: collection<WsmRequest>(),
   },
   ({ warehouses, warehouse_items, warehouse_members, warehouse_sections, transactions, requests }) => {
-    /** After a change the pickers load their first lists anew. */
-    const forgetting = async <T>(change: Promise<T>, ...paths: string[]) => {
-      const result = await change
-      for (const path of paths) useCacheStore().forget(path)
-      return result
-    }
     const prefilled = handOver<WsmTransactionPrefill, null>(null)
-    const ofWarehouses = [warehouseCache, warehouseFilterCache]
     const getWarehouseItemStock = <T = { warehouse: string | null; stock: number }>(itemId: Id, params?: AnyRecord) =>
       warehouses.read<T>(`/item-stock${part(itemId)}`, params)
 
@@ -65,8 +52,6 @@ export const useWsmStore = appStore(
       takePrefill: prefilled.take,
       openPrefilled: prefilled.open,
 
-      storeWarehouse: (payload: AnyRecord) => forgetting(warehouses.store(payload), ...ofWarehouses),
-      updateWarehouse: (payload: AnyRecord) => forgetting(warehouses.update(payload), ...ofWarehouses),
       exportWarehouseItems: (params: AnyRecord) =>
         warehouses.exportFile(params, `${part(params.warehouse_id)}/items/export`),
 
@@ -92,10 +77,8 @@ export const useWsmStore = appStore(
         warehouse_members.under(warehouseId).send(`${part(id)}/permissions`, { permissions }),
       deleteWarehouseMember: (warehouseId: Id, id: Id) => warehouse_members.under(warehouseId).destroy(id, true),
 
-      storeWarehouseSection: (payload: AnyRecord) =>
-        forgetting(warehouse_sections.under(payload).store(payload), sectionCache(payload.warehouse_id)),
-      deleteWarehouseSection: (warehouseId: Id, id: Id) =>
-        forgetting(warehouse_sections.under(warehouseId).destroy(id, true), sectionCache(warehouseId)),
+      storeWarehouseSection: (payload: AnyRecord) => warehouse_sections.under(payload).store(payload),
+      deleteWarehouseSection: (warehouseId: Id, id: Id) => warehouse_sections.under(warehouseId).destroy(id, true),
 
       getTransaction: (id?: Id | null, warehouse_id?: Id, params?: AnyRecord, forceFetch = false) =>
         transactions.get(id, { ...params, warehouse_id }, { forceFetch }),
