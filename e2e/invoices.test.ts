@@ -188,6 +188,35 @@ const anonymousSale = async (to_name: string) => {
   return (await prepare(path, { client_type: 'anonymous', to_name, is_draft: false, items })).data
 }
 
+test('of two sellers who correct one invoice each keeps his work, and the second to change its lines is told', async () => {
+  const { id } = await anonymousSale('Kom Ombo Traders')
+  const stored = async () => {
+    const { po, items } = (await prepare(`${path}/${id}`)).data
+    return [po, items[0].quantity]
+  }
+  // A refusal that the form answers by itself stands in the console all the same.
+  const sellers = [0, 1].map(() => openPage({ as: owner(), expected: /409/ }))
+  const [first, second] = await Promise.all(sellers)
+  for (const page of [first, second]) await load(page, `/invoices/sales/${id}/edit`)
+  const save = async (page: Page, label: string, typed: string) => {
+    await page.getByLabel(label, { exact: true }).fill(typed)
+    await page.keyboard.press('Control+s')
+  }
+  await save(first, 'Qty', '3')
+  await expect.poll(stored).toEqual([null, 3])
+  await save(second, 'Purchase Order No.', 'A-7')
+  await expect.poll(stored).toEqual(['A-7', 3])
+
+  await save(first, 'Qty', '4')
+  await expect.poll(stored).toEqual(['A-7', 4])
+  await save(second, 'Qty', '5')
+  await second.getByText('Somebody else has changed this').waitFor()
+  expect(await second.getByLabel('Qty', { exact: true }).inputValue()).toBe('5')
+  await button(second, 'Load Newer State').click()
+  await expect.poll(() => second.getByLabel('Qty', { exact: true }).inputValue()).toBe('4')
+  expect(await stored()).toEqual(['A-7', 4])
+})
+
 test.each([
   ['en', 'Send Email', 'Send'],
   ['ar', 'إرسال بريد', 'إرسال'],
