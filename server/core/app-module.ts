@@ -29,8 +29,9 @@ export interface AppModule {
 }
 
 export const defineApp = (app: AppModule) => {
-  nameFields(app.fieldNames ?? {})
-  return app
+  const { endpoints, fieldNames = {} } = app
+  nameFields(fieldNames)
+  return { ...app, endpoints: endpoints.map(endpoint => ({ ...endpoint, fieldNames })) }
 }
 
 let ordered: AppModule[] = []
