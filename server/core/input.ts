@@ -2,7 +2,7 @@ import { getTableColumns, is, SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import sanitizeHtml from 'sanitize-html'
 import { allowedAttributes, allowedTags, cleanStyle } from '@contract/markup'
-import { isTruthy, westernDigits } from '@contract/values'
+import { isTruthy } from '@contract/values'
 import { among, markOf } from './columns'
 import type { Context } from './context'
 import { asDay, asMoment, noonOf } from './dates'
@@ -64,7 +64,7 @@ const readers: Record<string, (column: PgColumn, value: unknown, context: Contex
   string: (column, value, context) =>
     column.columnType === 'PgDateString' ? (asDay(value, context) ?? wrong) : readText(column, value),
   number: (column, value) => {
-    const number = asNumber(typeof value === 'string' ? westernDigits(value) : value)
+    const number = asNumber(value)
     return number !== undefined && holdsNumber(column, number) ? number : wrong
   },
   boolean: (_, value) => isTruthy(value),
