@@ -28,7 +28,7 @@ export interface AppModule {
   fieldNames?: Record<string, Words>
 }
 
-export const defineApp = (app: AppModule) => {
+export const defineApp = (app: AppModule): AppModule => {
   const { endpoints, fieldNames = {} } = app
   nameFields(fieldNames)
   return { ...app, endpoints: endpoints.map(endpoint => ({ ...endpoint, fieldNames })) }

@@ -140,7 +140,7 @@ test.each([
 
 test('an order is rounded once: 1.51 less 5 %, with 14 % of tax, is 1.63533', () => {
   const line = posLineAmounts({ price: 1.51, quantity: 1, discount_type: 'percentage', discount_value: 5 })
-  const sale = { products: [line], delivery_type: 'takeaway', delivery_cost: 0, paid_amount: 0 } as const
+  const sale = { products: [line], delivery_type: 'takeaway' as const, delivery_cost: 0, paid_amount: 0 }
   expect(posOrderTotals(sale, { vat_rate: 14 }, 'EGP').total).toBe(1.64)
 })
 
