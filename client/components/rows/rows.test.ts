@@ -87,6 +87,17 @@ test('a number that is cut or no number at all is shown before Enter saves it', 
   expect(await enter()).toEqual(['150', 150, false])
   expect(await entered('12.')).toEqual(['12', 12, false])
   expect(await entered('many')).toEqual(['', null, true])
+
+  const save = document.body.appendChild(document.createElement('button'))
+  const saved = vi.fn()
+  save.addEventListener('click', saved)
+  Object.assign(input, { value: '1500' }).dispatchEvent(new Event('input'))
+  input.dispatchEvent(new Event('change'))
+  save.click()
+  await nextTick()
+  expect([input.value, saved.mock.calls.length]).toEqual(['150', 0])
+  save.click()
+  expect(saved).toHaveBeenCalledOnce()
 })
 
 test('a broken rule of a cell holds the save back', async () => {
