@@ -87,7 +87,7 @@ export const contractDevices = table('afs_contract_devices', {
 /** Units that were taken out of a contract, whose last pages are still to be charged. */
 export const formerUnits = table('afs_former_units', {
   contract_id: ref(() => serviceContracts, 'cascade').notNull(),
-  item_id: ref(() => items).notNull(),
+  item_id: ref(() => items, 'cascade').notNull(),
   unit_code: text().notNull(),
   /** As they were granted until then. */
   consumption_costs: json<Record<string, Allowance>>().notNull().default({}),
