@@ -63,9 +63,7 @@ test('an import names its wrong rows and then stores nothing', async () => {
   for (const rows of [[['Dokki', '', 'Giza', 'EG']], [good, good], [good]])
     expect((await owner.post(at('areas/import'), await spreadsheet([heading, ...rows]))).body.status).toBe('success')
   const { data: areas } = (await owner.get(at('areas'))).body
-  expect(areas).toMatchObject([
-    { name: { en: 'Dokki', ar: 'الدقي' }, country_code: 'EG', state: { name: 'Giza' } },
-  ])
+  expect(areas).toMatchObject([{ name: { en: 'Dokki', ar: 'الدقي' }, country_code: 'EG', state: { name: 'Giza' } }])
   expect((await owner.post(at('areas/import'), await spreadsheet([['Name'], ['x']]))).body.errors.file[0]).toMatch(
     /english name/i,
   )
