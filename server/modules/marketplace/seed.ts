@@ -245,11 +245,13 @@ export const sample = async ({ db, as, grant, daysAgo }: Seeding) => {
   for (const [index, [days, status]] of orders.entries()) {
     const on = daysAgo(days, 8 + Math.floor(random() * 6))
     const basket = Object.entries(baskets[index % baskets.length])
-    const order = await as('sara', { on }).post<EComOrder>(ordersPath, {
+    const isKnown = index % 5 === 3 && login
+    // A customer who has a login is not Sara's.
+    const order = await as(isKnown ? 'omar' : 'sara', { on }).post<EComOrder>(ordersPath, {
       items: basket.map(([code, qty]) => ({ product_id: products.get(code), qty })),
       phone_number: phones[index % phones.length],
       notes: index % 4 ? null : notes[(index / 4) % notes.length],
-      ...(index % 5 === 3 && login && { user_id: login.id }),
+      ...(isKnown && { user_id: login.id }),
       ...(index === 0 && { coupon_code: 'OFFICE15' }),
       ...(index === 3 && { coupon_code: 'COFFEE50' }),
       ...(index === 18 && { coupon_code: 'WELCOME' }),
