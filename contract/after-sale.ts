@@ -70,11 +70,15 @@ interface InvoicingTerms {
 export const periodsInvoiced = ({ amount_type, invoicing_period }: InvoicingTerms) =>
   amount_type === 'monthly' && invoicing_period === 'quarter' ? 3 : 1
 
-export interface Reading {
+/** What one counter of one unit has used since the last invoice. */
+export interface Used {
   unit_code: string
   consumption_id: number
   contract_device_id: number | null
   amount: number
+  name?: string | null
+  /** What counts where its device line is gone. */
+  details?: Allowance
 }
 
 interface Counter {
@@ -82,9 +86,11 @@ interface Counter {
   details?: Allowance & { consumption_cost_id?: number }
 }
 
+type InvoicedItem = { id: number; name?: string | null } | null
+
 export interface InvoicedDevice {
   id?: unknown
-  item?: { id: number; name?: string | null } | null
+  item?: InvoicedItem
   cost?: Figure
   device_unit_codes?: string[] | null
   customer_branch_id?: number | null
@@ -92,27 +98,10 @@ export interface InvoicedDevice {
 }
 
 interface InvoicedContract extends InvoicingTerms {
-  /** Its readings say what has been used since the last invoice. */
-  invoiceable_service_order?: { devices: { item_id: number | null; consumption_costs: Reading[] }[] } | null
-}
-
-/** For each counter of a device line, what its units owe beyond the allowance of each. */
-const extraCosts = (contract: InvoicedContract, device: InvoicedDevice) => {
-  const readings =
-    contract.invoiceable_service_order?.devices.find(
-      ({ item_id, consumption_costs }) =>
-        item_id === device.item?.id && consumption_costs.some(row => row.contract_device_id === device.id),
-    )?.consumption_costs ?? []
-  const months = periodsInvoiced(contract)
-  return (device.consumption_costs ?? []).flatMap(({ name, details = {} }) => {
-    const id = details.consumption_cost_id
-    if (!id) return []
-    const excess = readings
-      .filter(row => row.consumption_id === id && row.contract_device_id === device.id)
-      .filter(row => device.device_unit_codes?.includes(row.unit_code))
-      .reduce((sum, row) => sum + beyond(numberOrZero(row.amount), details, months), 0)
-    return [{ id, name, cost: numberOrZero(details.cost) * excess }]
-  })
+  /** What each unit that served has used since the last invoice, also if it was taken out. */
+  invoiceable_service_order?: {
+    devices: { item_id: number | null; item?: InvoicedItem; consumption_costs: Used[] }[]
+  } | null
 }
 
 const invoiceLine = (item_id: number | undefined, name: string, amount: number, quantity: number) => {
@@ -135,28 +124,64 @@ const invoiceLine = (item_id: number | undefined, name: string, amount: number, 
   }
 }
 
-/** A line for each device, followed by one for each of its counters that went beyond the allowance. */
+/**
+ * A line for each device, followed by one for each of its counters on which units went beyond the allowance of each; at
+ * last those of devices that are gone from the contract.
+ */
 export const contractInvoiceLines = (
   contract: InvoicedContract,
   devices: InvoicedDevice[],
   extraCostOf: string,
   branch?: { id: number } | null,
-) =>
-  devices
+) => {
+  const months = periodsInvoiced(contract)
+  const served = contract.invoiceable_service_order?.devices ?? []
+  const nameOf = (item: InvoicedItem | undefined) => item?.name || 'UNKNOWN'
+
+  const extraLines = (item: InvoicedItem | undefined, used: Used[], counters: Counter[]) =>
+    counters
+      .flatMap(({ name, details = {} }) => {
+        const id = details.consumption_cost_id
+        const excess = used
+          .filter(({ consumption_id }) => consumption_id === id)
+          .reduce((sum, { amount }) => sum + beyond(numberOrZero(amount), details, months), 0)
+        const cost = numberOrZero(details.cost) * excess
+        return id && cost > 0 ? [{ id, name, cost }] : []
+      })
+      .sort((one, other) => one.id - other.id)
+      .map(({ name, cost }) =>
+        invoiceLine(item?.id, name ? `${nameOf(item)} (${extraCostOf} ${name})` : nameOf(item), cost, 1),
+      )
+
+  const lines = devices
     .filter(({ customer_branch_id }) => !branch || customer_branch_id === branch.id)
-    .flatMap(device => {
-      const { item, cost, device_unit_codes } = device
-      const name = item?.name || 'UNKNOWN'
-      const extra = extraCosts(contract, device)
-        .filter(counter => counter.cost > 0)
-        .sort((one, other) => one.id - other.id)
-      return [
-        invoiceLine(item?.id, name, numberOrZero(cost) * periodsInvoiced(contract), device_unit_codes?.length ?? 0),
-        ...extra.map(counter =>
-          invoiceLine(item?.id, counter.name ? `${name} (${extraCostOf} ${counter.name})` : name, counter.cost, 1),
+    .flatMap(({ id, item, cost, device_unit_codes, consumption_costs = [] }) => [
+      invoiceLine(item?.id, nameOf(item), numberOrZero(cost) * months, device_unit_codes?.length ?? 0),
+      ...extraLines(
+        item,
+        served
+          .filter(({ item_id }) => item_id === item?.id)
+          .flatMap(device => device.consumption_costs.filter(({ contract_device_id }) => contract_device_id === id)),
+        consumption_costs,
+      ),
+    ])
+  if (branch) return lines
+
+  const isGone = (item_id: number | null, { contract_device_id }: Used) =>
+    !devices.some(({ id, item }) => id === contract_device_id && item?.id === item_id)
+  const ofFormer = served.flatMap(({ item_id, item, consumption_costs }) =>
+    consumption_costs
+      .filter(used => isGone(item_id, used))
+      .flatMap(used =>
+        extraLines(
+          item,
+          [used],
+          [{ name: used.name, details: { ...used.details, consumption_cost_id: used.consumption_id } }],
         ),
-      ]
-    })
+      ),
+  )
+  return [...lines, ...ofFormer]
+}
 
 interface ReadRow {
   unit_code: string

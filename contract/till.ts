@@ -46,10 +46,11 @@ export interface PosEntry {
 
 const toThree = (amount: number) => valueCasts.number(amount, 3) || 0
 
+/** Not rounded, but for what a computer adds to fractions: what is rounded twice can end a cent off. */
 export const posLineAmounts = ({ price, quantity, discount_type, discount_value }: PosEntry) => {
-  const amount = toThree(price * quantity)
+  const amount = valueCasts.number(price * quantity, 9)
   const discounts = { none: 0, flat: discount_value, percentage: (amount * discount_value) / 100 }
-  return { amount, discount_amount: Math.min(amount, toThree(discounts[discount_type])) }
+  return { amount, discount_amount: Math.min(amount, valueCasts.number(discounts[discount_type], 9)) }
 }
 
 interface PosSale {
@@ -65,7 +66,7 @@ export interface PosRates {
   vat_rate?: unknown
 }
 
-const netOf = ({ amount, discount_amount }: PosSale['products'][0]) => exactSum([amount, -(discount_amount ?? 0)])
+const netOf = ({ amount, discount_amount }: PosSale['products'][0]) => amount - (discount_amount ?? 0)
 
 /**
  * What an order comes to, for the checkout and the server alike. Services, tax and total are each rounded once, to what
@@ -76,13 +77,13 @@ export const posOrderTotals = (sale: PosSale, rates: PosRates, currency: string)
   const services_rate = delivery_type === 'in_house' ? numberOrZero(rates.services_rate) : 0
   const tax_value = numberOrZero(rates.vat_rate)
   const delivery_cost = delivery_type === 'delivery' ? roundMoney(sale.delivery_cost, currency) : 0
-  const net = toThree(exactSum(products.map(netOf)))
+  const net = products.reduce((sum, line) => sum + netOf(line), 0)
   const [services, tax] = [services_rate, tax_value].map(rate => (net * rate) / 100)
-  const total = roundMoney(exactSum([net, services, tax, delivery_cost]), currency)
+  const total = roundMoney(net + services + tax + delivery_cost, currency)
   return {
     subtotal: toThree(exactSum(products.map(({ amount }) => amount))),
     discount_amount: toThree(exactSum(products.map(line => line.discount_amount))),
-    net,
+    net: toThree(net),
     services_rate,
     services_amount: roundMoney(services, currency),
     tax_value,
@@ -101,7 +102,7 @@ export const posLineNets = (products: PosSale['products'], totals: PosTotals, cu
   const net = exactSum([total, -tax_amount, -services_amount, -delivery_cost])
   let [sum, given] = [0, 0]
   return products.map((line, index) => {
-    sum = exactSum([sum, netOf(line)])
+    sum += netOf(line)
     const upToHere = index === products.length - 1 ? net : roundMoney(sum, currency)
     const share = roundMoney(upToHere - given, currency)
     given = upToHere

@@ -7,6 +7,20 @@ export const isNumeric = (value: unknown) => !Number.isNaN(Number(value))
 export const westernDigits = (text: string) =>
   text.replace(/[٠-٩۰-۹]/g, digit => String(digit.charCodeAt(0) % 16)).replace('٫', '.')
 
+/** The number in what was typed, pasted or written into a sheet, in either script; null when there is none. */
+export const typedNumber = (typed: string): number | null => {
+  const text = westernDigits(typed).replace(/[\s٬]/g, '')
+  // Commas group thousands; any other is the decimal key of a phone.
+  const plain = /^-?[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/.test(text) ? text.replaceAll(',', '') : text.replace(',', '.')
+  return /^-?(\d+\.?\d*|\.\d+)$/.test(plain) ? Number(plain) : null
+}
+
+export const readNumber = (value: unknown) => {
+  if (value === '' || value === null || value === undefined) return undefined
+  const number = (typeof value === 'string' ? typedNumber(value) : null) ?? Number(value)
+  return Number.isFinite(number) ? number : undefined
+}
+
 export const numberOrZero = (value: unknown) => Number(value ?? 0) || 0
 
 /** Adds whole millionths, because amounts added as fractions drift. */

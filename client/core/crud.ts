@@ -51,8 +51,8 @@ export interface DeleteOptions extends Omit<SaveOptions, 'useFormData'> {
   forcePost?: boolean
   /** The server keeps the record, and so does the list, stamped as deleted. */
   softDelete?: boolean
-  /** A text or message key in place of the usual question. */
-  alertMessage?: string
+  /** A text or message key in place of the usual question, which may tell what goes with the rows. */
+  alertMessage?: string | ((rows: any[]) => string)
   /** What is done instead of deleting: the message key of the button that does it. */
   alertAction?: string
   /** What the record is called, where that is not to be seen from its row. */
@@ -96,11 +96,14 @@ const upsert = (list: ListState<any, any>, record: AnyRecord, key: string, onlyL
 /** The usual buttons say "Cancel" and "OK", which tells nobody how to cancel a document. */
 const buttonsFor = (action: string) => ({ title: action, positiveText: action, negativeText: t('shared.go_back') })
 
-const mayDelete = ({ softDelete, alertMessage, alertAction }: DeleteOptions, record?: string) =>
+const mayDelete = ({ softDelete, alertMessage, alertAction }: DeleteOptions, rows: AnyRecord[], record?: string) =>
   agreed({
     type: softDelete ? 'warning' : 'error',
     record,
-    content: t(alertMessage ?? (softDelete ? 'shared.default_delete_alert' : 'shared.soft_delete_alert')),
+    content: t(
+      (typeof alertMessage === 'function' ? alertMessage(rows) : alertMessage) ??
+        (softDelete ? 'shared.default_delete_alert' : 'shared.soft_delete_alert'),
+    ),
     ...(alertAction && buttonsFor(t(alertAction))),
   })
 
@@ -301,7 +304,7 @@ export const crudActions = <Row extends AnyRecord = AnyRecord, Data = Row[]>(
     if (confirm) {
       const rows = [ids].flat().flatMap(id => loadedRow(id, options.idKey ?? 'id') ?? [])
       const record = options.record ?? recordNames(rows, [ids].flat().length)
-      if (!(await mayDelete(options, record))) return Promise.reject()
+      if (!(await mayDelete(options, rows, record))) return Promise.reject()
     }
     const url = Array.isArray(ids) ? address : addressOf(ids)
     const query = Array.isArray(ids) ? { ...params, ids } : params

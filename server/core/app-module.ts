@@ -28,9 +28,10 @@ export interface AppModule {
   fieldNames?: Record<string, Words>
 }
 
-export const defineApp = (app: AppModule) => {
-  nameFields(app.fieldNames ?? {})
-  return app
+export const defineApp = (app: AppModule): AppModule => {
+  const { endpoints, fieldNames = {} } = app
+  nameFields(fieldNames)
+  return { ...app, endpoints: endpoints.map(endpoint => ({ ...endpoint, fieldNames })) }
 }
 
 let ordered: AppModule[] = []

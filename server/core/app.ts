@@ -14,7 +14,7 @@ import { asId, readQuery } from './query'
 import { invalid, Refusal } from './refusal'
 import { columnOfConstraint } from './schema'
 import { findTenantByKey } from './tenants'
-import { say, type Locale } from './texts'
+import { say, speakingFor, type Locale } from './texts'
 import { countTraffic } from './traffic'
 
 /** Values beyond their column, characters that no text can hold, and texts too long for an index. */
@@ -139,7 +139,7 @@ export const createApp = (database: Database, endpoints: Endpoint[]) => {
 
   for (const endpoint of [...endpoints].sort(byPrecedence)) {
     const path = `/${endpoint.central ? 'central/' : ''}${endpoint.path}`.replaceAll('{', ':').replaceAll('}', '')
-    app.on(endpoint.method, path, async http => {
+    const respond = async (http: HttpContext) => {
       const locale = localeOf(http)
       try {
         const result = await answer(http, database, endpoint, locale)
@@ -150,7 +150,8 @@ export const createApp = (database: Database, endpoints: Endpoint[]) => {
         console.error(`${endpoint.method} ${endpoint.path}`, error)
         return http.json({ message: say(locale, 'failed') }, 500)
       }
-    })
+    }
+    app.on(endpoint.method, path, http => speakingFor(endpoint.fieldNames, () => respond(http)))
   }
   return app
 }

@@ -1,6 +1,7 @@
 import { appOfPath, type AppKey, type PermissionKey } from '@contract/apps'
 import type { Context } from './context'
 import { forbidden, notFound, Refusal } from './refusal'
+import type { Words } from './texts'
 
 const audiences = {
   anyone: () => true,
@@ -39,6 +40,8 @@ export interface Endpoint extends Access {
   largestBody?: number
   /** How many entries these lists of the body take, where that is more than the usual thousand. */
   longerLists?: Record<string, number>
+  /** How its app calls fields. */
+  fieldNames?: Record<string, Words>
 }
 
 const asArray = <T>(value: T | T[] | undefined) => (value === undefined ? [] : Array.isArray(value) ? value : [value])

@@ -64,7 +64,7 @@ const readers: Record<string, (column: PgColumn, value: unknown, context: Contex
   string: (column, value, context) =>
     column.columnType === 'PgDateString' ? (asDay(value, context) ?? wrong) : readText(column, value),
   number: (column, value) => {
-    const number = asNumber(typeof value === 'string' ? westernDigits(value) : value)
+    const number = asNumber(value)
     return number !== undefined && holdsNumber(column, number) ? number : wrong
   },
   boolean: (_, value) => isTruthy(value),

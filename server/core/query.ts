@@ -1,3 +1,4 @@
+import { readNumber } from '@contract/values'
 import { invalid, Refusal } from './refusal'
 
 export type Query = Record<string, any>
@@ -132,8 +133,7 @@ export const asObject = (value: unknown): Record<string, any> => {
   return read && typeof read === 'object' && !Array.isArray(read) ? read : {}
 }
 
-export const asNumber = (value: unknown) =>
-  value === '' || value === null || value === undefined || !Number.isFinite(Number(value)) ? undefined : Number(value)
+export const asNumber = readNumber
 
 /** ISO text or the browser's long English date text, in a year of at most four digits. */
 export const asDate = (value: unknown) => {

@@ -125,6 +125,8 @@ export interface ResourceOptions<T extends PgTable = PgTable, L extends LineKind
     lines: LinesRead<L>,
     /** What of the lines has changed. */
     changes: Changes,
+    /** The lines that the document had before. */
+    former: LinesRead<L>,
   ) => Promise<Changes | void>
   /** Stands in for removing the row. */
   remove?: (context: Context, row: RowOf<T>) => unknown
@@ -414,7 +416,7 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
       const changes: Changes = {}
       for (const [name, kind] of kinds)
         Object.assign(changes, await kind.store(context, name, row.id, lines[name], former[name]))
-      return { ...changes, ...(await options.saved?.(context, row, body, before, lines, changes)) }
+      return { ...changes, ...(await options.saved?.(context, row, body, before, lines, changes, former)) }
     }
     return { values, storeRest }
   }

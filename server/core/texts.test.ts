@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { fieldLabel, say } from './texts'
+import { fieldLabel, nameFields, say, speakingFor } from './texts'
 
 it.each([
   ['first_name', 'First Name', 'الاسم الأول'],
@@ -11,6 +11,16 @@ it.each([
 ])('names the field "%s"', (field, english, arabic) =>
   expect([fieldLabel('en', field), fieldLabel('ar', field)]).toEqual([english, arabic]),
 )
+
+it('calls a field as the app does that answers', () => {
+  const names: Parameters<typeof nameFields>[0] = { sale_price: ['Sales Offer', 'عرض'], tank: ['Fuel Tank', 'خزان'] }
+  nameFields(names)
+  const heads = () => ['sale_price', 'tank'].map(field => fieldLabel('en', field))
+  expect([heads(), speakingFor(names, heads)]).toEqual([
+    ['Selling Price', 'Fuel Tank'],
+    ['Sales Offer', 'Fuel Tank'],
+  ])
+})
 
 it('refuses a missing record by its name, not by its id', () => {
   const refused = ['customer_id', 'items.2.item_id', 'state_id'].map(field => say('en', 'required', field))

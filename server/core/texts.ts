@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from 'node:async_hooks'
 import { isolatedIn } from '@contract/isolated'
 import arabic from '../../client/locales/ar/shared.json'
 import english from '../../client/locales/en/shared.json'
@@ -138,17 +139,32 @@ const side = { en: 0, ar: 1 } as const
 
 const labels = { en: new Map(Object.entries<string>(english)), ar: new Map(Object.entries<string>(arabic)) }
 
-export const nameFields = (names: Record<string, Words>) => {
+const name = (names: Record<string, Words>) => {
   for (const [field, [en, ar]] of Object.entries(names)) {
     labels.en.set(field, en)
     labels.ar.set(field, ar)
   }
 }
-nameFields(fields)
+name(fields)
+const shared = new Set(labels.en.keys())
+
+const speaking = new AsyncLocalStorage<Record<string, Words> | undefined>()
+
+/** While an app answers, fields bear the names that it gives them. */
+export const speakingFor = <T>(names: Record<string, Words> | undefined, work: () => T) => speaking.run(names, work)
+
+/** To other apps, these names are only those of fields that would have none. */
+export const nameFields = (names: Record<string, Words>) =>
+  name(Object.fromEntries(Object.entries(names).filter(([field]) => !shared.has(field))))
+
+const labelOf = (locale: Locale, word: string) => {
+  const own = speaking.getStore()
+  return own && Object.hasOwn(own, word) ? own[word][side[locale]] : labels[locale].get(word)
+}
 
 /** What people call a word of the system, such as a state, if it has a name. */
 export const knownLabel = (locale: Locale, word: string) =>
-  labels[locale].get(word) ?? labels[locale].get(word.replace(/_ids?$/, ''))
+  labelOf(locale, word) ?? labelOf(locale, word.replace(/_ids?$/, ''))
 
 /** The name of a field as people read it: `items.3.quantity` is a quantity, `area.name` an area. */
 export const fieldLabel = (locale: Locale, field: string): string => {
@@ -165,7 +181,7 @@ export const fieldLabel = (locale: Locale, field: string): string => {
 const refusedLabel = (locale: Locale, field: string) => {
   const record = field.replace(/_ids?$/, '')
   const [name, recordName] = [field, record].map(path => path.split('.').at(-1)!)
-  return fieldLabel(locale, labels.en.get(name)?.endsWith(' ID') && labels.en.has(recordName) ? record : field)
+  return fieldLabel(locale, labelOf('en', name)?.endsWith(' ID') && labelOf('en', recordName) ? record : field)
 }
 
 export const say = (locale: Locale, text: ServerText, field?: string): string => {

@@ -208,7 +208,7 @@ export const buyingOperations = async (tools: Tools) => {
     // What a customer pays on account, or gets back.
     () => moveMoney(pick(['Buyer A', 'Buyer B'])),
     on('expenses', ({ id }) => send('put', 'expenses', [id], pick([spent(), { centralized_costs: shares() }]))),
-    () => send('post', 'payments', [], spent()),
+    () => send('post', 'payments', [], { type: 'none', ...spent() }),
     on('purchases', ({ id, total, paid_amount, currency }) =>
       send('post', 'payments', [], {
         ...wallet(currency),

@@ -1,9 +1,9 @@
+import { typedNumber } from '@contract/values'
 import { required } from '@vuelidate/validators'
 import { expect, test, vi } from 'vitest'
 import { defineComponent, h, nextTick, reactive, ref, type Component } from 'vue'
 import NumberInput from '@/components/form/NumberInput.vue'
 import RecordForm from '@/components/form/RecordForm.vue'
-import { typedNumber } from '@/components/form/typed-number'
 import { useRecordForm, type RecordFormState } from '@/components/form/use-record-form'
 import { useDialogsStore } from '@/core/stores/dialogs'
 import { mount } from '@/core/testing/mount'
@@ -87,6 +87,17 @@ test('a number that is cut or no number at all is shown before Enter saves it', 
   expect(await enter()).toEqual(['150', 150, false])
   expect(await entered('12.')).toEqual(['12', 12, false])
   expect(await entered('many')).toEqual(['', null, true])
+
+  const save = document.body.appendChild(document.createElement('button'))
+  const saved = vi.fn()
+  save.addEventListener('click', saved)
+  Object.assign(input, { value: '1500' }).dispatchEvent(new Event('input'))
+  input.dispatchEvent(new Event('change'))
+  save.click()
+  await nextTick()
+  expect([input.value, saved.mock.calls.length]).toEqual(['150', 0])
+  save.click()
+  expect(saved).toHaveBeenCalledOnce()
 })
 
 test('a broken rule of a cell holds the save back', async () => {

@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import { randomId } from '../helpers/random'
+import type { ShownCard } from './alert'
 
 export interface DialogItem {
   type?: 'create' | 'info' | 'success' | 'warning' | 'error'
@@ -16,6 +17,7 @@ export interface DialogItem {
   closable?: boolean
   id?: string
   fired?: boolean
+  instance?: ShownCard
 }
 
 export const useDialogsStore = defineStore('dialogs', {
@@ -26,10 +28,13 @@ export const useDialogsStore = defineStore('dialogs', {
   },
   actions: {
     add(dialog: DialogItem) {
-      this.items.unshift({ ...dialog, id: randomId() })
+      const id = randomId()
+      this.items.unshift({ ...dialog, id })
+      return id
     },
     remove(dialog: string | DialogItem) {
       const id = typeof dialog === 'string' ? dialog : dialog.id
+      this.items.find(item => item.id === id)?.instance?.destroy()
       this.items = this.items.filter(item => item.id !== id)
     },
   },

@@ -15,7 +15,7 @@ export const momentField = (
   date: { timePicker: true, minDate: earliest ? new Date(earliest) : undefined },
 })
 
-/** A record that is searched for by its name. */
+/** A record that is searched for by its name, and can be taken out again unless the form needs one. */
 export const pickerField = (
   key: string,
   label: string,
@@ -27,5 +27,5 @@ export const pickerField = (
   control: RecordPicker,
   idAs: `${key}_id`,
   ...more,
-  attributes: { fetch, preload: true, listChosen: true, ...attributes },
+  attributes: { fetch, preload: true, listChosen: true, clearable: !more.rules?.required, ...attributes },
 })

@@ -5,6 +5,7 @@ import { useAuthStore } from '@/core/stores/auth'
 import { fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
 import SalesOrderForm from './components/SalesOrderForm.vue'
+import { importedRows } from './order-lines'
 
 test('another kind of discount begins at nothing, also in lines with one of their own', async () => {
   const server = fakeServer({ 'POST modules/common/resources/sales-orders': { data: {} } })
@@ -32,4 +33,16 @@ test('another kind of discount begins at nothing, also in lines with one of thei
   await vi.waitFor(() => expect(sent()).toBeTruthy())
   const none = { discount_value: 0 }
   expect(sent()).toMatchObject({ discount_type: 'percentage', ...none, items: [none, none] })
+})
+
+test('a sheet of lines is read as people write numbers, and tells what is none', () => {
+  const heads = ['Code', 'Price', 'Quantity']
+  expect(importedRows([heads, ['A', '1,250.00', '٥'], ['B', null, '1,000'], [null, 'x', 1]])).toEqual({
+    rows: [
+      { code: 'A', price: 1250, quantity: 5 },
+      { code: 'B', price: 0, quantity: 1000 },
+    ],
+    faults: [],
+  })
+  expect(importedRows([heads, ['A', 7, 'two']]).faults).toEqual([{ row: 2, column: 'quantity', value: 'two' }])
 })

@@ -2,7 +2,7 @@ import { appRegistry } from '@contract/apps'
 import { priceFor } from '@contract/item-pricing'
 import { modelClass } from '@contract/models'
 import type { LineEntry, OrderTerms } from '@contract/sales-orders'
-import { numberOrZero } from '@contract/values'
+import { numberOrZero, readNumber } from '@contract/values'
 import type { AnyRecord, Id } from '@/core/crud'
 import { randomId } from '@/core/helpers/random'
 import type { Item } from '@/core/stores/shared-resources'
@@ -95,19 +95,23 @@ export interface ImportedRow {
   quantity: number
 }
 
-/** The rows of a sheet whose first row names "code", "price" and "quantity". */
-export const importedRows = ([heads = [], ...rows]: unknown[][]): ImportedRow[] => {
+/** The rows of a sheet whose first row names "code", "price" and "quantity", and the cells that hold no number. */
+export const importedRows = ([heads = [], ...body]: unknown[][]) => {
   const names = heads.map(head =>
     String(head ?? '')
       .trim()
       .toLowerCase(),
   )
-  return rows
-    .map(cells => ['code', 'price', 'quantity'].map(name => cells[names.indexOf(name)]))
-    .map(([code, price, quantity]) => ({
-      code: String(code ?? '').trim(),
-      price: numberOrZero(price),
-      quantity: numberOrZero(quantity) || 1,
-    }))
-    .filter(({ code }) => code)
+  const faults: { row: number; column: string; value: string }[] = []
+  const rows = body.flatMap((cells, index): ImportedRow[] => {
+    const cell = (column: string) => cells[names.indexOf(column)]
+    const figure = (column: string) => {
+      const number = readNumber(cell(column) ?? 0)
+      if (number === undefined || number < 0) faults.push({ row: index + 2, column, value: String(cell(column)) })
+      return number ?? 0
+    }
+    const code = String(cell('code') ?? '').trim()
+    return code ? [{ code, price: figure('price'), quantity: figure('quantity') || 1 }] : []
+  })
+  return { rows, faults }
 }

@@ -5,11 +5,13 @@ import type { TaskGroup } from '@server/modules/tasks/groups'
 import type { TaskProject } from '@server/modules/tasks/projects'
 import type { MemberRate } from '@server/modules/tasks/rates'
 import type { Task } from '@server/modules/tasks/tasks'
+import { exactSum, valueCasts } from '@contract/values'
 import { computed, ref } from 'vue'
 import { dropped } from '@/components/board/drag-lists'
 import { build } from '@/core/build'
 import type { AnyRecord, Id } from '@/core/crud'
 import type { RequestConfig } from '@/core/http'
+import { t } from '@/core/i18n'
 import { appStore, collection, type FetchOptions } from '@/core/store'
 
 export type { BoardTask, MemberRate, Task, TaskClass, TaskComment, TaskGroup, TaskProject }
@@ -37,11 +39,19 @@ const withId =
   (row: { id: unknown }): boolean =>
     sameId(row.id, id)
 
+/** A project or a group takes its tasks along, and the time that was recorded on them. */
+const alertMessage = (rows: Pick<TaskProject, 'contents'>[]) => {
+  const [tasks, seconds] = (['tasks', 'seconds'] as const).map(key => exactSum(rows.map(row => row.contents?.[key])))
+  return tasks
+    ? t('tm.delete_with_tasks', { tasks, hours: valueCasts.number(seconds / 3600, 1) })
+    : 'shared.soft_delete_alert'
+}
+
 export const useTmStore = appStore(
   'tm',
   'modules/tm',
   {
-    projects: collection<TaskProject>(),
+    projects: collection<TaskProject>({ alertMessage }),
     priorities: collection<TaskClass>(),
     statuses: collection<TaskClass>(),
     tags: collection<TaskClass>(),
@@ -150,7 +160,7 @@ export const useTmStore = appStore(
       storeTaskGroup: (body: AnyRecord, config?: RequestConfig) => placed(task_groups.store(body, {}, config)),
       updateTaskGroup: (body: AnyRecord) => placed(task_groups.update(body)),
       deleteTaskGroup: async (id: Id) => {
-        await task_groups.destroy(id, true)
+        await task_groups.destroy(id, true, { alertMessage })
         removeGroupedGroup(id)
       },
       reorderTaskGroup: (id: Id, new_order: number, after_id?: Id | null) =>

@@ -1,4 +1,4 @@
-import { posOrderTotals, type PosEntry } from '@contract/till'
+import { posLineAmounts, posOrderTotals, type PosEntry } from '@contract/till'
 import type { Item } from '@server/modules/items/record'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { defineComponent, h, nextTick } from 'vue'
@@ -136,6 +136,12 @@ test.each([
   const rates = { services_rate: '10', vat_rate: 14 }
   const totals = posOrderTotals({ products, delivery_type, delivery_cost, paid_amount: 50 }, rates, 'EGP')
   expect(totals).toMatchObject({ subtotal: 35, discount_amount: 5, tax_amount: 4.2, total, change_amount })
+})
+
+test('an order is rounded once: 1.51 less 5 %, with 14 % of tax, is 1.63533', () => {
+  const line = posLineAmounts({ price: 1.51, quantity: 1, discount_type: 'percentage', discount_value: 5 })
+  const sale = { products: [line], delivery_type: 'takeaway' as const, delivery_cost: 0, paid_amount: 0 }
+  expect(posOrderTotals(sale, { vat_rate: 14 }, 'EGP').total).toBe(1.64)
 })
 
 afterEach(() => vi.useRealTimers())

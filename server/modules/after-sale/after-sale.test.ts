@@ -201,6 +201,56 @@ test('a contract charges what its counters say beyond the allowance of each unit
   await expectSoundBooks(here)
 })
 
+test('a device owes what it has printed under the contract, also if it was exchanged, taken out or brought back', async () => {
+  const shop = await workshop()
+  const { owner, lotus, printer, black, contract, charge, giveBack, pay } = shop
+  const [line] = contract.devices
+  const show = (unit_code: string, amount: number, type = 'repair') =>
+    made(
+      owner.post(requests, {
+        serviceable_id: lotus.id,
+        contract_id: contract.id,
+        type,
+        devices: [
+          {
+            item_id: printer.id,
+            device_unit_codes: [unit_code],
+            consumption_costs: [{ unit_code, amount, consumption_id: black.id, contract_device_id: line.id }],
+          },
+        ],
+      }),
+    )
+  const place = (device: object) =>
+    made(owner.put(`${path}/service-contracts/${contract.id}`, { devices: [{ ...line, ...device }] }))
+  const extra = async () =>
+    (await shop.prefill()).items.filter(({ name }) => name.includes('Black')).map(({ price }) => price)
+  const granted = { [black.id]: { amount: 1000, free_amount: 200, cost: 0.35 } }
+
+  // 4,600 pages of a new machine are 1,000 beyond the quarter's 3,600. A used one takes its place and prints 3,700.
+  await show('A-1', 0, 'installation')
+  await show('A-1', 4600)
+  await place({ device_unit_codes: ['B-1'], consumption_costs: granted })
+  await show('B-1', 90_000)
+  await show('B-1', 93_700)
+  expect(await extra()).toEqual([385])
+  const first = await made(charge())
+  await pay(first.id, first.total)
+  expect(await shop.read()).toMatchObject({ invoiceable_service_order: null })
+
+  // The first comes back after 20,000 pages elsewhere, in a line of its own; the other has printed 3,800 until then.
+  await show('B-1', 97_500)
+  await place({ id: undefined, device_unit_codes: ['A-1'], consumption_costs: { [black.id]: { cost: 0.5 } } })
+  line.id = (await shop.read()).devices[0].id
+  await show('A-1', 24_600)
+  await show('A-1', 24_700)
+  expect(await extra()).toEqual([50, 70])
+  const second = await made(charge())
+  expect(await extra()).toEqual([])
+  await made(giveBack(second))
+  expect(await extra()).toEqual([50, 70])
+  await expectSoundBooks(shop.here)
+})
+
 test('a canceled or wholly returned invoice opens its counters again, and moves no goods', async () => {
   const shop = await workshop()
   const { here, owner, serve, charge, read, devices } = shop

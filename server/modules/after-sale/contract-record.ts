@@ -1,6 +1,6 @@
 import type { Allowance } from '@contract/after-sale'
 import { modelClass } from '@contract/models'
-import { and, asc, sql } from 'drizzle-orm'
+import { and, asc, desc, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { linesOf } from '../../core/lines'
@@ -9,11 +9,21 @@ import type { FieldErrors } from '../../core/refusal'
 import { branchRecord, shortCustomer } from '../customers/record'
 import { paymentStatus } from '../invoices/sums'
 import { invoices } from '../invoices/tables'
+import { items } from '../items/tables'
 import { shortMember } from '../team/members'
 import { seenContracts } from './access'
-import { byCounter, chargedOrders, invoicesOf, shownBy, standing, usedUnder } from './readings'
+import {
+  byCounter,
+  chargedOrders,
+  countersOf,
+  invoicesOf,
+  shownBy,
+  standing,
+  unitsReadUnder,
+  usedUnder,
+} from './readings'
 import { consumptionCostRecord, coverageTypeRecord, servedItem } from './setup'
-import { contractDevices, serviceContracts, serviceRequests, type ContractRow } from './tables'
+import { contractDevices, formerUnits, serviceContracts, serviceRequests, type ContractRow } from './tables'
 
 type DeviceRow = typeof contractDevices.$inferSelect
 type Counter = Awaited<ReturnType<typeof consumptionCostRecord.select>>[number] & {
@@ -110,48 +120,83 @@ const lastService: Field<Served | null> = async (context, rows: ContractRow[]) =
   })
 }
 
+/** What one counter of one unit has used since its contract was last charged for it. */
+interface Used {
+  unit_code: string
+  consumption_id: number
+  /** None once that line is gone. */
+  contract_device_id: number | null
+  amount: number
+  name: string
+  /** What the contract grants on it, or granted until the unit was taken out. */
+  details: Allowance
+}
+
 interface InvoiceableOrder {
   id: number
   /** Up to which it has been charged, as its invoice says in turn. */
   charged_order_id: number | null
-  devices: {
-    item_id: number
-    consumption_costs: { unit_code: string; consumption_id: number; contract_device_id: number; amount: number }[]
-  }[]
+  devices: { item_id: number; item: Awaited<ReturnType<typeof servedItem.select>>[number]; consumption_costs: Used[] }[]
 }
 
-/** The newest service order whose counters wait to be charged, with what each unit has used since the last time. */
+type Device = Omit<DeviceRow, 'consumption_costs'> & { consumption_costs: Counter[] }
+
+/** The newest service order whose counters wait to be charged, with what each unit that served has used. */
 const invoiceableOrder: Field<InvoiceableOrder | null> = async (
   context,
   rows: ContractRow[],
-  records: { devices: (Omit<DeviceRow, 'consumption_costs'> & { consumption_costs: Counter[] })[] }[],
+  records: { devices: Device[] }[],
 ) => {
-  const charged = await chargedOrders(context, idsOf(rows) as number[])
-  const all = await shownBy(
+  const ids = idsOf(rows) as number[]
+  const charged = await chargedOrders(context, ids)
+  const all = await shownBy(context, unitsReadUnder(context, ids))
+  const counters = [...countersOf(all).values()]
+  const left = await context.db
+    .select()
+    .from(formerUnits)
+    .where(among(formerUnits.contract_id, ids))
+    .orderBy(desc(formerUnits.id))
+  const named = await consumptionCostRecord.select(
     context,
-    records.flatMap(contract => contract.devices.flatMap(({ device_unit_codes }) => device_unit_codes)),
+    among(consumptionCostRecord.table.id, [...new Set(all.map(({ consumption_id }) => consumption_id))]),
   )
-  const shown = byCounter(all)
-  return rows.map(({ id }, place) => {
-    const upTo = charged.get(id) ?? 0
+  const served = await servedItem.select(context, among(items.id, [...new Set(all.map(({ item_id }) => item_id))]))
+
+  return rows.map((contract, place) => {
+    const { devices } = records[place]
+    const upTo = charged.get(contract.id) ?? 0
     const newest = all.findLast(
-      ({ contract_id, type, request_id }) => contract_id === id && type !== 'installation' && request_id > upTo,
+      ({ contract_id, type, request_id }) =>
+        contract_id === contract.id && type !== 'installation' && request_id > upTo,
     )
     if (!newest) return null
+    const used = counters.flatMap(shown => {
+      const last = shown.findLast(({ contract_id }) => contract_id === contract.id)
+      if (!last) return []
+      const { item_id, unit_code, consumption_id } = last
+      const former = left.filter(
+        unit => unit.contract_id === contract.id && unit.item_id === item_id && unit.unit_code === unit_code,
+      )
+      const amount = usedUnder(contract, upTo, shown, former.map(({ last_order_id }) => last_order_id)) // prettier-ignore
+      const ofItem = devices.filter(device => device.item_id === item_id)
+      const line =
+        ofItem.find(({ device_unit_codes }) => device_unit_codes.includes(unit_code)) ??
+        ofItem.find(({ id }) => id === last.contract_device_id)
+      const granted = line
+        ? line.consumption_costs.find(({ id }) => id === consumption_id)?.details
+        : former[0]?.consumption_costs[consumption_id]
+      const { name } = named.find(({ id }) => id === consumption_id)!
+      return granted
+        ? [{ item_id, unit_code, consumption_id, contract_device_id: line?.id ?? null, amount, name, details: granted }]
+        : []
+    })
     return {
       id: newest.request_id,
-      charged_order_id: charged.get(id) ?? null,
-      devices: records[place].devices.map(device => ({
-        item_id: device.item_id,
-        consumption_costs: device.device_unit_codes.flatMap(unit_code =>
-          device.consumption_costs.map(({ id: consumption_id }) => ({
-            unit_code,
-            consumption_id,
-            contract_device_id: device.id,
-            amount: usedUnder(id, upTo, shown({ item_id: device.item_id, unit_code, consumption_id })),
-          })),
-        ),
-      })),
+      charged_order_id: charged.get(contract.id) ?? null,
+      devices: served.flatMap(item => {
+        const own = used.filter(({ item_id }) => item_id === item.id)
+        return own.length ? [{ item_id: item.id, item, consumption_costs: own }] : []
+      }),
     }
   })
 }

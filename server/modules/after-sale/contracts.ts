@@ -2,7 +2,7 @@ import { longestResponse } from '@contract/after-sale'
 import { isReturn } from '@contract/invoices'
 import { modelClass } from '@contract/models'
 import { isNumeric, sumOf } from '@contract/values'
-import { and, desc, eq, inArray, or, sql } from 'drizzle-orm'
+import { and, desc, eq, inArray, max, or, sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { onRecordEvent } from '../../core/events'
 import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
@@ -18,7 +18,7 @@ import { items } from '../items/tables'
 import { contractsPath, readingContracts, seenContracts } from './access'
 import { contractRecord, deviceLines } from './contract-record'
 import { chargedOrders, hasOpenInvoice, holdContract, invoicesOf, isCharging } from './readings'
-import { consumptionCosts, contractDevices, serviceContracts, serviceRequests } from './tables'
+import { consumptionCosts, contractDevices, formerUnits, serviceContracts, serviceRequests } from './tables'
 import { texts } from './texts'
 
 /** For a record whose customer stands in a column of another name. */
@@ -95,6 +95,24 @@ const isUsed = async ({ db }: Context, id: number) =>
     (await db.$count(invoices, invoicesOf([id]))) >
   0
 
+type Units = Pick<typeof contractDevices.$inferSelect, 'item_id' | 'device_unit_codes' | 'consumption_costs'>[]
+
+const unitsOf = (devices: Units) =>
+  devices.flatMap(({ item_id, device_unit_codes, consumption_costs }) =>
+    device_unit_codes.map(unit_code => ({ item_id, unit_code, consumption_costs })),
+  )
+
+/** What units have used until they were taken out is charged by what the contract granted on them. */
+const keepTerms = async ({ db }: Context, contract_id: number, former: Units, devices: Units) => {
+  const units = unitsOf(devices)
+  const gone = unitsOf(former).filter(
+    one => !units.some(({ item_id, unit_code }) => item_id === one.item_id && unit_code === one.unit_code),
+  )
+  if (!gone.length) return
+  const [{ newest }] = await db.select({ newest: max(serviceRequests.id) }).from(serviceRequests)
+  await db.insert(formerUnits).values(gone.map(unit => ({ ...unit, contract_id, last_order_id: newest ?? 0 })))
+}
+
 export const contractResource = resource(contractsPath, contractRecord, {
   fields: [
     'contractable_id',
@@ -148,6 +166,8 @@ export const contractResource = resource(contractsPath, contractRecord, {
       ...(await faultsOfBranches(context, contract.contractable_id!, devices)),
     }
   },
+  saved: (context, { id }, _body, _before, { devices }, _changes, former) =>
+    keepTerms(context, id, former.devices, devices),
   async remove(context, { id }) {
     if (await isUsed(context, id)) throw new Refusal(409, texts.contract_in_use)
     await context.db.delete(serviceContracts).where(eq(serviceContracts.id, id))

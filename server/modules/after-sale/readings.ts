@@ -1,10 +1,11 @@
 import { modelClass } from '@contract/models'
-import { and, asc, eq, gt, inArray, lt, max, ne, sql } from 'drizzle-orm'
+import { exactSum } from '@contract/values'
+import { and, asc, eq, gt, inArray, lt, max, ne, or, sql, type SQLWrapper } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import { takeTurns, type Context } from '../../core/context'
 import { paymentStatus, returned } from '../invoices/sums'
 import { invoices } from '../invoices/tables'
-import { readings, requestDevices, serviceRequests } from './tables'
+import { readings, requestDevices, serviceRequests, type ContractRow } from './tables'
 
 /** Whoever changes counters and whoever charges them wait for each other. */
 export const holdContract = (context: Context, id: number) => takeTurns(context, `service contract ${id}`)
@@ -34,7 +35,9 @@ export const isCharging = async ({ db }: Context, invoice: number) =>
 /** What a counter of a unit has shown in one service order. */
 export interface Shown {
   request_id: number
+  customer_id: number
   contract_id: number | null
+  contract_device_id: number | null
   type: string
   item_id: number
   unit_code: string
@@ -42,13 +45,19 @@ export interface Shown {
   amount: number
 }
 
-/** All that the counters of these units have shown, the oldest first. Who has left a row at 0 has read nothing. */
-export const shownBy = async ({ db }: Context, units: string[], before?: number): Promise<Shown[]> =>
-  units.length
-    ? db
+/**
+ * All that the counters of these units have shown, the oldest first. Who has left a row at 0 has read nothing, but for
+ * the installation of a new machine.
+ */
+export const shownBy = async ({ db }: Context, units: string[] | SQLWrapper, before?: number): Promise<Shown[]> =>
+  Array.isArray(units) && !units.length
+    ? []
+    : db
         .select({
           request_id: readings.request_id,
+          customer_id: serviceRequests.serviceable_id,
           contract_id: serviceRequests.contract_id,
+          contract_device_id: readings.contract_device_id,
           type: serviceRequests.type,
           item_id: requestDevices.item_id,
           unit_code: readings.unit_code,
@@ -61,40 +70,62 @@ export const shownBy = async ({ db }: Context, units: string[], before?: number)
         .where(
           and(
             inArray(readings.unit_code, units),
-            gt(readings.amount, 0),
+            or(gt(readings.amount, 0), eq(serviceRequests.type, 'installation')),
             before ? lt(readings.request_id, before) : undefined,
           ),
         )
         .orderBy(asc(readings.request_id), asc(readings.id))
-    : []
+
+/** The serial numbers of all units that have been read under these contracts, also of those that were taken out. */
+export const unitsReadUnder = ({ db }: Context, contracts: number[]) =>
+  db
+    .select({ unit_code: readings.unit_code })
+    .from(readings)
+    .innerJoin(serviceRequests, eq(serviceRequests.id, readings.request_id))
+    .where(among(serviceRequests.contract_id, contracts))
 
 export type CounterOf = Pick<Shown, 'item_id' | 'unit_code' | 'consumption_id'>
 
 const keyOf = ({ item_id, unit_code, consumption_id }: CounterOf) => `${item_id} ${consumption_id} ${unit_code}`
 
-/** Finds what one counter of one unit has shown. */
-export const byCounter = (all: Shown[]) => {
+/** What each counter of each unit has shown. */
+export const countersOf = (all: Shown[]) => {
   const found = new Map<string, Shown[]>()
   for (const one of all) {
     const own = found.get(keyOf(one))
-    if (own) own.push(one)
-    else found.set(keyOf(one), [one])
+    if (!own) found.set(keyOf(one), [one])
+    else if (one.amount) own.push(one)
   }
+  return found
+}
+
+/** Finds what one counter of one unit has shown. */
+export const byCounter = (all: Shown[]) => {
+  const found = countersOf(all)
   return (counter: CounterOf) => found.get(keyOf(counter)) ?? []
 }
 
 /**
- * What a unit has used on one counter since its contract was last charged for it: before the first time since an
- * installation or another contract.
+ * What a unit has used on one counter under its contract since that was last charged: the last reading less the first. A
+ * unit that was away begins anew: it was taken out after one of the service orders `left`, or read at another customer's.
  */
-export const usedUnder = (contract: number, charged: number, shown: Shown[]) => {
-  const own = shown.filter(({ contract_id }) => contract_id === contract)
-  const latest = own.at(-1)
-  if (!latest) return 0
-  const begins = ({ request_id, contract_id, type }: Shown) =>
-    request_id <= latest.request_id && (type === 'installation' || (contract_id && contract_id !== contract))
-  const start = own.findLast(({ request_id }) => request_id <= charged) ?? shown.findLast(begins)
-  return Math.max(0, latest.amount - (start?.amount ?? 0))
+export const usedUnder = (
+  contract: Pick<ContractRow, 'id' | 'contractable_id'>,
+  charged: number,
+  shown: Shown[],
+  left: number[],
+) => {
+  const stays: { first: number; last: number }[] = []
+  let before: Shown | undefined
+  for (const one of shown) {
+    if (one.customer_id !== contract.contractable_id) before = undefined
+    if (one.contract_id !== contract.id) continue
+    const isNew = !before || left.some(order => order >= before!.request_id && order < one.request_id)
+    if (isNew || one.request_id <= charged) stays.push({ first: one.amount, last: one.amount })
+    else stays.at(-1)!.last = one.amount
+    before = one
+  }
+  return exactSum(stays.map(({ first, last }) => Math.max(0, last - first)))
 }
 
 /** Another invoice of the contract that is not paid up, or not even published. */

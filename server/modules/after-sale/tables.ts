@@ -84,6 +84,17 @@ export const contractDevices = table('afs_contract_devices', {
   consumption_costs: json<Record<string, Allowance>>().notNull().default({}),
 })
 
+/** Units that were taken out of a contract, whose last pages are still to be charged. */
+export const formerUnits = table('afs_former_units', {
+  contract_id: ref(() => serviceContracts, 'cascade').notNull(),
+  item_id: ref(() => items, 'cascade').notNull(),
+  unit_code: text().notNull(),
+  /** As they were granted until then. */
+  consumption_costs: json<Record<string, Allowance>>().notNull().default({}),
+  /** The newest service order of that moment. */
+  last_order_id: integer().notNull(),
+})
+
 /** What a customer asks for: a repair, an installation or parts. */
 export const serviceRequests = table(
   'afs_requests',

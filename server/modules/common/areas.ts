@@ -1,6 +1,6 @@
 import { inArray } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { insertAll, raiseCreated, spreadsheetImport } from '../../core/import'
+import { finderOf, repeats, spreadsheetImport, storeRows } from '../../core/import'
 import { record } from '../../core/record'
 import { invalid, type FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
@@ -21,19 +21,29 @@ export const areaRecord = record(areas, {
 const ofCountry = (given: unknown, { db }: Context) =>
   inArray(areas.country_code, db.select({ code: countries.code }).from(countries).where(isCountry(given)))
 
+/** A file that is brought in twice must not double the list: a known area only takes over its names. */
 const importAreas = spreadsheetImport(`${path}/import`, {
   required: ['arabic_name', 'english_name', 'country', 'province'],
   async reader(context) {
     const placeOf = await placeReader(context)
+    const keysOf = ({ country_code, state_id, name }: Pick<Row, 'country_code' | 'state_id' | 'name'>) =>
+      [name.en, name.ar].map(text => `${country_code} ${state_id ?? ''} ${text}`)
+    const known = finderOf(await context.db.select().from(areas), keysOf)
+    const isRepeated = repeats()
     return ({ arabic_name, english_name, country, province }) => {
       const name = { ar: arabic_name || english_name, en: english_name || arabic_name }
       const errors: FieldErrors = name.en ? {} : { name: 'required' }
-      const place = placeOf(country, province, errors)
+      const { country_code, state_id = null } = placeOf(country, province, errors)
+      const place = { country_code, state_id }
       if (Object.keys(errors).length) throw invalid(errors)
-      return { name, ...place }
+      const [inEnglish, inArabic] = keysOf({ ...place, name })
+      const before = known(inEnglish) ?? known(inArabic)
+      if (isRepeated(before ? String(before.id) : inEnglish)) return []
+      const names = { ar: arabic_name || before?.name.ar || name.ar, en: english_name || before?.name.en || name.en }
+      return [{ before, values: { ...place, name: names } }]
     }
   },
-  store: async (context, read) => raiseCreated(context, areaRecord, await insertAll(context, areas, read)),
+  store: (context, read) => storeRows(context, areaRecord, read.flat()),
 })
 
 export default [

@@ -60,10 +60,10 @@ test('an import names its wrong rows and then stores nothing', async () => {
   expect(wrong.body.errors).toEqual({ row_3: [expect.stringMatching(/^Row 3: /)] })
   expect((await owner.get(at('areas'))).body.total).toBe(0)
 
-  expect((await owner.post(at('areas/import'), await spreadsheet([heading, good]))).body.status).toBe('success')
-  expect((await owner.get(at('areas'))).body.data).toMatchObject([
-    { name: { en: 'Dokki', ar: 'الدقي' }, country_code: 'EG', state: { name: 'Giza' } },
-  ])
+  for (const rows of [[['Dokki', '', 'Giza', 'EG']], [good, good], [good]])
+    expect((await owner.post(at('areas/import'), await spreadsheet([heading, ...rows]))).body.status).toBe('success')
+  const { data: areas } = (await owner.get(at('areas'))).body
+  expect(areas).toMatchObject([{ name: { en: 'Dokki', ar: 'الدقي' }, country_code: 'EG', state: { name: 'Giza' } }])
   expect((await owner.post(at('areas/import'), await spreadsheet([['Name'], ['x']]))).body.errors.file[0]).toMatch(
     /english name/i,
   )

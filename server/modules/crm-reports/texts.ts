@@ -3,6 +3,7 @@ import type { Words } from '../../core/texts'
 /** The heads of the spreadsheets. */
 export const fieldNames: Record<string, Words> = {
   call_id: ['Action ID', 'رقم الإجراء'],
+  result: ['Result', 'النتيجة'],
   other_clients: ['Other Customers', 'باقي العملاء'],
   crm_calls_count: ['Calls', 'المكالمات'],
   crm_visits_count: ['Visits', 'الزيارات'],

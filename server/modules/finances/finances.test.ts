@@ -112,6 +112,23 @@ test('each thing asks for its own right', async () => {
   expect((await here.owner.put(`${expenses}/1/ga_account_id`, { value: 1 })).status).toBe(404)
 })
 
+test('money that names half a document, or a kind that does not exist, is not booked as something else', async () => {
+  const { owner } = await withTreasury()
+  const type = 'App\\Models\\Tenancy\\Invoices\\Invoice'
+  for (const [path, body, field] of [
+    [payments, {}, 'type'],
+    [payments, { type: 'lost' }, 'type'],
+    [payments, { type: 'none', payable_id: 1 }, 'type'],
+    [revenues, { type: 'lost' }, 'type'],
+    [revenues, { payable_id: 1 }, 'payable_type'],
+    [revenues, { payable_type: type }, 'payable_id'],
+    [expenses, { type: 'lost' }, 'type'],
+    [expenses, { payable_type: type, payable_id: 1 }, 'payable_type'],
+  ] as const)
+    expect((await owner.post(path, { amount: 5, ...body })).body.errors, JSON.stringify(body)).toHaveProperty(field)
+  for (const path of [payments, revenues, expenses]) expect((await owner.get(path)).body.total).toBe(0)
+})
+
 test('an expense is split as it was typed, booked anew when it changes, and listed in the company’s currency', async () => {
   const here = await withTreasury()
   const { owner, box, dollar } = here
@@ -205,7 +222,7 @@ test('customers open with imported balances, which can be moved to one date, and
   }
   expect(Object.keys((await upload(['Nile', 5], ['Twin', 1], ['Nobody', 1])).body.errors)).toEqual(['row_3', 'row_4'])
   await upload(['Nile', 900])
-  await upload([nile.id, -250.5])
+  await upload([nile.id, '-٢٥٠٫٥'])
   await here.owner.post(`${path}/bb-completion`, { date: '2026-01-01' })
   const seller = await here.member({ apps: ['invoices'], keys: ['common_update_customers'] })
   expect((await seller.post(`${path}/bb-completion`, { date: '2020-01-01' })).status).toBe(403)

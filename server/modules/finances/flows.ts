@@ -1,6 +1,7 @@
 import type { PermissionKey } from '@contract/apps'
 import { modelClass } from '@contract/models'
 import { decimalsOf } from '@contract/money'
+import { expenseTypes } from '@contract/payments'
 import { and, desc, eq, isNotNull, isNull, sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { kindOf } from '../../core/columns'
@@ -9,7 +10,7 @@ import { del, post, put } from '../../core/endpoint'
 import { readInput } from '../../core/input'
 import { asId, asList, asNumber } from '../../core/query'
 import type { AnyRecordType } from '../../core/record'
-import { notFound } from '../../core/refusal'
+import { invalid, notFound } from '../../core/refusal'
 import { during, refuseChanged, resource } from '../../core/resource'
 import { visibleRecord } from '../../core/visible-record'
 import { accountByCode, holdBooks } from '../books'
@@ -52,6 +53,7 @@ interface Flow {
   record: AnyRecordType
   rights: [view: PermissionKey, modify: PermissionKey]
   fields: string[]
+  types: readonly string[]
   save(context: Context, values: any, body: Body): Promise<{ id: number }>
   collect(context: Context, id: number): Promise<void>
   cancel(context: Context, id: number): Promise<void>
@@ -60,7 +62,7 @@ interface Flow {
 
 /** Revenues and expenses are read like any record, and written by the payments alone. */
 const flowEndpoints = (flow: Flow) => {
-  const { path, table, record, rights, fields } = flow
+  const { path, table, record, rights, fields, types } = flow
   const modifying = { can: rights[1] }
   const held = async (context: Context) => {
     await holdBooks(context)
@@ -69,6 +71,7 @@ const flowEndpoints = (flow: Flow) => {
 
   const save = async (context: Context, body: Body, before?: Awaited<ReturnType<typeof held>>) => {
     if (before) refuseChanged(body, before)
+    if (body.type && body.type !== before?.type && !types.includes(body.type)) throw invalid({ type: 'wrong' })
     const values = await readInput(context, table, fields, body, { partial: true })
     const total = (values.amount ?? before?.amount) as number
     const code = body.ga_account_code
@@ -142,8 +145,12 @@ const flowEndpoints = (flow: Flow) => {
   ]
 }
 
-const payableIn = ({ payable_type, payable_id }: Body) =>
-  payable_type && payable_id ? { type: String(payable_type), id: asId(payable_id) ?? 0 } : undefined
+/** Half a document would be money that settles nothing. */
+const payableIn = ({ payable_type, payable_id }: Body) => {
+  if (!payable_type && !payable_id) return undefined
+  if (!payable_type || !payable_id) throw invalid({ [payable_type ? 'payable_id' : 'payable_type']: 'required' })
+  return { type: String(payable_type), id: asId(payable_id) ?? 0 }
+}
 
 export default [
   ...flowEndpoints({
@@ -152,6 +159,7 @@ export default [
     record: payments.revenueRecord,
     rights: ['gf_view_revenues', 'gf_modify_revenues'],
     fields: [...flowFields, 'name'],
+    types: ['none'],
     save: (context, values, body) => payments.saveRevenue(context, { ...values, payable: payableIn(body) }),
     collect: payments.collectRevenue,
     cancel: payments.cancelRevenue,
@@ -163,12 +171,14 @@ export default [
     record: payments.expenseRecord,
     rights: ['gf_view_expenses', 'gf_modify_expenses'],
     fields: flowFields,
-    // A supplier who has never been booked has no account that a form could name.
-    save: (context, values, { supplier_id }) =>
-      payments.saveExpense(context, {
-        ...values,
-        ...(supplier_id && { account: { type: modelClass.supplier, id: asId(supplier_id) ?? 0 } }),
-      }),
+    types: expenseTypes,
+    save: (context, values, { supplier_id, payable_type, payable_id }) => {
+      // Documents are paid by payments.
+      if (payable_type || payable_id) throw invalid({ payable_type: 'wrong' })
+      // A supplier who has never been booked has no account that a form could name.
+      const account = supplier_id && { type: modelClass.supplier, id: asId(supplier_id) ?? 0 }
+      return payments.saveExpense(context, { ...values, ...(account && { account }) })
+    },
     collect: payments.collectExpense,
     cancel: payments.cancelExpense,
     remove: payments.deleteExpense,

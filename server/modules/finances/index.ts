@@ -16,5 +16,6 @@ export default defineApp({
     currency_rate: ['Exchange Rate', 'سعر الصرف'],
     ga_account_code: ['Account', 'الحساب'],
     payable_id: ['Document', 'المستند'],
+    payable_type: ['Document Type', 'نوع المستند'],
   },
 })

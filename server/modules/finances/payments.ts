@@ -60,9 +60,12 @@ const show = async (context: Context) => {
  * Several documents at once are each paid in full, unless none of them owes anything; the answer is the payment of the last.
  */
 const create = async (context: Context) => {
-  const { type = 'none', payable_id, multi_payment } = context.body
+  const { type, payable_type, payable_id, multi_payment } = context.body
   const kind = paidOutKind(type)
-  if (!kind && type !== 'none') throw invalid({ type: 'wrong' })
+  if (!kind) await checkAccess(context, modifying, null, null)
+  if (!kind && type !== 'none') throw invalid({ type: type ? 'wrong' : 'required' })
+  // What is paid for a document must not be booked as a general expense.
+  if (!kind && (payable_type || asList(payable_id).length)) throw invalid({ type: 'wrong' })
   const ids = [...new Set(asList(payable_id).map(id => asId(id) ?? 0))]
   const inFull = isTruthy(multi_payment)
   if (kind && (!ids.length || (ids.length > 1 && !inFull))) throw invalid({ payable_id: 'wrong' })
@@ -70,7 +73,6 @@ const create = async (context: Context) => {
 
   const values = await read(context, context.body)
   const documents = ids.map(id => ({ type: kind?.type ?? '', id }))
-  if (!kind) await checkAccess(context, modifying, null, null)
   for (const { type, id } of kind ? documents : []) await checkAccess(context, modifying, type, id)
 
   const owed = kind && inFull ? await owing(context, documents) : []

@@ -138,6 +138,7 @@ export const sample = async ({ context, db, as, grant, daysAgo, monthly, random,
     notes: 'Maintenance of the air conditioning',
   })
   await accountant(0).post(`${finances}/payments`, {
+    type: 'none',
     treasury_id: cash.id,
     amount: 1500,
     notes: 'Chamber of commerce fees',

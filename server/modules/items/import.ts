@@ -15,8 +15,8 @@ const plain = ['name', 'code', 'barcode', 'unit', 'price', 'cost', 'description'
 type Column = (typeof plain)[number] | 'id' | 'category'
 
 /**
- * A row with the code of a stored item changes that item, and so does one with its id and name: an exported list can be
- * edited and brought back. An empty cell changes nothing.
+ * A row with the code of a stored item changes that item, and so does one with its id, if its name is the same or neither
+ * has a code: an exported list can be edited and brought back. An empty cell changes nothing.
  */
 const reader = async (context: Context) => {
   await takeTurns(context, 'items')
@@ -28,11 +28,18 @@ const reader = async (context: Context) => {
   const withCode = finderOf(stored, ({ code }) => [code])
   const withBarcode = finderOf(stored, ({ barcode }) => [barcode])
   const withIdAndName = finderOf(stored, ({ id, name }) => [`${id} ${name}`])
+  const uncodedWithId = finderOf(
+    stored.filter(({ code }) => !code),
+    ({ id }) => [id],
+  )
   const categoryNamed = finderOf(await db.select().from(itemCategories))
   const repeated = { code: repeats(), barcode: repeats(), id: repeats() }
 
   return async (cells: Cells<Column>) => {
-    const before = withCode(cells.code) ?? withIdAndName(`${cells.id} ${cells.name}`)
+    const before =
+      withCode(cells.code) ??
+      withIdAndName(`${cells.id} ${cells.name}`) ??
+      (cells.code ? undefined : uncodedWithId(cells.id))
     const category = categoryNamed(cells.category)
     const errors: FieldErrors = {}
     if (cells.category && !category) errors.category = 'missing_record'

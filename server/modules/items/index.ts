@@ -1,5 +1,6 @@
 import { and, gte, inArray, lte, ne, sql } from 'drizzle-orm'
 import { defineApp } from '../../core/app-module'
+import { among } from '../../core/columns'
 import { takeTurns, type Context } from '../../core/context'
 import { get } from '../../core/endpoint'
 import { asIds, asList, asNumber } from '../../core/query'
@@ -44,8 +45,9 @@ const attachCatalogue = async (context: Context, id: number, given: unknown) => 
 
 /** The items that the lines of a spreadsheet name. */
 const withCodes = async (context: Context) => {
-  const codes = asList(context.query.codes).map(String)
-  return { data: await itemRecord.select(context, and(inArray(items.code, codes), withinFilters(context, items))) }
+  const codes = asList(context.query.codes).map(code => String(code).toLowerCase())
+  const named = among(sql`lower(${items.code})`, codes)
+  return { data: await itemRecord.select(context, and(named, withinFilters(context, items))) }
 }
 
 const endpoints = [

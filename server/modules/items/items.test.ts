@@ -211,7 +211,8 @@ test('an export holds the chosen columns, and comes back edited without doubling
   ])
 
   const rows = await download(owner, at('items/export?from=0&to=2'))
-  rows[2][4] = 6
+  rows[2][1] = 'Still without a code'
+  rows[2][4] = '1,006.50'
   expect((await owner.post(at('items/import'), await upload(rows))).status).toBe(200)
-  expect([await names(), (await read(plain)).price]).toEqual([['A4', 'Without a code'], 6])
+  expect([await names(), (await read(plain)).price]).toEqual([['A4', 'Still without a code'], 1006.5])
 })

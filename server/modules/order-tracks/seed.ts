@@ -22,6 +22,9 @@ interface Course {
   basket?: Record<string, number>
 }
 
+/** What was in those that have been paid. */
+const paidBaskets: Course['basket'][] = [{ 'KBD-01': 1 }, { 'PAP-A4': 5, 'PEN-BL': 10 }, { 'TNR-85': 1 }]
+
 /** How many days ago it was made, and how far it has come. */
 const shipments: [days: number, last?: ShownStep, course?: Course][] = [
   [58, 'shipper_paid_at'],
@@ -81,7 +84,7 @@ export const sample = async ({ context, db, as, grant, memberIds, daysAgo, branc
     sellerIds.map(id => db.select().from(customers).where(eq(customers.member_id, id)).orderBy(customers.id).limit(5)),
   )
 
-  for (const [index, [days, last, { canceled, notes, isLate, basket } = {}]] of shipments.entries()) {
+  for (const [index, [days, last, { canceled, notes, isLate, ...course } = {}]] of shipments.entries()) {
     const on = daysAgo(days, 8)
     /** So many hours later, unless that lies ahead. */
     const after = (hours: number) => new Date(Math.min(on.getTime() + hours * 3600_000, Date.now()))
@@ -99,6 +102,8 @@ export const sample = async ({ context, db, as, grant, memberIds, daysAgo, branc
       booked_at: last && on,
     })
 
+    const isPaid = last === 'shipper_paid_at'
+    const basket = isPaid ? paidBaskets[index % paidBaskets.length] : course.basket
     if (basket) {
       const items = Object.entries(basket).map(([code, quantity]) => {
         const item = catalog.get(code)!
@@ -109,23 +114,25 @@ export const sample = async ({ context, db, as, grant, memberIds, daysAgo, branc
         customer_id: customer.id,
         saleable_type: track.model_name,
         saleable_id: track.id,
+        payment_type: isPaid ? 'cash' : undefined,
         tax_type: 'percentage',
         tax_value: 14,
         items,
       })
       // Invoices are numbered as they are written, and those of the days before are there already.
-      await as('omar', { branch: branches[0] }).post(invoicesPath, {
-        is_draft: false,
-        client_type: 'customer',
-        invoiceable_id: customer.id,
-        targetable_type: modelClass.salesOrder,
-        targetable_id: order.id,
-        payment_type: order.payment_type,
-        tax_value: 14,
-        warehouse_id: store.id,
-        validate_wsm_stock: true,
-        items: order.items.map(({ id: _, ...line }) => line),
-      })
+      if (!isPaid)
+        await as('omar', { branch: branches[0] }).post(invoicesPath, {
+          is_draft: false,
+          client_type: 'customer',
+          invoiceable_id: customer.id,
+          targetable_type: modelClass.salesOrder,
+          targetable_id: order.id,
+          payment_type: order.payment_type,
+          tax_value: 14,
+          warehouse_id: store.id,
+          validate_wsm_stock: true,
+          items: order.items.map(({ id: _, ...line }) => line),
+        })
     }
 
     const steps = last ? shownSteps.slice(1, shownSteps.indexOf(last) + 1) : []

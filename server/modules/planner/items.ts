@@ -1,19 +1,20 @@
 import { monthKey, plannedMonths, plannedQuantities, planRateNames, type PlanRate } from '@contract/planner'
 import { momentOn } from '@contract/time-zones'
-import { and, asc, getTableColumns, lte, sql } from 'drizzle-orm'
+import { and, asc, eq, getTableColumns, lte, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
-import type { Context } from '../../core/context'
+import { takeTurns, type Context } from '../../core/context'
 import { now, today } from '../../core/dates'
 import { put } from '../../core/endpoint'
 import { raise, type Changes } from '../../core/events'
 import { readInput } from '../../core/input'
 import { asNumber } from '../../core/query'
 import { idsOf, one, record, type AnyRow, type RecordFrom } from '../../core/record'
-import { invalid } from '../../core/refusal'
+import { invalid, type FieldErrors } from '../../core/refusal'
 import { matches, resource } from '../../core/resource'
 import { shortItem } from '../items/record'
 import { items } from '../items/tables'
 import { monthlyRates, plannedAmounts, plannedItems } from './tables'
+import { texts } from './texts'
 
 const path = 'modules/opsi/items'
 
@@ -76,6 +77,7 @@ const ratesOf = async ({ db }: Context, rows: AnyRow[]) => {
   )
 }
 
+type PlanRow = typeof plannedItems.$inferSelect
 type WithItem = { item: { cost: number | null; avg_cost: number | null; price: number | null } | null }
 
 const plannedItemRecord = record(plannedItems, {
@@ -91,6 +93,15 @@ export type PlannedItem = RecordFrom<typeof plannedItemRecord>
 
 const rightTo = <Action extends 'view' | 'update' | 'delete'>(action: Action) =>
   ({ own: `opsi_${action}_items`, all: `opsi_${action}_items_all` }) as const
+
+/** Two plans of one item would order it twice. */
+const faultOfItem = async (context: Context, values: Partial<PlanRow>, before?: PlanRow): Promise<FieldErrors> => {
+  const { item_id, start_year } = { ...before, ...values }
+  if (!item_id || !start_year || (item_id === before?.item_id && start_year === before.start_year)) return {}
+  await takeTurns(context, 'planned items')
+  const planned = and(eq(plannedItems.item_id, item_id), eq(plannedItems.start_year, start_year))
+  return (await context.db.$count(plannedItems, planned)) ? { item_id: texts.planned_already } : {}
+}
 
 const plan = resource(path, plannedItemRecord, {
   fields: ['item_id', 'start_year', 'opening_planned_amount', 'opening_actual_amount'],
@@ -111,7 +122,8 @@ const plan = resource(path, plannedItemRecord, {
   complete: (context, values, before) => {
     if (!before) values.member_id = context.member!.id
   },
-  check: (_, values) => ({
+  check: async (context, values, before) => ({
+    ...(await faultOfItem(context, values, before)),
     ...(values.start_year !== undefined && !isYear(values.start_year) && { start_year: 'wrong' }),
     ...(values.opening_planned_amount! < 0 && { opening_planned_amount: 'not_negative' }),
     ...(values.opening_actual_amount! < 0 && { opening_actual_amount: 'not_negative' }),

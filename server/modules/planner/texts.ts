@@ -1,5 +1,9 @@
 import { defineTexts } from '../../core/texts'
 
+export const texts = defineTexts({
+  planned_already: ['This item is already planned from this year on', 'هذا الصنف مخطط له بالفعل بدءًا من هذه السنة'],
+})
+
 export const fieldNames = defineTexts({
   start_year: ['Start Year', 'سنة البداية'],
   opening_planned_amount: ['Opening Planned Quantity', 'الكمية المخططة أول المدة'],

@@ -70,6 +70,9 @@ export const orderItems = linesOf(tables.orderItems, 'order_id', goodsLines)
 export const orderRecord = record(tables.orders, {
   member: one('member_id', () => shortMember),
   line: one('line_id', () => lineRecord),
+  /** Entered while it runs. */
+  complete_percent: (_, rows: tables.ProdOrderRow[]) =>
+    rows.map(({ finished_at, complete_percent }) => (finished_at ? 100 : complete_percent)),
   warehouse: one('warehouse_id', () => shortWarehouse),
   items: orderItems.field({ item }),
   files: attachedFiles(tables.orders, 'files'),

@@ -10,7 +10,7 @@ import { offeringActive, seenGroups } from './access'
 import { droppedPlace, lastPlace } from './order'
 import { faultOfMembers, peopleNamed } from './people'
 import { projectResource, shortProject } from './projects'
-import { removeTasks } from './removal'
+import { contentsBy, removeTasks } from './removal'
 import { groupMembers, groups, tasks } from './tables'
 
 const path = 'modules/tm/task_groups'
@@ -18,6 +18,7 @@ const path = 'modules/tm/task_groups'
 export const groupRecord = record(groups, {
   project: one('project_id', () => shortProject),
   members: linked(groupMembers, 'group_id', 'member_id', () => shortMember),
+  contents: contentsBy(groups.id),
   is_of_others: shownOnlyWithout('tm_modify_task_groups'),
 })
 

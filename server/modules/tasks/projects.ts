@@ -12,7 +12,7 @@ import { shortMember } from '../team/members'
 import { searchMembers } from '../team/staff'
 import { offeringActive, seenGroups, seenProjects, seenTasks } from './access'
 import { assignable, faultOfMembers, peopleNamed } from './people'
-import { removeTasks } from './removal'
+import { contentsBy, removeTasks } from './removal'
 import { groups, projectMembers, projects, tasks } from './tables'
 
 const path = 'modules/tm/projects'
@@ -38,6 +38,7 @@ export const projectRecord = record(projects, {
   members: linked(projectMembers, 'project_id', 'member_id', () => shortMember),
   ...counts,
   completed_tasks_count: countOf(context => and(seenTasks(context), isNotNull(tasks.completed_at))),
+  contents: contentsBy(groups.project_id),
   is_of_others: shownOnlyWithout('tm_modify_projects'),
 })
 

@@ -1,10 +1,32 @@
-import { and, eq, inArray, type SQL } from 'drizzle-orm'
-import { kindOf } from '../../core/columns'
+import { and, countDistinct, eq, inArray, sql, type SQL } from 'drizzle-orm'
+import { among, kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
+import { idsOf, type Field } from '../../core/record'
 import { approvals } from '../approvals/tables'
 import { memberComments } from '../team/tables'
 import { timers } from '../timers/tables'
-import { tasks } from './tables'
+import { groups, tasks } from './tables'
+
+/** All that goes with a project or a group, also what the caller does not see of it. */
+export const contentsBy =
+  (column: typeof groups.id | typeof groups.project_id): Field<{ tasks: number; seconds: number }> =>
+  async ({ db }, rows) => {
+    const found = await db
+      .select({
+        id: column,
+        tasks: countDistinct(tasks.id),
+        seconds: sql`coalesce(sum(${timers.duration}), 0)`.mapWith(Number),
+      })
+      .from(groups)
+      .innerJoin(tasks, eq(tasks.group_id, groups.id))
+      .leftJoin(timers, and(eq(timers.target_type, kindOf(tasks)), eq(timers.target_id, tasks.id)))
+      .where(among(column, idsOf(rows)))
+      .groupBy(column)
+    return rows.map(row => {
+      const { tasks = 0, seconds = 0 } = found.find(({ id }) => id === row.id) ?? {}
+      return { tasks, seconds }
+    })
+  }
 
 /** Tasks go with all that is kept of them elsewhere: comments, time and approvals. */
 export const removeTasks = async ({ db }: Context, where: SQL) => {

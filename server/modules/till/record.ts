@@ -36,6 +36,7 @@ export const orderLines = linesOf(posOrderItems, 'order_id', {
     Object.assign(line, posLineAmounts(line))
     const errors: FieldErrors = {}
     for (const field of ['price', 'quantity'] as const) if (line[field] < 0) errors[field] = texts.sold_below_zero
+    if (line.discount_value < 0) errors.discount_value = 'not_negative'
     return errors
   },
 })

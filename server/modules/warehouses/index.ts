@@ -1,3 +1,5 @@
+import arabic from '../../../client/locales/ar/wsm.json'
+import english from '../../../client/locales/en/wsm.json'
 import { defineApp } from '../../core/app-module'
 import importOpeningStock from './import'
 import * as historyReports from './reports/history'
@@ -28,8 +30,8 @@ export default defineApp({
     to_warehouse_id: ['To Warehouse', 'إلى المخزن'],
     target_id: ['Party', 'الجهة'],
     related_id: ['Related Note', 'الإذن المرتبط'],
-    serial_numbers: ['Serial Numbers', 'الأرقام التسلسلية'],
-    section: ['Section', 'القسم'],
+    serial_numbers: [english.serial_numbers, arabic.serial_numbers],
+    section: [english.section, arabic.section],
     transaction_display_id: ['Transaction ID', 'رقم الحركة'],
     custom_cost: ['Cost', 'التكلفة'],
     transaction_date: ['Date', 'التاريخ'],

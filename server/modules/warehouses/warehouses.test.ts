@@ -223,7 +223,16 @@ test('opening stock comes from a spreadsheet whole or not at all, and is found b
     [0, 0],
   ])
 
-  await made(send(['L1', 2, 12.5, 'SN-1, SN-2'], ['lamp', 3, null, null]))
+  await made(send(['L1', 2, 12.5, 'SN-1, SN-2']))
+  // Under the headings that the page asks for in Arabic.
+  const { name } = await made(owner.post(`${wsm}/warehouses/${main.id}/sections`, { name: 'Cellar' }))
+  const inArabic = await upload([
+    ['الصنف', 'الكمية', 'قسم المخزن'],
+    ['lamp', '٣', name],
+  ])
+  await made(owner.post(`${notes}/import`, inArabic))
+  const [line] = (await owner.get(`${notes}?type=opening_stock`)).body.data[0].items
+  expect(line.transaction).toMatchObject({ quantity: 3, section: { name } })
   const items = `${wsm}/warehouses/${main.id}/items`
   expect((await report('warehouse-avg-costs')).data).toMatchObject([{ avg_cost: 52 }])
   expect((await owner.get(`${items}/serials?item_id=${lamp.id}`)).body.data).toEqual(['SN-1', 'SN-2'])
