@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { publicAddress } from '../../settings'
 import { provider } from '../../testing/outbox'
 import { salesTeam } from '../../testing/crm'
 import { company } from '../../testing/suite'
@@ -30,7 +29,7 @@ test('a campaign goes out once, to each address once, and its status tells what 
   expect(answers.map(({ body }) => body.data?.status).sort()).toEqual(['ready', undefined])
   const mails = await sent()
   expect(mails.map(({ to }) => to).sort()).toEqual(many.filter(to => to !== many[7]).sort())
-  expect(mails[0].body).toBe(`<div dir="auto"><p>Hall 2<img src="${publicAddress('/plan.png')}" /></p></div>`)
+  expect(mails[0].body).toBe(`<div dir="auto"><p>Hall 2<img src="http://localhost/plan.png" /></p></div>`)
   expect((await owner.get(`${path}/${id}`)).body.data).toMatchObject({
     status: 'sent',
     progress: { total: 203, sent: 202, waiting: 0, error: 'Unknown receiver' },
