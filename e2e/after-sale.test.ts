@@ -35,6 +35,27 @@ test('a printer under contract is read and gets its toner, and the invoice charg
   await press('Add')
   await dialog.waitFor({ state: 'hidden' })
 
+  // What the new machine has printed until now is nobody's to pay.
+  const [contract] = (await prepare('modules/afs/service-contracts', undefined, at)).data
+  const [{ id: contract_device_id, item_id, consumption_costs }] = contract.devices
+  const unit_code = 'PRNLS-1020'
+  const counters = consumption_costs.map(({ id: consumption_id }: { id: number }) => ({
+    unit_code,
+    consumption_id,
+    contract_device_id,
+    amount: 0,
+  }))
+  await prepare(
+    'modules/afs/after-sale-services',
+    {
+      serviceable_id: contract.contractable_id,
+      contract_id: contract.id,
+      type: 'installation',
+      devices: [{ item_id, device_unit_codes: [unit_code], consumption_costs: counters }],
+    },
+    at,
+  )
+
   // Found by its serial number, the contract brings its customer and devices along.
   await load(page, '/afs/services')
   await press(/Add New/, page.locator('.record-list'))

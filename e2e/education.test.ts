@@ -79,11 +79,16 @@ test('staff fill a group, make its sessions, take the money of its students and 
     if (type === 'Cash') await choose(page, picker(form, 'Status'), 'Completed', { typed: false })
     else {
       await choose(page, picker(form, 'Type'), type, { typed: false })
-      await form.locator('section').getByRole('button').last().click()
-      const part = page.getByRole('dialog').last()
-      await part.getByLabel('Amount').fill('300')
-      await choose(page, picker(part, 'Status'), 'Completed', { typed: false })
-      await press(part, 'Create')
+      for (const [amount, status] of [
+        ['300', 'Completed'],
+        ['600', 'Pending'],
+      ]) {
+        await form.locator('.payment-tiles .add').click()
+        const part = page.getByRole('dialog').last()
+        await part.getByLabel('Amount').fill(amount)
+        await choose(page, picker(part, 'Status'), status, { typed: false })
+        await press(part, 'Create')
+      }
     }
     await press(form, 'Add')
     await form.waitFor({ state: 'hidden' })

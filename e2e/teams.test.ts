@@ -58,7 +58,7 @@ test('a member with a permission set does what it allows, and is refused the res
   await form.getByText('Apps And Permissions').click()
   const rights = ['View other members', 'Edit other members', 'View teams', 'Create teams']
   for (const right of ['Order Tracks', 'Shared Resources', ...rights])
-    await form.getByRole('switch', { name: right }).click()
+    await form.getByRole('switch', { name: right }).first().click()
   const answer = page.waitForResponse(response => response.request().method() === 'POST')
   await form.getByRole('button', { name: 'Add' }).click()
   await page.getByRole('row', { name: /Dispatch.*Order Tracks.*Shared Resources/ }).waitFor()

@@ -21,7 +21,7 @@ export const serveWorkbench = async (api: Hono<any>, database: Database) => {
     logLevel: 'warn',
     build: { outDir, emptyOutDir: true, minify: false, target: 'esnext' },
   })
-  const { fetch } = new Hono().route('/', api).route('/', clientApp(outDir))
+  const { fetch } = new Hono().route('/', api).route('/', clientApp(outDir, { MAP_TILE_HOST: '' }))
   return new Promise<{ address: string; stop: () => void }>(resolve => {
     const server = serve({ fetch, port: 0 }, ({ port }: AddressInfo) =>
       resolve({ address: `http://localhost:${port}`, stop: () => void server.close() }),

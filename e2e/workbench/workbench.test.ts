@@ -95,14 +95,16 @@ test('a described form is filled in by keyboard, also without its currencies', a
   const { keyboard } = page
 
   await dialog.getByText('Ships to other countries').click()
-  await dialog.getByLabel('Founded').press('Enter')
-  await focused('.dp--menu *')
+  await dialog.getByLabel('Founded').press('ArrowDown')
+  await focused('[role=gridcell]')
   await keyboard.press('Escape')
   await focused('.app-datepicker input')
+  await keyboard.type('4/5/2020')
   await keyboard.press('Enter')
-  await focused('.dp--menu *')
-  await keyboard.press('ArrowDown')
+  await expect.poll(() => dialog.getByLabel('Founded').inputValue()).toBe('04/05/2020')
+  await dialog.getByLabel('Founded').press('ArrowDown')
   await focused('[role=gridcell]')
+  await keyboard.press('ArrowRight')
   await keyboard.press('Enter')
 
   await dialog.getByRole('button', { name: 'Add', exact: true }).click()
@@ -110,7 +112,12 @@ test('a described form is filled in by keyboard, also without its currencies', a
   await keyboard.type('Nile Vans')
   await keyboard.press('Enter')
   await page.getByRole('cell', { name: 'Nile Vans' }).waitFor()
-  expect(await shown(page)).toMatchObject({ abroad: true, currency: 'EGP', founded: expect.any(String), vans: null })
+  expect(await shown(page)).toMatchObject({
+    abroad: true,
+    currency: 'EGP',
+    founded: expect.stringContaining('2020-05-05'),
+    vans: null,
+  })
 })
 
 test('a file is picked in the global dialog, and read-only attachments only show it', async () => {

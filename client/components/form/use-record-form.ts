@@ -199,7 +199,11 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
   const change = async (given: AnyRecord) => {
     const [current, wanted] = [opening, id.value]
     const changes = changesIn(given)
-    for (let known = loaded, time = 1; ; time++) {
+    // A button beside the form may have changed the record, which shows the answer since.
+    const { updated_at, version: shown } = record.value
+    const seen =
+      String(updated_at ?? '') > String(loaded.updated_at ?? '') ? { ...loaded, updated_at, version: shown } : loaded
+    for (let known = seen, time = 1; ; time++) {
       const { version, updated_at: unchanged_since } = known
       let failure: any
       // What is sent whole would undo all else, and the server cannot refuse it where it has told no version.
