@@ -102,6 +102,7 @@ test('a described form is filled in by keyboard, also without its currencies', a
   await keyboard.type('4/5/2020')
   await keyboard.press('Enter')
   await expect.poll(() => dialog.getByLabel('Founded').inputValue()).toBe('04/05/2020')
+  await page.locator('.dp--menu').waitFor({ state: 'detached' })
   await dialog.getByLabel('Founded').press('ArrowDown')
   await focused('[role=gridcell]')
   await keyboard.press('ArrowRight')
