@@ -108,13 +108,17 @@ const kit = async (database: Database) => {
       work: (run: number) => Promise<unknown>,
       { baseline, atMostTimes, atMost }: Measure = {},
     ) {
+      let bytes = 0
       const checked = async (run: number) => {
         const answer = (await work(run)) as Answer | undefined
+        bytes = answer?.bytes ?? 0
         if (answer && answer.status >= 400) throw new Error(`${name}: ${answer.status} ${JSON.stringify(answer.body)}`)
       }
       const beside = baseline ? [() => bare([baseline].flat()), () => company.owner.get(nothing.path)] : []
       const [taken, least, request] = await medians([checked, ...beside])
-      print(name, taken, 'ms', { atMost, ...(baseline && compare(taken, least, request, atMostTimes)) })
+      const compared = baseline && compare(taken, least, request, atMostTimes)
+      const size = bytes > 100_000 ? `   ${(bytes / 1e6).toFixed(1)} MB` : ''
+      print(name, taken, 'ms', { atMost, missed: compared?.missed, compared: `${size}${compared?.compared ?? ''}` })
     },
   }
 }

@@ -11,6 +11,7 @@ import { members } from '../modules/team/tables'
 export interface Answer<T = any> {
   status: number
   body: T
+  bytes: number
 }
 
 const caller = (app: ReturnType<typeof createApp>, identity: Record<string, string>) => {
@@ -40,6 +41,7 @@ const caller = (app: ReturnType<typeof createApp>, identity: Record<string, stri
     }
     return {
       status: response.status,
+      bytes: bytes.byteLength,
       /** Read once somebody looks at it, so that figures tell how long the server takes, and not its caller. */
       get body() {
         return (found ??= read())
