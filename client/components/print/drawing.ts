@@ -53,6 +53,8 @@ interface PicturePlace {
 
 const lineHeight = 1.15
 const totalWidth = 150
+/** What stays free at the foot of a page. */
+const foot = 20
 const muted = '#667085'
 
 const channel = (value: number) => (value <= 0.03928 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4)
@@ -151,7 +153,7 @@ const drawingOn = (writer: PdfDocumentHelper, translate: typeof t, primaryColor 
   const heading = (texts: [text: unknown, y: number][], x = 300, place: Place = { align: 'center' }) =>
     texts.forEach(([text, y], index) => put(text, x, y, { ...place, size: index ? 12 : 18 }))
 
-  const fits = (height: number, y: number) => y + height <= fullPageHeight - 20
+  const fits = (height: number, y: number) => y + height <= fullPageHeight - foot
 
   /** Starts a new page unless this much room is left below `y`; the result is where to go on. */
   const roomFor = (height: number, y: number) => {
@@ -215,7 +217,8 @@ const drawingOn = (writer: PdfDocumentHelper, translate: typeof t, primaryColor 
     writer.addTable({
       theme: 'plain',
       tableWidth: 'wrap',
-      margin: { ...margin, [isRtlLayout ? 'left' : 'right']: farSide },
+      // As low as `roomFor` lets them reach.
+      margin: { ...margin, bottom: foot, [isRtlLayout ? 'left' : 'right']: farSide },
       startY,
       body: shown.map(({ label, value, styles: own }) =>
         [label, String(value ?? '')].map((content, index) => ({

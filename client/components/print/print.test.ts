@@ -18,6 +18,7 @@ interface Drawn {
   x: number
   y: number
   align?: string
+  page: number
 }
 
 const rounded = (value: number) => Math.round(value * 10) / 10
@@ -31,7 +32,8 @@ const watch = ({ pdfDoc }: PdfDocumentHelper) => {
     for (const text of [given].flat()) {
       const missing = [...text].filter(letter => letter !== '\n' && !metadata.characterToGlyph(letter.charCodeAt(0)))
       expect(missing).toEqual([])
-      drawn.push({ text: text.normalize('NFKC'), x: rounded(x), y: rounded(y), align: options?.align })
+      const { pageNumber: page } = pdfDoc.getCurrentPageInfo()
+      drawn.push({ text: text.normalize('NFKC'), x: rounded(x), y: rounded(y), align: options?.align, page })
     }
     return draw(given, x, y, options, transform)
   })
@@ -172,6 +174,19 @@ test.each((['en', 'ar'] as const).flatMap(language => templates.map(template => 
     if (!/receipt|pos/.test(name)) expect([long.pages - 1, long.pages]).toContain(heads)
   },
 )
+
+test('totals stand on one page, however far down the lines reach', async () => {
+  const apart = []
+  for (let lines = 20; lines < 60; lines++) {
+    const writer = newPdfDocument()
+    const drawn = watch(writer)
+    const quotation = { ...sampleQuotation('en', 1), items: [{ name: 'line\n'.repeat(lines) }] }
+    await templateOf('quotation-template-1')(writer, t, quotation).setupDocument()
+    const pageOf = (label: string) => drawn.findLast(({ text }) => text === label)!.page
+    if (pageOf('Items Total') !== pageOf('Total')) apart.push(lines)
+  }
+  expect(apart).toEqual([])
+})
 
 test.each(templates.filter(({ name }) => !/cash|transaction/.test(name)))(
   '$name draws nothing for what a document lacks',
