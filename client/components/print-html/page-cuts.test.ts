@@ -16,6 +16,7 @@ test.each([
     [...rows(5, 100), { top: 150, bottom: 300 }],
     [0, 100, 300, 500],
   ],
+  ['the white below the last row is no page', 450, 400, rows(4, 100), [0, 400]],
   ['what is higher than a page is cut', 900, 400, [{ top: 0, bottom: 900 }], [0, 400, 800, 900]],
 ])('%s', (_, height, pageHeight, blocks, cuts) => expect(pageCuts(height, pageHeight, blocks)).toEqual(cuts))
 

@@ -23,12 +23,14 @@ export const pageCuts = (height: number, pageHeight: number, blocks: Block[] = [
   const whole = [...blocks, ...heads.map(({ top, bottom }) => joined(top, bottom))].filter(
     ({ top, bottom }) => bottom - top <= pageHeight,
   )
+  // The white around content is no page of its own.
+  const reach = blocks.length ? Math.min(height, Math.max(...blocks.map(({ bottom }) => bottom))) : height
   const cuts = [0]
   for (let start = 0; ;) {
     const head = headAt(heads, start)
     let end = start + pageHeight - (head ? head.bottom - head.top : 0)
-    // A rest of less than a pixel is no page.
-    if (height - end <= 1) return [...cuts, height]
+    // Nor is a rest of less than a pixel.
+    if (reach - end <= 1) return [...cuts, Math.min(height, end)]
     for (;;) {
       const tops = whole.filter(block => block.top > start && straddles(block, end)).map(({ top }) => top)
       if (!tops.length) break
@@ -39,7 +41,8 @@ export const pageCuts = (height: number, pageHeight: number, blocks: Block[] = [
   }
 }
 
-const pictures = 'img, svg, canvas, tr'
+/** An empty box may be the place to sign in; the foot of a table holds its totals. */
+const pictures = 'img, svg, canvas, tr, tfoot, hr, div:empty, span:empty'
 
 const holdsText = (element: Element) =>
   [...element.childNodes].some(node => node.nodeType === Node.TEXT_NODE && node.textContent!.trim())

@@ -1,12 +1,12 @@
 import { onMounted, ref } from 'vue'
-import { settingPicture, suiteLogo } from '@/components/print/company-picture'
+import { companyLogo, settingPicture } from '@/components/print/company-picture'
 import { imageUrlToDataUrl } from '@/core/helpers/files'
 
 /** The company's logo, or the suite's, in the form that a picture of the page can hold; nothing when it cannot be read. */
 export const usePrintedLogo = () => {
   const logo = ref<string | null>()
   onMounted(async () => {
-    const address = settingPicture('general.app_logo') ?? suiteLogo()
+    const address = settingPicture('general.app_logo') ?? companyLogo()
     logo.value = await imageUrlToDataUrl(address).catch(() => null)
   })
   return logo

@@ -9,7 +9,7 @@ export const settingPicture = (address: string) => {
 }
 
 /** What a company prints that has no logo of its own. */
-export const suiteLogo = () => `${build.uri}assets/img/default-logo.svg`
+const suiteLogo = () => `${build.uri}assets/img/default-logo.svg`
 
 /** The logo of a document that brings none: that of the company's invoices, else the company's own. */
 export const companyLogo = () => settingPicture('invoices.logo') ?? settingPicture('general.app_logo') ?? suiteLogo()
