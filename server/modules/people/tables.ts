@@ -109,7 +109,7 @@ export const employees = table(
 
     bank_name: secret(text()),
     bank_branch: secret(text()),
-    bank_account: secret(text()),
+    bank_account: secret(code()),
     bank_iban: secret(code()),
     basic_salary_amount: pay(),
     commission_amount: pay(),
