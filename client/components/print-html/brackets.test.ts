@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { bracketsAgainst } from './brackets'
+import { bracketsAgainst, partMarks } from './brackets'
 
 test.each([
   ['عقد توريد (A4)', 'rtl', []],
@@ -9,3 +9,10 @@ test.each([
 ] as const)('of "%s" on a page from %s the brackets %j turn', (text, direction, turned) =>
   expect(bracketsAgainst(text, direction)).toEqual(turned),
 )
+
+test('marks of direction stand beside the words that they hold', () => {
+  const cell = document.createElement('td')
+  cell.textContent = 'رقم \u2068ورق A4\u2069.'
+  partMarks(cell)
+  expect([...cell.childNodes].map(({ textContent }) => textContent)).toEqual(['رقم ', '\u2068', 'ورق A4', '\u2069', '.'])
+})

@@ -67,3 +67,16 @@ export const turnBrackets = (content: Element) => {
     }
   }
 }
+
+/**
+ * The renderer draws a word letter by letter once a mark of direction beside it has a place of its own, which tears Arabic
+ * letters apart. So each mark becomes a text by itself, which changes nothing else.
+ */
+export const partMarks = (content: Element) => {
+  const walker = content.ownerDocument.createTreeWalker(content, NodeFilter.SHOW_TEXT)
+  while (walker.nextNode()) {
+    const text = walker.currentNode as Text
+    const place = text.data.search(/[\u2066-\u2069]/)
+    if (place >= 0 && text.length > 1) text.splitText(place || 1)
+  }
+}

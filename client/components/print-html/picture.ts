@@ -1,4 +1,4 @@
-import { turnBrackets } from './brackets'
+import { partMarks, turnBrackets } from './brackets'
 import { blocksOf, headsOf, sizeOf, type Block, type TableHead } from './page-cuts'
 
 /** Something that can be drawn piece by piece, measured in its own pixels. */
@@ -61,6 +61,7 @@ const prepareCopy = async (copy: Document, content: HTMLElement) => {
   content.getBoundingClientRect()
   await copy.fonts.ready
   turnBrackets(content)
+  partMarks(content)
 }
 
 /** Phones refuse canvases with more points. */
