@@ -14,5 +14,11 @@ test('marks of direction stand beside the words that they hold', () => {
   const cell = document.createElement('td')
   cell.textContent = 'رقم \u2068ورق A4\u2069.'
   partMarks(cell)
-  expect([...cell.childNodes].map(({ textContent }) => textContent)).toEqual(['رقم ', '\u2068', 'ورق A4', '\u2069', '.'])
+  expect([...cell.childNodes].map(({ textContent }) => textContent)).toEqual([
+    'رقم ',
+    '\u2068',
+    'ورق A4',
+    '\u2069',
+    '.',
+  ])
 })
