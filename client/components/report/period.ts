@@ -2,7 +2,7 @@ import type { FilterDateOptions, SmartFilterDefinition } from '@/components/filt
 import type { AnyRecord } from '@/core/crud'
 import { formatDate, rangeText } from '@/core/format'
 import { t } from '@/core/i18n'
-import { useCacheStore } from '@/core/stores/cache'
+import { useBranchStore } from '@/core/stores/branch'
 
 const monthText = ({ year, month }: { year: number; month: number }) => `${year}/${String(month + 1).padStart(2, '0')}`
 
@@ -39,8 +39,8 @@ export const periodOf = (filters: SmartFilterDefinition[], answered: AnyRecord) 
 
 /** The branch that the answer was asked for, or the working one, for which the empty filter stands. */
 export const branchOf = (filters: SmartFilterDefinition[], { branch_id }: AnyRecord) => {
-  const { label, placeholder, cacheKey = '' } = filters.find(({ name }) => name === 'branch_id')?.options ?? {}
-  const known: { value: unknown; label: string }[] = useCacheStore()[cacheKey] ?? []
-  const name = branch_id ? known.find(({ value }) => String(value) === String(branch_id))?.label : placeholder
+  const { label, placeholder } = filters.find(({ name }) => name === 'branch_id')?.options ?? {}
+  const known = [{ id: 'all', name: t('shared.all_branches') }, ...useBranchStore().known]
+  const name = branch_id ? known.find(({ id }) => String(id) === String(branch_id))?.name : placeholder
   return name && `${t(label)}: ${name}`
 }

@@ -3,16 +3,17 @@ import { defineComponent, h, nextTick, ref } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { runOf } from '@/components/charts/builders'
 import { tableOfColumns } from '@/components/export/table'
-import { dateRangeFilter, monthFilter, needed, textFilter, yearFilter } from '@/components/filter/catalogue'
+import { branchFilter, dateRangeFilter, monthFilter, needed, textFilter, yearFilter } from '@/components/filter/catalogue'
 import type { Columns } from '@/components/list/columns'
 import { transport } from '@/core/http'
 import { installMixin } from '@/core/mixin'
 import { reportPages } from '@/core/router/report-pages'
 import { useAuthStore } from '@/core/stores/auth'
+import { useBranchStore } from '@/core/stores/branch'
 import { failure, fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
 import BandTable from './BandTable.vue'
-import { periodOf } from './period'
+import { branchOf, periodOf } from './period'
 import PivotTable from './PivotTable.vue'
 import ReportPage from './ReportPage.vue'
 import { useReport, type ReportOptions } from './use-report'
@@ -52,6 +53,16 @@ test.each([
 ])('asked with %j it says that it covers "%s"', (answered, text) =>
   expect(periodOf([textFilter('name', 'name'), dateRangeFilter(), monthFilter(), yearFilter()], answered)).toBe(text),
 )
+
+test('it names its branch, also while the filter is folded and has loaded nothing', () => {
+  useBranchStore().known = [{ id: 2, name: 'Alexandria' }]
+  useBranchStore().setLocalBranch({ id: 1, name: 'Cairo' })
+  expect(['all', '2', undefined].map(branch_id => branchOf([branchFilter()], { branch_id }))).toEqual([
+    'shared.branch: shared.all_branches',
+    'shared.branch: Alexandria',
+    'shared.branch: Cairo',
+  ])
+})
 
 test('without the right nothing is asked for or exported', async () => {
   const { report, asked } = openReport(() => [], {}, false)

@@ -15,6 +15,8 @@ export const selectedBranchId = () => ownStorage.getItem(idKey)
 
 export const useBranchStore = defineStore('branch', () => {
   const localBranch = ref<SelectedBranch | undefined>(safeJsonParse(ownStorage.getItem(recordKey), false))
+  /** All that the member may work in, so that any page can name them. */
+  const known = ref<SelectedBranch[]>([])
   const listeners = new Set<(branch: SelectedBranch) => void>()
 
   const setLocalBranch = (branch: SelectedBranch) => {
@@ -35,9 +37,10 @@ export const useBranchStore = defineStore('branch', () => {
 
   const $reset = () => {
     localBranch.value = undefined
+    known.value = []
     ownStorage.removeItem(idKey)
     ownStorage.removeItem(recordKey)
   }
 
-  return { localBranch, setLocalBranch, onBranchChange, $reset }
+  return { localBranch, known, setLocalBranch, onBranchChange, $reset }
 })

@@ -74,7 +74,7 @@ export const overview = figures(
         where ${packages.is_internal_trips_reservation} and ${scope.member(packages.member_id)}
           and ${scope.filtered(packages)} and ${scope.during(trips.created_at)} group by 1`),
       monthlySales: await scope.rows(sql<{ create_day: string; amount: number }>`
-        select to_char(${sells.day}, ${thisMonth}) as create_day, sum(${sells.sales}) as amount from ${sells} group by 1 order by 1`),
+        select to_char(${sells.day}, ${thisMonth}) as create_day, sum(${sells.sales} - ${sells.returned}) as amount from ${sells} group by 1 order by 1`),
       monthlyCollection: await scope.rows(sql<{ create_day: string; amount: number }>`
         select to_char(${paid.day}, ${thisMonth}) as create_day, sum(${paid.collection}) as amount from ${paid} group by 1 order by 1`),
       totalSales,
@@ -138,7 +138,7 @@ export const ofReservations = report(
         (select ${customerContacts.contact_phone} ->> 'value' from ${customerContacts}
           where ${customerContacts.customer_id} = ${packages.customer_id} and ${customerContacts.is_primary} limit 1) as phone_number,
         ${hotels.name} as hotel_name, ${packages.departures_at}, ${packages.room_type}, ${packages.meal_plan},
-        ${packages.hotel_reservation_status}, ${packages.notes}, coalesce(${order.sales}, 0) as payment_total,
+        ${packages.hotel_reservation_status}, ${packages.notes}, coalesce(${order.sales} - ${order.returned}, 0) as payment_total,
         coalesce(${order.paid}, 0) as paid_amount, coalesce(${order.due}, 0) as due_amount
       from ${packages} left join ${customers} on ${customers.id} = ${packages.customer_id}
         left join ${hotels} on ${hotels.id} = ${packages.hotel_id}
@@ -201,7 +201,7 @@ export const byAgency = figures(
         'agency',
       )
     return {
-      sales: await byMonth(sold.month, sold.marketing_provider, sold.sales, sold),
+      sales: await byMonth(sold.month, sold.marketing_provider, sql`${sold.sales} - ${sold.returned}`, sold),
       collection: await byMonth(paid.month, paid.marketing_provider, paid.collection, paid),
     }
   },

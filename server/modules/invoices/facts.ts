@@ -9,7 +9,7 @@ import { customerDimensions, ofCustomer, ofTags } from '../customers/report-filt
 import { customers } from '../customers/tables'
 import { ofItem } from '../items/report-filters'
 import { items } from '../items/tables'
-import { isPast, overdueBand, paidStatus } from '../payments'
+import { isPast, overdueBand, paidStatus, stillOwed } from '../payments'
 import { expenses, revenues, scheduledPayments as parts } from '../payments/tables'
 import { ofInstallmentDates, ofPlan, paidInPeriod, type FactOptions, type PaymentOptions } from '../sales'
 import { byNumber, dueAt, inBase, isLive, isReturned, isSale } from './sums'
@@ -36,6 +36,9 @@ const surroundings = (scope: ReportScope) => sql`
 // Of one invoice, in its currency.
 const paid = sql`coalesce(plan.paid, 0)`
 const left = sql`(${invoices.currency_total} - ${paid} - coalesce(back.total, 0))`
+
+/** Of one installment. */
+const asked = sql`(case when ${isPaid} or back.total is null then ${parts.amount} else ${stillOwed('invoice_id', left)} end)`
 
 const status = sql`(case when ${isSale} then ${paidStatus(left, paid)} end)`
 
@@ -212,13 +215,13 @@ export const invoicePayments = (scope: ReportScope, options: PaymentOptions = {}
       invoice_date: invoices.invoice_date,
       invoice_total: invoices.total,
       /** In the invoice's currency. */
-      currency_amount: parts.amount,
-      amount: inBase(parts.amount),
+      currency_amount: asked,
+      amount: inBase(asked),
       /** With its discount; 0 while it is pending. */
       paid: only(isPaid, inBase(parts.amount)),
     },
     sql`${parts} join ${invoices} on ${invoices.id} = ${parts.invoice_id} ${surroundings(scope)}
-      where ${isSale} and ${options.completed ? isPaid : sql`true`} and ${ofDocument(scope)} and ${scope.chosen(parts.method)} and ${ofInstallmentDates(scope)}
+      where ${isSale} and ${options.completed ? isPaid : sql`${asked} > 0`} and ${ofDocument(scope)} and ${scope.chosen(parts.method)} and ${ofInstallmentDates(scope)}
         and ${options.bySaleDate || options.anyPeriod ? ofPeriod(scope, options) : ownPeriod}`,
   )
 }

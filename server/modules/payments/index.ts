@@ -30,6 +30,7 @@ export {
   allPaidOn,
   allPaidOutOn,
   paidStatus,
+  stillOwed,
   type Payable,
 } from './payables'
 export * from './record'

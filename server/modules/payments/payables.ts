@@ -165,6 +165,17 @@ export const overdueOn = (type: string, id: SQLWrapper, due: SQLWrapper, dueAt: 
     from ${scheduledPayments} part where ${partOf(type, id)} and part.status = 'pending')`
 }
 
+/**
+ * What a pending installment still asks for where goods have come back and only so much is `left` to pay: the oldest
+ * installments are the ones owed.
+ */
+export const stillOwed = (document: 'order_id' | 'invoice_id', left: SQLWrapper) => {
+  const { amount, pay_at, id, [document]: key } = scheduledPayments
+  return sql<number>`greatest(0, least(${amount}, ${left} - (
+    select coalesce(sum(earlier.amount), 0) from ${scheduledPayments} earlier
+    where earlier.${sql.identifier(document)} = ${key} and earlier.status = 'pending' and (earlier.pay_at, earlier.id) < (${pay_at}, ${id}))))`
+}
+
 /** How long ago something fell due: up to 30, 45, 60 or 90 days, 120 for longer, and null while it has not. */
 export const overdueBand = (dueAt: SQLWrapper, moment: Date) => {
   const days = sql`extract(epoch from ${moment.toISOString()}::timestamptz - ${dueAt}) / 86400`

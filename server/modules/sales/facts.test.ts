@@ -119,6 +119,11 @@ test('what has come back leaves its item, and owes and earns nothing', async () 
   const sold = [{ ...chairs(2, 100), item_id: chair.id }, cupboards(1)]
   const terms = { customer_id: lotus.id, tax_type: 'percentage', payment_type: 'installment', source: 'Returned' }
   const order = await post('resources/sales-orders', { ...terms, items: sold })
+  await post('sales/scheduled-payments/bulk', {
+    payable_type: modelClass.salesOrder,
+    payable_id: order.id,
+    payments: ['2090-01-01', '2090-02-01'].map(pay_at => ({ amount: 220, pay_at })),
+  })
   const invoice = async (values: object) => {
     const { body } = await owner.post('modules/invoices/invoices', {
       customer_id: lotus.id,
@@ -134,13 +139,19 @@ test('what has come back leaves its item, and owes and earns nothing', async () 
     expect(await byLine).toEqual(await found)
     return found
   }
+  const installments = async () =>
+    (await owner.get('modules/crm/reports/collection-details')).body.data
+      .filter((row: any) => row.sales_order_id === order.id)
+      .map((row: any) => row.paid_amount)
   expect(await read()).toEqual([440, 0, 0, 270, 130, 440])
 
   await invoice({ type: 'bounce_invoice', reference_id, items: [cupboards(1)] })
   expect(await read()).toEqual([440, 220, 20, 120, 80, 220])
+  expect(await installments()).toEqual([220])
   expect(await read({ item_id: cupboard.id })).toEqual([220, 220, 20, 0, 0, 0])
   expect(await read({ item_id: chair.id })).toEqual([220, 0, 0, 120, 80, 220])
 
   await invoice({ type: 'bounce_invoice', reference_id, items: sold.slice(0, 1) })
   expect(await read()).toEqual([440, 440, 40, 0, 0, 0])
+  expect(await installments()).toEqual([])
 })

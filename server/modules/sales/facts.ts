@@ -8,7 +8,7 @@ import { customerDimensions, ofCustomer, ofTags } from '../customers/report-filt
 import { customers } from '../customers/tables'
 import { ofItem } from '../items/report-filters'
 import { items } from '../items/tables'
-import { isPast } from '../payments'
+import { isPast, stillOwed } from '../payments'
 import { scheduledPayments as parts } from '../payments/tables'
 import { salesOrderItems as lines, salesOrders as orders } from './tables'
 
@@ -56,6 +56,10 @@ const withPlan = (scope: ReportScope) => {
 }
 
 const back = returned('back.')
+
+/** Of one installment. */
+const asked = sql`(case when ${isPaid} or back.total is null then ${parts.amount}
+  else ${stillOwed('order_id', sql`${orders.currency_sales} - back.total - coalesce(plan.currency_paid, 0)`)} end)`
 
 /** What is paid up leaves nothing, however its parts are rounded. */
 const unlessPaidUp = (amount: SQL) =>
@@ -279,8 +283,8 @@ const paymentColumns = (scope: ReportScope, share: SQLWrapper | undefined, { byS
     order_call_id: orders.call_id,
     member_id:
       completingCalls && !bySeller ? sql`coalesce(${completingCalls.member}, ${orders.member_id})` : orders.member_id,
-    /** Paid or not; the next four are 0 while it is pending. */
-    amount: part(parts.amount),
+    /** Paid or still owed; the next four are 0 while it is pending. */
+    amount: part(asked),
     paid: part(parts.amount, counts),
     payment_discount: part(parts.discount, counts),
     collection: part(money, counts),
@@ -300,10 +304,13 @@ const paymentsFrom = (scope: ReportScope, options: PaymentOptions, member: PgCol
     where ${scope.company(parts)} and ${parts.order_id} is not null
       and ${scope.member(member)} and ${ofOrder(scope, { call_id: orders.call_id })}
       and ${options.anyPeriod ? sql`true` : period} and ${ofInstallmentDates(scope)}
-      and ${options.completed ? isPaid : sql`true`}`
+      and ${options.completed ? isPaid : sql`${asked} > 0`}`
 }
 
-/** One row for each installment of an order, also once its invoice has taken it over; pending ones too. */
+/**
+ * One row for each installment of an order, also once its invoice has taken it over; pending ones too, as far as they are
+ * owed after returns.
+ */
 export const payments = (scope: ReportScope, options: PaymentOptions = {}) => {
   const { join, share } = countedPart(scope)
   const columns = paymentColumns(scope, share, options)

@@ -138,9 +138,10 @@ test('a payment is listed on its own day and in its currency, and in the details
   ])
   expect(await rowsOf('payments?method=check')).toEqual([])
   const details = (query: string) => cellsOf(`collection-details?${query}`, 'sales_amount', 'paid_amount', 'status')
+  // 228 of it have come back, and the last installment asks for so much less.
   expect(await details('year=2024&client_name=Lotus')).toEqual([
     [1140, 400, 'completed'],
-    [1140, 440, 'pending'],
+    [1140, 212, 'pending'],
     [1140, 300, 'completed'],
   ])
   expect(await details('complete_date_range=2024-09-01,2024-09-30')).toEqual([[1666.5, 666.5, 'completed']])
