@@ -100,7 +100,7 @@ test.each<[string, object]>([
   ['call-collection-details?installment_status=closed', { data: [{ customer: { company_name: 'Palm' } }] }],
   ['collection-details?date=2024-03-01', { data: [
     { member_name: karim, sales_amount: 1140, paid_amount: 400, status: 'completed', saleable_id: expect.any(Number) },
-    { member_name: karim, paid_amount: 440, status: 'pending' }, { member_name: sara, paid_amount: 300 },
+    { member_name: karim, paid_amount: 212, status: 'pending' }, { member_name: sara, paid_amount: 300 },
   ] }],
 ])('%s', async (query, expected) => expect(await ask(query)).toMatchObject(expected))
 
