@@ -3,7 +3,14 @@ import { defineComponent, h, nextTick, ref } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { runOf } from '@/components/charts/builders'
 import { tableOfColumns } from '@/components/export/table'
-import { branchFilter, dateRangeFilter, monthFilter, needed, textFilter, yearFilter } from '@/components/filter/catalogue'
+import {
+  branchFilter,
+  dateRangeFilter,
+  monthFilter,
+  needed,
+  textFilter,
+  yearFilter,
+} from '@/components/filter/catalogue'
 import type { Columns } from '@/components/list/columns'
 import { transport } from '@/core/http'
 import { installMixin } from '@/core/mixin'
