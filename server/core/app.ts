@@ -45,11 +45,18 @@ const unmarked = <T extends Record<string, any>>(fields: T): T => {
 
 const localeOf = (http: HttpContext): Locale => (http.req.header('client-locale')?.startsWith('ar') ? 'ar' : 'en')
 
+interface Connection {
+  remoteAddress?: string
+  localAddress?: string
+  localPort?: number
+}
+const connectionOf = ({ env }: HttpContext) =>
+  ((env ?? {}) as { incoming?: { socket?: Connection } }).incoming?.socket ?? {}
+
 const callerAddress = (http: HttpContext) => {
-  const { incoming } = (http.env ?? {}) as { incoming?: { socket?: { remoteAddress?: string } } }
   // Only the last entry is the proxy's own; the caller can make up the others.
   const forwarded = serverSettings.TRUST_PROXY && http.req.header('x-forwarded-for')?.split(',').at(-1)?.trim()
-  return (forwarded || incoming?.socket?.remoteAddress || 'local').replace(/^::ffff:/, '')
+  return (forwarded || connectionOf(http).remoteAddress || 'local').replace(/^::ffff:/, '')
 }
 
 /** What stands in front of the page's path in the caller's browser. */
@@ -57,6 +64,13 @@ const originOf = (http: HttpContext) => {
   const { protocol, host } = new URL(http.req.url)
   const forwarded = serverSettings.TRUST_PROXY && http.req.header('x-forwarded-proto')?.split(',').at(-1)?.trim()
   return `${forwarded === 'https' ? 'https:' : protocol}//${host}`
+}
+
+/** Whether the caller names the very address at which his connection has arrived, which nobody can make up. */
+const hasArrivedAt = (http: HttpContext, origin: string) => {
+  const { localAddress, localPort } = connectionOf(http)
+  const { hostname, port } = new URL(origin)
+  return hostname.replace(/^\[|\]$/g, '') === localAddress?.replace(/^::ffff:/, '') && Number(port || 80) === localPort
 }
 
 /** What a caller tells of his clock: the name of its zone, or only how many minutes it is behind UTC today. */
@@ -102,7 +116,8 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
     await callers().identify(asking)
     const refusal = refusalOf(asking, endpoint)
     if (refusal) throw refusal
-    if (asking.user) asking.origin = originOf(http)
+    const origin = originOf(http)
+    if (asking.user || hasArrivedAt(http, origin)) asking.origin = origin
     if (name) return
     // Whoever tells no more than minutes, or nothing, lives by the company's clock, unless that shows another time.
     const usual = await companyTimeZone()(asking)

@@ -47,7 +47,10 @@ export interface Context {
   backdated?: Date
   branch?: number
   address: string
-  /** Where somebody who is logged in has reached the suite, as "http://192.168.1.5:4000". Of others it would be a claim. */
+  /**
+   * Where the caller has reached the suite, as "http://192.168.1.5:4000". Who is not logged in could claim any name, and
+   * have a colleague's password link lead there, so of him only the address at which his connection has arrived counts.
+   */
   origin?: string
   /** As it was called, with the ids in it. */
   path: string

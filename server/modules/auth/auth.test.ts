@@ -3,7 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Context } from '../../core/context'
 import { drivers, outbox } from '../../core/outbox'
 import { hashPassword } from '../../core/passwords'
-import { company } from '../../testing/suite'
+import { company, suite } from '../../testing/suite'
 import { countAttempt } from './attempts'
 import { transferLink } from './codes'
 import { loginAddresses, loginAttempts, users } from './tables'
@@ -152,6 +152,22 @@ test('a reset link is mailed to its owner alone, works once and ends the session
   expect((await login()).status).toBe(422)
   expect((await login('a new password')).status).toBe(200)
   expect((await attempt('password-reset', { token, password: 'another password' })).status).toBe(422)
+})
+
+test('a reset link begins where its owner asked for it, but never at an address that he only claims', async () => {
+  const { tenant, visitor, lastMail, mona } = await withPassword()
+  const { app } = await suite()
+  const arrived = { incoming: { socket: { localAddress: '::ffff:192.0.2.7', localPort: 4000 } } }
+  const linkFor = async (origin: string) => {
+    const recaptcha = (await visitor.post('auth/captcha')).body.token
+    const headers = { 'tenant-key': tenant.public_key, 'content-type': 'application/json' }
+    const body = JSON.stringify({ email: mona.email, recaptcha })
+    await app.request(`${origin}/tenancy/auth/password-restore`, { method: 'POST', headers, body }, arrived)
+    return /(http[^"]*)\/auth\/password-reset/.exec((await lastMail()).body)![1]
+  }
+  expect(await linkFor('http://192.0.2.7:4000')).toBe('http://192.0.2.7:4000')
+  for (const claimed of ['http://192.0.2.7:4001', 'http://thief.example:4000'])
+    expect(await linkFor(claimed)).toMatch(/^http:\/\/localhost:/)
 })
 
 test('a handed-over link becomes one session of its own', async () => {
