@@ -8,8 +8,8 @@ const plain = (text: string) =>
     .replace(/ة/g, 'ه')
 
 /** Those whose title begins with what was typed come first. */
-export const ranked = <Found extends { title: string }>(all: Found[], typed: string) => {
-  const begins = ({ title }: Found) => plain(title).replace(/^ال/, '').startsWith(plain(typed).replace(/^ال/, ''))
+export const ranked = <Found>(all: Found[], typed: string, titleOf: (found: Found) => string) => {
+  const begins = (found: Found) => plain(titleOf(found)).replace(/^ال/, '').startsWith(plain(typed).replace(/^ال/, ''))
   return [...all.filter(begins), ...all.filter(found => !begins(found))]
 }
 

@@ -1,5 +1,5 @@
 import { transaction, type Context } from '../../core/context'
-import { Refusal } from '../../core/refusal'
+import { invalid } from '../../core/refusal'
 import { serverSettings } from '../../settings'
 import { issueCode, takeCode } from './codes'
 
@@ -16,7 +16,7 @@ export const requireCaptcha = async (context: Context) => {
   const solved = serverSettings.CAPTCHA_VERIFY_URL
     ? await askOutside(context).catch(() => false)
     : await transaction(context, inside => takeCode(inside, 'captcha', context.body.recaptcha))
-  if (!solved) throw new Refusal(422, 'captcha_wrong')
+  if (!solved) throw invalid({ recaptcha: 'captcha_wrong' }, 'captcha_wrong')
 }
 
 /** Browsers bring a solved captcha with every attempt to log in; the phone app has none. */
