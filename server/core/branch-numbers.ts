@@ -1,9 +1,11 @@
 import { branchNumber } from '@contract/branch-number'
 import { and, eq, getTableName, or, sql, type SQL } from 'drizzle-orm'
 import { integer, text, type PgColumn, type PgTable } from 'drizzle-orm/pg-core'
+import { done } from './answers'
 import { among, flag, kindOf, ref, table } from './columns'
 import type { Context } from './context'
 import { asList } from './query'
+import { defineTexts, filled, say, type ServerText } from './texts'
 
 export const branches = table('branches', { name: text().notNull(), is_default: flag(), active: flag(true) })
 
@@ -61,6 +63,19 @@ export const numberIn = (documents: PgTable, { id, branch_id, display_id }: Part
   branch_id && display_id
     ? (numbered.get(kindOf(documents))?.told ?? branchNumber)({ branch_id, display_id })
     : String(id)
+
+const texts = defineTexts({ number: ['No. {number}', 'رقم {number}'] })
+
+/** The answer to a change of a document: its notice tells the number, by which people ask for it. */
+export const storedDocument = <Document extends { id: number }>(
+  context: Context,
+  text: ServerText,
+  documents: PgTable,
+  document: Document,
+) => {
+  const number = filled(texts.number, { number: numberIn(documents, document) })
+  return { ...done(context, text, document), message: say(context.locale, number) }
+}
 
 /** `branchNumber` in SQL. */
 export const numberOf = ({ branch_id, display_id }: NumberColumns) =>

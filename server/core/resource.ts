@@ -7,7 +7,7 @@ import { keysToSeeAll, visibility, type Purpose } from './access'
 import { done, paged, paging } from './answers'
 import { bodySizes } from './body'
 import { among, markOf, tables } from './columns'
-import { isNumbered, nextNumber, numberIn, workingBranch } from './branch-numbers'
+import { isNumbered, nextNumber, storedDocument, workingBranch } from './branch-numbers'
 import type { Context } from './context'
 import { asBorder, asDay } from './dates'
 import { del, get, post, put, refusalOf, type Access, type Endpoint } from './endpoint'
@@ -19,7 +19,6 @@ import { asId, asIds, asList, asObject } from './query'
 import { idsOf, outside, record, type Fields, type RecordOf, type RecordType } from './record'
 import { forbidden, invalid, notFound, Refusal, type FieldErrors } from './refusal'
 import { anywhere } from './search'
-import { defineTexts, filled, say } from './texts'
 import { countRows } from './totals'
 import { showsRecords } from './visible-record'
 
@@ -131,8 +130,6 @@ export interface ResourceOptions<T extends PgTable = PgTable, L extends LineKind
   /** Stands in for removing the row. */
   remove?: (context: Context, row: RowOf<T>) => unknown
 }
-
-const texts = defineTexts({ number: ['No. {number}', 'رقم {number}'] })
 
 export const equals = (column: PgColumn, value: unknown): SQL | undefined => {
   const values = asList(value)
@@ -442,11 +439,10 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
   }
 
   /** Of a document the notice tells the number, by which people ask for it. */
-  const stored = (context: Context, text: 'created' | 'updated', record: Row) => {
-    const isDocument = Boolean(columns.display_id || options.lines)
-    const number = isDocument && filled(texts.number, { number: numberIn(table, record as Row & { id: number }) })
-    return { ...done(context, text, record), ...(number && { message: say(context.locale, number) }) }
-  }
+  const stored = (context: Context, text: 'created' | 'updated', record: Row) =>
+    columns.display_id || options.lines
+      ? storedDocument(context, text, table, record as Row & { id: number })
+      : done(context, text, record)
 
   const createHere = async (context: Context) => {
     // Below another record, its scope refuses whoever cannot change that one.

@@ -4,6 +4,7 @@ import { isTruthy } from '@contract/values'
 import { and, asc, desc, eq, gt, inArray, lt, or, sql, type SQL } from 'drizzle-orm'
 import type { Purpose } from '../../core/access'
 import { done } from '../../core/answers'
+import { storedDocument } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { del, get, post, put, type Endpoint } from '../../core/endpoint'
@@ -208,13 +209,13 @@ const defaultsOf = async (context: Context) => {
 
 const create = async (context: Context) => {
   const created = await invoiceResource.create(context, { ...(await defaultsOf(context)), ...asColumns(context.body) })
-  return done(context, 'created', await withNeighbours(context, created))
+  return storedDocument(context, 'created', invoices, await withNeighbours(context, created))
 }
 
 const update = async (context: Context) => {
   const { id } = await namedInvoice(context, context.params.id, context.body.type)
   const updated = await invoiceResource.update(context, id, asColumns(context.body))
-  return done(context, 'updated', await withNeighbours(context, updated))
+  return storedDocument(context, 'updated', invoices, await withNeighbours(context, updated))
 }
 
 const updateField = async (context: Context) => {

@@ -3,7 +3,7 @@ import { transactionRight } from '@contract/stock-transactions'
 import { isTruthy } from '@contract/values'
 import { and, desc, eq, inArray, not, or, sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
-import { isNumbered } from '../../core/branch-numbers'
+import { isNumbered, storedDocument } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
 import { asDay } from '../../core/dates'
 import { del, get, post, put } from '../../core/endpoint'
@@ -163,14 +163,14 @@ const readMove = async (context: Context, before?: Note): Promise<StockMove> => 
 }
 
 const create = async (context: Context) =>
-  done(context, 'created', await answered(context, await makeNote(context, await readMove(context))))
+  storedDocument(context, 'created', notes, await answered(context, await makeNote(context, await readMove(context))))
 
 const changing =
   (change: (context: Context, note: Note) => Promise<Partial<StockMove>>) => async (context: Context) => {
     const before = await changeable(context)
     refuseChanged(context.body, before)
     const move = { type: before.type, warehouse_id: before.warehouse_id, ...(await change(context, before)) }
-    return done(context, 'updated', await answered(context, await makeNote(context, move, before)))
+    return storedDocument(context, 'updated', notes, await answered(context, await makeNote(context, move, before)))
   }
 
 const changeState = changing(async ({ body: { value } }) => {
