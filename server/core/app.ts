@@ -117,7 +117,8 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
     const refusal = refusalOf(asking, endpoint)
     if (refusal) throw refusal
     const origin = originOf(http)
-    if (asking.user || hasArrivedAt(http, origin)) asking.origin = origin
+    asking.provenOrigin = hasArrivedAt(http, origin) ? origin : undefined
+    asking.origin = asking.user ? origin : asking.provenOrigin
     if (name) return
     // Whoever tells no more than minutes, or nothing, lives by the company's clock, unless that shows another time.
     const usual = await companyTimeZone()(asking)

@@ -47,11 +47,10 @@ export interface Context {
   backdated?: Date
   branch?: number
   address: string
-  /**
-   * Where the caller has reached the suite, as "http://192.168.1.5:4000". Who is not logged in could claim any name, and
-   * have a colleague's password link lead there, so of him only the address at which his connection has arrived counts.
-   */
+  /** Where the caller has reached the suite, as "http://192.168.1.5:4000". Only who is logged in may claim a name for it. */
   origin?: string
+  /** The same, if his connection has arrived at that very address: for links that would let whoever gets them log in. */
+  provenOrigin?: string
   /** As it was called, with the ids in it. */
   path: string
   /** The key under which the request counts once, and a fingerprint of what it holds. */

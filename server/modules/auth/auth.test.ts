@@ -154,13 +154,14 @@ test('a reset link is mailed to its owner alone, works once and ends the session
   expect((await attempt('password-reset', { token, password: 'another password' })).status).toBe(422)
 })
 
-test('a reset link begins where its owner asked for it, but never at an address that he only claims', async () => {
-  const { tenant, visitor, lastMail, mona } = await withPassword()
+test('a reset link begins where it was asked for, but never at an address that is only claimed', async () => {
+  const { tenant, visitor, lastMail, mona, owner: colleague } = await withPassword()
   const { app } = await suite()
   const arrived = { incoming: { socket: { localAddress: '::ffff:192.0.2.7', localPort: 4000 } } }
   const linkFor = async (origin: string) => {
     const recaptcha = (await visitor.post('auth/captcha')).body.token
-    const headers = { 'tenant-key': tenant.public_key, 'content-type': 'application/json' }
+    const authorization = `Bearer ${colleague.token}`
+    const headers = { 'tenant-key': tenant.public_key, 'content-type': 'application/json', authorization }
     const body = JSON.stringify({ email: mona.email, recaptcha })
     await app.request(`${origin}/tenancy/auth/password-restore`, { method: 'POST', headers, body }, arrived)
     return /(http[^"]*)\/auth\/password-reset/.exec((await lastMail()).body)![1]

@@ -20,7 +20,10 @@ const sendResetLink = async (context: Context, email: string) => {
     .where(and(eq(users.email, email), eq(users.active, true)))
   if (!user) return
   const token = await issueCode(context, 'password', user.id)
-  await sendSecret(context, user, 'password', tenantAddress(context, `/auth/password-reset/${token}`))
+  // A colleague could claim any address and have it mailed to him whose password he wants.
+  const { tenant, provenOrigin: origin } = context
+  const link = tenantAddress({ tenant, origin }, `/auth/password-reset/${token}`)
+  await sendSecret(context, user, 'password', link)
 }
 
 /** Neither the answer nor its time tells whether anybody has this address. */
