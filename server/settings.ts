@@ -11,7 +11,10 @@ export const serverSettingDefinitions = {
     '',
     "password of the sample company's other people at the first start; empty: a new one is made and printed",
   ],
-  PUBLIC_URL: ['', 'address under which people reach the suite, for links in mails; empty: the address at which somebody has just reached it, or the local one'],
+  PUBLIC_URL: [
+    '',
+    'address under which people reach the suite, for links in mails; empty: the address at which somebody has just reached it, or the local one',
+  ],
   TRUST_PROXY: ['', '`1`: a reverse proxy stands in front and names the caller in `X-Forwarded-For`'],
   SECRET_KEY: ['', 'encrypts stored credentials of outside services; empty: a key file in the data folder'],
   MAIL_FOLDER: ['', 'folder in which every mail is left as a page, for trying things out; empty: none'],
