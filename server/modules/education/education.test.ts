@@ -447,7 +447,8 @@ test('a student checks in to the session that runs, once, and is free again when
   expect((await nour.post(path, place)).body.data.session_id).toBe(second)
   await run(-5, 30)
   expect((await current()).session_id).toBe(first)
-  await asOwner(here, ({ db }) => db.update(attendances).set({ checkin_at: sql`checkin_at - interval '1 day'` }))
+  // The day on which summer time ends is that long.
+  await asOwner(here, ({ db }) => db.update(attendances).set({ checkin_at: sql`checkin_at - interval '25 hours'` }))
   expect((await nour.put(path, place)).status).toBe(409)
   const [open] = (await owner.get(report)).body.data
   expect([open.checkout_at, open.in_seconds]).toEqual([null, 0])
