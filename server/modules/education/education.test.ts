@@ -101,6 +101,8 @@ test('a schedule keeps its hours when summer time begins, and makes all of its s
   ]
   for (const [body, status] of refused) expect([body, (await schedule(body)).status]).toEqual([body, status])
   expect(await found()).toHaveLength(5)
+  const onOneDay = `${staff}/sessions?date_range[]=2026-05-03&date_range[]=2026-05-03`
+  expect((await owner.get(onOneDay, { 'client-timezone': 'Pacific/Auckland' })).body.total).toBe(1)
 
   // Moved to a winter's day, a session stays at its hour.
   const { data } = (await owner.put(`${staff}/sessions/${listed[4].id}`, { date: '2026-01-04' })).body
