@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { asOwner } from '../core/callers'
 import { endpoints } from '../modules'
 import { expectSoundBooks, rowsOf } from '../testing/books'
-import { since, today } from '../testing/proof'
+import { monthAgo, since, today } from '../testing/proof'
 import { proofs } from '../testing/proofs'
 import { sampleCompany } from '../testing/sample'
 import { actor } from './actor'
@@ -52,6 +52,7 @@ const openings: [RegExp, string][] = [
   [/daily-overview|daily-timeline/, `date=${today}`],
   [/dated-actions|clients-daily-tag/, since(today)],
   [/visit-overview|planned-visit-|expense-monthly/, `month=${today}`],
+  [/yearly-sales-statistics|member-monthly-/, since(monthAgo)],
   [/detailed-settles/, since(`${today.slice(0, 8)}01`, 'collect_date_range')],
   [/monthly-sales-compare/, `start_year=${+year - 1}&end_year=${year}`],
   [/-yearly|expectation-statistics|members-monthly/, `year=${year}&date_year=${year}`],

@@ -1,4 +1,5 @@
 import { momentOn, offsetOfZone, onClock } from '@contract/time-zones'
+import { westernDigits } from '@contract/values'
 import { sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import type { Context } from './context'
@@ -42,8 +43,9 @@ const wholeYear = (year: string) => (year.length === 4 ? year : `${Number(year) 
  * Texts begin with the year, as "2026/04/03", or with the month, as some forms send them: 04/03/2026 is the third of April.
  * In spreadsheets people write the day first, and that is the fourth of March.
  */
-const yearFirst = (value: unknown, { daysFirst }: Caller) => {
-  if (typeof value !== 'string') return value
+const yearFirst = (given: unknown, { daysFirst }: Caller) => {
+  if (typeof given !== 'string') return given
+  const value = westernDigits(given)
   const found = /^(\d{4})[/.](\d\d?)[/.](\d\d?)(?!\d)/.exec(value)
   if (found) return `${found[1]}-${twoDigits(found[2])}-${twoDigits(found[3])}${value.slice(found[0].length)}`
   const end = (daysFirst ? /^(\d\d?)[/.-](\d\d?)[/.-](\d{4}|\d\d)(?!\d)/ : /^(\d\d?)\/(\d\d?)\/(\d{4})(?!\d)/).exec(

@@ -7,7 +7,7 @@ import { company } from '../testing/suite'
 import { papers } from '../testing/papers'
 
 const path = 'modules/invoices/papers'
-const egypt = { 'client-timezone-offest': '-120' }
+const egypt = { 'client-timezone': 'Africa/Cairo' }
 
 const withPapers = async () => {
   const at = await company()

@@ -114,3 +114,5 @@ export const baseDecimals = sql`(select case when value in ('"JOD"', '"OMR"') th
 export const today = new Date().toISOString().slice(0, 10)
 /** A period up to today, as pages send it. */
 export const since = (first: string, name = 'date_range') => `${name}[]=${first}&${name}[]=${today}`
+/** On the first day of a month, reports of that month or year have nothing to tell yet. */
+export const monthAgo = new Date(Date.now() - 28 * 864e5).toISOString().slice(0, 10)

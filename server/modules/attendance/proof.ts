@@ -1,5 +1,5 @@
 import { sql } from 'drizzle-orm'
-import { defineProof, none } from '../../testing/proof'
+import { defineProof, monthAgo, none, since } from '../../testing/proof'
 
 export default defineProof({
   invariants: {
@@ -11,5 +11,8 @@ export default defineProof({
       select penalty.id from attendance_penalties penalty join attendances on attendances.id = attendance_id
       where attendances.employee_id <> penalty.employee_id or attendances.day <> penalty.day or checkin_delay_minutes = 0`),
   },
-  openings: [[/reports\/employee-performance/, 'employee_id=1']],
+  openings: [
+    [/reports\/employee-performance/, `employee_id=1&${since(monthAgo)}`],
+    [/reports\/employee-overtime/, `month=${monthAgo}`],
+  ],
 })

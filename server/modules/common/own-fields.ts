@@ -131,7 +131,9 @@ export const readOwnValues = (
     const key = keyOf(definition)
     const value = sent[key]
     const day = definition.type === 'date' ? asDay(value, context) : undefined
-    if (value !== undefined) custom[key] = day ?? (typeof value === 'string' ? value.trim() : value)
+    // Whoever saves a form elsewhere may see another day than the one that was meant, and has not chosen it.
+    const isSame = day && day === asDay(former[key], context)
+    if (value !== undefined && !isSame) custom[key] = day ?? (typeof value === 'string' ? value.trim() : value)
     if (value && typeof value === 'object') errors[key] = { text: say(locale, 'wrong', definition.name[locale]) }
     if (!isEmpty(custom[key])) continue
     delete custom[key]

@@ -101,6 +101,8 @@ test('a schedule keeps its hours when summer time begins, and makes all of its s
   ]
   for (const [body, status] of refused) expect([body, (await schedule(body)).status]).toEqual([body, status])
   expect(await found()).toHaveLength(5)
+  const onOneDay = `${staff}/sessions?date_range[]=2026-05-03&date_range[]=2026-05-03`
+  expect((await owner.get(onOneDay, { 'client-timezone': 'Pacific/Auckland' })).body.total).toBe(1)
 
   // Moved to a winter's day, a session stays at its hour.
   const { data } = (await owner.put(`${staff}/sessions/${listed[4].id}`, { date: '2026-01-04' })).body
@@ -447,7 +449,8 @@ test('a student checks in to the session that runs, once, and is free again when
   expect((await nour.post(path, place)).body.data.session_id).toBe(second)
   await run(-5, 30)
   expect((await current()).session_id).toBe(first)
-  await asOwner(here, ({ db }) => db.update(attendances).set({ checkin_at: sql`checkin_at - interval '1 day'` }))
+  // The day on which summer time ends is that long.
+  await asOwner(here, ({ db }) => db.update(attendances).set({ checkin_at: sql`checkin_at - interval '25 hours'` }))
   expect((await nour.put(path, place)).status).toBe(409)
   const [open] = (await owner.get(report)).body.data
   expect([open.checkout_at, open.in_seconds]).toEqual([null, 0])

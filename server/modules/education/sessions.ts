@@ -77,7 +77,10 @@ export const sessionResource = resource(path, sessionRecord, {
   where: {
     member_id: given => equals(sessions.lecturer_id, given),
     group_id: given => equals(sessions.group_id, given),
-    date_range: (range, context) => during(sessions.ends_at, range, context),
+    date_range: async (range, context) => {
+      const days = asList(range).map(border => asDay(border, context))
+      return during(sessions.ends_at, days, { ...context, timeZone: await companyTimeZone()(context) })
+    },
     group_visibility: (given, { db }) => {
       const chosen = equals(groups.visibility, given)
       return chosen && inArray(sessions.group_id, db.select({ id: groups.id }).from(groups).where(chosen))

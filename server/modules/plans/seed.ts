@@ -2,7 +2,7 @@ import { plannedOn } from '@contract/action-plans'
 import { namedRecordGroups } from '@contract/customers'
 import { modelClass } from '@contract/models'
 import { and, asc, eq, isNotNull } from 'drizzle-orm'
-import { today } from '../../core/dates'
+import { now, today } from '../../core/dates'
 import { readPoint } from '../../core/places'
 import type { Seeding } from '../../core/seeding'
 import { callsPath } from '../calls'
@@ -47,7 +47,9 @@ export const sample = async ({ context, db, as, grant, memberId, random }: Seedi
       const days = usualDays.map(usual => usual + (index % 5))
       // Each representative has somebody to visit today.
       if (index < 2 && month === months[1]) days.push(Number(day.slice(8)))
-      const leader = as('mona', { on: month < months[1] ? month : months[1] })
+      // A month can begin here hours before it does in UTC.
+      const on = new Date(Math.min(month.getTime(), months[1].getTime(), now(context).getTime()))
+      const leader = as('mona', { on })
       const plan = { day: days, period_date, customer_id: customer.id, member_id: customer.member_id }
       const { plan_id } = await leader.post(`${plansPath}/slots`, plan)
       if (month !== months[2]) await leader.put(`${plansPath}/${plan_id}/approve`)

@@ -375,7 +375,7 @@ test('each right opens what it names, and reviewing takes the quality app alone'
 test('targets are of whole months, wherever they were picked', async () => {
   const { owner, desk, line, made } = await joinery()
   const at = `${path}/lines/${line.id}/targets`
-  const eastern = { 'client-timezone-offest': '-120' }
+  const eastern = { 'client-timezone': 'Africa/Cairo' }
   const target = { start_date: '2024-03-14T22:00:00.000Z', end_date: '2024-05-14T21:00:00.000Z', items: [{ item_id: desk, quantity: 9 }] } // prettier-ignore
   const stored = (await owner.post(at, target, eastern)).body.data
   expect(stored).toMatchObject({ start_date: '2024-03-15', end_date: '2024-05-15', line: { id: line.id } })

@@ -1,3 +1,4 @@
+import { onClock } from '@contract/time-zones'
 import { expect, test } from 'vitest'
 import { asOwner } from '../../../core/callers'
 import { agreeingStatements } from '../../../testing/statements'
@@ -6,7 +7,7 @@ import { credit, debit, post, type Line, type Posting } from '../../books'
 import { addedFigures } from './trade'
 
 const reports = 'modules/ga/reports'
-const year = new Date().getFullYear()
+const year = Number(onClock(new Date(), 'Africa/Cairo').day.slice(0, 4))
 const thisYear = `date_range[]=${year}-01-01&date_range[]=${year}-12-31`
 
 const withBooks = async () => {
