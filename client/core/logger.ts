@@ -72,8 +72,8 @@ const send = () => {
   if (!localStorage.getItem('qv_tenant_key')) return
   const data = toBase64(consoleMessages.map(({ content }) => content).join('\n'))
   consoleMessages.length = 1
-  // Without a trace in the console, or a failing log would log itself for ever. Nor is it a change that lists follow.
-  apiClient.post('client-logs', { data }, { silent: true }).catch(() => {})
+  // Without a trace in the console, or a failing log would log itself for ever.
+  apiClient.post('client-logs', { data }).catch(() => {})
 }
 
 const collect = (value: unknown) => {
