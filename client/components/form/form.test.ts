@@ -114,6 +114,26 @@ it.each([
   },
 )
 
+it('takes back nothing that a colleague has decided meanwhile, though it goes along with every save', async () => {
+  let stored: any = { id: 1, name: 'a', is_draft: true }
+  const update = vi.fn(async ({ unchanged_since, ...sent }: any) => {
+    if (unchanged_since !== JSON.stringify(stored)) throw { status: 409, data: { stale: true } }
+    return (stored = { ...stored, ...sent })
+  })
+  const get = async () => ({ ...stored, updated_at: JSON.stringify(stored) })
+  const payload = (values: any) => ({ ...values, is_draft: true })
+  const { form } = openForm({ get, update }, [name], { payload, sendsAlways: ['is_draft'] })
+  await form.open(1)
+  stored = { ...stored, is_draft: false }
+  document.dispatchEvent(new Event('pointerdown'))
+  form.values.name = 'b'
+  const saving = form.save()
+  const { items } = await vi.waitUntil(() => useDialogsStore().count && useDialogsStore())
+  items[0].decline!()
+  await saving
+  expect(stored).toMatchObject({ name: 'a', is_draft: false })
+})
+
 it('shows what others have changed since the list was loaded', async () => {
   fakeServer({ 'GET modules/hr/jobs/1': { data: { id: 1, name: 'Clerk', note: 'by a colleague' } } })
   const useHrStore = appStore('hr', 'modules/hr', { jobs: collection() })

@@ -199,6 +199,7 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
   const change = async (given: AnyRecord) => {
     const [current, wanted] = [opening, id.value]
     const changes = changesIn(given)
+    const along = options.sendsAlways === true ? [] : (options.sendsAlways ?? [])
     // A button beside the form may have changed the record, which shows the answer since.
     const { updated_at, version: shown } = record.value
     const seen =
@@ -215,7 +216,10 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
           if (!failure?.data?.stale) throw failure
         }
       const newer = copyOf(await get(wanted, {}, true))
-      const clashes = clashesOf(mine(), wordsIn(valuesIn(known)), wordsIn(valuesIn(newer)))
+      // What goes along in any case would also undo what others have decided, as that a document is no draft any more.
+      const among = (of: AnyRecord) => Object.fromEntries(along.map(name => [name, of[name]]))
+      const stateOf = (of: AnyRecord) => ({ ...among(of), ...wordsIn(valuesIn(of)) })
+      const clashes = clashesOf({ ...among(changes), ...mine() }, stateOf(known), stateOf(newer))
       if (clashes.length || time > 3) {
         const showsNewer = await prefersNewer(fields.value, clashes)
         if (current === opening && showsNewer) showNewer(newer)

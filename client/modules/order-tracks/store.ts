@@ -1,6 +1,5 @@
 import type { ShownStep } from '@contract/order-tracks'
 import type { OrderTrack } from '@server/modules/order-tracks/record'
-import { ref } from 'vue'
 import type { AnyRecord, Id } from '@/core/crud'
 import { appStore, collection } from '@/core/store'
 
@@ -32,16 +31,7 @@ export interface BulkStep {
 
 export const useOrderTracksStore = appStore('order-tracks', 'modules/ot', lists, tools => {
   const { order_tracks } = tools
-  /** How many wait for each step. */
-  const order_track_counts = ref<Record<string, number>>({})
   return {
-    order_track_counts,
-    async fetchOrderTracks(params: AnyRecord = {}, options: { dontStore?: boolean } = {}) {
-      const answer = await order_tracks.fetch(params, options.dontStore)
-      const { order_track_counts: counts } = (answer?.extra ?? {}) as { order_track_counts?: Record<string, number> }
-      if (counts) order_track_counts.value = counts
-      return answer
-    },
     /** Brings a listed track up to date after its sales order has changed; nothing if that fails. */
     refreshOrderTrack: (id: Id, step?: ShownStep) =>
       tools[listAt(step)].get(id, {}, { forceFetch: true, crudUpdate: true }).catch(() => undefined),

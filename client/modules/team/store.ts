@@ -4,6 +4,7 @@ import type { Member, PermissionSet } from '@server/modules/team/members'
 import type { TeamNote } from '@server/modules/team/notes'
 import type { Team } from '@server/modules/team/teams'
 import type { MemberWhatsappChannel } from '@server/modules/team/whatsapp'
+import { changesOf } from '@/core/changes'
 import { emptyList, payloadOf, type AnyRecord, type Id } from '@/core/crud'
 import { appStore, collection } from '@/core/store'
 import { useStaffStore } from '@/core/stores/staff'
@@ -47,7 +48,7 @@ export const useTeamStore = appStore(
       // These are edited as a whole, so an opening page needs an answer also while that of an earlier one is on its way.
       fetchTeams: (params?: AnyRecord) => teams.refetch(params),
       fetchMemberAppointmentAvailabilities: (params?: AnyRecord) => availabilities.refetch(params),
-      rebuildTeamTree: (tree: object[]) => teams.update({ id: 'rebuild', tree }, { crudUpdate: false }),
+      rebuildTeamTree: (tree: object[]) => teams.update(changesOf({ id: 'rebuild', tree }, {}), { crudUpdate: false }),
 
       /** Resolves the appointment that is in the way; an empty answer means that the time is free. */
       checkMemberAppointmentsDate: (payload: { member_id: Id; starts_at: string }) =>

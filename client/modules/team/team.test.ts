@@ -49,7 +49,7 @@ describe('store', () => {
       `POST ${path}/members/settings/appointment-availabilities`,
       `GET ${whatsapp}/chats`,
     ])
-    expect(sent[3].data).toEqual({ id: 'rebuild', tree: [{ id: 1 }] })
+    expect(sent[3].data).toMatchObject({ id: 'rebuild', tree: [{ id: 1 }] })
     expect(sent[6].data).toBeInstanceOf(FormData)
     expect(team.teams.data).toEqual([{ id: 1, name: 'Old' }])
   })

@@ -266,6 +266,9 @@ test('teams keep their order and nesting, lose no branch, and never hang below t
     ['Company', 0],
     ['People', 0],
   ])
+  // Somebody opened the page while "Sales" still hung below the company.
+  const outdated = [node(company, { id: sales, parent_id: company }), node(field)]
+  expect((await owner.put(at('teams/rebuild'), { tree: outdated })).body).toMatchObject({ stale: true })
   await owner.delete(at(`teams/${field}`))
   expect((await tree()).map(([name]) => name)).toEqual(['New', 'Sales', 'Company', 'People'])
   expect((await worker.put(at(`teams/${hr}`), { name: 'Mine' })).status).toBe(403)

@@ -8,7 +8,7 @@ import { readInput } from '../../core/input'
 import { asIds, asList, asNumber, asObject } from '../../core/query'
 import { linked, record, tie, type AnyRow, type RecordFrom } from '../../core/record'
 import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
-import { resource } from '../../core/resource'
+import { refuseStale, resource } from '../../core/resource'
 import { led, seesEveryone, teamsAbove } from './access'
 import { shortMember } from './members'
 import { members, teamMembers, teams } from './tables'
@@ -189,7 +189,10 @@ const rebuild = async (context: Context) => {
   const place = async (nodes: unknown, parent?: Row) => {
     const row: Row[] = []
     for (const node of cards(nodes)) {
-      const team = known.get(Number(node.id)) ?? (await create(node, parent))
+      const stored = known.get(Number(node.id))
+      // A team tells where it hung when the tree was read: somebody else may have moved it since.
+      if (stored) refuseStale(node.parent_id, stored.parent_id)
+      const team = stored ?? (await create(node, parent))
       if (placed.has(team.id)) throw invalid({ tree: 'only_once' })
       placed.add(team.id)
       row.push(team)

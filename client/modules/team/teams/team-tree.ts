@@ -34,6 +34,14 @@ const heldBy = ({ name, members }: Pick<Team, 'name' | 'members'>) =>
 /** Whether something was typed or chosen in a card that is not saved yet. */
 export const isTyped = (node: TeamNode) => node.editing !== undefined && heldBy(node) !== heldBy(node.editing)
 
+/** What was changed in a card, over the team as others have left it: whoever was added or taken out there. */
+export const teamChanges = ({ name, members, editing }: TeamNode, newer: Pick<Team, 'members'>) => {
+  const [before, now, stored] = [editing!.members, members, newer.members].map(people => people.map(({ id }) => id))
+  const staying = stored.filter(id => now.includes(id) || !before.includes(id))
+  const added = now.filter(id => !before.includes(id) && !stored.includes(id))
+  return { ...(name !== editing!.name && { name }), member_ids: [...staying, ...added] }
+}
+
 /** The stored teams, in which branches stay closed and cards keep what was being typed into them. */
 export const nodesOf = (teams: Team[], shown: TeamNode[] = []): TeamNode[] => {
   const before = new Map(everyTeam(shown).map(node => [node.id, node]))

@@ -4,7 +4,7 @@ import { useAuthStore } from '@/core/stores/auth'
 import { useMessageStore } from '@/core/stores/message'
 import { failure, fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
-import { everyTeam, newTeam, nodesOf, removeTeam } from './team-tree'
+import { everyTeam, newTeam, nodesOf, removeTeam, teamChanges } from './team-tree'
 import TeamsPanel from './TeamsPanel.vue'
 
 const path = 'modules/team/teams'
@@ -36,6 +36,14 @@ it('what hung below a team that goes takes its place', () => {
   removeTeam(tree, tree[0])
   expect([shape(tree), tree[0].parent_id]).toEqual(['Field Shop Stock', null])
   expect(newTeam('hr', tree[0])).toMatchObject({ parent_id: 3, view: 'hr' })
+})
+
+it('of a card goes out who was added or taken out, over what others have done to its team', () => {
+  const people = (...ids: number[]) => ids.map(id => ({ id })) as any[]
+  const editing = { name: 'Sales', members: people(1, 2) }
+  const card = { ...newTeam('default'), name: 'Sales', members: people(2, 3), editing }
+  expect(teamChanges(card, { members: people(1, 2, 4) })).toEqual({ member_ids: [2, 4, 3] })
+  expect(teamChanges({ ...card, name: 'Field' }, { members: people(1) })).toEqual({ name: 'Field', member_ids: [3] })
 })
 
 it('nothing is sent before the teams have come; a saved card leaves the others as they are', async () => {
