@@ -47,6 +47,9 @@ const walletRights = {
   ],
 } as const
 
+/** A member finds the page of wallets with one of these. */
+export const walletApps = ['pms', 'general-finances', 'invoices'] as const
+
 export const appRegistry = {
   Common: app('common', 'apps.common', [
     {
@@ -101,8 +104,8 @@ export const appRegistry = {
       name: 'shared.resources',
       keys: ['common_modify_currency_exchange_rates', 'common_create_filters', 'crm_delete_templates'],
     },
-    { name: 'shared.treasuries', keys: [walletRights.treasuries] },
-    { name: 'shared.bank_accounts', keys: [walletRights.bankAccounts] },
+    { name: 'shared.treasuries', display_apps: walletApps, keys: [walletRights.treasuries] },
+    { name: 'shared.bank_accounts', display_apps: walletApps, keys: [walletRights.bankAccounts] },
     {
       name: 'wsm.warehouses',
       display_apps: ['pms', 'invoices', 'crm', 'afs', 'pos', 'prod'],

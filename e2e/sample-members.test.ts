@@ -1,12 +1,15 @@
 import { readdirSync } from 'node:fs'
 import type { Page } from 'playwright-core'
-import { test } from 'vitest'
-import { load, openPage, owner } from './browser'
+import { expect, test } from 'vitest'
+import { load, openPage, owner, ownSuite, prepare } from './browser'
+import { request } from './session'
 import { follow, watchRequests } from './walk'
 
 const namespaces = readdirSync('client/locales/en').map(file => file.replace('.json', ''))
 /** A message key that has no text, or a value that nobody has put into words. */
 const raw = new RegExp(`\\b(${namespaces.join('|')})\\.[a-z]+_\\w+|\\b(undefined|NaN|Invalid Date)\\b`)
+
+const refused = /Access denied|غير مصرح بالوصول/
 
 /** All addresses that the sidebar offers, app by app. */
 const entriesOf = (page: Page) =>
@@ -25,6 +28,9 @@ const entriesOf = (page: Page) =>
     }
     return [...found]
   })
+
+const linksIn = (page: Page) =>
+  page.locator('#app a[href^="/"]').evaluateAll(links => links.map(link => (link as HTMLAnchorElement).pathname))
 
 // Sara has Karim's rights. Who has the most to open begins, since only some walk at the same time.
 test.concurrent.for([
@@ -51,9 +57,41 @@ test.concurrent.for([
       await follow(page, address)
       await settled()
       expect.soft(new URL(page.url()).pathname).toBe(address)
-      expect.soft(await page.locator('#app').innerText(), address).not.toMatch(raw)
+      const text = await page.locator('#app').innerText()
+      expect.soft(text, address).not.toMatch(raw)
+      expect.soft(text, address).not.toMatch(refused)
       expect.soft(complaints.splice(0), address).toEqual([])
     }
     await page.context().close()
   },
 )
+
+test('whoever has every app, but no right, finds no door that is closed to him', { timeout: 400_000 }, async () => {
+  const at = await ownSuite()
+  const { subscription } = (await request(at, 'central/tenants/demo')).tenant
+  const { data: members } = await prepare('modules/team/members', undefined, at)
+  const sara = members.find(({ name }: { name: string }) => name.startsWith('Sara'))
+  const apps = subscription.apps.map(({ key }: { key: string }) => key)
+  await prepare(
+    `modules/team/members/${sara.id}`,
+    { ...sara, apps, permissions: {}, permission_set_id: null },
+    at,
+    'PUT',
+  )
+
+  const page = await openPage({ as: { ...owner(), email: 'sara@demo.example' }, at })
+  const settled = watchRequests(page)
+  await load(page, '/home')
+  await settled()
+  await page.locator('.main-sidebar').waitFor()
+  const entries = new Set(await entriesOf(page))
+  expect(entries.size).toBeGreaterThan(50)
+  // A set is walked to its end, so also what the pages themselves lead to, as the tiles of a quick start.
+  for (const address of entries) {
+    await follow(page, address)
+    await settled()
+    expect.soft(new URL(page.url()).pathname).toBe(address)
+    expect.soft(await page.locator('#app').innerText(), address).not.toMatch(refused)
+    for (const link of await linksIn(page)) if (!/\d/.test(link)) entries.add(link)
+  }
+})

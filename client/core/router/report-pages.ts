@@ -13,7 +13,7 @@ interface Departures extends Partial<Pick<AppRoute, 'name' | 'title' | 'permissi
 }
 
 interface Group extends Partial<Pick<MenuEntry, 'key' | 'label' | 'icon'>> {
-  /** The menu offers the reports to those who have this right; the pages themselves turn the others away. */
+  /** The reports are there for those who have this right. */
   can: PermissionKey
   /** Under the app's address. */
   path?: string
@@ -44,10 +44,10 @@ export const reportPages = (app: string, group: Group, pages: Record<string, Pag
     const words = path.split('/:')[0].replace(/[-/]/g, '_')
     const { name = `${app}_reports_${words}`, title = entries?.length ? undefined : `${app}.reports_${words}` } =
       departures
-    const route = { ...departures, path: `${under}/${path}`, name, title }
+    const route = { permissions: [can], ...departures, path: `${under}/${path}`, name, title }
     return {
       route: { ...route, page: path.includes(':') ? withParameters(page, name) : page },
-      entries: (entries ?? [{ label: title! }]).map(shown => ({ ...shown, key: name, permissions: [can] })),
+      entries: (entries ?? [{ label: title! }]).map(shown => ({ ...shown, key: name })),
     }
   })
   const children = reports.flatMap(({ entries }) => entries)

@@ -1,3 +1,4 @@
+import { walletApps } from '@contract/apps'
 import { modelClass } from '@contract/models'
 import { defineApp, type AppRoute } from '@/core/router/app-module'
 import { defineJournalSource } from '@/modules/accounting/journal-sources'
@@ -26,13 +27,9 @@ const bankAccounts = { title: 'shared.bank_accounts', page: () => import('./page
 const amongResources: AppRoute = {
   path: '/resources',
   module: 'shared_app',
+  display_apps: [...walletApps],
   children: [
-    {
-      path: 'treasuries',
-      name: 'resources_treasuries',
-      display_apps: ['pms', 'general-finances', 'invoices'],
-      ...treasuries,
-    },
+    { path: 'treasuries', name: 'resources_treasuries', ...treasuries },
     { path: 'bank-accounts', name: 'resources_bank_accounts', ...bankAccounts },
   ],
 }

@@ -6,10 +6,9 @@ export const dashboard: AppSection = {
       path: 'dashboard',
       name: 'crm_dashboard',
       title: 'shared.dashboard',
+      permissions: ['crm_view_reports'],
       page: () => import('./CrmDashboardPage.vue'),
     },
   ],
-  menu: [
-    { key: 'crm_dashboard', label: 'shared.dashboard', icon: 'tachometer-alt', permissions: ['crm_view_reports'] },
-  ],
+  menu: [{ key: 'crm_dashboard', label: 'shared.dashboard', icon: 'tachometer-alt' }],
 }

@@ -39,7 +39,13 @@ const landing = {
 
 export const reports: AppSection = {
   routes: [
-    { path: 'reports', name: landing.key, title: landing.label, page: () => import('./CrmReportsPage.vue') },
+    {
+      path: 'reports',
+      name: landing.key,
+      title: landing.label,
+      permissions: landing.permissions,
+      page: () => import('./CrmReportsPage.vue'),
+    },
     ...groups.flatMap(({ routes }) => routes),
   ],
   menu: [
