@@ -73,7 +73,7 @@ const send = () => {
   const data = toBase64(consoleMessages.map(({ content }) => content).join('\n'))
   consoleMessages.length = 1
   // Without a trace in the console, or a failing log would log itself for ever.
-  apiClient.post('client-logs', { data }, { silent: true }).catch(() => {})
+  apiClient.post('client-logs', { data }).catch(() => {})
 }
 
 const collect = (value: unknown) => {
