@@ -39,14 +39,15 @@ const caller = (app: ReturnType<typeof createApp>, identity: Record<string, stri
       const text = Buffer.from(bytes).toString()
       return json && text ? JSON.parse(text) : text
     }
-    return {
+    const answer = {
       status: response.status,
-      bytes: bytes.byteLength,
       /** Read once somebody looks at it, so that figures tell how long the server takes, and not its caller. */
       get body() {
         return (found ??= read())
       },
     }
+    // For figures alone: tests that compare whole answers do not see it.
+    return Object.defineProperty(answer as typeof answer & { bytes: number }, 'bytes', { value: bytes.byteLength })
   }
   return {
     get: (path: string, more?: Record<string, string>) => send('GET', path, undefined, more),
