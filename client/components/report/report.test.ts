@@ -205,11 +205,12 @@ test('a line declares a report with its route and its entries in the menu', () =
       path: 'reports/treasury-statement',
       name: 'gf_reports_treasury_statement',
       title: 'gf.reports_treasury_statement',
+      permissions: ['gf_view_reports'],
     },
     { path: 'reports/wallets/:kind', name: 'gf_reports_wallets' },
   ])
   expect(menu.children).toMatchObject([
-    { key: 'gf_reports_treasury_statement', permissions: ['gf_view_reports'] },
+    { key: 'gf_reports_treasury_statement' },
     { key: 'gf_reports_wallets', ...entries[0] },
   ])
 })
