@@ -60,6 +60,8 @@ process.on('exit', () => {
 const statements = [
   `create role suite login createrole createdb password '${password}'`,
   'create database suite owner suite',
+  // Else it could not drop a database that the server is just cleaning up.
+  'grant pg_signal_backend to suite',
 ]
 run('psql', '-h', folder, '-p', String(port), '-U', 'postgres', ...statements.flatMap(statement => ['-c', statement]))
 

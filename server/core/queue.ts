@@ -7,6 +7,7 @@ import { inBackground, type Context } from './context'
 import type { Database } from './database'
 import { due, isDue } from './due'
 import { tenants, type Tenant } from './tenants'
+import { oneAtATime } from './workers'
 
 /** What a table of things to be sent keeps of their sending. */
 export const sending = () => ({
@@ -154,13 +155,17 @@ export const sendingQueue = <Table extends PgTable>(
   }
 
   const inTurn = takingTurns()
-  const takePlace = async (...what: [Database, Tenant, number]) =>
-    inTurn(`${what[1].id} ${await hostOf(...what)}`, async () => {
+  const asked = oneAtATime()
+  const takePlace = async (...what: [Database, Tenant, number]) => {
+    // Whoever comes first is asked first, so that he also gets the first place.
+    const place = `${what[1].id} ${await asked(() => hostOf(...what))}`
+    return inTurn(place, async () => {
       if (paused) return
       const tried = deliver(...what)
       underWay.add(tried)
       await tried.finally(() => underWay.delete(tried))
     })
+  }
   const attempt = (...what: [Database, Tenant, number]) =>
     void takePlace(...what).catch(error => console.error('sending', error))
 
