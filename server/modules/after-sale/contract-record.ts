@@ -177,7 +177,12 @@ const invoiceableOrder: Field<InvoiceableOrder | null> = async (
       const former = left.filter(
         unit => unit.contract_id === contract.id && unit.item_id === item_id && unit.unit_code === unit_code,
       )
-      const amount = usedUnder(contract, upTo, shown, former.map(({ last_order_id }) => last_order_id)) // prettier-ignore
+      const amount = usedUnder(
+        contract,
+        upTo,
+        shown,
+        former.map(({ last_order_id }) => last_order_id),
+      )
       const ofItem = devices.filter(device => device.item_id === item_id)
       const line =
         ofItem.find(({ device_unit_codes }) => device_unit_codes.includes(unit_code)) ??
