@@ -10,6 +10,7 @@ import { asOwner } from '../../core/callers'
 import type { Reference } from '../books'
 import { currencyExchangeRates } from '../common/tables'
 import { settings } from '../settings/tables'
+import { paidOnOrder } from './payables'
 import { texts } from './texts'
 
 const cash = 'Main Treasury (EGP)'
@@ -167,7 +168,7 @@ test("an invoice takes its order's installments up to its total, and hands them 
   expect(await balances()).toEqual({ walkIn: -200, sales: -800, [cash]: 1000 })
   const [paid] = await run(
     rowsOf,
-    sql`select ${payments.paidOnOrder(sql`${order.id}`)} as order, ${payments.paidOn(invoice.type, sql`${invoice.id}`)} as invoice`,
+    sql`select ${paidOnOrder(sql`${order.id}`)} as order, ${payments.paidOn(invoice.type, sql`${invoice.id}`)} as invoice`,
   )
   expect(paid).toEqual({ order: 1000, invoice: 800 })
 
