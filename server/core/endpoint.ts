@@ -40,6 +40,8 @@ export interface Endpoint extends Access {
   largestBody?: number
   /** How many entries these lists of the body take, where that is more than the usual thousand. */
   longerLists?: Record<string, number>
+  /** File and line, known only to `npm run routes`. */
+  madeAt?: string
   /** How its app calls fields. */
   fieldNames?: Record<string, Words>
 }
@@ -70,9 +72,18 @@ export const refusalOf = (context: Context, endpoint: Access & Pick<Endpoint, 'p
 
 type Options = Access & Pick<Endpoint, 'ownTransactions' | 'central' | 'largestBody' | 'longerLists'>
 
+/** Set before the apps load, it is asked where each endpoint is being made: `npm run routes` prints the answers. */
+export const origin: { find?: () => string } = {}
+
 const endpoint =
   (method: Endpoint['method']) =>
-  (path: string, answer: Endpoint['answer'], options: Options = {}): Endpoint => ({ method, path, answer, ...options })
+  (path: string, answer: Endpoint['answer'], options: Options = {}): Endpoint => ({
+    method,
+    path,
+    answer,
+    ...options,
+    ...(origin.find && { madeAt: origin.find() }),
+  })
 
 export const get = endpoint('GET')
 export const post = endpoint('POST')
