@@ -4,18 +4,26 @@ import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import type { Context } from './context'
 import { provided } from './provided'
 
-/** Whose records somebody sees follows from teams and data filters, which the core does not know. */
+/**
+ * Which members' records somebody sees depends on teams and data filters. The core does not know these; an app provides
+ * the rules.
+ */
 export const visibility = provided<{
   recordAccess(context: Context, member: PgColumn | SQL, keys?: string[]): SQL | undefined
   withinFilters(context: Context, table: PgTable): SQL | undefined
 }>('whose records a member sees')
 
-/** What a record is wanted for. A right to see what others do never lets anybody change it. */
+/**
+ * Why a record is read: to show it or to change it. A right to see other members' records never allows changing them.
+ */
 export type Purpose = 'view' | 'update'
 
 const everyApp = Object.values(appRegistry)
 
-/** The keys with which a member sees everybody's records of an app, but changes none of them. What is common to the apps opens with a key of any. */
+/**
+ * The rights with which a member sees everybody's records of an app, but cannot change them. For what all apps share,
+ * this right of any app is enough.
+ */
 export const keysToSeeAll = (apps: AppKey | AppKey[] = 'common', purpose: Purpose = 'view') => {
   if (purpose !== 'view') return []
   const wanted = [apps].flat()

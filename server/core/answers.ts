@@ -31,8 +31,8 @@ export class Written {
 }
 
 /**
- * An answer with a list that the database has written as JSON. It is passed on as it is, since reading thousands of
- * entries only to write them again would take longer than all else.
+ * An answer with a list that the database has already written as JSON. The list is passed on unread, because parsing
+ * and writing thousands of entries again would take longer than everything else.
  */
 export const withWritten = <T, Entry>(answer: (list: Entry[]) => T, entries: string) => {
   const place = randomUUID()

@@ -6,9 +6,12 @@ import { nameFields, type Words } from './texts'
 /** Work that comes round by itself, for each company. */
 export interface Routine {
   everyMinutes: number
-  /** For what a server keeps in mind: each does it, every minute. Otherwise one of them does. */
+  /** For what each server keeps in memory: every server runs it, every minute. Otherwise only one of them runs it. */
   onEachServer?: boolean
-  /** One transaction, in the owner's name and by the company's clock. What fails is tried again a minute later. */
+  /**
+   * Runs in one transaction, as the company's owner and by the company's clock. If it fails, it runs again a minute
+   * later.
+   */
   run(context: Context): Promise<unknown>
 }
 
@@ -16,15 +19,15 @@ export interface Routine {
 export interface AppModule {
   endpoints: Endpoint[]
   /**
-   * What every company needs before it can work with the app. Each is met once a company, in the owner's name: when the
-   * company is installed, or at the first start that knows the need. It is remembered by its name, so what members
-   * delete stays deleted, and what is needed later gets a name of its own.
+   * What every company needs before it can work with the app. Each need is met once per company, as its owner: when the
+   * company is installed, or at the first start of a version that has the need. The suite remembers needs by their
+   * names. So what members delete stays deleted, and a later need must have a new name.
    */
   needs?: Record<string, (context: Context) => Promise<unknown>>
-  /** Fills the sample company, after all needs and after the sample data of the apps below. */
+  /** Adds the app's sample data to the sample company, after all needs and after the sample data of the apps below. */
   sample?(seeding: Seeding): Promise<unknown>
   routines?: Record<string, Routine>
-  /** How refusals and spreadsheets call fields that the client's `shared` texts do not name. */
+  /** Names of fields for refusals and spreadsheets, where the client's `shared` texts have none. */
   fieldNames?: Record<string, Words>
 }
 
@@ -39,7 +42,7 @@ let ordered: AppModule[] = []
 /** Tells the core which apps there are, from the bottom up. */
 export const inOrder = (apps: AppModule[]) => (ordered = apps)
 
-/** The needs or the routines of all apps. They are remembered by their names, so no two may share one. */
+/** The needs or the routines of all apps. The suite remembers them by their names, so no two may have the same name. */
 export const declaredByApps = <Kind extends 'needs' | 'routines'>(kind: Kind) => {
   const all: Record<string, unknown> = {}
   for (const [name, declared] of ordered.flatMap(app => Object.entries(app[kind] ?? {}))) {

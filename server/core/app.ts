@@ -17,14 +17,17 @@ import { findTenantByKey } from './tenants'
 import { say, speakingFor, type Locale } from './texts'
 import { countTraffic } from './traffic'
 
-/** Values beyond their column, characters that no text can hold, and texts too long for an index. */
+/**
+ * Database errors for values that do not fit their column, characters that a text cannot hold, and texts too long for
+ * an index.
+ */
 const unstorable = ['22001', '22003', '22007', '22008', '22009', '22021', '22P02', '22P05', '54000']
 
-/** Turns what the database refuses into what the user can mend. */
+/** Turns an error of the database into a refusal that tells the user what to correct. */
 const fromDatabase = (error: any): unknown => {
   const { code, table, constraint, message } = error?.cause ?? error ?? {}
   const column = () => columnOfConstraint(table, constraint)
-  // Newer databases have a code of their own for deleting what is in use.
+  // Newer databases use another code when a record that is in use is deleted.
   if (code === '23001') return new Refusal(409, 'in_use')
   if (code === '23503')
     return /^insert/.test(message) ? invalid({ [column()]: 'missing_record' }) : new Refusal(409, 'in_use')
@@ -37,7 +40,7 @@ const refusalBody = (refusal: Refusal, locale: Locale) => {
   return { message: say(locale, refusal.text), errors: Object.fromEntries(errors), ...refusal.extra }
 }
 
-/** Phones mark every query and body with a field that means nothing. */
+/** The phone app adds this field to every query and body. It has no meaning. */
 const unmarked = <T extends Record<string, any>>(fields: T): T => {
   delete fields.maf_void
   return fields
@@ -54,30 +57,32 @@ const connectionOf = ({ env }: HttpContext) =>
   ((env ?? {}) as { incoming?: { socket?: Connection } }).incoming?.socket ?? {}
 
 const callerAddress = (http: HttpContext) => {
-  // Only the last entry is the proxy's own; the caller can make up the others.
+  // Only the last entry was written by the proxy; the caller can invent the others.
   const forwarded = serverSettings.TRUST_PROXY && http.req.header('x-forwarded-for')?.split(',').at(-1)?.trim()
   return (forwarded || connectionOf(http).remoteAddress || 'local').replace(/^::ffff:/, '')
 }
 
-/** What stands in front of the page's path in the caller's browser. */
+/** The origin under which the caller's browser has reached the suite, as "https://suite.example". */
 const originOf = (http: HttpContext) => {
   const { protocol, host } = new URL(http.req.url)
   const forwarded = serverSettings.TRUST_PROXY && http.req.header('x-forwarded-proto')?.split(',').at(-1)?.trim()
   return `${forwarded === 'https' ? 'https:' : protocol}//${host}`
 }
 
-/** Whether the caller names the very address at which his connection has arrived, which nobody can make up. */
+/**
+ * Whether the origin that the caller names is the address on which his connection really arrived. That cannot be faked.
+ */
 const hasArrivedAt = (http: HttpContext, origin: string) => {
   const { localAddress, localPort } = connectionOf(http)
   const { hostname, port } = new URL(origin)
   return hostname.replace(/^\[|\]$/g, '') === localAddress?.replace(/^::ffff:/, '') && Number(port || 80) === localPort
 }
 
-/** What a caller tells of his clock: the name of its zone, or only how many minutes it is behind UTC today. */
+/** What the caller says about his clock: the name of its time zone, or only how many minutes it is behind UTC today. */
 const callerClock = (http: HttpContext) => {
   const name = timeZoneNamed(http.req.header('client-timezone') ?? '')
   const minutes = Math.trunc(Number(http.req.header('client-timezone-offest') || NaN))
-  // No clock on earth is further from UTC.
+  // No place on earth is further from UTC.
   return { name, minutes: Math.abs(minutes) <= 14 * 60 ? minutes : undefined }
 }
 
@@ -120,12 +125,12 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
     asking.provenOrigin = hasArrivedAt(http, origin) ? origin : undefined
     asking.origin = asking.user ? origin : asking.provenOrigin
     if (name) return
-    // Whoever tells no more than minutes, or nothing, lives by the company's clock, unless that shows another time.
+    // A caller who sends no time zone gets the company's, unless the minutes that he sends show another time.
     const usual = await companyTimeZone()(asking)
     if (minutes === undefined || minutes === offsetOfZone(usual)) asking.timeZone = usual
   }
 
-  // No transaction waits for a body, and a large one is read only of somebody who has been let in.
+  // The body is read before the transaction begins. A large one is read only after the caller has been let in.
   if (!endpoint.ownTransactions) {
     if (mayBeLarge(http.req.raw, endpoint)) await transaction(context, admit)
     await takeBody()
@@ -137,7 +142,7 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
   }
   await inTransaction(context, given => admit(Object.assign(context, given)))
   await takeBody()
-  // The connection serves others by now, perhaps of another tenant.
+  // The database connection already serves other requests, perhaps of another tenant.
   const { db: _, afterCommit: __, ...own } = context
   return endpoint.answer(own as Context)
 }
@@ -149,7 +154,7 @@ export const createApp = (database: Database, endpoints: Endpoint[]) => {
     await next()
     http.res.headers.set('x-content-type-options', 'nosniff')
     const tenant = http.get('tenant')
-    // A length that a caller only claims is refused, and so not counted.
+    // A refused request may claim any length, so only its answer is counted.
     if (tenant) countTraffic(database, tenant, http.res.ok ? [http.req.raw, http.res] : [http.res])
   })
 

@@ -4,7 +4,10 @@ import { Refusal } from './refusal'
 
 const megabyte = 2 ** 20
 
-/** Bytes that a request may bring; an endpoint asks for more by `largestBody`. Only files may go beyond a document. */
+/**
+ * Largest request in bytes. An endpoint asks for more by `largestBody`. Only uploads of files may be larger than a
+ * document.
+ */
 export const bodySizes = { usual: megabyte, document: 8 * megabyte, upload: 64 * megabyte }
 
 const readBytes = async (request: Request, most: number, refusal: Refusal) => {
@@ -21,7 +24,7 @@ const readBytes = async (request: Request, most: number, refusal: Refusal) => {
 
 const tooMuch = () => new Refusal(413, 'too_much')
 
-/** Counted before they are taken apart, which for a million of them would take long. */
+/** Counts the fields before they are parsed, because parsing a million of them would take long. */
 const countParts = (bytes: Buffer, type: string) => {
   const mark = Buffer.from(`--${/boundary="?([^";]{1,70})/i.exec(type)?.[1] ?? ''}`)
   let parts = 0
@@ -60,6 +63,6 @@ export const readBody = async (
   return body
 }
 
-/** Whether a request may be, or is known to be, more than a stranger should make the server read. */
+/** Whether the request is, or could be, so large that the server should read it only after letting the caller in. */
 export const mayBeLarge = ({ headers }: Request, { largestBody = 0 }: Endpoint) =>
   largestBody > bodySizes.usual && !(Number(headers.get('content-length') ?? Infinity) <= bodySizes.usual)

@@ -20,13 +20,13 @@ const branchNumbers = table(
   { unique: [['kind', 'branch_id']] },
 )
 
-/** For the tables of documents that belong to a branch, which counts them. A `resource(...)` fills in both. */
+/** Columns for documents that are numbered within their branch. A `resource(...)` fills in both. */
 export const ofBranch = () => ({
   branch_id: ref(() => branches).notNull(),
   display_id: integer().notNull(),
 })
 
-/** Where the caller works, for documents that name no branch. */
+/** The branch in which the caller works, for documents that name none. */
 export const workingBranch = async ({ db, branch, member }: Context) => {
   const known = branch ?? member?.branch_id
   if (known) return known
@@ -35,8 +35,8 @@ export const workingBranch = async ({ db, branch, member }: Context) => {
 }
 
 /**
- * The number of a new document in its branch. There are no gaps: who wants the next number waits until it is certain
- * that this one is used.
+ * The number of a new document in its branch. Numbers have no gaps: another request that wants the next number waits
+ * until this transaction has ended.
  */
 export const nextNumber = async ({ db }: Context, documents: PgTable, branch_id: number, series?: string) => {
   const { tenant_id, kind, last } = branchNumbers
@@ -54,11 +54,11 @@ type Numbered = Record<'branch_id' | 'display_id', number>
 
 const numbered = new Map<string, { documents: NumberedTable; told: (document: Numbered) => string }>()
 
-/** People know documents of these kinds by the number in their branch, all others by their id. */
+/** People call these kinds of records by their number in the branch, and all others by their id. */
 export const knownByNumber = (kinds: string[], documents: NumberedTable, told = branchNumber) =>
   kinds.forEach(kind => numbered.set(kind, { documents, told }))
 
-/** What people call a document of this table. */
+/** What people call this document: its number, or its id if it has none. */
 export const numberIn = (documents: PgTable, { id, branch_id, display_id }: Partial<Numbered> & { id: number }) =>
   branch_id && display_id
     ? (numbered.get(kindOf(documents))?.told ?? branchNumber)({ branch_id, display_id })
@@ -66,7 +66,7 @@ export const numberIn = (documents: PgTable, { id, branch_id, display_id }: Part
 
 const texts = defineTexts({ number: ['No. {number}', 'رقم {number}'] })
 
-/** The answer to a change of a document: its notice tells the number, by which people ask for it. */
+/** The answer to a change of a document. Its notice shows the document's number, because people ask for it by that. */
 export const storedDocument = <Document extends { id: number }>(
   context: Context,
   text: ServerText,
@@ -77,11 +77,11 @@ export const storedDocument = <Document extends { id: number }>(
   return { ...done(context, text, document), message: say(context.locale, number) }
 }
 
-/** `branchNumber` in SQL. */
+/** `branchNumber`, written in SQL. */
 export const numberOf = ({ branch_id, display_id }: NumberColumns) =>
   sql<string>`(${branch_id} || '/' || ${display_id})`
 
-/** "47", or "1/47" or "1-47" with its branch, as people type or copy it. */
+/** Finds a document by "47", or by "1/47" or "1-47" with its branch, as people type or copy it. */
 export const isNumbered = ({ branch_id, display_id }: NumberColumns, numbers: unknown): SQL | undefined => {
   const conditions = asList(numbers).map(number => {
     const [, branch, own] = /^\s*#?\s*(?:(\d{1,9})\s*[-/]\s*)?(\d{1,9})\s*$/.exec(String(number)) ?? []
@@ -96,7 +96,7 @@ interface Named {
   id: number | null
 }
 
-/** What people call each of these documents. */
+/** The number or id by which people know each of these documents. */
 export const numbersOf = async ({ db }: Context, named: Named[]) => {
   const numbers = new Map<string, string>()
   for (const [type, { documents, told }] of numbered) {

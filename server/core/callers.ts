@@ -4,14 +4,14 @@ import { provided } from './provided'
 import type { ServerText } from './texts'
 
 export const callers = provided<{
-  /** Puts whoever sends a request into its context. */
+  /** Finds out who sends a request, and adds that to its context. */
   identify(context: Context): Promise<unknown>
-  /** Makes a user the one who asks; or answers why he may not come in. */
+  /** Makes this user the caller; or answers why he may not log in. */
   actAs(context: Context, user_id: number): Promise<ServerText | undefined>
   ownerUserId(context: Context): Promise<number | undefined>
 }>('who is calling')
 
-/** A transaction that no request asks for, in the name of the company's owner and by its clock. */
+/** A transaction that no request has started. It runs as the company's owner and by the company's clock. */
 export const asOwner = <T>(company: Company, work: (context: Context) => Promise<T>) =>
   inBackground(company, async context => {
     const owner = await callers().ownerUserId(context)

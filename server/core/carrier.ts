@@ -5,11 +5,11 @@ import type { Tenant } from './tenants'
 export interface MailedFile {
   filename: string
   contentType: string
-  /** Base64. */
+  /** In Base64. */
   content: string
 }
 
-/** Who else gets a mail, and from whom it comes if not from the company itself. */
+/** Who else gets a mail, and who sends it if it is not the company itself. */
 export interface Envelope {
   cc?: string
   bcc?: string
@@ -28,16 +28,16 @@ export interface Message {
   envelope?: Envelope | null
 }
 
-/** Hands a message to the outside, or throws. */
+/** Sends a message to its provider, or throws. */
 export type Carrier = (message: Message) => Promise<unknown>
 
-/** Finds a tenant's own carrier for a channel; none when the tenant has not set one up. */
+/** Finds the company's own carrier for a channel; none if it has not set one up. */
 export type FindCarrier = (scope: { db: Db; tenant: Tenant }) => Promise<Carrier | undefined>
 
-/** The provider has refused the message, and would refuse it again. */
+/** The provider has refused the message and would refuse it again, so it is not tried again. */
 export class Refused extends Error {}
 
-/** Calls an outside service, and fails when it does not accept the call. */
+/** Calls an outside service. Throws if the service does not accept the call. */
 export const handTo = async (url: string, call: Call) => {
   const { status, text } = await callHost(url, call)
   if (status >= 200 && status < 300) return
@@ -45,7 +45,7 @@ export const handTo = async (url: string, call: Call) => {
   throw status >= 500 || status === 429 ? new Error(reason) : new Refused(reason)
 }
 
-/** Hands a form to the web interface of a provider. */
+/** Sends a form to the web interface of a provider. */
 export const hand = (url: string, body: Record<string, string>, headers: Call['headers'] = {}) =>
   handTo(url, {
     method: 'POST',

@@ -19,7 +19,7 @@ export interface LocalText {
   en: string
 }
 
-/** What a column means beyond its database type; checks of input and the making of tables read it. */
+/** What a column means beyond its database type. The input checks and the migration read it. */
 export interface ColumnMark {
   kind?: 'localText' | 'code' | 'email' | 'html' | 'longText' | 'list' | 'noon'
   refersTo?: () => PgTable
@@ -39,42 +39,49 @@ export const markOf = (column: PgColumn): ColumnMark =>
   (column as unknown as { config: { mark?: ColumnMark } }).config.mark ?? {}
 
 export const localText = () => mark(jsonb().$type<LocalText>(), { kind: 'localText' })
-/** What is copied, searched or dialled digit by digit, as the number of an account: Arabic digits are stored as Western ones. */
+/**
+ * For what people copy, search or dial digit by digit, such as an account number. Arabic digits are stored as Western
+ * ones.
+ */
 export const code = () => mark(text(), { kind: 'code' })
 export const email = () => mark(text(), { kind: 'email' })
-/** Rich text: kept to the allowed markup when it is stored. */
+/** Rich text. Only the allowed markup is stored. */
 export const html = () => mark(text(), { kind: 'html' })
-/** A text that may be as long as a whole document; others end at 65,535 characters. */
+/** A text as long as a whole document. Other texts end at 65,535 characters. */
 export const longText = () => mark(text(), { kind: 'longText' })
 export const list = <T = string>() => mark(jsonb().$type<T[]>(), { kind: 'list' }).notNull().default([])
 export const json = <T>() => jsonb().$type<T>()
-/** Any JSON value. The column for objects would read the bare text "0012" as a number. */
+/** Any JSON value. A column for objects would turn the plain text "0012" into a number. */
 export const anyValue = customType<{ data: unknown }>({ dataType: () => 'jsonb', toDriver: JSON.stringify })
 export const flag = (initially = false) => boolean().notNull().default(initially)
 export const moment = () => timestamp({ withTimezone: true, mode: 'date' })
 export const day = () => date({ mode: 'string' })
 /**
- * What means a day, but is told as a moment: noon on the company's clock, which is the same day from Los Angeles to Auckland.
- * Input becomes that by itself; whatever else sets such a column asks `noonOf` (`core/dates.ts`).
+ * A day that the API sends as a moment: noon on the company's clock, which falls on the same day from Los Angeles to
+ * Auckland. Input is converted by itself. Code that sets such a column calls `noonOf` (`core/dates.ts`).
  */
 export const noon = () => mark(moment(), { kind: 'noon' })
 export const money = () => numeric({ precision: 18, scale: 4, mode: 'number' })
-/** Free units make prices such as a third, which the four decimals of money would not give back. */
+/**
+ * The price of one unit, with more decimals than money has: a third of a pound times three must give the pound again.
+ */
 export const unitPrice = () => numeric({ precision: 24, scale: 10, mode: 'number' }).notNull().default(0)
 export const quantity = () => numeric({ precision: 18, scale: 3, mode: 'number' })
-/** A factor between currencies. */
+/** The exchange rate between two currencies. */
 export const numericRate = () => numeric({ precision: 18, scale: 8, mode: 'number' })
 export const secret = <B extends PgColumnBuilderBase>(builder: B) => mark(builder, { secret: true })
-/** What the rows that are stored already get, when a column is added or becomes required. It may read their other columns. */
+/**
+ * The value for rows that already exist when the column is added or becomes required. It may use their other columns.
+ */
 export const olderRows = <B extends PgColumnBuilderBase>(builder: B, value: SQL) => mark(builder, { olderRows: value })
 
-/** The id of a record of another table of the same tenant. */
+/** The id of a record in another table of the same tenant. */
 export const ref = (refersTo: () => PgTable, onDelete: ColumnMark['onDelete'] = 'restrict') =>
   mark(integer(), { refersTo, onDelete })
 
 /**
- * The id of a record of an app further up, which this one may not import: a payment's order. That app says which
- * records are meant, by `completeRef(payments.order_id, orders)` beside its table.
+ * The id of a record of an app further up, which this app may not import, such as a payment's order. That app says
+ * which table is meant, by `completeRef(payments.order_id, orders)` beside its table.
  */
 export const refAbove = (onDelete: ColumnMark['onDelete'] = 'restrict') => mark(integer(), { onDelete })
 
@@ -84,7 +91,7 @@ export const completeRef = (column: PgColumn, target: PgTable) => {
   meaning.refersTo = () => target
 }
 
-/** The present, unless the transaction says that it is another moment. */
+/** Now, unless the transaction has set another moment. */
 const present = sql`coalesce(nullif(current_setting('app.backdated', true), '')::timestamptz, now())`
 
 const own = () => ({
@@ -98,29 +105,29 @@ const own = () => ({
 
 export type ColumnName<T extends PgTable> = keyof T['_']['columns'] & string
 
-/** Like `inArray`, for any number of ids: they travel as one value. */
+/** Like `inArray`, but all ids travel as one value, so there may be any number of them. */
 export const among = (column: PgColumn | SQL, ids: readonly unknown[]) => sql`${column} = any(${sql.param(ids)})`
 
 type Indexed<C> = NoInfer<keyof C & string> | 'id' | 'created_at' | 'updated_at'
 
 interface TableOptions<Name = string> {
-  /** Class name by which records of other kinds refer to these. */
+  /** The class name by which other records refer to records of this table. */
   model?: string
   indexes?: Name[][]
   unique?: Name[][]
-  /** Of documents that their branch counts: each value of this column has numbers of its own. */
+  /** For documents that are numbered within their branch: each value of this column has its own series of numbers. */
   series?: Name
-  /** Statements for what the database itself is to refuse, such as triggers. They must bear being run again. */
+  /** SQL statements for rules that the database itself checks, such as triggers. They must be safe to run again. */
   rules?: string[]
 }
 
-/** Every table of the suite, in the order in which it was described. */
+/** Every table of the suite, in the order in which the code defines them. */
 export const tables = new Map<PgTable, TableOptions & { central: boolean }>()
 
-/** The name by which records of other kinds refer to those of a table. */
+/** The name by which other records refer to records of a table. */
 export const kindOf = (table: PgTable): string => tables.get(table)?.model ?? getTableName(table)
 
-/** A table of tenants' records: the database itself shows and lets change only those of the current tenant. */
+/** A table with records of tenants. The database itself shows and changes only those of the current tenant. */
 export const table = <N extends string, C extends Record<string, PgColumnBuilderBase>>(
   name: N,
   columns: C,
@@ -130,14 +137,14 @@ export const table = <N extends string, C extends Record<string, PgColumnBuilder
     .notNull()
     .default(sql`current_setting('app.tenant')::int`)
   const made = pgTable(name, { ...own(), tenant_id, ...columns })
-  // Each branch counts its own documents.
+  // Each branch numbers its own documents.
   const counted = [...(options.series ? [options.series] : []), 'branch_id', 'display_id']
   const unique = [...(options.unique ?? []), ...('display_id' in columns ? [counted] : [])]
   tables.set(made, { ...options, unique, central: false })
   return made
 }
 
-/** A table that all tenants share: they read it, only the system writes it. */
+/** A table that all tenants share. They read it; only the system writes it. */
 export const centralTable = <N extends string, C extends Record<string, PgColumnBuilderBase>>(
   name: N,
   columns: C,

@@ -4,12 +4,13 @@ import type { Query } from './query'
 import type { Tenant } from './tenants'
 import type { Locale } from './texts'
 
-// What the core knows of those who ask. The apps that keep their records add the rest, beside their tables.
+// What the core knows about the caller. The apps that store users, members and customers add their fields beside their
+// tables.
 export interface SessionUser {
   id: number
   name: string
 }
-/** The member who asks, with the apps and rights that count: those of the permission set, if there is one. */
+/** The member who calls. His apps and rights are those of his permission set, if he has one. */
 export interface SessionMember {
   id: number
   name: string
@@ -21,55 +22,63 @@ export interface SessionCustomer {
   id: number
 }
 
-/** Everything an endpoint knows about the request that it answers. */
+/** Everything that an endpoint knows about the request. */
 export interface Context {
-  /** The open transaction; it sees only records of the tenant. */
+  /** The open transaction. It sees only records of the tenant. */
   db: Db
   database: Database
   tenant: Tenant
   user?: SessionUser
   member?: SessionMember
-  /** The outside program that asks, in place of a user. The member is then the owner, with only the program's rights. */
+  /**
+   * The outside program that calls instead of a user. The member is then the owner, but with only the program's rights.
+   */
   api_client?: { id: number }
   /** The record of a customer who uses the portal. */
   customer?: SessionCustomer
-  /** Keys that the caller holds; the owner passes every test. */
+  /** Whether the caller has one of these rights. The owner has all of them. */
   can(...keys: string[]): boolean
   session?: { id: number }
   /** The session token as it was sent, valid or not. */
   token?: string
   locale: Locale
-  /** The time zone of the caller's clock, as "Africa/Cairo" or, where no more is known, "+02:00". */
+  /** The caller's time zone: "Africa/Cairo", or "+02:00" if only the difference is known. */
   timeZone: string
-  /** What is read comes from a spreadsheet, in which people write 04/03/2026 for the fourth of March. */
+  /** The values come from a spreadsheet, where 04/03/2026 means the fourth of March. */
   daysFirst?: true
-  /** The moment that stands in for the present, while the sample company's past is made. Read it by `now(context)`. */
+  /** Used instead of the present while the sample company's past is made. Read it by `now(context)`. */
   backdated?: Date
   branch?: number
   address: string
-  /** Where the caller has reached the suite, as "http://192.168.1.5:4000". Only who is logged in may claim a name for it. */
+  /**
+   * The origin under which the caller has reached the suite, as "http://192.168.1.5:4000". A host name is believed only
+   * from somebody who is logged in.
+   */
   origin?: string
-  /** The same, if his connection has arrived at that very address: for links that would let whoever gets them log in. */
+  /** The same, but only if his connection really arrived at that address. Use it for links that log their reader in. */
   provenOrigin?: string
-  /** As it was called, with the ids in it. */
+  /** The path of this request, with ids in place of the parameters. */
   path: string
-  /** The key under which the request counts once, and a fingerprint of what it holds. */
+  /** The key that marks repeated sending of one request, and a fingerprint of its contents. */
   once?: { key: string; contents: string }
   header(name: string): string | undefined
   params: Record<string, string>
   query: Query
   body: Record<string, any>
-  /** Runs once the transaction is safely stored. */
+  /** Runs once the transaction is committed. */
   afterCommit(work: () => unknown): void
 }
 
-/** Where work is done that no request asks for. */
+/** What background work needs, where there is no request. */
 export type Company = Pick<Context, 'database' | 'tenant'>
 
-/** Of transactions that wait for each other the database ends one, which then simply begins again. */
+/** When transactions wait for each other, the database ends one of them. That one simply runs again. */
 const wasDeadlocked = (error: any) => (error?.cause ?? error)?.code === '40P01'
 
-/** A transaction, and then what waits for its storing: that may fail, but must not make the change look failed. */
+/**
+ * Runs a transaction and then the work that waits for its commit. If that later work fails, the change still counts as
+ * successful.
+ */
 export const inTransaction = async <T>(
   { database, tenant }: Company,
   work: (given: Pick<Context, 'db' | 'afterCommit'>) => Promise<T>,
@@ -90,11 +99,11 @@ export const inTransaction = async <T>(
   return result
 }
 
-/** One short transaction of an endpoint that opens its own, because it waits for something between them. */
+/** One short transaction, for endpoints with `ownTransactions`, which wait for something slow between two of them. */
 export const transaction = <T>(context: Context, work: (context: Context) => Promise<T>): Promise<T> =>
   inTransaction(context, given => work({ ...context, ...given }))
 
-/** A transaction that no request asks for. */
+/** A transaction that no request has started. */
 export const inBackground = <T>({ database, tenant }: Company, work: (context: Context) => Promise<T>) => {
   const nobody: Partial<Context> = {
     database,
@@ -113,20 +122,22 @@ export const inBackground = <T>({ database, tenant }: Company, work: (context: C
 
 const known = new WeakMap<Db, Map<string, unknown>>()
 
-/** What a transaction asks for again and again is read once, and once more after it has waited for its turn. */
+/**
+ * Reads something that a transaction needs often only once, and again after the transaction has waited in `takeTurns`.
+ */
 export const readOnce = async <T>(db: Db, what: string, read: () => Promise<T>) => {
   const kept = known.get(db) ?? known.set(db, new Map()).get(db)!
   if (!kept.has(what)) kept.set(what, await read())
   return kept.get(what) as T
 }
 
-/** For whoever changes something that is read once. */
+/** Call it after changing something that `readOnce` keeps. */
 export const readAnew = (db: Db) => void known.delete(db)
 
 /** A transaction keeps its turns until it ends. */
 const turns = new WeakMap<Db, string[]>()
 
-/** Of those who do the same at once, each waits here for the one before, and then sees what that one has stored. */
+/** Makes transactions that do the same thing run one after the other. Each then sees what the one before has stored. */
 export const takeTurns = async ({ db, tenant }: Context, what: string) => {
   if (turns.get(db)?.includes(what)) return
   await db.execute(sql`select pg_advisory_xact_lock(${tenant.id}, hashtext(${what}))`)

@@ -26,7 +26,7 @@ export interface Database {
 const numeric = [pg.types.builtins.INT8, pg.types.builtins.NUMERIC]
 
 interface Connection {
-  /** Its first statements come in one message, since every request waits for them. */
+  /** The statements of `begin` travel with the first query, because every request waits for them. */
   transaction<T>(work: (db: Db) => Promise<T>, begin?: string): Promise<T>
   close(): Promise<void>
 }
@@ -44,7 +44,8 @@ const connectServer = (address: string): Connection => {
     keepAlive: true,
   })
   const nameOf = namesOfStatements()
-  // Unheard, the error of a connection that breaks would end the server. Whoever uses it learns of it by his query.
+  // Without a listener, a broken connection would end the server. Whoever uses the connection gets the error from his
+  // query.
   pool.on('error', error => console.error('database', error.message))
   pool.on('connect', client => client.on('error', () => {}))
   return {
@@ -53,7 +54,7 @@ const connectServer = (address: string): Connection => {
       const inTurn = oneAtATime()
       let ended = false
       const query = async (given: pg.QueryConfig, values: unknown[]) => {
-        // A query that comes late would run in the next transaction, perhaps of another tenant.
+        // A query that comes too late would run in the next transaction, perhaps of another tenant.
         if (ended) throw new Error('The transaction has ended')
         return inTurn(() => client.query({ ...given, name: nameOf(given.text) }, values))
       }
@@ -73,7 +74,7 @@ const connectServer = (address: string): Connection => {
 const connectEmbedded = async (folder: string, durable: boolean): Promise<Connection> => {
   const client = await openEmbedded(folder, { durable, numeric })
   const mayHaveGrown = followGrowth(client)
-  // Nothing else clears away what changed rows have left.
+  // The embedded database does not clean up by itself after rows have changed.
   const cleanUp = () => void client.query('vacuum analyze').catch(() => {})
   const rounds = [setTimeout(cleanUp, 30_000), setInterval(cleanUp, 3_600_000)]
   rounds.forEach(round => round.unref())
@@ -92,13 +93,13 @@ const connectEmbedded = async (folder: string, durable: boolean): Promise<Connec
   }
 }
 
-/** The rows of a query in the words of SQL: sql<{ total: number }>`…`. */
+/** The rows of a query that is written in SQL: sql<{ total: number }>`…`. */
 export const rowsOf = async <Row>(db: Db, query: SQL<Row>) =>
   ((await db.execute(query)) as unknown as { rows: Row[] }).rows
 
 const { TIMESTAMP, TIMESTAMPTZ } = pg.types.builtins
 
-/** "2026-12-27 16:03:47+00" as JSON has it. */
+/** "2026-12-27 16:03:47+00" in the form that JSON uses. */
 const momentInJson = (moment: string) => {
   const [day, time] = moment.split(' ')
   return `${day}T${time}${/[+-]\d\d$/.test(time) ? ':00' : ''}`
@@ -110,21 +111,21 @@ const listOf = (type: number, read = (entry: any): unknown => entry) => {
 }
 const [texts, numbers, wholeNumbers] = [1009, 1231, 1016]
 
-/** What a server's answer still tells as text. */
+/** Converts types that a database server still sends as text. */
 const asInJson: Record<number, (value: any) => unknown> = {
   [TIMESTAMP]: momentInJson,
   [TIMESTAMPTZ]: momentInJson,
   [numbers]: listOf(numbers),
   [wholeNumbers]: (entries: (string | null)[]) => entries.map(entry => entry && Number(entry)),
-  // Lists of days and of moments.
+  // Lists of days and lists of moments.
   1182: listOf(texts),
   1115: listOf(texts, momentInJson),
   1185: listOf(texts, momentInJson),
 }
 
 /**
- * The same as JSON, in which numbers and dates come in one form from every database. A server sends many rows far sooner
- * than it writes them as JSON; from the embedded database they come quickest as one text.
+ * The same rows as JSON, where numbers and dates have one form whatever the database. A database server is much faster
+ * at sending many rows than at writing them as JSON; the embedded database is fastest with one text.
  */
 export const jsonRowsOf = async <Row>(db: Db, query: SQL<Row>): Promise<Row[]> => {
   if (!is(db, NodePgTransaction)) {
@@ -142,13 +143,13 @@ export const jsonRowsOf = async <Row>(db: Db, query: SQL<Row>): Promise<Row[]> =
 export const isServerAddress = (address: string) => /^postgres(ql)?:/.test(address)
 
 interface Opening {
-  /** Only tests do without. */
+  /** Whether changes are safely on the disk. Only tests go without. */
   durable?: boolean
-  /** What a new database holds from the start. */
+  /** What a new database contains from the start. */
   fill?: Filling
 }
 
-/** Opens a PostgreSQL server by its address, or the embedded database in a folder. */
+/** Connects to a PostgreSQL server by its address, or opens the embedded database in a folder. */
 export const openDatabase = async (address: string, { durable = true, fill }: Opening = {}): Promise<Database> => {
   const db = isServerAddress(address) ? connectServer(address) : await connectEmbedded(address, durable)
   const { close } = db
@@ -156,7 +157,7 @@ export const openDatabase = async (address: string, { durable = true, fill }: Op
     await close()
     throw error
   })
-  // Compiling a large query to machine code takes longer than it saves.
+  // Compiling a large query takes longer than the compiled query saves.
   const settings = `set local role ${role}; set local jit = off`
   return {
     tenant: (tenant, work) => db.transaction(work, `begin; ${settings}; set local app.tenant = ${Number(tenant)}`),

@@ -42,7 +42,7 @@ test('a day begins, lasts and ends by the clock of its zone, in the database as 
 
 const cairoToday = String(offsetOfZone('Africa/Cairo'))
 
-// At that moment 1 July has begun in Cairo, where the company is, but only by its summer time.
+// In Cairo, where the company is, 1 July has already begun at that moment, but only because of summer time.
 test.each([
   ['a name', { 'client-timezone': 'Africa/Cairo' }, '2026-07-01'],
   ['a name that is none', { 'client-timezone': 'Nile/Delta', 'client-timezone-offest': '0' }, '2026-06-30'],

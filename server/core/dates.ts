@@ -6,24 +6,23 @@ import type { Context } from './context'
 import { provided } from './provided'
 import { asDate } from './query'
 
-/** Whoever asks, by the clock on his wall. */
+/** The caller and the time zone of his clock. */
 type Caller = Pick<Context, 'timeZone' | 'daysFirst'>
 
 const minute = 60_000
 const day = 24 * 60 * minute
 const dayMinutes = 24 * 60
 
-/** By its name, as "Africa/Cairo". */
+/** The name of the company's time zone, as "Africa/Cairo". */
 export const companyTimeZone = provided<(context: Pick<Context, 'db'>) => Promise<string>>('the time zone of a company')
 
 export const now = ({ backdated }: Pick<Context, 'backdated'>) => backdated ?? new Date()
 
-/** The day on the caller's calendar. */
+/** Today's date on the caller's calendar. */
 export const today = (context: Caller & Pick<Context, 'backdated'>) => onClock(now(context), context.timeZone).day
 
 /**
- * What a column of the kind `noon` holds for a day, by default the caller's present one, or for the day that the company has
- * at a moment.
+ * The value of a `noon` column for a day: the given one, the caller's today, or the company's day at a given moment.
  */
 export const noonOf = async (
   context: Parameters<typeof today>[0] & Pick<Context, 'db'>,
@@ -40,8 +39,8 @@ const twoDigits = (part: string) => part.padStart(2, '0')
 const wholeYear = (year: string) => (year.length === 4 ? year : `${Number(year) < 50 ? 20 : 19}${year}`)
 
 /**
- * Texts begin with the year, as "2026/04/03", or with the month, as some forms send them: 04/03/2026 is the third of April.
- * In spreadsheets people write the day first, and that is the fourth of March.
+ * Texts begin with the year, as "2026/04/03", or with the month, as some forms send them: there 04/03/2026 is the third
+ * of April. In spreadsheets people write the day first, so there it is the fourth of March.
  */
 const yearFirst = (given: unknown, { daysFirst }: Caller) => {
   if (typeof given !== 'string') return given
@@ -56,7 +55,7 @@ const yearFirst = (given: unknown, { daysFirst }: Caller) => {
   return `${wholeYear(end[3])}-${twoDigits(month)}-${twoDigits(day)}${value.slice(end[0].length)}`
 }
 
-/** A text that names no zone tells what the caller's clock shows. */
+/** A text without a time zone is a time on the caller's clock. */
 const momentOf = (value: unknown, { timeZone }: Caller) => {
   const moment = asDate(value)
   if (!moment || typeof value !== 'string' || /([a-z]|[+-]\d\d:?\d\d|\))$/i.test(value.replace(/ ?[ap]m$/i, '')))
@@ -67,7 +66,7 @@ const momentOf = (value: unknown, { timeZone }: Caller) => {
   return new Date(momentOn(day, minutes, timeZone).getTime() + (shown.getTime() % minute))
 }
 
-/** The day that a value names: the one that is written, or that of a moment where the caller is. */
+/** The day that a value means: the written day, or for a moment the day on the caller's calendar. */
 export const asDay = (given: unknown, caller: Caller) => {
   const value = yearFirst(given, caller)
   const moment = momentOf(value, caller)
@@ -77,7 +76,7 @@ export const asDay = (given: unknown, caller: Caller) => {
   return onClock(moment, caller.timeZone).day
 }
 
-/** The moment that a value names; a day without a time begins, or ends, where the caller is. */
+/** The moment that a value means. A day without a time becomes its first or last moment on the caller's clock. */
 export const asBorder = (given: unknown, caller: Caller, end: boolean) => {
   const value = yearFirst(given, caller)
   const moment = momentOf(value, caller)
@@ -85,16 +84,16 @@ export const asBorder = (given: unknown, caller: Caller, end: boolean) => {
   return end ? new Date(momentOn(value, dayMinutes, caller.timeZone).getTime() - 1) : moment
 }
 
-/** What was planned for before has had its day. */
+/** Whatever was planned for before this moment is overdue. */
 export const startOfToday = (context: Caller & Pick<Context, 'backdated'>) => asBorder(today(context), context, false)!
 
-/** A moment to be kept. */
+/** A moment as it is stored. */
 export const asMoment = (given: unknown, caller: Caller) => asBorder(given, caller, false)
 
 interface Clock {
-  /** When the clocks have changed, and will. */
+  /** When the clocks of a zone have changed or will change. */
   changes: number[]
-  /** The minutes that they are ahead of UTC before the first change, and after each. */
+  /** How many minutes they are ahead of UTC before the first change and after each one. */
   ahead: number[]
 }
 
@@ -127,13 +126,14 @@ const clockOf = (timeZone: string) => {
 const interval = (minutes: number) => `${minutes} minutes`
 
 /**
- * What SQL takes as the time zone of a moment, or of a time that the clocks there show. By the name of the zone it would take
- * twice as long, which reports would feel, and a database server may lack some of the names.
+ * The time zone in the form that SQL needs, for a moment or for a time shown on the clocks there. Using the zone's name
+ * would take twice as long, which reports would feel, and some database servers lack some names.
  */
 const zoneAt = (timeZone: string, time: SQLWrapper, shown = false): SQL => {
   const { changes, ahead } = clockOf(timeZone)
   if (!changes.length) return sql.raw(`interval '${interval(ahead[0])}'`)
-  // An hour that comes twice is meant as the first one, and one that is skipped goes by the clocks before.
+  // When clocks go back, an hour comes twice: the first one is meant. When they go forward, a skipped hour is read by
+  // the old time.
   const moments = changes.map((change, index) =>
     new Date(change + (shown ? Math.max(ahead[index], ahead[index + 1]) * minute : 0)).toISOString(),
   )
@@ -141,13 +141,13 @@ const zoneAt = (timeZone: string, time: SQLWrapper, shown = false): SQL => {
   return sql`(${sql.raw(`'{${ahead.map(interval)}}'::interval[]`)})[width_bucket(${time}, ${borders}) + 1]`
 }
 
-/** A moment by the caller's clock; a day is the same everywhere. */
+/** A moment on the caller's clock. A day is the same everywhere. */
 export const localTime = ({ timeZone }: Caller, column: SQLWrapper) =>
   (column as PgColumn).columnType === 'PgDateString'
     ? sql`${column}::timestamp`
     : sql`(${column} at time zone ${zoneAt(timeZone, column)})`
 
-/** The moment at which a day has ended where the caller is. */
+/** The moment at which a day ends on the caller's clock. */
 export const endOfDay = ({ timeZone }: Caller, day: SQLWrapper) => {
   const midnight = sql`(${day} + 1)::timestamp`
   return sql`(${midnight} at time zone ${zoneAt(timeZone, midnight, true)})`

@@ -45,7 +45,7 @@ test('what hangs on a record is there for those who may see the record', async (
     (await post('modules/common/resources/timers/start', timer)).status,
   ]
   expect(await statuses(owner)).toEqual([200, 200, 200])
-  // Whoever only reads it may speak of it, but does not work on it.
+  // A colleague who can only read it may comment on it, but not work on it.
   expect(await statuses(colleague)).toEqual([200, 200, 404])
   for (const blind of [stranger, ofAnotherApp]) expect(await statuses(blind)).toEqual([404, 404, 404])
   expect(await statuses(outsider)).toEqual([403, 404, 404])
@@ -63,7 +63,7 @@ test('a report adds up what the caller may see, by his months, sorted and in pag
         .where(eq(papers.id, id)),
     )
   }
-  // In Egypt it is March already.
+  // In Egypt it is already March.
   await at('2026-02-28T22:30:00Z', { member_id: seller.id, total: 0.2 })
   await at('2026-03-31T21:30:00Z', { member_id: seller.id })
   await at('2026-03-31T22:30:00Z', { client: 'B' })
@@ -98,7 +98,7 @@ test('a range of days ends with its last day, whatever the clocks did in between
   }
   const july = ['2026-07-31', '2026-07-01']
   expect(await found('2026-07-01', '2026-07-31')).toEqual(july)
-  // Written in winter, when Egypt is an hour closer to UTC.
+  // Written in winter, when Egypt's clocks are only two hours ahead of UTC.
   expect(await found('2026-06-30T21:00:00.000Z', '2026-07-31T20:59:59.999Z')).toEqual(july)
 })
 

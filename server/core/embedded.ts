@@ -3,14 +3,14 @@ import { startApart, startNew } from './engines'
 import { oneAtATime } from './workers'
 
 interface QueryOptions {
-  /** Statements that run before it, of which it must not do without any. */
+  /** Statements that run before the query, in the same message. */
   opening?: string
   rowMode?: 'array' | 'object'
-  /** The query builder reads these types itself. */
+  /** The query builder converts these types itself. */
   parsers?: Record<number, unknown>
 }
 
-/** Stores what the work has done once it is through, or takes all of it back. */
+/** Commits what the work has done, or rolls all of it back if it fails. */
 export const committed = async <T>(work: () => Promise<T>, run: (statement: string) => Promise<unknown>) => {
   try {
     const result = await work()
@@ -24,12 +24,15 @@ export const committed = async <T>(work: () => Promise<T>, run: (statement: stri
 
 const making = new Set<() => Promise<void>>()
 
-/** To be called before others are served: from now on no new database keeps them waiting. */
+/** Call it before the server accepts requests: from then on, making a new database no longer blocks it. */
 export const moveApart = async () => {
   for (const move of making) await move()
 }
 
-/** The embedded database. It has one connection, on which transactions take turns. `numeric` are the types to read as numbers. */
+/**
+ * The embedded database. It has one connection, so transactions run one after the other. `numeric` lists the types that
+ * are read as numbers.
+ */
 export const openEmbedded = async (folder: string, { durable = true, numeric = [] as number[] } = {}) => {
   const options = { folder, durable, numeric }
   const isNew = durable && !existsSync(folder)
@@ -56,13 +59,13 @@ export const openEmbedded = async (folder: string, { durable = true, numeric = [
   return {
     query: (...given: Parameters<typeof query>) => inTurn(() => query(...given)),
 
-    /** It begins with its first query, which saves the way of a message. */
+    /** `begin` travels with the first query, which saves one message. */
     transaction: <T>(work: (client: { query: typeof query }) => Promise<T>, begin = 'begin') =>
       inTurn(() => {
         let begun = false
         let ended = false
         const own: typeof query = async (text, params, options) => {
-          // A query that comes late would run in the next transaction, perhaps of another tenant.
+          // A query that comes too late would run in the next transaction, perhaps of another tenant.
           if (ended) throw new Error('The transaction has ended')
           const opening = begun ? undefined : begin
           begun = true
@@ -75,7 +78,7 @@ export const openEmbedded = async (folder: string, { durable = true, numeric = [
         return committed(() => work({ query: own }), end)
       }),
 
-    /** How often it has waited for the disk. */
+    /** How often it has written to the disk and waited for that. */
     syncs: (): Promise<number> => ask({ kind: 'syncs' }),
 
     close: () =>

@@ -36,7 +36,7 @@ test.each<[string, Context, Access & { path?: string }, number?]>([
   expect(refusalOf(context, { path: 'modules/lms/groups', ...access })?.status).toBe(status)
 })
 
-/** What a caller without any app and right reaches, by the fixed part of the path. */
+/** What a caller without apps and rights can reach, by the fixed part of each path. */
 const reached = (context: Context) => {
   const methods = new Map<string, Set<string>>()
   for (const endpoint of endpoints) {

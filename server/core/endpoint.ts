@@ -8,21 +8,21 @@ const audiences = {
   /** Members, and customers in the portal. */
   user: ({ user }: Context) => Boolean(user),
   customer: ({ customer }: Context) => Boolean(customer),
-  /** Also outside programs that have been let in. */
+  /** Outside programs count too, once they have been let in. */
   member: ({ member }: Context) => Boolean(member),
-  /** A member who acts in his own name. */
+  /** A member himself, not a program. */
   person: ({ member, user }: Context) => Boolean(member && user),
   owner: ({ member }: Context) => Boolean(member?.is_owner),
 }
 
 export interface Access {
-  /** Who may call it at all; members are the default. */
+  /** Who may call it at all. The default is members. */
   for?: keyof typeof audiences
-  /** The caller needs one of these apps; by default the one to which the path belongs. "common" is everybody's. */
+  /** The caller needs one of these apps. The default is the app that the path names. "common" belongs to everybody. */
   app?: AppKey | AppKey[]
   /** The caller needs one of these rights. */
   can?: PermissionKey | PermissionKey[]
-  /** Whoever works in this app needs neither of them. */
+  /** Somebody who works in this app needs neither `app` nor `can`. */
   orIn?: AppKey
 }
 
@@ -30,31 +30,31 @@ export interface Endpoint extends Access {
   method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
   /** `modules/team/members/{id}` */
   path: string
-  /** What the caller gets, or a function that makes it once the transaction has ended. */
+  /** Returns the answer, or a function that makes it once the transaction has ended. */
   answer(context: Context): unknown
-  /** The endpoint opens its own short transactions, because it waits for files, hashes or other hosts. */
+  /** The endpoint opens short transactions itself, because it waits for files, hashes or other hosts in between. */
   ownTransactions?: boolean
   /** Works without a tenant, under `/tenancy/central`. */
   central?: boolean
-  /** Bytes that a request may bring, where that is more than the usual megabyte: one of `bodySizes`. */
+  /** Largest body in bytes, one of `bodySizes`, where a megabyte is not enough. */
   largestBody?: number
-  /** How many entries these lists of the body take, where that is more than the usual thousand. */
+  /** Most entries for these lists of the body, where a thousand is not enough. */
   longerLists?: Record<string, number>
   /** File and line, known only to `npm run routes`. */
   madeAt?: string
-  /** How its app calls fields. */
+  /** The names that its app gives to fields. */
   fieldNames?: Record<string, Words>
 }
 
 const asArray = <T>(value: T | T[] | undefined) => (value === undefined ? [] : Array.isArray(value) ? value : [value])
 
-/** Why the caller may not call an endpoint, if so. This one rule holds for all of them. */
+/** Why the caller may not call this endpoint; undefined if he may. This one rule holds for all endpoints. */
 export const refusalOf = (context: Context, endpoint: Access & Pick<Endpoint, 'path' | 'central'>) => {
   const { member, tenant, user, api_client } = context
   const { for: audience = 'member', app = appOfPath(endpoint.path), can, orIn } = endpoint
   if (endpoint.central) return
   const apps = asArray(app)
-  // To the outside, an app that a company lacks does not exist.
+  // To strangers, an app that a company does not have does not exist.
   if (audience === 'anyone')
     return apps.every(key => key === 'common' || tenant.apps.includes(key)) ? undefined : notFound()
   if (!user && !api_client) return new Refusal(401, 'unauthenticated', undefined, { unauthenticated: true })
@@ -64,7 +64,7 @@ export const refusalOf = (context: Context, endpoint: Access & Pick<Endpoint, 'p
   const mayUse = (key: AppKey) =>
     (key === 'common' && !api_client) || (tenant.apps.includes(key) && (!member || member.apps.includes(key)))
   if (orIn && mayUse(orIn)) return
-  // A program gets nowhere but into the apps that were given to it.
+  // A program can use only the apps that were given to it.
   if ((apps.length || api_client) && !apps.some(mayUse)) return forbidden()
   const keys = asArray(can)
   if (keys.length && !context.can(...keys)) return forbidden()
@@ -72,7 +72,7 @@ export const refusalOf = (context: Context, endpoint: Access & Pick<Endpoint, 'p
 
 type Options = Access & Pick<Endpoint, 'ownTransactions' | 'central' | 'largestBody' | 'longerLists'>
 
-/** Set before the apps load, it is asked where each endpoint is being made: `npm run routes` prints the answers. */
+/** `npm run routes` sets this before the apps load. It then answers where an endpoint is being made. */
 export const origin: { find?: () => string } = {}
 
 const endpoint =
@@ -91,7 +91,7 @@ export const put = endpoint('PUT')
 export const patch = endpoint('PATCH')
 export const del = endpoint('DELETE')
 
-/** For records of people: the working branch narrows documents, not the staff. */
+/** For records of people: the working branch limits which documents are shown, but not which people. */
 export const ofEveryBranch = (endpoint: Endpoint): Endpoint => ({
   ...endpoint,
   answer: context => endpoint.answer({ ...context, branch: undefined }),
@@ -103,6 +103,6 @@ const weight = (path: string) =>
     .map(part => (part.startsWith('{') ? '1' : '0'))
     .join('')
 
-/** Fixed words before parameters: `contracts/fields` is never taken for the contract "fields". */
+/** Fixed words come before parameters, so `contracts/fields` is never read as the contract with the id "fields". */
 export const byPrecedence = (a: Endpoint, b: Endpoint) =>
   weight(a.path) < weight(b.path) ? -1 : weight(a.path) > weight(b.path) ? 1 : 0

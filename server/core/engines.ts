@@ -8,20 +8,20 @@ import { workerFile } from './workers'
 export interface EngineOptions {
   folder: string
   durable: boolean
-  /** The types to read as numbers. */
+  /** The types that are read as numbers. */
   numeric: number[]
 }
 
-/** What does the work of an embedded database, one order after the other. */
+/** Runs the orders of an embedded database one after the other. */
 interface Engine {
   ask(order: object): Promise<any>
   close(): Promise<void>
 }
 
-/** In a thread of its own, so that files and websockets do not wait for a slow query. */
+/** Runs in a thread of its own, so that files and websockets do not wait for a slow query. */
 export const startApart = async (options: EngineOptions): Promise<Engine> => {
   mkdirSync(options.folder, { recursive: true })
-  // An error of the thread is left unheard on purpose: it ends the server, which can do nothing without its data.
+  // Errors of the thread have no listener on purpose: they end the server, which can do nothing without its data.
   const workerData = { ...options, plannedByValues }
   const worker = new Worker(workerFile('database'), { workerData, execArgv: [] })
   await once(worker, 'message')
@@ -48,8 +48,9 @@ export const startApart = async (options: EngineOptions): Promise<Engine> => {
 }
 
 /**
- * A new database is made in this thread and in memory: that takes tens of thousands of queries, each of which saves the way to
- * another thread and to the disk. Its folder is there once it is closed, so a start that is broken off leaves nothing half made.
+ * Makes a new database in this thread and in memory. That takes tens of thousands of queries, and here none of them
+ * waits for another thread or for the disk. Its folder appears only when the database is closed, so an interrupted
+ * start leaves nothing half made.
  */
 export const startNew = async ({ folder, numeric }: EngineOptions): Promise<Engine> => {
   const { openEngine } = await import(/* @vite-ignore */ pathToFileURL(workerFile('engine')).href)

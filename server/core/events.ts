@@ -9,20 +9,20 @@ type Change = [old: unknown, new: unknown]
 export type Changes = Record<string, Change>
 
 export interface RecordEvent {
-  /** "created", "updated", "deleted", or a name of the app's own. */
+  /** "created", "updated", "deleted", or a name that the app has chosen. */
   name: string
   table: PgTable
-  /** The record in its full form, of a deleted one its row; without its secrets. */
+  /** The full record without its secrets; for a deleted record only its row. */
   record: Row
-  /** What an update has changed, by field. Of secrets it tells only that they are others now. */
+  /** What an update has changed, by field. For secrets it only says that they have changed. */
   changes: Changes
 }
 
 type Raised = Pick<RecordEvent, 'name' | 'table' | 'record'> & {
-  /** The stored rows, from which the changes are found. */
+  /** The stored row before the change, from which `changes` are worked out. */
   before?: Row
   after?: Row
-  /** For changes that are not to be seen in the columns. */
+  /** Changes that the columns do not show. */
   changes?: Changes
 }
 
@@ -30,10 +30,10 @@ type Listener = (context: Context, event: RecordEvent) => unknown
 
 const listeners: Listener[] = []
 
-/** The kinds of records that can be changed, whose events others may therefore wait for. */
+/** The tables whose records can change. Other apps may wait for their events. */
 export const changingTables = new Set<PgTable>()
 
-/** Listeners run inside the transaction of the change: what they write stands or falls with it. */
+/** Listeners run inside the transaction of the change. If it is rolled back, so is what they have written. */
 export const onRecordEvent = (listener: Listener) => void listeners.push(listener)
 
 export const hiddenChange: Change = ['••••••', '••••••']

@@ -8,41 +8,53 @@ import { invalid, Refusal } from './refusal'
 import { fieldLabel, knownLabel, type Locale, type Words } from './texts'
 
 export interface SheetColumn {
-  /** A field of the record; a dotted path reaches into relations. */
+  /** A field of the record. A path with dots reaches into related records. */
   key: string
-  /** Names the heading where the field's own name would not: by another field, or as the company has named it. */
+  /**
+   * The heading, where the field's own name does not fit: the name of another field, or a text that the company has
+   * written.
+   */
   label?: string | LocalText
-  /** A heading above this column and its neighbours of the same group. */
+  /** A heading above this column and the neighbours with the same group. */
   group?: string | LocalText
   value?: (record: Record<string, any>) => unknown
-  /** Shown with thousands and decimals. Money columns of a resource, and columns with fractions, are so anyway. */
+  /**
+   * Written with thousands separators and decimals. Money columns and columns with decimals of a resource are so by
+   * themselves.
+   */
   amount?: boolean
-  /** The values mean days, though they are told as moments. Those of a resource's own columns are known. */
+  /** The values are sent as moments but mean days. For a resource's own columns this is known. */
   day?: boolean
-  /** The values are words of the system: named by the shared texts, as those of a status or type are anyway, or by these. */
+  /**
+   * The values are words of the system. The shared texts name them, as they always do for a status or type, or the
+   * texts given here.
+   */
   states?: boolean | Record<string, Words>
 }
 
 const recordsInPart = 500
-/** A whole list is held in memory while it is written. */
+/** The whole list is in memory while the spreadsheet is written. */
 const mostExported = 50_000
 
-/** Asked before the records are read, which would take seconds of everybody's time. */
+/** Refuses before the records are read, which would take seconds of everybody's time. */
 export const refuseLongExport = (records: number) => {
   if (records > mostExported) throw new Refusal(422, 'too_many_to_export')
 }
 
-/** What of a list is asked for as a spreadsheet, if it is: one part with `should_export`, all of it with `exportable`. */
+/**
+ * Which part of a list is asked for as a spreadsheet, if any: one part with `should_export`, all of it with
+ * `exportable`.
+ */
 export const exportedPage = ({ query }: Pick<Context, 'query'>) => {
   if (query.should_export) {
     const page = Math.min(Math.max(1, Math.floor(asNumber(query.should_export) ?? 1)), 1_000_000)
     return { page, per_page: recordsInPart, offset: (page - 1) * recordsInPart }
   }
-  // One more tells a list that is too long, which must not pass for the whole.
+  // Reads one record more than allowed. If it comes, the list is too long, and a cut list must not look complete.
   return query.exportable ? { page: 1, per_page: mostExported + 1, offset: 0 } : undefined
 }
 
-/** The records after the first `from`, up to the one numbered `to`. */
+/** The records after number `from`, up to and including number `to`. */
 export const exportedRange = (asked: { from?: unknown; to?: unknown }) => {
   const from = asNumber(asked.from) ?? 0
   const to = asNumber(asked.to) ?? from + recordsInPart
@@ -51,7 +63,7 @@ export const exportedRange = (asked: { from?: unknown; to?: unknown }) => {
   return { per_page: to - from, offset: from }
 }
 
-/** In the sheet's own order. Who chooses none gets all. */
+/** The chosen columns in the order of the sheet. If none are chosen, all of them. */
 export const chosenColumns = (columns: SheetColumn[], asked: unknown) => {
   const keys = asList(asked)
   const chosen = columns.filter(({ key }) => keys.includes(key) || keys.includes(key.split('.')[0]))
@@ -63,7 +75,7 @@ const valueAt = (record: unknown, path: string) =>
     .split('.')
     .reduce<any>((found, part) => (Array.isArray(found) ? found.map(entry => entry?.[part]) : found?.[part]), record)
 
-/** A record stands for its name, a list for its entries. */
+/** A cell shows a related record by its name, and a list by its entries. */
 const shown = (locale: Locale, value: any): unknown => {
   if (Array.isArray(value))
     return value
@@ -99,7 +111,7 @@ const headsOf = (locale: Locale, columns: SheetColumn[]) => {
   return [above, titles.filter((_, index) => groups[index])]
 }
 
-/** Two at least, and as many more as an amount of the column has: a format hides no fils. */
+/** At least two decimals, and more if an amount in the column has more, so that none are hidden. */
 const decimalsOf = (values: unknown[], amount?: boolean) => {
   const needed = [0, 2, 3].find(places =>
     values.every(value => typeof value !== 'number' || Number(value.toFixed(places)) === value),
@@ -108,8 +120,8 @@ const decimalsOf = (values: unknown[], amount?: boolean) => {
 }
 
 /**
- * Records as a spreadsheet with real numbers and dates, in the caller's language and time. Writing it takes a while, so
- * that is left for after the transaction.
+ * Writes records into a spreadsheet with real numbers and dates, in the caller's language and time zone. That takes a
+ * while, so it happens after the transaction.
  */
 export const exportRows = (reader: Reader, columns: SheetColumn[], records: Record<string, any>[]) => async () => {
   const { locale, timeZone } = reader

@@ -2,12 +2,13 @@ import { and, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import { asList } from './query'
 import type { ReportScope } from './report-scope'
 
-/** A subquery that stands after `from` or `join` as it is, with its columns as its fields. */
+/** A subquery that can follow `from` or `join` directly. Its columns are fields of this object. */
 export type Fact<Columns> = SQL & { readonly [Name in keyof Columns]: SQL }
 
 /**
- * What reports group: one row for each record that the caller sees and asks for. `source` is all that follows `from`.
- * The database works out only the columns and left joins that a report uses: join left even what is always there.
+ * Rows for reports to group: one for each record that the caller may see and asks for. `source` is everything that
+ * follows `from`. The database works out only the columns and left joins that a report uses, so use left joins even for
+ * rows that always exist.
  */
 export const fact = <Columns extends Record<string, SQLWrapper>>(name: string, columns: Columns, source: SQL) => {
   const alias = sql.identifier(name)
@@ -17,7 +18,7 @@ export const fact = <Columns extends Record<string, SQLWrapper>>(name: string, c
   return Object.assign(subquery, Object.fromEntries(fields)) as Fact<Columns>
 }
 
-/** Answers nothing where the report's query does not ask for it. */
+/** Returns nothing if the report's query does not ask for this filter. */
 type Filter<Subject> = (scope: ReportScope, subject: Subject) => SQL | undefined
 
 const filtersJoinedBy =
@@ -28,13 +29,13 @@ const filtersJoinedBy =
       { add: (filter: Filter<Subject>) => void filters.push(filter) },
     )
 
-/** Filters that several facts share and to which apps further up `add` their own. A row must pass all of them. */
+/** Filters that several facts share. Apps further up `add` their own. A row must pass all of them. */
 export const factFilters = filtersJoinedBy(and)
 
-/** The same, where one is enough. */
+/** The same, but a row needs to pass only one of them. */
 export const alternativeFilters = filtersJoinedBy(or)
 
-/** Rows for which the caller has chosen a value of a field that is worked out. */
+/** Rows that have the value which the caller has chosen, for a field that is worked out. */
 export const chosenAs = ({ context }: ReportScope, field: string, value: SQLWrapper) => {
   const chosen = asList(context.query[field])
     .map(String)
@@ -42,7 +43,7 @@ export const chosenAs = ({ context }: ReportScope, field: string, value: SQLWrap
   return chosen.length ? sql`${value} in ${chosen}` : undefined
 }
 
-/** A moment as facts tell it: itself, and its day and its month ("2026-03") on the caller's calendar. */
+/** A moment for facts: the moment itself, and its day and month ("2026-03") on the caller's calendar. */
 export const factDates = (scope: ReportScope, moment: SQLWrapper) => ({
   date: moment,
   day: sql`${scope.local(moment)}::date`,

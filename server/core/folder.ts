@@ -19,7 +19,7 @@ const pipeOf = (folder: string) =>
 
 const randomName = () => randomBytes(6).toString('hex')
 
-/** The path of a socket has room for about 100 bytes, and that of the folder may be longer. */
+/** The path of a socket may have only about 100 bytes, and the path of the folder may be longer. */
 const byShortPath = async <T>(folder: string, work: (path: string) => Promise<T>) => {
   if (Buffer.byteLength(folder) < 70) return work(folder)
   const link = join(tmpdir(), randomName())
@@ -27,7 +27,7 @@ const byShortPath = async <T>(folder: string, work: (path: string) => Promise<T>
   return work(link).finally(() => rmSync(link))
 }
 
-/** A connection to whoever listens there; none if he has ended, or ends at this moment. */
+/** Connects to the process that listens there; none if it has ended or is just ending. */
 const reach = async (address: string) => {
   const socket = connect(address)
   try {
@@ -38,7 +38,7 @@ const reach = async (address: string) => {
   }
 }
 
-/** Reaches the process that holds the folder, and clears away what ended ones have left. */
+/** Connects to the process that uses the folder, and removes the sockets of processes that have ended. */
 const reachHolder = (folder: string, own?: string) =>
   onWindows
     ? reach(pipeOf(folder))
@@ -51,9 +51,10 @@ const reachHolder = (folder: string, own?: string) =>
       })
 
 /**
- * Two processes on one embedded database would destroy it. Each listens on a socket in the folder, which the system
- * closes however the process ends, and only then looks for others: of two that come together, at least one sees the other.
- * Commands reach the data of a running server through this socket too, and get what `answer` says.
+ * Makes sure that only one process uses the embedded database, since two would destroy it. Each process listens on a
+ * socket in the folder, which the system closes however the process ends, and only then looks for others. So if two
+ * start together, at least one sees the other. Commands reach the data of a running server through this socket too, and
+ * get what `answer` returns.
  */
 export const claimFolder = async (folder: string, answer: (request: any) => Promise<unknown> = async () => null) => {
   mkdirSync(folder, { recursive: true })
@@ -89,7 +90,7 @@ export const claimFolder = async (folder: string, answer: (request: any) => Prom
   throw new FolderInUse(folder)
 }
 
-/** What the process that holds the folder answers; nothing if it does not. */
+/** What the process that uses the folder answers; nothing if no process does. */
 export const askHolder = async (folder: string, request: unknown) => {
   const holder = await reachHolder(folder)
   const answer = holder && (await text(holder.end(JSON.stringify(request))))

@@ -1,19 +1,22 @@
 import { setTimeout as after } from 'node:timers/promises'
 import type { openEmbedded } from './embedded'
 
-/** However many rows the others have, a company of which a hundred are not known is planned as an empty one. */
+/**
+ * Tables with more than a hundred changes since the last analysis. The limit is this low because a company whose
+ * hundred rows are not yet known is planned like an empty one, however many rows others have.
+ */
 const grown = `
   select oid::regclass as name from pg_class
   where relkind = 'r' and relnamespace = current_schema()::regnamespace and pg_stat_get_mod_since_analyze(oid) > 100`
 
-/** The database counts changes no oftener itself. */
+/** The database itself counts changes no more often than this. */
 const shortestPause = 1000
-/** Others wait meanwhile, so it takes a fiftieth of the time at most. */
+/** Everybody waits during an analysis, so it may take at most a fiftieth of the time. */
 const pauseAfter = (taken: number) => Math.max(shortestPause, 50 * taken)
 
 /**
- * Lets the embedded database learn of the tables that have grown, since it plans its queries by what it knows of them. A
- * database server does so by itself. Answers what is to be called after each transaction.
+ * Analyzes tables of the embedded database that have grown, because it plans queries by what it knows about them. A
+ * database server does so by itself. Returns the function to call after each transaction.
  */
 export const followGrowth = ({ query, transaction }: Awaited<ReturnType<typeof openEmbedded>>) => {
   let pause = shortestPause
@@ -21,7 +24,7 @@ export const followGrowth = ({ query, transaction }: Awaited<ReturnType<typeof o
   const look = async () => {
     await after(pause, undefined, { ref: false })
     let taken = 0
-    // Table by table, so that others get their turn in between.
+    // One table at a time, so that other transactions can run in between.
     for (const { name } of (await query(grown)).rows)
       await transaction(async own => {
         const started = performance.now()

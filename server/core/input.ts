@@ -29,7 +29,7 @@ const tooLong = Symbol('too long')
 
 const longestText = 65_535
 const longestEmail = 254
-/** Cleaning takes the longer the more of them lie within each other. */
+/** Cleaning takes longer the deeper tags are nested. */
 const mostTags = 50_000
 
 export const isEmail = (text: string) => text.length <= longestEmail && /^[^\s@<>"]+@[^\s@<>"]+\.[^\s@<>"]+$/.test(text)
@@ -55,7 +55,7 @@ const readJson = (column: PgColumn, value: unknown) => {
   return texts[0] || texts[1] ? { ar: texts[0] || texts[1], en: texts[1] || texts[0] } : null
 }
 
-/** Whether a column can hold this number, or be compared with it. */
+/** Whether this number fits into a column, so that it can be stored there or compared with it. */
 export const holdsNumber = (column: PgColumn, number: number) =>
   Number.isFinite(number) &&
   (column.getSQLType() !== 'integer' || (Number.isInteger(number) && Math.abs(number) <= 2147483647))
@@ -74,7 +74,7 @@ const readers: Record<string, (column: PgColumn, value: unknown, context: Contex
 
 type Values = Record<string, unknown>
 
-/** Which of these rows name a record that does not exist, and in which field. One query a column. */
+/** Which of these rows refer to a record that does not exist, and by which field. Needs one query per column. */
 export const missingReferences = async ({ db }: Context, table: PgTable, rows: Values[]) => {
   const missing: [index: number, field: string][] = []
   for (const [field, column] of Object.entries(getTableColumns(table))) {
@@ -90,7 +90,7 @@ export const missingReferences = async ({ db }: Context, table: PgTable, rows: V
   return missing
 }
 
-/** A day becomes its noon. One that has not changed for whoever sends it keeps the moment that it has. */
+/** Turns a day into noon of that day. If the caller sends the day that is stored already, the stored moment stays. */
 const readNoon = async (context: Context, value: unknown, before: unknown) => {
   const day = asDay(value, context)
   if (!day) return wrong
@@ -98,13 +98,13 @@ const readNoon = async (context: Context, value: unknown, before: unknown) => {
 }
 
 interface Reading {
-  /** What is not sent stays. */
+  /** Fields that are not sent keep their values. */
   partial?: boolean
   /** The row that is changed. */
   before?: Values
 }
 
-/** Texts become values of the columns' types; `null` and an empty text clear. */
+/** Turns texts into values of the columns' types. `null` and an empty text clear a field. */
 export const readValues = async (
   context: Context,
   table: PgTable,
@@ -137,8 +137,8 @@ export const readValues = async (
 }
 
 /**
- * Reads the same fields of many rows, whose references are looked up together. Wrong ones are named as `items.3.quantity`,
- * by the place that each row had when it was sent.
+ * Reads the same fields of many rows and checks all their references together. Wrong fields are named like
+ * `items.3.quantity`, by the place of the row in the request.
  */
 export const readRows = async (
   context: Context,
@@ -161,7 +161,7 @@ export const readRows = async (
   return read
 }
 
-/** Reads the named fields out of a request and checks their references. Every wrong field is named in one answer. */
+/** Reads the named fields of a request and checks their references. One refusal names all wrong fields. */
 export const readInput = async (
   context: Context,
   table: PgTable,

@@ -82,7 +82,7 @@ test('a websocket that never reads is dropped', async () => {
   const socket = new WebSocket(`ws://localhost:${(server.address() as AddressInfo).port}${realtimePath}/app/any`)
   await once(socket, 'open')
   socket.pause()
-  // The refusal repeats the channel's name.
+  // The refusal contains the channel's name.
   const message = JSON.stringify({ event: 'pusher:subscribe', data: { channel: 'x'.repeat(60_000) } })
   let failure: unknown
   for (let sent = 0; sent < 2000 && !failure; sent++) failure = await new Promise(done => socket.send(message, done))

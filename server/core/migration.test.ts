@@ -9,7 +9,7 @@ import { columnOfConstraint, schema } from './schema'
 
 type Version = (owners: PgTable) => [Record<string, PgColumnBuilderBase>, Parameters<typeof table>[2]?]
 
-/** A table `things` in a corner of the database of its own, which goes through one version after another. */
+/** Takes a table `things`, in a schema of its own, through one version after another. */
 const trial = async (work: (tools: ReturnType<typeof toolsOn>) => Promise<unknown>) => {
   const { database } = await suite()
   const undone = database.system(async db => {

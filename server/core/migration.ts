@@ -15,18 +15,18 @@ const conflict = (reason: string) =>
 
 const notEmpty = () => new CannotStart('This database has tables already. Name an empty one.')
 
-/** Runs a statement that the stored values may stand in the way of. */
+/** Runs a statement that may fail because of stored values. */
 const attempt = (db: Db, statement: string, reason: string) =>
   rowsOf(db, statement).catch(error => {
     const { code, detail, message } = error.cause ?? error
-    // Values that do not fit, broken constraints, and types between which there is no way.
+    // Values that do not fit, broken constraints, and types that cannot be converted.
     throw /^(22|23|42846|42804|42883)/.test(code) ? conflict(`${reason} (${detail ?? message})`) : error
   })
 
 type Named = { table: string; name: string }
 type StoredColumn = Named & { type: string; required: boolean }
 
-/** What the database has now. */
+/** The tables, columns and indexes that the database has now. */
 const catalogue = async (db: Db) => {
   const here = `t.relkind = 'r' and t.relnamespace = current_schema()::regnamespace`
   const columnNames = (numbers: string) => `to_json(array(
@@ -67,18 +67,18 @@ const createTable = async (db: Db, { name, central, columns }: TableShape) => {
   await rowsOf(db, `create policy tenant on "${name}" using (${own}) with check (${own})`)
 }
 
-/** Gives every row a new value without being a change of it, which a trigger would see. */
+/** Gives every row a new value without counting as a change, so that triggers do not run. */
 const rewrite = (table: string, { name, type }: ColumnShape, value: string) =>
   `alter table "${table}" alter "${name}" drop default, alter "${name}" type ${type} using ${value}`
 
-/** The same for a value that may lie in other tables, into which a change of type cannot look. */
+/** The same for a value that may come from other tables, which the change of a column's type cannot read. */
 const fill = async (db: Db, table: string, { name }: ColumnShape, value: string) => {
   await rowsOf(db, `alter table "${table}" disable trigger user`)
   await rowsOf(db, `update "${table}" set "${name}" = ${value} where "${name}" is null`)
   await rowsOf(db, `alter table "${table}" enable trigger user`)
 }
 
-/** A value may take another type if it is the same again on the way back. */
+/** A value may be converted to another type only if converting it back gives the same value. */
 const convert = async (db: Db, table: string, column: ColumnShape, former: string) => {
   const value = `"${column.name}"`
   const reason = `values of ${table}.${column.name} would be lost in the change from ${former} to ${column.type}`
@@ -109,7 +109,7 @@ const alterTable = async (db: Db, { name: table, columns }: TableShape, stored: 
     else if (isNew && value) await attempt(db, rewrite(table, column, `coalesce("${column.name}", ${value})`), reason)
     if (nowRequired) await attempt(db, `alter table "${table}" alter "${column.name}" set not null`, reason)
   }
-  // A column that is no longer described keeps its values, and new rows leave it empty.
+  // A column that the code no longer has keeps its values. New rows leave it empty.
   const optional = stored.filter(({ name, required }) => required && !columns.find(one => one.name === name)?.required)
   const changes = [
     ...optional.map(({ name }) => `alter "${name}" drop not null`),
@@ -118,10 +118,10 @@ const alterTable = async (db: Db, { name: table, columns }: TableShape, stored: 
   await rowsOf(db, `alter table "${table}" ${changes.join(', ')}`)
 }
 
-/** Puts rows into new tables, while no index, reference or rule of theirs stands in the way. */
+/** Puts rows into new tables before these have indexes, references and rules. */
 export type Filling = (db: Db) => Promise<void>
 
-/** Makes the tables, indexes and references what the code describes. No table and no column is ever dropped. */
+/** Makes tables, indexes and references match the code. It never drops a table or a column. */
 export const migrate = async (db: Db, shapes: TableShape[], fill?: Filling) => {
   const stored = await catalogue(db)
   const indexes = shapes.flatMap(({ name, central, indexes }) => indexes.map(one => ({ ...one, table: name, central })))
@@ -153,7 +153,7 @@ export const migrate = async (db: Db, shapes: TableShape[], fill?: Filling) => {
     )
   for (const reference of lacking(references, stored.references, [...sameReference])) {
     const { table, name, column, target, central, onDelete } = reference
-    // References hold the tenant too, because they are not subject to row security.
+    // References include the tenant, because row security does not apply to them.
     const key = (last: string) => quoted(central ? [last] : ['tenant_id', last])
     await attempt(
       db,
@@ -165,18 +165,18 @@ export const migrate = async (db: Db, shapes: TableShape[], fill?: Filling) => {
   for (const rule of shapes.flatMap(({ rules }) => rules)) await rowsOf(db, rule)
 }
 
-/** Brings a database of any earlier version up to the code, whole or not at all. */
+/** Updates a database of any earlier version to the tables of this code: completely or not at all. */
 export const bringInLine = (
   database: { transaction(work: (db: Db) => Promise<void>): Promise<void> },
   fill?: Filling,
 ) =>
   database.transaction(async db => {
     const { shapes, version } = schema()
-    // Servers that start together on one database take turns; the first does the work, however long it takes.
+    // When servers start together on one database, the first does the work and the others wait, however long it takes.
     await rowsOf(db, `select set_config('statement_timeout', '0', true), set_config('lock_timeout', '0', true)`)
     await rowsOf(db, `select pg_advisory_xact_lock(hashtext('schema'))`)
     await rowsOf(db, 'create table if not exists schema_version (version text not null)')
-    // A backup that is brought back to another server has the tables, but not the role with its rights.
+    // A backup that is restored on another server has the tables, but not the role with its rights.
     const ready = `select from schema_version, pg_roles where version = '${version}' and rolname = '${role}'
       and pg_has_role(oid, 'member') and has_table_privilege(oid, 'schema_version', 'select')`
     const isReady = (await rowsOf(db, ready)).length > 0

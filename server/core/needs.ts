@@ -6,10 +6,13 @@ import { takeTurns, type Company, type Context } from './context'
 import type { Database } from './database'
 import { installedTenants } from './tenants'
 
-/** Which needs of the apps have been met for the company. */
+/** Which needs of the apps have been met for this company. */
 export const metNeeds = table('met_needs', { name: text().notNull() }, { unique: [['name']] })
 
-/** Gives a company what the apps need and it has not been given yet: all of it, or nothing. What has one name only is named in `locale`. */
+/**
+ * Meets all needs of the apps that this company does not have yet, or none if one fails. Records with only one name get
+ * it in `locale`.
+ */
 export const meetNeeds = (
   { locale = 'en', ...company }: Company & { locale?: Context['locale'] },
   needs = declaredByApps('needs'),
@@ -22,7 +25,7 @@ export const meetNeeds = (
     if (open.length) await context.db.insert(metNeeds).values(open.map(name => ({ name })))
   })
 
-/** For companies that are older than an app. One that cannot be served does not keep the others from their work. */
+/** For companies that are older than an app. If one company fails, the others are still served. */
 export const meetNeedsOfAll = async (database: Database) => {
   for (const tenant of await installedTenants(database))
     await meetNeeds({ database, tenant }).catch(error => console.error(`needs of "${tenant.subdomain}"`, error))

@@ -16,7 +16,7 @@ test('what is sent again with its key is stored once, and a correction is not ta
   expect((await owner.post(areas, { ...area, country_code: 'SA' }, key)).status).toBe(409)
   expect((await owner.get(areas)).body.total).toBe(1)
 
-  // The key is this caller's, and for a day.
+  // A key counts only for this caller, and for one day.
   const mona = await member()
   expect((await mona.post(areas, area, key)).status).toBe(200)
   expect((await owner.get(areas)).body.total).toBe(2)

@@ -6,7 +6,7 @@ import { takeTurns, transaction, type Context } from './context'
 import { Refusal } from './refusal'
 import { fingerprint, seal, unseal } from './sealed'
 
-/** By fingerprints: keys can be of any length, and contents hold passwords. */
+/** Stores fingerprints only: keys can have any length, and contents may hold passwords. */
 const givenAnswers = table(
   'given_answers',
   { request: text().notNull(), contents: text().notNull(), answer: text().notNull() },
@@ -20,7 +20,7 @@ export const forgetAnswers = ({ db }: Context) => db.delete(givenAnswers).where(
 const callerOf = ({ user, api_client }: Context) =>
   user ? `user ${user.id}` : api_client ? `program ${api_client.id}` : 'visitor'
 
-/** Files count by their bytes. */
+/** A file counts by its bytes. */
 const printOf = async (value: unknown) => {
   const files: File[] = []
   const text = JSON.stringify(value, (_, entry) => (entry instanceof File ? files.push(entry) && entry.name : entry))
@@ -50,7 +50,7 @@ const answerOnce = async <T>(
   }
 
   const answer = await work()
-  // A file or a call to another host is no change that could be made twice.
+  // Files and calls to other hosts change nothing here, so they need not be remembered.
   if (typeof answer === 'function' || answer instanceof Response) return answer
   const kept = { contents, answer: seal(gzipSync(JSON.stringify(answer ?? null)).toString('base64')) }
   await db
@@ -64,9 +64,9 @@ const answerOnce = async <T>(
 }
 
 /**
- * Does something once for a key that came with the request: whoever sends the same again within a day gets the first
- * answer, and whoever sends something else under that key is refused, with a `refusal` that may name what was saved.
- * Without a key it is simply done.
+ * Does the work only once for a key that came with the request. Sending the same again within a day gets the first
+ * answer. Sending something else with that key is refused; `refusal` may say what was saved. Without a key the work is
+ * simply done.
  */
 export const onceByKey = async <T>(
   context: Context,
@@ -75,7 +75,10 @@ export const onceByKey = async <T>(
   refusal?: (given: T) => Refusal,
 ) => (key ? answerOnce(context, String(key), await printOf(context.body), work, refusal) : work())
 
-/** Reads the key that every form sends in a header, while the body is still as it came. A captcha is solved anew each time. */
+/**
+ * Reads the key that every form sends in a header. Must run before the body is changed. The captcha does not count,
+ * because each try has a new one.
+ */
 export const readKey = async (context: Context) => {
   const { header, query, branch } = context
   const { recaptcha: _, ...body } = context.body
@@ -83,10 +86,10 @@ export const readKey = async (context: Context) => {
   if (key) context.once = { key, contents: await printOf([query, branch, body]) }
 }
 
-/** Answers a request in its transaction, or with what it was answered before. */
+/** Answers a request in its transaction, or gives the earlier answer if it was sent before. */
 export const once = <T>(context: Context, work: () => T | Promise<T>) =>
   context.once ? answerOnce(context, context.once.key, context.once.contents, work) : work()
 
-/** The transaction in which an endpoint with `ownTransactions` stores what it was asked to. */
+/** The transaction in which an endpoint with `ownTransactions` stores the change. */
 export const storeOnce = <T>(context: Context, store: (context: Context) => T | Promise<T>) =>
   transaction(context, async inside => once(inside, () => store(inside)))

@@ -4,7 +4,7 @@ import { request as requestSecure } from 'node:https'
 import { BlockList, isIP } from 'node:net'
 import { serverSettings } from '../settings'
 
-/** Addresses of this machine, of the networks around it, and of nobody. */
+/** Addresses of this machine, of private networks, and addresses that belong to nobody. */
 const inside = new BlockList()
 const ranges = {
   ipv4: [
@@ -13,7 +13,7 @@ const ranges = {
   ],
   ipv6: [
     '100::/64 2001:db8::/32 fc00::/7 fe80::/10 fec0::/10 ff00::/8',
-    // These carry IPv4 addresses.
+    // These ranges can contain IPv4 addresses.
     '::/96 ::ffff:0:0:0/96 64:ff9b::/96 64:ff9b:1::/48 2001::/32 2002::/16',
   ],
 } as const
@@ -31,14 +31,14 @@ const isAllowed = (host: string) =>
     .some(allowed => allowed.trim() === host.toLowerCase())
 
 export interface Reached {
-  /** To be connected to in place of the name, which might lead elsewhere the next time. */
+  /** Connect to this address and not to the name, which might lead elsewhere the next time. */
   address: string
   family: number
-  /** Whether the host stands in the server's own network. */
+  /** Whether the host is in the server's own network. */
   near: boolean
 }
 
-/** Where a host that somebody has entered can be reached; fails for what only the server itself can see. */
+/** Finds the address of a host that a user has entered. Throws for hosts that only the server itself can reach. */
 export const reach = async (host: string): Promise<Reached> => {
   const name = host.trim().replace(/^\[(.*)\]$/, '$1')
   if (!name) throw new Error('No host is given')
@@ -52,13 +52,15 @@ export interface Call {
   method?: string
   headers?: Record<string, string>
   body?: string | Buffer
-  /** Seconds until the call is given up. */
+  /** Seconds after which the call is given up. */
   timeout?: number
 }
 
 const longestAnswer = 2 ** 20
 
-/** Calls an address that somebody has entered. Redirects are not followed: they could lead inside. */
+/**
+ * Calls an address that a user has entered. Redirects are not followed, because they could lead into the own network.
+ */
 export const callHost = async (url: string, { method = 'GET', headers, body, timeout = 15 }: Call = {}) => {
   const target = new URL(url)
   if (!/^https?:$/.test(target.protocol)) throw new Error(`${target.protocol} addresses cannot be called`)

@@ -24,7 +24,7 @@ const listen = async (server: Server) => {
   return (server.address() as AddressInfo).port
 }
 
-/** A mail server that takes every mail, and what it was told. */
+/** A mail server that accepts every mail, and the commands it has received. */
 const mailServer = async () => {
   const lines: string[] = []
   const answers: Record<string, string> = { EHLO: '250-mail\r\n250 AUTH PLAIN', AUTH: '235 ok', DATA: '354 go on' }
@@ -45,7 +45,7 @@ const mailServer = async () => {
   return { port, lines }
 }
 
-/** A provider's web interface that gives these answers, one after the other. */
+/** A provider's web interface that gives these answers one after the other. */
 const webProvider = async (...statuses: number[]) => {
   const requests: { url: string; authorization?: string; body: Record<string, string> }[] = []
   const port = await listen(

@@ -8,7 +8,7 @@ import type { Tenant } from './tenants'
 
 export type Channel = 'mail' | 'sms' | 'whatsapp'
 
-/** Everything that the suite sends to people. Without a carrier for its channel a message just stays here. */
+/** Everything that the suite sends to people. If a channel has no carrier, its messages simply stay here. */
 export const outbox = table(
   'outbox',
   {
@@ -17,9 +17,9 @@ export const outbox = table(
     subject: text(),
     /** HTML for mails, plain text for the others. */
     body: text().notNull(),
-    /** It holds a link or code that lets somebody in: its body is not kept once it has left. */
+    /** It contains a link or code that logs somebody in, so its body is deleted once it is sent. */
     confidential: flag(),
-    /** Of a mail, until it has left. */
+    /** Kept until the mail is sent. */
     attachment: json<MailedFile>(),
     envelope: json<Envelope>(),
     ...sending(),
@@ -27,10 +27,10 @@ export const outbox = table(
   { indexes: [['due_at']] },
 )
 
-/** Carriers that the server itself provides for all tenants, in place of their own. */
+/** Carriers that the server provides for all tenants. They replace the tenants' own. */
 export const drivers: Partial<Record<Channel, (message: Message, tenant: Tenant) => Promise<unknown>>> = {}
 
-/** How a tenant's own provider is found; the app that keeps the providers of a channel enters it. */
+/** How to find a tenant's own provider. The app that stores the providers of a channel sets it. */
 export const tenantCarriers: Partial<Record<Channel, FindCarrier>> = {}
 
 const findCarrier = async (scope: Parameters<FindCarrier>[0], channel: Channel): Promise<Carrier | undefined> => {
@@ -47,12 +47,12 @@ const { deliver, deliverLater } = sendingQueue(outbox, {
   },
 })
 
-/** Whether there is anybody to carry the messages of a channel. */
+/** Whether messages of this channel can be sent at all. */
 export const hasCarrier = async (context: Context, channel: Channel) => Boolean(await findCarrier(context, channel))
 
 export type Outgoing = Omit<Message, 'id'> & { confidential?: boolean }
 
-/** Stores messages of one channel with the transaction, and answers their ids in the outbox, in the same order. */
+/** Stores messages of one channel within the transaction. Returns their ids in the outbox, in the same order. */
 export const sendAll = async (context: Context, channel: Channel, messages: Outgoing[]) => {
   const carried = await hasCarrier(context, channel)
   const ids: number[] = []
@@ -64,10 +64,13 @@ export const sendAll = async (context: Context, channel: Channel, messages: Outg
   return { ids, carried }
 }
 
-/** "pending": it waits for its first try. "queued": it is being tried. A failure without an error had nobody to carry it. */
+/**
+ * "pending" waits for its first try; "queued" is being tried. A "fail" without an error means that there was no
+ * carrier.
+ */
 export type DeliveryStatus = 'pending' | 'queued' | 'completed' | 'fail'
 
-/** What has become of a row of the outbox. */
+/** The delivery status of a row in the outbox. */
 export const deliveryStatus = sql<DeliveryStatus>`case
   when ${outbox.sent_at} is not null then 'completed'
   when ${outbox.due_at} is null then 'fail'
@@ -85,14 +88,14 @@ interface MailText {
   attachment?: MailedFile
 }
 
-/** Stands or falls with the transaction; leaves the house after it. Answers whether there is anybody to carry it. */
+/** Stores a mail within the transaction and sends it after the commit. Answers whether there is a carrier for it. */
 export const sendMail = (context: Context, { to, subject, html, confidential, attachment }: MailText) =>
   send(context, { channel: 'mail', to, subject, body: html, confidential, attachment })
 
 export const sendText = (context: Context, channel: 'sms' | 'whatsapp', to: string, body: string) =>
   send(context, { channel, to, subject: null, body })
 
-/** Sends a mail at once, outside of any transaction, and resolves with what went wrong. */
+/** Sends a mail at once, outside any transaction. Resolves with the error, if there is one. */
 export const tryMail = async ({ database, tenant }: Context, { to, subject, html }: MailText) => {
   const message = { channel: 'mail' as const, to, subject, body: html, due_at: new Date() }
   const [{ id }] = await database.tenant(tenant.id, db =>

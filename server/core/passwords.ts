@@ -3,7 +3,7 @@ import { promisify } from 'node:util'
 
 const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
 
-/** 32 MB and some tenths of a second for each guess. The cost is stored with each hash, so it can rise later. */
+/** Each guess costs 32 MB and some tenths of a second. Each hash stores its cost, so the cost can rise later. */
 const cost = [2 ** 15, 8, 3]
 
 const keyOf = (password: string, salt: Buffer, [N, r, p]: number[]) =>
@@ -19,7 +19,7 @@ export const hashPassword = async (password: string) => {
   return stored(salt, await keyOf(password, salt, cost))
 }
 
-/** Takes as long for somebody who does not exist, so that the time tells nothing. */
+/** Takes the same time if the user does not exist, so that the time reveals nothing. */
 export const passwordMatches = async (password: string, hash?: string | null) => {
   const [, N, r, p, salt, key] = (hash || nobody).split('$')
   const given = await keyOf(password, Buffer.from(salt, 'base64'), [N, r, p].map(Number))

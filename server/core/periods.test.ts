@@ -8,7 +8,7 @@ test.each([
   [{ month: { month: '2', year: '2025' } }, march],
   [{ month: '{"month":1,"year":2024}' }, ['2024-02-01', '2024-02-29']],
   [{ month: '2025-03' }, march],
-  // In Egypt it is March already.
+  // In Egypt it is already March.
   [{ month: '2025-02-28T22:00:00.000Z' }, march],
   [{ date_month: 'Sat Mar 15 2025 00:00:00 GMT+0200', year: '2020' }, march],
   [{ date_range: ['{"month":10,"year":2024}', { month: 2, year: 2025 }] }, ['2024-11-01', '2025-03-31']],

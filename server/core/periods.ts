@@ -26,14 +26,17 @@ const monthOfPair = (value: unknown) => {
   return year && month !== undefined ? months(year, month, 1) : undefined
 }
 
-/** A month however it was sent: as a picker's `month` (from 0) and `year`, as "2026-03", or as any day or moment in it. */
+/** A month in any form: a picker's `month` (from 0) and `year`, "2026-03", or any day or moment in it. */
 export const asMonth = (value: unknown, caller: Caller): Days | undefined => {
   if (typeof value !== 'string' || value.startsWith('{')) return monthOfPair(value)
   const day = /^\d{4}-\d\d$/.test(value) ? value : /\D/.test(value) ? asDay(value, caller) : undefined
   return day ? monthOfPair({ year: day.slice(0, 4), month: Number(day.slice(5, 7)) - 1 }) : undefined
 }
 
-/** The first and the last second of a month in UTC stand for that month, wherever the caller is. */
+/**
+ * If a range begins or ends with the first or last second of a month in UTC, that month is meant, wherever the caller
+ * is.
+ */
 const monthOfBorder = (border: unknown, caller: Caller) => {
   const time = typeof border === 'string' ? asDate(border)?.getTime() : undefined
   const utcMonth = (shift: number) => new Date(time! + shift).getUTCMonth()
@@ -41,7 +44,7 @@ const monthOfBorder = (border: unknown, caller: Caller) => {
   return asMonth(border, atTurn ? { timeZone: 'UTC' } : caller)
 }
 
-/** A range as whole months, however its ends were sent. */
+/** A range as whole months, in whatever form its ends were sent. */
 export const asMonths = (range: unknown, caller: Caller): Days | undefined => {
   const [first, last = first] = asList(range).map(border => monthOfBorder(border, caller))
   return first && last && [first[0], last[1]]
@@ -49,10 +52,13 @@ export const asMonths = (range: unknown, caller: Caller): Days | undefined => {
 
 export const daysOfYear = (year: number) => months(year, 0, 12)
 
-/** A range of days or moments stays as it is; one of months reaches from the start of one to the end of the other. */
+/**
+ * Leaves a range of days or moments as it is. A range of months goes from the start of the first to the end of the
+ * last.
+ */
 export const asRange = (value: unknown) => asList(value).map((border, index) => monthOfPair(border)?.[index] ?? border)
 
-/** The borders of the time that a report is asked for. Of several ways to say it the narrowest holds. */
+/** The first and last moment that a report is asked for. If the query names several periods, the narrowest counts. */
 export const askedPeriod = (context: Pick<Context, 'query' | 'timeZone'>): unknown[] => {
   const { query } = context
   const day = asDay(query.date, context)

@@ -1,18 +1,18 @@
 import { asNumber, asObject } from './query'
 
-/** A place in degrees, as phones report it. */
+/** A place in degrees, as phones send it. */
 export interface Position {
   lat: number
   lon: number
 }
 
-/** The same, as records keep it. */
+/** The same place, as records store it. */
 export interface GeoPoint {
   lat: number
   lng: number
 }
 
-/** Reads a place, also one written as JSON text; nothing when there is no such place on earth. */
+/** Reads a place, also from JSON text. Undefined if there is no such place on earth. */
 export const readPosition = (value: unknown): Position | undefined => {
   const { lat, lon } = asObject(value)
   const [north, east] = [asNumber(lat), asNumber(lon)]
@@ -20,7 +20,7 @@ export const readPosition = (value: unknown): Position | undefined => {
   return { lat: north, lon: east }
 }
 
-/** Reads a place from its parts, or from a text as "30.04,31.23". */
+/** Reads a place from its parts, or from a text such as "30.04,31.23". */
 export const readPoint = (given: unknown): GeoPoint | undefined => {
   const written = typeof given === 'string' && !given.includes('{') ? given.split(',') : undefined
   const { lat, lng } = written ? { lat: written[0], lng: written[1] } : asObject(given)
@@ -28,7 +28,7 @@ export const readPoint = (given: unknown): GeoPoint | undefined => {
   return position && { lat: position.lat, lng: position.lon }
 }
 
-/** In kilometers: what a phone may be off indoors, and the size of a yard. Who is this near to a place is there. */
+/** In kilometers: the error of a phone indoors plus the size of a yard. Somebody this close counts as being there. */
 export const nearEnough = 0.2
 const earthRadius = 6371
 

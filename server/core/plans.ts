@@ -1,5 +1,5 @@
 /**
- * One plan for all values guesses badly at ranges and searched texts, where no ids narrow the records anyway: it reads a
+ * Queries whose best plan depends on the values. With one plan for all values, a search by range or text would read a
  * year as if it were a day.
  */
 export const plannedByValues = /^(?![^]*"id" = any\(\$\d)[^]*((?<!<)[<>]=?|between|like) \(?\$\d/i
@@ -8,8 +8,8 @@ const mostKept = 400
 const oftenUsed = 20
 
 /**
- * A database server plans each query anew, which takes longer than running most. What a process asks again and again
- * gets a name here, under which every connection keeps its plan.
+ * A database server plans each query anew, which often takes longer than running it. Queries that a process runs often
+ * get a name here, and each connection keeps the plan of a named query.
  */
 export const namesOfStatements = () => {
   const names = new Map<string, string>()

@@ -1,6 +1,6 @@
 /**
- * Something that is used down here and that only an app further up can do. That app says how, when it is loaded:
- * `callers.provide({ … })`. Whoever needs it asks at the time of use: `callers().identify(context)`.
+ * Something that is used here but that only an app further up can do. That app provides it when it is loaded:
+ * `callers.provide({ … })`. Ask for it only when you need it: `callers().identify(context)`.
  */
 export const provided = <T>(what: string) => {
   let given: T | undefined

@@ -6,13 +6,13 @@ export interface PushMessage {
   data: Record<string, string>
 }
 
-/** Hands a message to one device; resolves false when the device can no longer be reached by this token. */
+/** Sends a message to one device. Resolves false if this token no longer reaches it. */
 export type PushDriver = (deviceToken: string, message: PushMessage) => Promise<boolean>
 
-/** How push messages leave the server. Without a way nothing is sent. */
+/** How push messages are sent. If `send` is not set, none are. */
 export const push: { send?: PushDriver } = {}
 
-/** The key file of a service account, as the push project's console gives it. */
+/** The key file of a service account, as downloaded from the push project's console. */
 export interface ServiceAccount {
   project_id: string
   client_email: string
@@ -27,7 +27,7 @@ const read = async (answer: Response) => {
   throw new Error(`${new URL(answer.url).host} answers ${answer.status}: ${(await answer.text()).slice(0, 300)}`)
 }
 
-/** Firebase Cloud Messaging, which reaches phones and browsers. */
+/** Firebase Cloud Messaging, for phones and browsers. */
 export const firebaseDriver = (account: ServiceAccount): PushDriver => {
   const { project_id, client_email, private_key, token_uri } = account
   let access = { token: '', until: 0 }

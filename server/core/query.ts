@@ -6,18 +6,18 @@ export type Query = Record<string, any>
 export const mostFields = 20_000
 const longestName = 500
 const deepestName = 10
-/** Places of lists that are skipped take memory too. */
+/** Skipped places of a list take memory too. */
 const mostGaps = 200_000
 const deepestJson = 64
-/** Millions of empty lists fit into a document, and would take seconds to make. */
+/** A document can contain millions of empty lists, which would take seconds to create. */
 const mostContainers = 200_000
 
-/** An object with such a field could no longer be read as a text or a number, or would change all others. */
+/** A field with such a name would break the object's conversion to text or number, or would change all objects. */
 const isReserved = (name: string) => name in Object.prototype || name === 'prototype'
 
 const isPlace = (part: string) => /^\d{1,4}$/.test(part)
 
-/** Reads `a[]=1&a[]=2` as a list and `a[b][c]=d` as nested objects; reserved names are dropped. */
+/** Reads `a[]=1&a[]=2` as a list and `a[b][c]=d` as nested objects. Reserved names are dropped. */
 export const readQuery = (parameters: Iterable<[string, any]>): Query => {
   const query: Query = {}
   let fields = 0
@@ -30,7 +30,7 @@ export const readQuery = (parameters: Iterable<[string, any]>): Query => {
     let place: any = query
     path.forEach((part, depth) => {
       const last = depth === path.length - 1
-      // A list takes no `length` and no far place: it would seem to hold billions of entries.
+      // A list accepts neither `length` nor a very high index: it would seem to hold billions of entries.
       const key = Array.isArray(place) && !isPlace(part) ? place.length : part
       if (Array.isArray(place)) gaps += Math.max(0, Number(key) - place.length)
       if (gaps > mostGaps) throw new Refusal(413, 'too_much')
@@ -60,10 +60,10 @@ export const parseJson = (text: string) => {
   return value
 }
 
-/** Entries that a list takes, unless the endpoint says more by `longerLists`: each may cost queries. */
+/** Most entries of a list, since each may cost queries. An endpoint allows more by `longerLists`. */
 export const longestList = 1000
 
-/** No list may be longer than that, nor all of them together than twenty such lists. */
+/** Refuses a list that is longer than this, and lists that together hold more than twenty times as much. */
 export const countEntries = (body: unknown, longer: Record<string, number> = {}) => {
   let left = 20 * Math.max(longestList, ...Object.values(longer))
   const count = (value: unknown, name: string) => {
@@ -76,7 +76,7 @@ export const countEntries = (body: unknown, longer: Record<string, number> = {})
   count(body, '')
 }
 
-/** JSON in a field, whose lists nobody has counted yet. */
+/** Parses JSON that came in a text field. Its lists have not been counted yet. */
 export const parseField = (text: string, longer?: Record<string, number>) => {
   const value = parseJson(text)
   countEntries(value, longer)
@@ -99,10 +99,10 @@ const entriesOf = (value: unknown) => {
   return typeof value === 'string' && value.includes(',') ? value.split(',') : [value]
 }
 
-/** A list however it was sent: repeated, as JSON text, with commas or alone. */
+/** A list in any form: a repeated field, JSON text, values separated by commas, or a single value. */
 export const asList = (value: unknown): any[] => {
   const entries = entriesOf(json(value))
-  // Only what came as a list has been counted already.
+  // Lists that came as lists have been counted already.
   if (entries.length > longestList && !Array.isArray(value)) throw new Refusal(413, 'too_much')
   return entries.map(json)
 }
@@ -112,17 +112,17 @@ export const asIds = (value: unknown) =>
     .map(entry => Number(typeof entry === 'object' ? entry.id : entry))
     .filter(Number.isInteger)
 
-/** A text without the blanks around it; an empty one for whatever else was sent. */
+/** The text without blanks around it; an empty text for anything that is not a text. */
 export const asText = (value: unknown) => (typeof value === 'string' ? value.replaceAll('\0', '').trim() : '')
 
-/** The words of a search. Each becomes a condition, so only the first few count. */
+/** The words of a search. Only the first few count, because each becomes a condition. */
 export const asWords = (value: unknown) =>
   String(value ?? '')
     .trim()
     .split(/\s+/, 8)
     .filter(Boolean)
 
-/** A record's id; nothing for what can be none. */
+/** The id of a record; undefined if the value cannot be one. */
 export const asId = (value: unknown) => {
   const id = Number(value)
   return Number.isInteger(id) && id > 0 && id < 2 ** 31 ? id : undefined
@@ -135,7 +135,7 @@ export const asObject = (value: unknown): Record<string, any> => {
 
 export const asNumber = readNumber
 
-/** ISO text or the browser's long English date text, in a year of at most four digits. */
+/** Reads an ISO text or the browser's long English date text, if its year has at most four digits. */
 export const asDate = (value: unknown) => {
   if (value === '' || value === null || value === undefined) return undefined
   if (typeof value === 'string' && value.length > 200) return undefined

@@ -9,38 +9,38 @@ import { due, isDue } from './due'
 import { tenants, type Tenant } from './tenants'
 import { oneAtATime } from './workers'
 
-/** What a table of things to be sent keeps of their sending. */
+/** Columns for tables whose rows are sent to other hosts. */
 export const sending = () => ({
   sent_at: moment(),
   /** Why the last try failed. */
   error: text(),
   attempts: integer().notNull().default(0),
-  /** When it is tried next; empty once it is sent or given up. */
+  /** When the next try is due. Empty once the row is sent or given up. */
   due_at: moment(),
 })
 
 type Scope = Pick<Context, 'db' | 'database' | 'tenant'>
 
-/** Hands one row to the outside, or throws. */
+/** Sends one row to another host, or throws. */
 type Hand = () => Promise<unknown>
 
 interface QueueOptions<Row> {
-  /** To whom a row goes: who answers late, or never, delays only what goes to him. */
+  /** The host to which a row goes. A slow host delays only its own rows. */
   host?: SQLWrapper
-  /** Finds out, in a short transaction, how a row is handed over; nothing when there is no way. */
+  /** Prepares the sending of a row, in a short transaction. Returns nothing if there is no way to send it. */
   prepare(scope: Scope, row: Row): Promise<Hand | undefined>
-  /** What else changes in a row once it is sent or given up. */
+  /** Further changes to a row once it is sent or given up. */
   finished?: Record<string, unknown>
-  /** Told when a row is not tried again. */
+  /** Called when a row will not be tried again. */
   givenUp?(context: Context, row: Row, error: string): Promise<unknown>
 }
 
 /** Seconds before each further try. */
 const waits = [15, 60, 300, 1800]
-/** Longer than any try takes: what is still due then was left by a server that has stopped. */
+/** Longer than any try takes. If a row is still due after this time, the server that tried it has stopped. */
 const longestTry = 5 * 60
 
-/** After a try that the server has not survived, nobody writes down why. The next ones would stop it again, without end. */
+/** Used when the server stopped during a try and could not note why. Trying again might stop it again, without end. */
 const neverEnded: Hand = () => Promise.reject(new Refused('The server has stopped during every try'))
 
 const longestWait = Math.max(longestTry, ...waits)
@@ -52,28 +52,30 @@ const resumed: ((database: Database) => Promise<void>)[] = []
 const underWay = new Set<Promise<unknown>>()
 let paused = false
 
-/** Milliseconds that a server which is told to stop waits for other hosts. */
+/** Most milliseconds that a stopping server waits for other hosts. */
 const longestPause = 20_000
 
-/** Before the server stops: nothing more is begun, and what has been handed over is written down, so that it is not sent again. */
+/**
+ * Called before the server stops. No new sending begins, and what has been sent is noted, so that it is not sent twice.
+ */
 export const pauseQueues = () => {
   paused = true
   return Promise.race([Promise.all(underWay), after(longestPause, undefined, { ref: false })])
 }
 
-/** Milliseconds between looks at what was left unsent. */
+/** Milliseconds between two searches for rows that were left unsent. */
 export const resumeEvery = longestTry * 1000
 
-/** Goes on with what an earlier run of the server, or another server that has stopped, has left unsent. */
+/** Sends what an earlier run of this server, or another server that has stopped, has left unsent. */
 export const resumeQueues = async (database: Database) => {
   paused = false
   for (const resume of resumed) await resume(database)
 }
 
-/** Mail servers turn away who comes with everything at once, as after an import of members. */
+/** Mail servers refuse a sender who comes with everything at once, as after an import of members. */
 const mostAtOnce = 3
 
-/** At each place of a company's. */
+/** Limits how many rows go to the same host for one company at the same time. */
 const takingTurns = () => {
   const waiting = new Map<string, (() => void)[]>()
   const busy = new Map<string, number>()
@@ -96,7 +98,7 @@ const takingTurns = () => {
   }
 }
 
-/** Sends the rows of a table after they have been stored, some more times if that fails. */
+/** Sends the rows of a table after they have been stored. If sending fails, it tries a few more times. */
 export const sendingQueue = <Table extends PgTable>(
   table: Table,
   { host, prepare, finished, givenUp }: QueueOptions<Table['$inferSelect']>,
@@ -157,7 +159,7 @@ export const sendingQueue = <Table extends PgTable>(
   const inTurn = takingTurns()
   const asked = oneAtATime()
   const takePlace = async (...what: [Database, Tenant, number]) => {
-    // Whoever comes first is asked first, so that he also gets the first place.
+    // The hosts are looked up in the order of the calls, so that the first call also gets the first turn.
     const place = `${what[1].id} ${await asked(() => hostOf(...what))}`
     return inTurn(place, async () => {
       if (paused) return
@@ -186,7 +188,9 @@ export const sendingQueue = <Table extends PgTable>(
 
   return {
     deliver,
-    /** Nobody waits for other hosts, and the time of an answer does not tell whether something was sent. */
+    /**
+     * The caller does not wait for other hosts, and the time of his answer does not reveal whether something was sent.
+     */
     deliverLater: (context: Context, id: number) =>
       context.afterCommit(() => attempt(context.database, context.tenant, id)),
   }

@@ -1,4 +1,4 @@
-/** The part that a player asks for, or all of it. */
+/** The part of a file that a player asks for, or all of it. */
 export const rangeOf = (header: string | undefined, size: number) => {
   const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
   const start = from ? Number(from) : Math.max(0, size - Number(to))

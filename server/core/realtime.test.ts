@@ -35,7 +35,7 @@ type Person = Company['owner']
 const channelOf = ({ tenant }: Company, { user_id }: Person) =>
   privateChannel(notificationChannelName(tenant.public_key, user_id))
 
-/** A browser of this person that asks for a channel; resolves what comes of it, and everything it receives. */
+/** A browser of this person that asks for a channel. Resolves with the result and all that it receives. */
 const listen = async (person: Person, channel: string) => {
   const client = new Pusher(realtimeKey, {
     cluster: '',

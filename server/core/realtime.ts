@@ -6,14 +6,17 @@ import type { Database } from './database'
 import { provided } from './provided'
 import { openRelay } from './relay'
 
-/** Tells whether the session that opened a channel goes on. */
+/** Tells whether the session that joined a channel is still valid. */
 type GoesOn = () => Promise<boolean>
 
-/** What a session may do on a channel beside listening to the server. */
+/** What a session may do on a channel besides listening to the server. */
 export interface ChannelPart {
-  /** What the others are told when it says something; undefined keeps it from them. By default its own words. */
+  /**
+   * What the others receive when this session sends something; undefined hides it from them. By default they receive it
+   * unchanged.
+   */
   says?(data: any): unknown
-  /** Whether it is told what another one says. By default it is. */
+  /** Whether this session receives what another one sends. By default it does. */
   hears?(data: any): boolean
 }
 
@@ -22,7 +25,9 @@ interface Channel {
   part: ChannelPart
 }
 
-/** Reads the leave to join that a request has given, perhaps to another process; nothing, where it is none. */
+/**
+ * Reads the permission to join a channel. A request has issued it, perhaps in another process. Undefined if it is none.
+ */
 export const admission =
   provided<(database: Database, leave: unknown, connectionId: string, channel: string) => Promise<Channel | undefined>>(
     'who may join a channel',
@@ -32,7 +37,7 @@ interface Connection {
   id: string
   socket: WebSocket
   answered: boolean
-  /** The channels that a session has opened for this connection. */
+  /** The channels that this connection has joined. */
   channels: Map<string, Channel>
 }
 
@@ -40,7 +45,7 @@ const connections = new Map<string, Connection>()
 
 const mostUnread = 2 ** 20
 
-/** What the other side does not read would pile up here. */
+/** Data that the other side does not read would fill up the memory here. */
 const dropIfBehind = (socket: WebSocket) => {
   if (socket.bufferedAmount > mostUnread) socket.terminate()
 }
@@ -59,7 +64,7 @@ const isOpen = async (connection: Connection, channel: string) => {
   const held = connection.channels.get(channel)
   if (!held) return false
   const open = await held.goesOn()
-  // Meanwhile another session may have opened it.
+  // Another session may have joined the channel in the meantime.
   if (!open && connection.channels.get(channel) === held) refuse(connection, channel)
   return open
 }
@@ -68,13 +73,16 @@ interface Event {
   channel: string
   event: string
   data: unknown
-  /** The connection of a member who says it directly to the others. */
+  /** The connection of the member who sends it directly to the others. */
   from?: string
 }
 
 const insiders = new Map<string, (data: any) => unknown>()
 
-/** For what processes tell each other, and nobody who is connected. Answers how it is said; who says it hears it, too. */
+/**
+ * For messages between the processes of the suite, not for connected browsers. Returns the function that sends them;
+ * the sender hears its own messages too.
+ */
 export const amongProcesses = <Said>(channel: string, hear: (data: Said) => unknown) => {
   insiders.set(channel, hear)
   return (data: Said) => tell({ channel, event: '', data })
@@ -97,16 +105,16 @@ let delivered = Promise.resolve()
 
 const hear = (event: Event) => (delivered = delivered.then(() => deliver(event)).catch(report))
 
-/** With several processes an event takes the way over their database. */
+/** With several processes, events travel through their database. */
 let tell: (event: Event) => unknown = hear
 export const shareRealtime = (address: string) => {
-  // Whoever connects again asks for what has been missed.
+  // Browsers that connect again ask for what they have missed.
   const relay = openRelay(address, hear, () => connections.forEach(({ socket }) => socket.close(4200)))
   tell = relay.say
   return relay.close
 }
 
-/** Sends an event to everybody on a channel, in the order of the calls. Nobody has to wait for it. */
+/** Sends an event to everybody on a channel, in the order of the calls. The caller need not wait for it. */
 export const publish = (channel: string, event: string, data: unknown) => tell({ channel, event, data })
 
 interface Message {
@@ -124,7 +132,7 @@ const receive = async (database: Database, connection: Connection, { event, chan
     connection.channels.set(data.channel, opened)
     return send(connection, 'pusher_internal:subscription_succeeded', {}, data.channel)
   }
-  // Members tell each other things directly, as where they are, but only on a channel that they have joined.
+  // Members can send each other messages directly, such as their position, but only on a channel that they have joined.
   if (typeof event !== 'string' || !event.startsWith('client-')) return
   const name = String(channel)
   const speaker = connection.channels.get(name)
@@ -141,7 +149,7 @@ const accept = (database: Database) => (socket: WebSocket) => {
   socket.on('error', () => socket.terminate())
   socket.on('ping', () => dropIfBehind(socket))
   socket.on('pong', () => (connection.answered = true))
-  // One after the other, since a leave to join is looked up.
+  // One message after the other, because looking up a permission to join takes time.
   let received = Promise.resolve()
   socket.on('message', content => {
     received = received
@@ -151,7 +159,7 @@ const accept = (database: Database) => (socket: WebSocket) => {
   send(connection, 'pusher:connection_established', { socket_id: id, activity_timeout: 30 })
 }
 
-/** Ends connections whose other side has gone, and channels whose session has ended. */
+/** Closes connections whose other side has gone, and leaves channels whose session has ended. */
 const lookAfter = async () => {
   for (const connection of connections.values()) {
     if (!connection.answered) {
@@ -164,7 +172,7 @@ const lookAfter = async () => {
   }
 }
 
-/** Answers websockets at the server's realtime address. */
+/** Accepts websockets at the server's realtime address. */
 export const serveRealtime = (server: Server, database: Database) => {
   const sockets = new WebSocketServer({ noServer: true, maxPayload: 64 * 1024 })
   server.on('upgrade', (request, socket, head) => {

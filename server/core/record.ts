@@ -10,8 +10,8 @@ import { asId } from './query'
 type Row<T extends PgTable> = InferSelectModel<T>
 
 /**
- * One further field of a record: its value for each of the given rows, in their order. The records hold the fields
- * that were described before it.
+ * A further field of a record: returns its value for each of the given rows, in their order. `records` already hold the
+ * fields that are described before this one.
  */
 export type Field<V> = (context: Context, rows: any[], records: any[]) => Promise<V[]> | V[]
 
@@ -19,16 +19,16 @@ export type Fields = Record<string, Field<any>>
 
 type Relation<V> = (context: Context, rows: any[]) => Promise<V[]>
 
-/** Known to the compiler alone: the column of its own table that a field reads. */
+/** Only for the compiler: the column of the own table that a field reads. */
 interface Reading<Column> {
   column?: Column
 }
 
-/** The full form in which records of a table are answered: the table's columns and the fields beside them. */
+/** How records of a table are answered: with the columns of the table and the further fields. */
 export interface RecordType<T extends PgTable = PgTable, F extends Fields = Fields> {
   table: T
   fields: F
-  /** Rows of the table as full records, with one query a relation for all of them. */
+  /** Turns rows of the table into full records. Each relation takes one query for all rows together. */
   complete(context: Context, rows: Row<T>[]): Promise<RecordOf<T, F>[]>
   select(context: Context, where: SQL | undefined, order?: SQL[]): Promise<RecordOf<T, F>[]>
   find(context: Context, id: unknown): Promise<RecordOf<T, F> | undefined>
@@ -36,11 +36,11 @@ export interface RecordType<T extends PgTable = PgTable, F extends Fields = Fiel
 
 export type RecordOf<T extends PgTable, F extends Fields> = Omit<Row<T>, 'tenant_id' | keyof F> & {
   model_name?: string
-  /** The caller sees it, but cannot change it. */
+  /** The caller can see it, but not change it. */
   is_of_others?: boolean
 } & { [K in keyof F]: F[K] extends Field<infer V> ? V : never }
 
-/** The type of a record as the client gets it: `RecordFrom<typeof areaRecord>`. */
+/** The type of a record as the client receives it: `RecordFrom<typeof areaRecord>`. */
 export type RecordFrom<R> = R extends { select(...given: any[]): Promise<(infer Found)[]> } ? Sent<Found> : never
 export type Sent<T> = T extends Date
   ? string
@@ -50,13 +50,13 @@ export type Sent<T> = T extends Date
       ? { [K in keyof T]: Sent<T[K]> }
       : T
 
-/** A row of whichever table. */
+/** A row of any table. */
 export type AnyRow = Record<string, any>
 
-/** Where records of several kinds are served alike. */
+/** For code that treats records of several kinds alike. */
 export type AnyRecordType = RecordType<any, any>
 
-/** Adds the further fields to records, one after the other. */
+/** Adds the further fields to records, one field after the other. */
 export const completeRows = async (context: Context, fields: Fields, records: AnyRow[], rows: AnyRow[] = records) => {
   if (rows.length)
     for (const [name, field] of Object.entries(fields)) {
@@ -101,16 +101,18 @@ export function record<T extends PgTable, F extends Fields>(table: T, fields = {
   }
 }
 
-/** What relations need of a kind of record. */
+/** What a relation needs to know about the records that it shows. */
 export interface Embedded<T extends PgTable, R> {
   table: T
-  /** Those with these ids, where another way than a condition finds them. */
+  /** The records with these ids, if they are found in another way than by a condition. */
   named?(context: Context, ids: number[]): Promise<R[]>
   complete(context: Context, rows: Row<T>[]): Promise<R[]>
   select(context: Context, where: SQL | undefined, order?: SQL[]): Promise<R[]>
 }
 
-/** The short form of a record, to stand inside others: nothing but these fields, whatever its table gains. */
+/**
+ * The short form of a record, for use inside other records. It has only these fields, also when the table gets more.
+ */
 export const only = <T extends PgTable, R, const K extends keyof R>(
   { table, complete, select }: Embedded<T, R>,
   names: readonly K[],
@@ -125,8 +127,8 @@ export const only = <T extends PgTable, R, const K extends keyof R>(
 }
 
 /**
- * For what stands in many records and hardly ever changes: a transaction reads each only once, until a record of its table
- * or of these others is changed.
+ * For records that appear in many others and hardly ever change. A transaction reads each of them only once, until a
+ * record of its table or of one of the `others` changes.
  */
 export const readOnceEach = <T extends PgTable, R extends { id: number }>(
   type: Embedded<T, R>,
@@ -148,7 +150,7 @@ export const readOnceEach = <T extends PgTable, R extends { id: number }>(
   }
 }
 
-/** Records by their ids. */
+/** Finds records by their ids. */
 export const recordsNamed = async <T extends PgTable, R>(context: Context, type: Embedded<T, R>, ids: number[]) => {
   const { named, select, table } = type
   if (!ids.length) return new Map<number, R>()
@@ -160,17 +162,20 @@ const distinct = (values: unknown[]) => [...new Set(values.filter(value => value
 
 export const idsOf = (rows: { id?: unknown }[]) => rows.map(({ id }) => id)
 
-/** For each row the values that are given with its id, in their order. */
+/** For each row, the values that belong to its id, in their order. */
 export const dealt = <V>(rows: { id?: unknown }[], values: [id: unknown, value: V][]) => {
   const byId = new Map(rows.map(({ id }) => [id, [] as V[]]))
   for (const [id, value] of values) byId.get(id)?.push(value)
   return rows.map(({ id }) => byId.get(id)!)
 }
 
-/** Stands in for a column that this form of the record does not tell. */
+/** Hides a column in this form of the record. */
 export const withheld: Field<undefined> = (_context, rows) => rows.map(() => undefined)
 
-/** Whether a row lies outside of what a rule gives the caller, such as the records that he may change. No condition gives him all. */
+/**
+ * For each row, whether it fails the rule, such as "the caller may change it". If the rule returns no condition, all
+ * rows pass.
+ */
 export const outside =
   (table: PgTable & { id: PgColumn }, rule: (context: Context) => SQL | undefined) =>
   async (context: Context, rows: { id: number }[]) => {
@@ -184,17 +189,17 @@ export const outside =
     return rows.map(({ id }) => !inside.has(id))
   }
 
-/** Whoever lacks the right to change these records is shown them only. */
+/** Marks the records as read-only for callers who may not change them. */
 export const shownOnlyWithout =
   (...keys: PermissionKey[]): Field<boolean> =>
   ({ can }, rows) =>
     rows.map(() => !can(...keys))
 
-/** For a field `version`: a short text that is another one as soon as any of this content is. */
+/** For a field `version`: a short text that changes whenever any of this content changes. */
 export const versionOf = (...content: unknown[]) =>
   createHash('sha256').update(JSON.stringify(content)).digest('base64url')
 
-/** The record that a column names, or null. */
+/** The record to which a column refers, or null. */
 export const one =
   <T extends PgTable, R, C extends string>(
     column: C,
@@ -207,7 +212,7 @@ export const one =
     return rows.map(row => byId.get(row[column]) ?? null)
   }
 
-/** The records of another table that name this one in a column. */
+/** The records of another table that refer to this one by a column. */
 export const many =
   <T extends PgTable, R>(
     type: () => Embedded<T, R>,
@@ -230,7 +235,7 @@ export const many =
     )
   }
 
-/** How many rows of another table name this one in a column. */
+/** How many rows of another table refer to this one by a column. */
 export const counted =
   (column: PgColumn, where?: SQL): Field<number> =>
   async ({ db }, rows) => {
@@ -243,7 +248,7 @@ export const counted =
     return rows.map(({ id }) => byId.get(id) ?? 0)
   }
 
-/** The records that a table of pairs ties to this one. */
+/** The records that are linked to this one by a table of pairs. */
 export const linked =
   <P extends PgTable, T extends PgTable, R>(
     pairs: P,
@@ -266,7 +271,7 @@ export const linked =
     )
   }
 
-/** Replaces the ties of one record in a table of pairs, and tells whether they are others now. */
+/** Replaces the links of one record in a table of pairs. Tells whether they have changed. */
 export const tie = async (
   { db }: Context,
   pairs: PgTable,

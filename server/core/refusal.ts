@@ -1,9 +1,9 @@
 import { say, type ServerText } from './texts'
 
-/** One text a wrong field. */
+/** One text for each wrong field. */
 export type FieldErrors = Record<string, ServerText>
 
-/** Ends a request with an answer that tells what is wrong; nothing of the request is kept. */
+/** Ends a request with an answer that says what is wrong. Nothing that the request has stored is kept. */
 export class Refusal extends Error {
   constructor(
     readonly status: 400 | 401 | 403 | 404 | 409 | 413 | 422 | 429 | 502 | 503,

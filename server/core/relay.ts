@@ -1,12 +1,12 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import pg from 'pg'
 
-/** PostgreSQL takes 7,999 bytes at a time, and a letter has up to four. */
+/** PostgreSQL accepts 7,999 bytes at a time, and one character may take four. */
 const pieces = (text: string) => text.match(/.{1,1900}/gsu)!
 
 /**
- * What one process says reaches all that use the same PostgreSQL server, itself too, in one order for all. `missed` tells
- * that the connection was away and is back.
+ * Sends messages to all processes on the same PostgreSQL server, including this one, in the same order for all.
+ * `missed` is called when the connection was lost and is back.
  */
 export const openRelay = (connectionString: string, hear: (message: any) => void, missed: () => void) => {
   let client: pg.Client
@@ -17,7 +17,7 @@ export const openRelay = (connectionString: string, hear: (message: any) => void
     const own = client
     let heard = ''
     own.on('notification', ({ payload = '' }) => {
-      // The pieces of a message come one after the other, each with the number of those that follow.
+      // A message arrives in pieces, in order. Each says how many pieces are still to come.
       const [, left, text] = /^(\d+) (.*)$/s.exec(payload)!
       heard += text
       if (left !== '0') return
@@ -48,7 +48,7 @@ export const openRelay = (connectionString: string, hear: (message: any) => void
     return asked
       .query(`select pg_notify('realtime', part) from unnest($1::text[]) part`, [parts])
       .catch(async error => {
-        // Until the end of a broken connection is told, it still looks like the one in use.
+        // A broken connection looks usable until its end has been reported.
         await pause(100)
         if (closed || asked === client) throw error
         return send(message)

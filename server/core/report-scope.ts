@@ -10,21 +10,27 @@ import { asIds, asList } from './query'
 import { during, equals, inWorkingBranch, matches } from './resource'
 
 export interface Order<Row> {
-  /** Columns that the caller can sort by. The report begins with the highest of the first; the next ones part equals. */
+  /**
+   * Columns that the caller can sort by. By default the report is sorted by the first, highest value first. The others
+   * decide between equal rows.
+   */
   sort: readonly [keyof Row & string, ...(keyof Row & string)[]]
-  /** By what a column is sorted that holds an id, but shows a name. */
+  /** For columns that hold an id but show a name: the column with the name, by which they are sorted. */
   shownAs?: { [Column in keyof Row]?: keyof Row & string }
-  /** It begins with the lowest instead, as names and dates do. */
+  /** The lowest value comes first instead, as suits names and dates. */
   ascending?: boolean
-  /** Of many rows only the day is known: then those that were made last stand first in it. */
+  /** Many rows have only a day and no time. Within a day, the rows that were entered last then come first. */
   ofDays?: boolean
-  /** The column that is meant where a direction is sent with no `sort_by` at all. */
+  /** The column to sort by if the query has a direction but no `sort_by`. */
   unnamed?: keyof Row & string
-  /** Its rows are single records, not sums: counting them by a query of its own is quicker than holding them all. */
+  /**
+   * Its rows are single records, not sums. They are then counted by a separate query, which is quicker than holding
+   * them all.
+   */
   ungrouped?: boolean
-  /** The same rows without what is only joined to them, which an index can count. */
+  /** The same rows without the tables that are joined only for display, so that an index can count them. */
   counted?: SQL
-  /** The first column is never empty. Only then can an index give its order from the highest on. */
+  /** The first column is never empty. Only then can an index return the rows from the highest value down. */
   filled?: boolean
 }
 
@@ -41,7 +47,8 @@ const orderOf = (
   const asked = sort.includes(wanted)
   const first = asked ? wanted : sort[0]
   const descending = asked ? (query.sort_desc ?? query.sort_method) === 'desc' : !ascending
-  // No two records share an id, and what nothing is sorted by need only be worked out for the page.
+  // Each record has its own id, so columns after it decide nothing. Leaving them out saves work for rows outside the
+  // page.
   const parting = ungrouped && sort.includes('id') ? sort.slice(0, sort.indexOf('id') + 1) : sort
   const others = parting
     .filter(name => name !== first)
@@ -50,25 +57,27 @@ const orderOf = (
   return sql`${sql.identifier(shownAs[first] ?? first)} ${sql.raw(direction)}${sql.join(others)}`
 }
 
-/** Runs the queries of a report. Their rows are typed where they are written: sql<{ total: number }>`…`. */
+/**
+ * Functions that run the queries of a report. The type of the rows stands with the query: sql<{ total: number }>`…`.
+ */
 const readersOf = (context: Context) => {
   const rows = <Row>(query: SQL<Row>) => jsonRowsOf(context.db, query)
   const row = async <Row>(query: SQL<Row>) => (await rows(query))[0]
 
   return {
     rows,
-    /** The one row of a query that adds up. */
+    /** The only row of a query that returns totals. */
     row,
-    /** The rows in the order that the caller asks for. */
+    /** The rows in the order that the caller has asked for. */
     sorted: <Row>(query: SQL<Row>, order: Order<NoInfer<Row>>) =>
       rows(sql<Row>`select * from (${query}) report order by ${orderOf(context, order)}`),
-    /** The page of them that the caller asks for. */
+    /** The page that the caller has asked for. */
     async page<Row>(query: SQL<Row>, order: Order<NoInfer<Row>>, part: Part = paging(context)): Promise<Page<Row>> {
       const countAll = sql<{ counted: number }>`select count(*) as counted from (${order.counted ?? query}) report`
       const found = await rows(sql<Row & { counted: number }>`
         select report.*, ${order.ungrouped ? sql`(${countAll})` : sql`count(*) over ()`} as counted from (${query}) report
         order by ${orderOf(context, order)} limit ${part.per_page} offset ${part.offset}`)
-      // Beyond the last page no row tells how many there are.
+      // After the last page there is no row that would hold the count.
       const { counted } = found[0] ?? (part.offset ? await row(countAll) : { counted: 0 })
       return paged(
         found.map(({ counted: _, ...fields }) => fields as Row),
@@ -76,13 +85,13 @@ const readersOf = (context: Context) => {
         part,
       )
     },
-    /** The rows by one of their columns. */
+    /** The rows in an object, by the value of one column. */
     keyed: async <Row>(query: SQL<Row>, key: keyof Row): Promise<Record<string, Row>> =>
       Object.fromEntries((await rows(query)).map(entry => [String(entry[key] ?? ''), entry])),
-    /** Each `value` by its `key`, as a chart reads them. */
+    /** The `value` of each row in an object, by its `key`. Charts use this form. */
     map: async <Value>(query: SQL<{ key: unknown; value: Value }>): Promise<Record<string, Value>> =>
       Object.fromEntries((await rows(query)).map(({ key, value }) => [String(key ?? ''), value])),
-    /** Lists of the rows that agree in one of their columns. */
+    /** Lists of rows that have the same value in one column. */
     async grouped<Row>(query: SQL<Row>, key: keyof Row): Promise<Record<string, Row[]>> {
       const groups = new Map<string, Row[]>()
       for (const entry of await rows(query)) {
@@ -110,70 +119,82 @@ const scopeOf = (context: Context, keysToSeeAll: string[]) => {
   return {
     context,
     ...readersOf(context),
-    /** The first and last day of the period, as far as it has them. */
+    /** The first and last day of the period, if it has them. */
     days: { first: asDay(period[0], context), last: asDay(period[1], context) },
-    /** Only records of members whose records the caller sees, and asks for by any of their names. */
+    /** Only records of members whose records the caller may see. If the query names members, only theirs. */
     member: (column: PgColumn | SQL) =>
       allOf([
         visibility().recordAccess(context, column, keysToSeeAll),
         ...[query.member_id, query.representative_id, query.other_member_id].map(value => ofMembers(column, value)),
       ]),
-    /** Only records that the caller's data filters let him see. */
+    /** Only records that the caller's data filters allow. */
     filtered: (table: PgTable) => visibility().withinFilters(context, table) ?? everything,
     /**
-     * Narrows nothing, and guards nothing. Told the company beforehand, row security checks it once and not on each
-     * row, which halves the time of reading a large table.
+     * Changes nothing in the result and protects nothing. But with this condition, row security is checked once and not
+     * for each row, which halves the time of reading a large table.
      */
     company: (table: { tenant_id: PgColumn }) => sql`${table.tenant_id} = ${context.tenant.id}`,
     /** Only records of the working branch. */
     branch: (column: PgColumn) => inWorkingBranch(context, column) ?? everything,
-    /** Only what lies in the period (a range, day, month, quarter or year), or in the range that another field holds. */
+    /**
+     * Only records within the period (a range, day, month, quarter or year), or within the range of another query
+     * field.
+     */
     during: (column: PgColumn, ...fields: string[]) =>
       allOf(
         (fields.length ? fields.map(field => asRange(query[field])) : [period]).map(range =>
           during(column, range, context),
         ),
       ),
-    /** Only what lies before the period; nothing where that has no beginning. */
+    /** Only records before the period; none if the period has no beginning. */
     before: (column: PgColumn) => sql`(not (${during(column, period.slice(0, 1), context) ?? everything}))`,
-    /** Only what does not lie after the period. */
+    /** Only records up to the end of the period. */
     until: (column: PgColumn) => during(column, ['none', ...period.slice(1)], context) ?? everything,
-    /** Only what has one of the values that these fields hold, by default that of its name; "none" stands for empty. */
+    /**
+     * Only records with one of the values in these query fields. Without `fields`, the field has the name of the
+     * column. "none" stands for an empty value.
+     */
     chosen: (column: PgColumn, ...fields: string[]) =>
       allOf((fields.length ? fields : [column.name]).map(field => oneOf(column, query[field]))),
-    /** Only what holds the text of these fields in one of the columns. */
+    /** Only records that contain the text of these query fields in one of the columns. */
     containing: (columns: PgColumn[], ...fields: string[]) =>
       allOf((fields.length ? fields : ['search']).map(field => matches(columns, query[field]))),
-    /** A moment by the caller's clock, for its hour or weekday. */
+    /** A moment on the caller's clock, for its hour or weekday. */
     local: (column: SQLWrapper) => localTime(context, column),
-    /** The first day of the caller's day, week, month, quarter or year in which a moment lies, to group by it. */
+    /**
+     * The first day of the day, week, month, quarter or year that contains a moment, on the caller's calendar. Use it
+     * for grouping.
+     */
     period: (unit: 'day' | 'week' | 'month' | 'quarter' | 'year', column: SQLWrapper) =>
       sql`date_trunc('${sql.raw(unit)}', ${localTime(context, column)})::date`,
-    /** The number of that day in its month, of that month or quarter in its year, or of that year. */
+    /** The number of a moment's hour, day, month, quarter or year on the caller's clock. */
     numberOf: (unit: 'hour' | 'day' | 'month' | 'quarter' | 'year', column: SQLWrapper) =>
       sql`extract(${sql.raw(unit)} from ${localTime(context, column)})::int`,
   }
 }
 
-/** The same caller and filters over other days. */
+/** The same caller and filters, but for other days. */
 export const overDays = (scope: ReportScope, date_range: Days | undefined) =>
   scope.asking({ date: undefined, date_range })
 
 export const overThisMonth = (scope: ReportScope) => overDays(scope, asMonth(today(scope.context), scope.context))
 
-/** This month, where no other period is asked for. */
+/** This month, if the query names no period. */
 export const orThisMonth = (scope: ReportScope) => (scope.days.first ? scope : overThisMonth(scope))
 
-/** This year, where no other period is asked for. */
+/** This year, if the query names no period. */
 export const orThisYear = (scope: ReportScope) =>
   scope.days.first ? scope : overDays(scope, daysOfYear(Number(today(scope.context).slice(0, 4))))
 
 export interface ReportScope extends ReturnType<typeof scopeOf> {
-  /** The same with other values of some filters, `undefined` for none; and with further rights that show everybody's records. */
+  /**
+   * The same scope with other values for some filters; `undefined` removes one. `moreKeys` are further rights that show
+   * everybody's records.
+   */
   asking(changes: Context['query'], moreKeys?: string[]): ReportScope
 }
 
-/** Conditions and values for the SQL of a report, all of them by what the caller asks for and may see. */
+/** Conditions and values for the SQL of a report. They follow the caller's query and what he may see. */
 export const reportScope = (context: Context, keysToSeeAll: string[]): ReportScope => ({
   ...scopeOf(context, keysToSeeAll),
   asking: (changes, moreKeys = []) =>

@@ -11,10 +11,10 @@ import { reportScope, type Order, type Page, type Part, type ReportScope } from 
 
 export type { ReportScope }
 
-/** An endpoint that tells its page what it answers: `useReport<typeof areaSales>(...)`. */
+/** An endpoint that also gives its page the type of the answer: `useReport<typeof areaSales>(...)`. */
 export interface Report<Path extends string = string, Answer = unknown, Row = unknown> extends Endpoint {
   path: Path
-  /** Carries the types only. */
+  /** Only for the types; never set. */
   holds?: { answer: Sent<Answer>; row: Sent<Row> }
 }
 
@@ -24,7 +24,10 @@ const scoped = <Path extends string>(path: Path, access: Access, answer: (scope:
   return { ...get(path, context => answer(reportScope(context, keys)), { for: audience, app, can }), path }
 }
 
-/** The rows that are asked for as a spreadsheet, if any are: all with `exportable` or `export`, a part with `should_export`. */
+/**
+ * The rows that are asked for as a spreadsheet, if any: all with `exportable` or `export`, one part with
+ * `should_export`.
+ */
 const exportedPart = ({ query }: Context, partSize?: number): Part | undefined => {
   const part = exportedPage({ query: { ...query, exportable: query.exportable || isTruthy(query.export) } })
   if (!part || !partSize || !query.should_export) return part
@@ -40,26 +43,29 @@ export type Paging = boolean | 'beside'
 
 export interface ReportOptions<Row, F extends Fields, Extra, Place, Paged>
   extends Access, Omit<Order<NoInfer<Row>>, 'counted'> {
-  /** Under which name the client looks for the rows; by default they are the answer. */
+  /** The field of the answer in which the client finds the rows. By default the answer is the list of rows. */
   rows?: Place
-  /** False answers all rows as a plain list, as a chart needs them; "beside" answers `{ data, pagination }`. */
+  /** False answers all rows as a plain list, for charts. "beside" answers `{ data, pagination }`. */
   paged?: Paged
   perPage?: number
-  /** There are never many rows, as of countries: all are read at once, and `extra` gets those of all pages before the `shown` ones. */
+  /**
+   * There are never many rows, as with countries. All are read at once; `extra` gets the rows of all pages first and
+   * the `shown` ones second.
+   */
   few?: boolean
-  /** For rows with much that is only joined to them: the query without that, by which they are counted. */
+  /** The query without the tables that are joined only for display. The rows are counted by it. */
   counts?: (scope: ReportScope) => SQL
-  /** Further fields of the rows, as a `record(...)` has them. */
+  /** Further fields of the rows, as in a `record(...)`. */
   fields?: F
-  /** Figures beside the rows: totals of all pages, or what belongs to the rows of this one. */
+  /** Figures besides the rows: totals of all pages, or values for the rows of this page. */
   extra?: (
     scope: ReportScope,
     rows: NoInfer<Completed<Row, F>>[],
     shown: NoInfer<Completed<Row, F>>[],
   ) => Extra | Promise<Extra>
-  /** Offers the report as a spreadsheet; as a function its columns can follow the query and the rows. */
+  /** Offers the report as a spreadsheet. As a function, it can choose columns by the query and the rows. */
   sheet?: SheetColumn[] | ((scope: ReportScope, rows: NoInfer<Completed<Row, F>>[]) => SheetColumn[])
-  /** Rows in one part of the spreadsheet, where that is not 500. */
+  /** Rows in one part of the spreadsheet. The default is 500. */
   partSize?: number
 }
 
@@ -71,7 +77,7 @@ type Answer<Row, Extra, Place, Paged> = Paged extends 'beside'
       ? Row[]
       : Page<Row> & { extra: Extra }
 
-/** One query as a report: the frame sorts it, cuts it into pages and writes it into spreadsheets. */
+/** A report from one query. It can be sorted, is divided into pages, and can be written into spreadsheets. */
 export const report = <
   Path extends string,
   Row = Record<string, any>,
@@ -105,11 +111,11 @@ export const report = <
   })
 
 export interface FiguresOptions extends Access {
-  /** Offers a spreadsheet, of which `part` says which rows it holds. */
+  /** Offers a spreadsheet. `part` says which rows it must hold. */
   sheet?: (scope: ReportScope, part: Part) => Promise<{ columns: SheetColumn[]; rows: object[] }>
 }
 
-/** A report that is more than one table: its answer is put together from what the scope reads. */
+/** A report that is more than one table. It builds its answer from what the scope reads. */
 export const figures = <Path extends string, Figures>(
   path: Path,
   answer: (scope: ReportScope) => Promise<Figures>,

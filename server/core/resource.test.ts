@@ -43,7 +43,7 @@ test('what cannot be read or stored is refused, and is no failure of the server'
   const { owner } = await company()
   const answers = await Promise.all([
     owner.get(`${areas}/99999999999`),
-    // No record can have such a number, so nothing is found.
+    // No record can have such a high number, so nothing is found.
     owner.get(`${areas}?state_id=99999999999`),
     owner.get(`${areas}?search=%00`),
     owner.post(areas, { name: { en: 'a\0b' }, country_code: 'EG' }),

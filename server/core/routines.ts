@@ -10,7 +10,10 @@ import { installedTenants, maintenanceOf } from './tenants'
 
 const turns = table('routine_turns', { name: text().notNull(), due_at: moment().notNull() }, { unique: [['name']] })
 
-/** The turn is taken in the transaction of the work: of several servers one does it, and what fails stays due. */
+/**
+ * Takes the turn in the transaction of the work itself. So only one of several servers does the work, and work that
+ * fails stays due.
+ */
 const takeTurn = async (context: Context, name: string, { everyMinutes, onEachServer, run }: Routine) => {
   if (onEachServer) return run(context)
   const due_at = new Date(Date.now() + everyMinutes * 60_000)
@@ -26,7 +29,10 @@ const takeTurn = async (context: Context, name: string, { everyMinutes, onEachSe
   if (taken.length) await run(context)
 }
 
-/** Does what is due, company by company. What was due several times while the server stood still is done once. */
+/**
+ * Runs all due routines, one company after the other. If one became due several times while the server was down, it
+ * runs once.
+ */
 export const runRoutines = async (database: Database, routines = declaredByApps('routines'), stopped = () => false) => {
   const later = await database.system(db => db.select().from(turns).where(gt(turns.due_at, new Date())))
   const planned = new Map(later.map(({ tenant_id, name, due_at }) => [`${tenant_id} ${name}`, due_at]))
@@ -42,7 +48,7 @@ export const runRoutines = async (database: Database, routines = declaredByApps(
         )
 }
 
-/** Answers what stops it: then no further routine begins. */
+/** Returns the function that stops it. After that, no further routine begins. */
 export const keepRoutinesGoing = (database: Database) => {
   let stopped = false
   const goOn = async () => {

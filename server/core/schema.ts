@@ -3,7 +3,7 @@ import { getTableConfig, PgDialect, type PgColumn, type PgTable } from 'drizzle-
 import { createHash } from 'node:crypto'
 import { markOf, tables } from './columns'
 
-/** The role that answers requests: it sees and changes only the current tenant's rows. */
+/** The database role for requests. It sees and changes only the current tenant's rows. */
 export const role = 'quorvantis_app'
 
 const dialect = new PgDialect()
@@ -17,7 +17,7 @@ const valueText = (value: unknown) => {
 
 const longestName = 63
 
-/** The database would cut a long name, and two of them might then be the same. */
+/** The database would cut a long name, and two cut names might be equal. */
 const fitted = (name: string) =>
   name.length > longestName ? `${name.slice(0, longestName - 9)}_${digest(name).slice(0, 8)}` : name
 
@@ -25,7 +25,7 @@ const indexName = (table: string, columns: string[], unique: boolean) =>
   `${table}_${columns.join('_')}${unique ? '_unique' : ''}`
 const referenceName = (table: string, column: string) => `${table}_${column}_exists`
 
-/** Whether the suite has made an index or a reference, and not somebody who looks after the database. */
+/** Whether the suite has made this index or reference, and not a database administrator. */
 const isCalled = (name: string, full: string) => [fitted(full), full.slice(0, longestName)].includes(name)
 export const isOwnIndex = (found: { table: string; name: string; columns: string[]; unique: boolean }) =>
   isCalled(found.name, indexName(found.table, found.columns, found.unique))
@@ -43,9 +43,9 @@ const columnShape = (column: PgColumn) => {
     required: column.notNull,
     counted: Boolean(column.generatedIdentity),
     default: valueText(column.default),
-    /** What stands in rows that have no value yet. */
+    /** The value for rows that have none yet. */
     older: valueText(olderRows),
-    /** The least that a required text can be. An amount or a reference has no such value. */
+    /** The smallest valid value of a required text. Amounts and references have none. */
     blank: freeText ? "''" : undefined,
   }
 }
@@ -87,14 +87,17 @@ const tableShape = (table: PgTable) => {
 export type TableShape = ReturnType<typeof tableShape>
 export type ColumnShape = TableShape['columns'][number]
 
-/** What the code says of its tables, as plain data. */
+/** The tables that the code defines, as plain data. */
 export const schema = (described = [...tables.keys()]) => {
-  // In one order, whichever module was loaded first: the version must tell only of real changes.
+  // Always in the same order, whichever module was loaded first. So the version changes only when a table does.
   const shapes = described.map(tableShape).sort((a, b) => (a.name < b.name ? -1 : 1))
   return { shapes, version: digest(JSON.stringify(shapes)) }
 }
 
-/** The column about which the database complains: row security keeps it from telling more than the name of the rule. */
+/**
+ * The column that has broken a rule of the database. Because of row security, the database tells only the name of the
+ * rule.
+ */
 export const columnOfConstraint = (tableName: string, constraint: string) => {
   const table = [...tables.keys()].find(known => getTableName(known) === tableName)
   const { indexes = [], references = [] } = table ? tableShape(table) : {}

@@ -7,13 +7,13 @@ const keyFromFile = () => {
   const file = join(serverSettings.DATA_DIR, 'secret.key')
   if (!existsSync(file)) {
     mkdirSync(serverSettings.DATA_DIR, { recursive: true })
-    // Several processes may start at once: the first key that stands there whole is the key of all.
+    // Several processes may start at the same time. They all use the first key file that is complete.
     const own = `${file}.${randomBytes(6).toString('hex')}`
     writeFileSync(own, randomBytes(32).toString('base64'), { mode: 0o600 })
     try {
       linkSync(own, file)
     } catch {
-      // Some shared folders know no links.
+      // Some shared folders do not support links.
       if (!existsSync(file)) renameSync(own, file)
     }
     rmSync(own, { force: true })
@@ -27,7 +27,10 @@ const key = () =>
     .update(serverSettings.SECRET_KEY || keyFromFile())
     .digest())
 
-/** Credentials of outside services must be read again, so they are encrypted: a copy of the database gives none away. */
+/**
+ * Credentials of outside services must be readable again, so they are encrypted. A copy of the database alone reveals
+ * none.
+ */
 export const seal = (value: unknown) => {
   const iv = randomBytes(12)
   const cipher = createCipheriv('aes-256-gcm', key(), iv)
@@ -35,7 +38,7 @@ export const seal = (value: unknown) => {
   return Buffer.concat([iv, cipher.getAuthTag(), text]).toString('base64')
 }
 
-/** Nothing, when the value was sealed with another key. */
+/** Undefined if the value was sealed with another key. */
 export const unseal = (sealed: string): unknown => {
   const bytes = Buffer.from(sealed, 'base64')
   try {
@@ -46,6 +49,6 @@ export const unseal = (sealed: string): unknown => {
   }
 }
 
-/** Tells whether something is the same again, and to nobody who reads the database what it was. */
+/** Shows whether something is the same as before, without revealing it to somebody who reads the database. */
 export const fingerprint = (parts: (string | Uint8Array)[]) =>
   parts.reduce((print, part) => print.update(part), createHmac('sha256', key())).digest('base64')

@@ -5,7 +5,7 @@ import type { Context } from './context'
 import { onRecordEvent } from './events'
 import type { Fields, RecordOf, RecordType } from './record'
 
-/** For `like`: a text anywhere in a value. */
+/** A pattern for `like` that finds a text anywhere in a value. */
 export const anywhere = (text: string) => `%${text.replace(/[\\%_]/g, '\\$&')}%`
 
 /** The column `search_text` of a table with a `storedSearch`. */
@@ -16,8 +16,9 @@ const filledAtOnce = 500
 type Searched = string | number | LocalText | null | undefined
 
 /**
- * A search for long lists, and over what lies in other tables: all that finds a record is kept in one lower-case
- * column, since row security leaves text indexes unused. It follows the record's events. `where: { search }` takes it.
+ * A search for long lists, also over texts of related records. Everything that should find a record is kept in one
+ * lower-case column, because row security prevents the use of text indexes. The column is updated with the record's
+ * events. Use it by `where: { search }`.
  */
 export const storedSearch = <T extends PgTable & { id: PgColumn; search_text: PgColumn }, F extends Fields>(
   { table, fields, find, complete }: RecordType<T, F>,
@@ -32,12 +33,12 @@ export const storedSearch = <T extends PgTable & { id: PgColumn; search_text: Pg
 
   onRecordEvent(async (context, { name, record, ...event }) => {
     if (event.table !== table || !['created', 'updated'].includes(name)) return
-    // Not everybody who raises an event tells the record in this form.
+    // The event's record may have fewer fields than are needed here.
     const whole = Object.keys(fields).every(field => field in record)
     await store(context, record.id, whole ? record : await find(context, record.id))
   })
 
-  /** For an app's `needs`: makes the rows findable that are older than the column. */
+  /** For an app's `needs`: fills the column for records that are older than it. */
   const fill = async (context: Context) => {
     for (;;) {
       const unfilled = context.db

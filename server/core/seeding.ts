@@ -5,49 +5,55 @@ import type { Db } from './database'
 /** The sample company's people; Omar is the owner. */
 export type SampleMember = 'omar' | 'mona' | 'karim' | 'sara' | 'youssef' | 'huda' | 'tarek' | 'layla'
 
-/** So many days ago the sample company's books begin: there is always a year before this one. */
+/** The sample company's books begin this many days ago, so there is always a full year before the present one. */
 export const firstDay = 380
 
-/** Somebody at work. His requests pass the same rights and checks as a browser's, and answer the `data` of the answer. */
+/**
+ * One of the sample people at work. His requests pass the same rights and checks as a browser's. They return the `data`
+ * of the answer.
+ */
 export interface Actor {
   get<T = any>(path: string): Promise<T>
   post<T = any>(path: string, body?: object): Promise<T>
   put<T = any>(path: string, body?: object): Promise<T>
-  /** Calls a function of the server in his name. */
+  /** Calls a function of the server as this person. */
   run<T>(work: (context: Context) => Promise<T>): Promise<T>
 }
 
 export interface Circumstances {
-  /** By default the member's own, or the company's first. */
+  /** The default is the member's own branch, or the company's first. */
   branch?: number
-  /** When it happens: what `now(context)` and `today(context)` say, and the `created_at` of what is stored. */
+  /** When it happens: the time that `now(context)` and `today(context)` return, and the `created_at` of new records. */
   on?: Date
 }
 
-/** What the apps get to fill the sample company with. */
+/** The tools with which apps fill the sample company. */
 export interface Seeding {
-  /** The owner's, today. */
+  /** The owner's context, today. */
   context: Context
   db: Db
   as(member: SampleMember, circumstances?: Circumstances): Actor
-  /** The customer who has a login, in the portal. */
+  /** The customer who has a login for the portal. */
   asCustomer(circumstances?: Circumstances): Actor
-  /** Gives a member the apps and rights of his job. The representatives share a permission set. */
+  /** Gives a member the apps and rights of his job. The sales representatives share one permission set. */
   grant(member: SampleMember, rights: Partial<Record<AppKey, PermissionKey[]>>): Promise<void>
   memberId(member: SampleMember): Promise<number>
   memberIds(members: readonly SampleMember[]): Promise<number[]>
-  /** The same numbers at every start, from 0 up to 1. */
+  /** A number from 0 up to 1. Every start gets the same series. */
   random(): number
   pick<T>(list: readonly T[]): T
-  /** Some minutes after that hour in UTC. Today's hours are drawn into the last few, so that none lies ahead. */
+  /**
+   * A few minutes after that hour in UTC. For today, the hour is moved into the last few hours, so that no moment lies
+   * in the future.
+   */
   daysAgo(days: number, hour?: number): Date
-  /** How many days ago it was that day of each month since the books began, the oldest first. */
+  /** For this day of each month since the books began, how many days ago it was. The oldest comes first. */
   monthly(day: number): number[]
   /** Ids of the members, the owner first. */
   members: number[]
-  /** Cairo, then Alexandria. */
+  /** Cairo comes first, then Alexandria. */
   branches: number[]
-  /** Hash of the password with which the sample people log in. */
+  /** The hash of the sample people's password. */
   password: string
 }
 

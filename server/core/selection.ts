@@ -5,7 +5,7 @@ interface Selecting extends Pick<PgDialect, 'sqlToQuery'> {
   buildSelection(fields: { field: unknown }[], options?: { isSingleTable?: boolean }): SQL
 }
 
-/** All columns of a table, with its name before each or without. */
+/** The columns of a table for `select`, with or without the table's name before each. */
 const written = { withTable: new WeakMap<Table, SQL>(), alone: new WeakMap<Table, SQL>() }
 
 const isWhole = (fields: { field: unknown }[], table: Table) => {
@@ -14,8 +14,8 @@ const isWhole = (fields: { field: unknown }[], table: Table) => {
 }
 
 /**
- * By itself the query builder puts the columns of a table together anew for each query, which takes longer than all else
- * that is done for it here.
+ * The query builder would put the column list of a table together again for each query, which takes longer than the
+ * rest of its work. This keeps the lists.
  */
 export const keepingSelections = (dialect: PgDialect) => {
   const own = dialect as unknown as Selecting

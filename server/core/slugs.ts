@@ -2,14 +2,14 @@ import { and, eq, getTableName, like, ne, or } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { takeTurns, type Context } from './context'
 
-/** One segment of an address, which `.` and `..` are not. */
+/** Whether it can be one segment of an address. `.` and `..` cannot. */
 export const isSegment = (slug: string) => !/[\s/\\?#]|^\.\.?$/.test(slug)
 
 type Addressed = PgTable & Record<'id' | 'slug', PgColumn>
 
 const others = (table: Addressed, own?: number) => (own ? ne(table.id, own) : undefined)
 
-/** "contact-us", or "contact-us-2" where another record of the table has that already. */
+/** "contact-us", or "contact-us-2" if another record of the table already has the first. */
 export const freeSlug = async (context: Context, table: Addressed, slug: string, own?: number) => {
   await takeTurns(context, `slugs of ${getTableName(table)}`)
   const alike = await context.db

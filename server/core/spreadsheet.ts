@@ -22,7 +22,9 @@ const readApart = (bytes: Uint8Array) =>
 
 const inTurn = oneAtATime()
 
-/** The cells of an uploaded file's first sheet. One file is read at a time, so that the limits hold for all together. */
+/**
+ * The cells of an uploaded file's first sheet. Files are read one at a time, so that the limits hold for all together.
+ */
 export const readSpreadsheet = async (file: unknown) => {
   if (!(file instanceof File)) throw invalid({ file: 'required' })
   const { sheet, tooLarge } = await inTurn(async () => readApart(new Uint8Array(await file.arrayBuffer())))

@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import { createServer } from 'node:net'
 
-/** What whoever runs the suite has to mend; the message tells it in a sentence. */
+/** A problem that the person who runs the suite must solve. The message explains it in a sentence. */
 export class CannotStart extends Error {}
 
 const faults: [RegExp, (detail: string) => string][] = [
@@ -26,7 +26,7 @@ const faults: [RegExp, (detail: string) => string][] = [
   [/^(ENOSPC|53100)$/, detail => `The disk is full (${detail}).`],
 ]
 
-/** What stands in the way of the data, in a sentence that says what to do. */
+/** Turns an error of the database or folder into a sentence that says what to do. */
 export const explained = (error: any): never => {
   const { code, message } = error.cause ?? error
   const [, sentence] = faults.find(([names]) => names.test(code ?? message)) ?? []
@@ -38,7 +38,10 @@ export const giveUp = (error: unknown): never => {
   process.exit(1)
 }
 
-/** Before a first start makes a company: its passwords are told only once, and a start without an address tells none. */
+/**
+ * Runs before the first start makes a company. Its passwords are printed only once, and a start without a free port
+ * prints none.
+ */
 export const checkPort = async (port: number, host: string) => {
   const probe = createServer()
   try {

@@ -10,11 +10,11 @@ import { Refusal } from './refusal'
 
 interface Task<State> {
   /**
-   * One short transaction in the name of whoever began the task, with the rights that he has now. It answers the state
-   * for the next step, or nothing when the work is done.
+   * One step, in a short transaction. It runs as the person who started the task, with his present rights. It returns
+   * the state for the next step, or nothing when the work is done.
    */
   step(context: Context, state: State): Promise<State | void>
-  /** Told when a step has been refused, or has failed again and again. */
+  /** Called when a step has been refused, or has failed several times. */
   givenUp?(context: Context, state: State, error: string): Promise<unknown>
 }
 
@@ -32,7 +32,10 @@ export const backgroundTasks = table(
 
 const known = new Map<string, Task<any>>()
 
-/** What a step stores and the state after it are one transaction, so no step counts twice. Tells whether more follow. */
+/**
+ * Stores the result of a step and the next state in one transaction, so that no step counts twice. Answers whether more
+ * steps follow.
+ */
 const takeStep = async (context: Context, id: number) => {
   const own = eq(backgroundTasks.id, id)
   const [row] = await context.db.select().from(backgroundTasks).where(own).for('update')
@@ -42,7 +45,7 @@ const takeStep = async (context: Context, id: number) => {
     const refused = row.user_id && (await callers().actAs(context, row.user_id))
     if (refused) throw new Refusal(403, refused)
     const state = await known.get(row.name)!.step(context, row.state)
-    // The tries of a task are those of the step at which it stands: a long one may outlive any number of restarts.
+    // The attempts are counted for each step, so a long task survives any number of restarts.
     if (state) await context.db.update(backgroundTasks).set({ state, attempts: 1 }).where(own)
     else await context.db.delete(backgroundTasks).where(own)
     return Boolean(state)
@@ -65,8 +68,8 @@ const { deliverLater } = sendingQueue(backgroundTasks, {
 })
 
 /**
- * Work that takes too long for a request. The function that this makes begins it, once the request is stored; after a
- * failure or a restart it goes on at the step where it was.
+ * Work that takes too long for a request. Returns the function that starts it. The work begins when the request is
+ * stored, and after a failure or restart it continues with the step where it was.
  */
 export const backgroundTask = <State extends object>(name: string, task: Task<State>) => {
   if (known.has(name)) throw new Error(`Two tasks are called "${name}"`)
@@ -87,20 +90,20 @@ export const backgroundTask = <State extends object>(name: string, task: Task<St
   }
 }
 
-/** For a change that would be undone by one like it that still goes on. */
+/** Refuses a change while an earlier one of the same kind is still running, because that one would undo it. */
 export const refuseWhileRunning = async (context: Context, name: string, further?: SQL) => {
   await takeTurns(context, name)
   const running = and(eq(backgroundTasks.name, name), isNotNull(backgroundTasks.due_at), further)
   if (await context.db.$count(backgroundTasks, running)) throw new Refusal(409, 'still_running')
 }
 
-/** Each tells its listeners, and meanwhile everybody else waits. */
+/** Each record has listeners to call, and everybody else waits during a step. */
 const recordsInStep = 200
 
 /**
- * One change to any number of records, chosen by who began it. The first are changed within his request, so that whoever
- * asks for few finds them done; the others follow in the background, so that other requests come between. Tells whether
- * there are such.
+ * Makes the same change to any number of records that the caller has chosen. The first records are changed within his
+ * request, so a small change is done at once. The others follow in the background, so that other requests can run in
+ * between. Answers whether there are any left.
  */
 export const changeInSteps = <State extends { ids: number[] }>(
   name: string,
@@ -113,7 +116,7 @@ export const changeInSteps = <State extends { ids: number[] }>(
   }
   const begin = backgroundTask<State>(name, {
     async step(context, state) {
-      // What a program has begun goes on in the owner's name, as all that programs do.
+      // Work that an outside program has started continues as the owner, like everything that programs do.
       if (!context.user) await callers().actAs(context, (await callers().ownerUserId(context))!)
       return step(context, state)
     },

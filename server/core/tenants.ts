@@ -29,7 +29,7 @@ const known = new WeakMap<Database, Map<string, { tenant: Tenant; until: number 
 
 const notFound = () => new Refusal(404, 'tenant_not_found')
 
-/** Kept for some seconds, because every request asks. */
+/** Kept for some seconds, because every request needs it. */
 const tenantByKey = async (database: Database, key: string): Promise<Tenant> => {
   const cache = known.get(database) ?? known.set(database, new Map()).get(database)!
   const held = cache.get(key)
@@ -40,11 +40,11 @@ const tenantByKey = async (database: Database, key: string): Promise<Tenant> => 
   return tenant
 }
 
-/** Seconds until the announced end of a maintenance. */
+/** The seconds until a maintenance is expected to end. */
 export const maintenanceOf = ({ maintenance_until }: Tenant) =>
   Math.max(0, Math.ceil(((maintenance_until?.getTime() ?? 0) - Date.now()) / 1000))
 
-/** The tenant of a public key, unless its work has to rest. */
+/** Finds the tenant of a public key. Refuses during a maintenance. */
 export const findTenantByKey = async (database: Database, key = '') => {
   const tenant = await tenantByKey(database, key)
   if (maintenanceOf(tenant)) throw new Refusal(503, 'maintenance')

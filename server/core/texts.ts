@@ -8,10 +8,16 @@ export type Locale = 'en' | 'ar'
 /** One text in both languages. */
 export type Words = readonly [en: string, ar: string]
 
-/** The texts of an app, for refusals and answers: `new Refusal(409, texts.has_login)`. `{field}` names the wrong field. */
+/**
+ * The texts of an app, for refusals and answers: `new Refusal(409, texts.has_login)`. `{field}` becomes the name of the
+ * wrong field.
+ */
 export const defineTexts = <Name extends string>(given: Record<Name, Words>) => given
 
-/** A text with values in its `{places}`; a name in both languages goes into each in its own. */
+/**
+ * Puts values into the `{places}` of a text. A value that has a name in both languages appears in the language of the
+ * text.
+ */
 export const filled = (words: Words, values: Record<string, string | number | Record<Locale, string>>): Words => {
   const fill = (locale: Locale) =>
     words[side[locale]].replace(/(#?)\{(\w+)\}/g, (place, sign: string, name: string) => {
@@ -22,7 +28,7 @@ export const filled = (words: Words, values: Record<string, string | number | Re
   return [fill('en'), fill('ar')]
 }
 
-/** What all apps say. */
+/** Texts that all apps use. */
 const texts = {
   created: ['Created successfully', 'تم الإنشاء بنجاح'],
   updated: ['Saved successfully', 'تم الحفظ بنجاح'],
@@ -105,10 +111,10 @@ const texts = {
   taken: ['{field} is already in use', 'قيمة حقل {field} مستخدمة بالفعل'],
 } as const satisfies Record<string, Words>
 
-/** One that all apps share by its name, an app's own, or one that is ready to show. */
+/** The name of a shared text, a text of an app, or a text that is ready to show. */
 export type ServerText = keyof typeof texts | Words | { text: string }
 
-/** Fields that the client's shared texts do not name, or name as something else. */
+/** Names of fields that the client's shared texts do not have, or that need another name here. */
 const fields: Record<string, Words> = {
   adoption_class: [english.customer_adoption_class, arabic.customer_adoption_class],
   app_currency: [english.system_currency, arabic.system_currency],
@@ -150,10 +156,10 @@ const shared = new Set(labels.en.keys())
 
 const speaking = new AsyncLocalStorage<Record<string, Words> | undefined>()
 
-/** While an app answers, fields bear the names that it gives them. */
+/** While an app answers, fields have the names that this app gives them. */
 export const speakingFor = <T>(names: Record<string, Words> | undefined, work: () => T) => speaking.run(names, work)
 
-/** To other apps, these names are only those of fields that would have none. */
+/** Other apps use these names only for fields that would have none. */
 export const nameFields = (names: Record<string, Words>) =>
   name(Object.fromEntries(Object.entries(names).filter(([field]) => !shared.has(field))))
 
@@ -162,11 +168,11 @@ const labelOf = (locale: Locale, word: string) => {
   return own && Object.hasOwn(own, word) ? own[word][side[locale]] : labels[locale].get(word)
 }
 
-/** What people call a word of the system, such as a state, if it has a name. */
+/** The name that people use for a word of the system, such as a state, if there is one. */
 export const knownLabel = (locale: Locale, word: string) =>
   labelOf(locale, word) ?? labelOf(locale, word.replace(/_ids?$/, ''))
 
-/** The name of a field as people read it: `items.3.quantity` is a quantity, `area.name` an area. */
+/** The name of a field for people: `items.3.quantity` is "Quantity", `area.name` is "Area". */
 export const fieldLabel = (locale: Locale, field: string): string => {
   const known = knownLabel(locale, field)
   if (known || !field.includes('.')) return known ?? field.replaceAll('_', ' ')
@@ -177,7 +183,7 @@ export const fieldLabel = (locale: Locale, field: string): string => {
     .join(' - ')
 }
 
-/** A picker asks for a record, so a refusal speaks of the customer, not of his id. */
+/** A refusal for `customer_id` speaks of the customer, because that is what the picker asks for. */
 const refusedLabel = (locale: Locale, field: string) => {
   const record = field.replace(/_ids?$/, '')
   const [name, recordName] = [field, record].map(path => path.split('.').at(-1)!)

@@ -3,7 +3,7 @@ import type { PgTable } from 'drizzle-orm/pg-core'
 import type { Context } from './context'
 import type { Field } from './record'
 
-/** Columns that a record tells to the holders of one of these keys; for others they are not there. */
+/** Columns that only callers with one of these rights receive. */
 export const toldTo = <T extends PgTable, Name extends keyof T['$inferSelect'] & string>(
   _table: T,
   names: readonly Name[],

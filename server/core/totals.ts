@@ -5,7 +5,7 @@ import type { Db } from './database'
 import { onRecordEvent } from './events'
 import { amongProcesses } from './realtime'
 
-/** Counting so many rows takes longer than reading a page of them, so their number is kept for some seconds. */
+/** Counting so many rows takes longer than reading a page of them, so the number is kept for some seconds. */
 const large = 5000
 const kept = 20_000
 
@@ -15,7 +15,7 @@ const placeOf = ({ tenant }: Context, table: PgTable) => `${tenant.id} ${getTabl
 const forget = (place: string) => void totals.delete(place)
 const forgetEverywhere = amongProcesses('totals', forget)
 
-/** The tables that each transaction has changed. */
+/** Which tables each transaction has changed. */
 const changed = new WeakMap<Db, Set<string>>()
 
 onRecordEvent((context, { table }) => {
@@ -24,7 +24,7 @@ onRecordEvent((context, { table }) => {
   const known = changed.get(context.db) ?? changed.set(context.db, new Set()).get(context.db)!
   if (known.has(place)) return
   known.add(place)
-  // Until then others still count without the change.
+  // Until the commit, other transactions count without this change.
   context.afterCommit(() => {
     forget(place)
     forgetEverywhere(place)
@@ -56,7 +56,7 @@ const counted = async <Found extends Counted>(
 export const countRows = async (context: Context, table: PgTable, where: SQL | undefined) =>
   (await counted(context, table, context.db.select({ total: count() }).from(table).where(where)))[0].total
 
-/** Sums over a whole list, as they stand below it. */
+/** Sums over a whole list, for the line below it. */
 export const sumRows = async <Name extends string>(
   context: Context,
   table: PgTable,
@@ -72,7 +72,7 @@ export const sumRows = async <Name extends string>(
   return found as Record<Name, number | null>
 }
 
-/** How many rows there are of each value of a column, as tabs above a list show it. */
+/** How many rows have each value of a column, for the tabs above a list. */
 export const countRowsBy = async (
   context: Context,
   column: PgColumn,

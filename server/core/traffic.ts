@@ -6,14 +6,14 @@ import type { Database } from './database'
 import { today } from './dates'
 import { daysOfYear } from './periods'
 
-/** `month` is its first day. */
+/** `month` holds the first day of the month. */
 const traffic = table(
   'traffic',
   { month: day().notNull(), bytes: bigint({ mode: 'number' }).notNull() },
   { unique: [['month']] },
 )
 
-// No request waits for its count: bytes gather here, by company, until a routine stores them.
+// Bytes are collected here by company until a routine stores them, so that no request waits for it.
 const gathered = new WeakMap<Database, Map<number, number>>()
 const gatheredIn = (database: Database) => gathered.get(database) ?? gathered.set(database, new Map()).get(database)!
 
@@ -23,7 +23,7 @@ const gather = (database: Database, tenant: number, bytes: number) =>
 const unstored = ({ database, tenant }: Context) => gatheredIn(database).get(tenant.id) ?? 0
 const thisMonth = (context: Context) => `${today(context).slice(0, 7)}-01`
 
-/** Counts the bodies of requests and answers for a company. */
+/** Adds the size of a request and its answer to the company's traffic. */
 export const countTraffic = (database: Database, tenant: number, messages: { headers: Headers }[]) => {
   for (const { headers } of messages) gather(database, tenant, Number(headers.get('content-length')) || 0)
 }
@@ -41,7 +41,7 @@ export const storeTraffic = async (context: Context) => {
   context.afterCommit(() => gather(context.database, context.tenant.id, -bytes))
 }
 
-/** The bytes of each month of this year, from January on. */
+/** The bytes for each month of this year, beginning with January. */
 export const trafficOfYear = async (context: Context) => {
   const months = await context.db
     .select({ month: traffic.month, bytes: traffic.bytes })

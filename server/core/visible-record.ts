@@ -11,7 +11,7 @@ interface View {
   table: PgTable
   endpoint: Endpoint
   scope(context: Context, purpose?: Purpose): Promise<SQL | undefined>
-  /** Whether the caller also has the right to change this one. */
+  /** Whether the caller may also change this record. */
   mayChange(context: Context, row: Record<string, any>): boolean
 }
 
@@ -27,13 +27,16 @@ type Rule = (context: Context, purpose: Purpose) => Promise<SQL>
 
 const ownRules = new Map<string, { table: PgTable; rule: Rule }>()
 
-/** For records that no resource shows: which of them are open to the caller, for what hangs on them. */
+/**
+ * For records that have no `resource`: says which of them the caller may open. Comments, timers and the like ask for
+ * it.
+ */
 export const opensRecords = (table: PgTable, rule: Rule) => void ownRules.set(kindOf(table), { table, rule })
 
-/** What narrows the list that is asked for has no say about single records. */
+/** Filters of the requested list do not apply to single records. */
 const unnarrowed = (context: Context) => ({ ...context, query: {}, params: {} })
 
-/** Of rows that name records of any kind in two columns: those whose record the caller could open. */
+/** For rows that refer to records of any kind by two columns: only rows whose record the caller may open. */
 export const onVisibleRecords = async (context: Context, kind: PgColumn, id: PgColumn, purpose: Purpose = 'view') => {
   const open: SQL[] = []
   for (const { name } of await context.db.selectDistinct({ name: kind }).from(kind.table)) {
@@ -51,8 +54,8 @@ export const onVisibleRecords = async (context: Context, kind: PgColumn, id: PgC
 }
 
 /**
- * Those of some records that the caller could open, by their ids; otherwise as `visibleRecord`. With `byRight` only those
- * that he has the right to change, as their own form would.
+ * The records among these ids that the caller may open, by their ids; see `visibleRecord`. `byRight` leaves only those
+ * that he also has the right to change, as their own form requires.
  */
 export const visibleRecords = async (
   context: Context,
@@ -78,9 +81,9 @@ export const visibleRecords = async (
 }
 
 /**
- * The record that something hangs on, as a comment or a timer: by its class name and id, if the caller could open it
- * through a resource too. With `hold`, whoever else holds it waits until this transaction has ended. With `toChange` it is
- * one of those that he could change, for whoever sees more than that.
+ * The record to which something belongs, such as a comment or a timer. Found by class name and id, if the caller could
+ * also open it through a resource. `hold` locks it until this transaction ends. `toChange` finds only records that he
+ * could change; it is for callers who see more than that.
  */
 export const visibleRecord = async (
   context: Context,

@@ -1,12 +1,12 @@
 import { fileURLToPath } from 'node:url'
 
-/** Seen from this file and from the built server alike. */
+/** This path is right for this file and for the built server. */
 const folder = '../../server/workers'
 
-/** A program that runs beside the server, as it is written. */
+/** The path of a program that runs beside the server and is not compiled. */
 export const workerFile = (name: string) => fileURLToPath(new URL(`${folder}/${name}.mjs`, import.meta.url))
 
-/** Each piece of work begins when the one before has ended, however that ended. */
+/** Runs each piece of work when the one before has ended, whether that failed or not. */
 export const oneAtATime = () => {
   let last: Promise<unknown> = Promise.resolve()
   return <T>(work: () => Promise<T>) => {

@@ -1,4 +1,4 @@
-// The embedded database, in a thread of its own. It answers one message after the other.
+// Runs the embedded database in a thread of its own. It answers one message after the other.
 import { parentPort, workerData } from 'node:worker_threads'
 import { openEngine } from './engine.mjs'
 

@@ -1,4 +1,4 @@
-// The embedded database itself. It does one thing after the other.
+// The embedded database itself. It does one thing at a time.
 import { PGlite, protocol } from '@electric-sql/pglite'
 import { closeSync, fsyncSync, mkdirSync, openSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -6,7 +6,7 @@ import { keepingStatements } from './statements.mjs'
 
 const parsers = (types, read) => Object.fromEntries(types.map(type => [type, read]))
 
-// By itself the package never syncs, and its `fdatasync` does nothing.
+// The package itself never writes through to the disk, and its `fdatasync` does nothing.
 const syncing = [
   ...PGlite.defaultStartParams.filter(word => word !== '-F'),
   '-c',
@@ -16,14 +16,14 @@ const syncing = [
 ]
 
 const syncPath = path => {
-  // Windows opens no folders, and syncs only what is open for writing.
+  // Windows cannot open folders, and it syncs only files that are open for writing.
   if (process.platform === 'win32') return
   const file = openSync(path, 'r')
   fsyncSync(file)
   closeSync(file)
 }
 
-/** Waits until all that a folder holds is on the disk. */
+/** Waits until all files of a folder are on the disk. */
 const syncAll = folder => {
   for (const name of ['..', '.', ...readdirSync(folder, { recursive: true })]) syncPath(join(folder, name))
 }

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { Message } from '../carrier'
 import type { Tenant } from '../tenants'
 
-/** Leaves each mail as a page in a folder, for people who try the suite without a mail server. */
+/** Writes each mail as a page into a folder, for people who try the suite without a mail server. */
 export const mailFolder = (folder: string) => {
   mkdirSync(folder, { recursive: true })
   return async ({ id, to, subject, body, attachment, envelope }: Message, tenant: Tenant) => {

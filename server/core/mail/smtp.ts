@@ -6,7 +6,7 @@ import { reach } from '../outbound'
 export interface SmtpServer {
   host: string
   port: number
-  /** Encrypted from the first byte on; otherwise the connection turns to encryption before anything is told. */
+  /** Encrypted from the first byte. Otherwise the connection switches to encryption before it sends anything. */
   secure?: boolean
   user?: string
   password?: string
@@ -23,7 +23,7 @@ export interface Mail {
   attachment?: MailedFile | null
 }
 
-/** Milliseconds for one mail: a host that goes on answering, but never ends, would keep all others waiting. */
+/** Most milliseconds for one mail. A host that keeps answering but never finishes would block all other mails. */
 const longest = 2 * 60_000
 
 export const sendBySmtp = async (
@@ -39,7 +39,7 @@ export const sendBySmtp = async (
     host: address,
     port,
     secure,
-    // Mail servers of the own network often have no certificate.
+    // Mail servers in the own network often have no certificate.
     requireTLS: !secure && !near,
     tls: { servername: host },
     auth: user ? { user, pass: password } : undefined,

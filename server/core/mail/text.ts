@@ -1,10 +1,13 @@
 import { escapeHtml } from '@contract/markup'
 
-/** One address, and nothing that a mail's head would read as more. */
+/** Whether the text is a single address, with nothing that a mail's header would read as more. */
 export const isAddress = (text: string) =>
   text.length <= 254 && /^[^\s@<>",;:]+@[^\s@<>",;:]+\.[^\s@<>",;:]+$/.test(text)
 
-/** A typed text as the body of a mail: its lines stay, each in its own direction, and nothing in it is markup. */
+/**
+ * Turns a typed text into the body of a mail. Line breaks stay, each line has its own direction, and markup is shown as
+ * text.
+ */
 export const textAsHtml = (text: string) =>
   text
     .split(/\r?\n/)
