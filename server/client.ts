@@ -30,12 +30,12 @@ interface Asset {
   headers?: Record<string, string>
 }
 
-/** No script runs but the suite's own, whatever gets into a text; and no other site shows the suite in a frame. */
+/** Only the suite's own scripts run, whatever a text contains. No other site can show the suite in a frame. */
 const pageHeaders = (page: string, { captchaHost, facebookAppId, googleApiKey }: ClientSettings) => {
   const inline = [...page.matchAll(/<script(?: type="module")?>(.+?)<\/script>/gs)].map(
     ([, code]) => `'sha256-${createHash('sha256').update(code).digest('base64')}'`,
   )
-  // These services load further scripts from hosts that they do not name.
+  // These services load more scripts from hosts that cannot be known in advance.
   const outside = captchaHost || facebookAppId || googleApiKey ? ['https:'] : []
   const policy = [
     ['script-src', "'self'", "'wasm-unsafe-eval'", ...inline, ...outside].join(' '),
@@ -47,7 +47,7 @@ const pageHeaders = (page: string, { captchaHost, facebookAppId, googleApiKey }:
   return { 'content-security-policy': policy.join('; '), 'x-frame-options': 'SAMEORIGIN' }
 }
 
-/** Serves the built client from memory; every address that is no file is a page of the client. */
+/** Serves the built client from memory. An address that is no file opens a page of the client. */
 export const clientApp = (folder: string, environment: Record<string, string | undefined> = process.env) => {
   const assets = new Map<string, Asset>()
 
@@ -80,14 +80,14 @@ export const clientApp = (folder: string, environment: Record<string, string | u
     const asset = find(path) ?? (page ? find('/index.html') : undefined)
     if (!asset) return http.text('Not found', 404)
     const packed = asset.packed && /\bgzip\b/.test(http.req.header('accept-encoding') ?? '')
-    // Some browsers play no video that they cannot have in parts.
+    // Some browsers play a video only if they can load parts of it.
     const { start, end, partial } = rangeOf(
       asset.type.startsWith('video') ? http.req.header('range') : undefined,
       asset.bytes.length,
     )
     return http.body(packed ? asset.packed! : asset.bytes.subarray(start, end + 1), partial ? 206 : 200, {
       'content-type': asset.type,
-      // Only what the build has named after its content stays the same for ever.
+      // Only files that the build has named after their content never change.
       'cache-control': /^\/assets\/[^/]+$/.test(path) && !page ? 'public, max-age=31536000, immutable' : 'no-cache',
       'x-content-type-options': 'nosniff',
       ...(packed && { 'content-encoding': 'gzip' }),

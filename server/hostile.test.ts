@@ -10,7 +10,7 @@ import { endpoints } from './modules'
 import { startSession } from './modules/auth/sessions'
 import { sampleCompany } from './testing/sample'
 
-/** Each is given to all fields that an endpoint reads, at once. */
+/** Each value is sent in all fields that an endpoint reads, at the same time. */
 const values: unknown[] = [
   { toString: 1, valueOf: 1, a: null },
   '{"a":null,"id":{"toString":1}}',
@@ -28,7 +28,7 @@ const logIn = () => asOwner({ database, tenant }, context => startSession(contex
 const columnNames = new Set([...tables.keys()].flatMap(table => Object.keys(getTableColumns(table))))
 const read = { query: new Set<string>(), body: new Set<string>() }
 
-/** Notes the names that are asked for. What takes a body whole may read any column out of it. */
+/** Notes which fields the endpoint reads. If it takes the body as a whole, it may read any column from it. */
 const watched = (fields: object, names: Set<string>, whole: Iterable<string> = []) => {
   const note = (name: string | symbol) => typeof name === 'string' && names.add(name)
   return new Proxy(fields, {
@@ -38,7 +38,7 @@ const watched = (fields: object, names: Set<string>, whole: Iterable<string> = [
   })
 }
 
-/** Takes back what the endpoint has done, so that the next one finds the sample company whole. */
+/** Rolls back what the endpoint has done, so that the next one finds the sample company unchanged. */
 const onTrial = (endpoint: Endpoint): Endpoint => ({
   ...endpoint,
   answer: async (context: Context) => {
@@ -56,7 +56,7 @@ const asFields = (name: string, value: unknown): [string, string][] =>
     ? Object.entries(value).flatMap(([key, inner]) => asFields(`${name}[${key}]`, inner))
     : [[name, String(value)]]
 
-/** These turn a list into a spreadsheet, past the reading of its page. */
+/** These fields make a list answer a spreadsheet, and then it reads other fields than for a page. */
 const exporting = ['exportable', 'should_export']
 
 const attack = async (endpoint: Endpoint, token: string) => {
@@ -72,7 +72,7 @@ const attack = async (endpoint: Endpoint, token: string) => {
       headers: { 'tenant-key': tenant.public_key, authorization: `Bearer ${token}` },
       body: endpoint.method === 'GET' ? undefined : JSON.stringify(body),
     })
-    // 502 and 503 are refusals too: a service outside is not set up.
+    // 502 and 503 are refusals too: an outside service is not set up.
     if (status !== 500) return status
     const error = logged.mock.lastCall?.[1]
     const where = /server\/[\w/.-]+:\d+/.exec(error?.stack)?.[0]
@@ -95,7 +95,7 @@ test.each([...new Set(endpoints.map(areaOf))])('no value makes %s fail', { timeo
   let token = await logIn()
   for (const endpoint of endpoints.filter(endpoint => areaOf(endpoint) === area)) {
     failures.push(...(await attack(endpoint, token)))
-    // What such a one does is not taken back, and may have ended the session.
+    // What such an endpoint does is not rolled back, and it may have ended the session.
     if (endpoint.ownTransactions) token = await logIn()
   }
   expect(failures.join('\n')).toBe('')

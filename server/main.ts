@@ -35,7 +35,7 @@ const stopRoutines = keepRoutinesGoing(database)
 
 const suite = new Hono()
   .route('/', createApp(database, endpoints))
-  // The client has pages under the API's address too; only a browser that opens one asks for HTML.
+  // The client has pages under the API's address too. Only a browser that opens a page asks for HTML.
   .all('/tenancy/*', (http, next) => (http.req.header('accept')?.includes('text/html') ? next() : http.json(null, 404)))
   .route('/', clientApp('dist/client'))
 

@@ -45,7 +45,10 @@ onRecordEvent(({ db }, { table }) => {
   if (table === members || table === permissionSets) readAnew(db)
 })
 
-/** Puts a user into the context. His rights are read once a transaction, since the sample company's people do all their work in one. */
+/**
+ * Puts a user into the context. His rights are read once per transaction, because all work of the sample company's
+ * people is done in one.
+ */
 const enter = async (context: Context, user: number) => {
   const { member, customer, can, ...found } = await readOnce(context.db, `acting user ${user}`, async () => {
     const own = { ...context }
@@ -55,7 +58,7 @@ const enter = async (context: Context, user: number) => {
   Object.assign(context, { member, customer, can, user: found.user })
 }
 
-/** A user who works without a browser. */
+/** Makes requests as a user, without a browser. */
 export const actor = (company: Company, userId: () => Promise<number>, { branch, on }: Circumstances = {}): Actor => {
   const run: Actor['run'] = async work => {
     const user = await userId()

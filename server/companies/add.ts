@@ -23,7 +23,7 @@ export interface NewCompany extends Pick<Tenant, 'subdomain' | 'name' | 'state'>
   owner: typeof users.$inferInsert
 }
 
-/** Most currencies begin with the code of their country; those of several, as the euro, name none. */
+/** The home country of a currency: most currencies begin with its code. Shared ones such as the euro have none. */
 const homeOf = async (db: Db, currency: string) =>
   (
     await db
@@ -32,7 +32,10 @@ const homeOf = async (db: Db, currency: string) =>
       .where(eq(countries.code, currency.slice(0, 2)))
   ).map(({ code }) => code)
 
-/** A company with its owner, and with all apps unless some are named. From here on the system's transaction sees only this company's records. */
+/**
+ * Stores a company with its owner; it has all apps unless some are named. After this, the system's transaction sees
+ * only this company's records.
+ */
 export const storeCompany = async (db: Db, { owner, currency, apps = allApps, ...company }: NewCompany) => {
   const public_key = randomBytes(18).toString('base64url')
   const home = await homeOf(db, currency)
@@ -62,11 +65,11 @@ export interface CompanyOrder {
   email: string
   name?: string
   currency?: string
-  /** Keys of the apps that it gets, parted by commas; by default all. */
+  /** Keys of its apps, separated by commas. By default it gets all. */
   apps?: string
 }
 
-/** A company without sample data, ready for its owner and for programs. */
+/** Adds a company without sample data, which its owner and programs can use at once. */
 export const addCompany = async (
   database: Database,
   order: CompanyOrder,

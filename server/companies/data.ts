@@ -8,7 +8,10 @@ import { seedCentral } from '../modules/central'
 import { serverSettings } from '../settings'
 import { awaitOtherStarts } from './alone'
 
-/** The address of the PostgreSQL server, if the settings name one. What it holds is not told: a password may stand in it. */
+/**
+ * The address of the PostgreSQL server, if the settings name one. Error messages do not show it, because it may contain
+ * a password.
+ */
 export const serverAddress = () => {
   const { DATABASE_URL } = serverSettings
   if (DATABASE_URL && !(isServerAddress(DATABASE_URL) && URL.canParse(DATABASE_URL)))
@@ -32,5 +35,7 @@ const open = async (answer?: Parameters<typeof claimFolder>[1], tell?: (news: st
   return database
 }
 
-/** The database that the settings name, in line with this version. `answer` serves commands while it is held. */
+/**
+ * Opens the database that the settings name, and updates it to this version. `answer` serves commands while it is open.
+ */
 export const openData = (...given: Parameters<typeof open>): Promise<Database> => open(...given).catch(explained)

@@ -5,7 +5,7 @@ import { loginAddress } from './add'
 
 const mostNamed = 5
 
-/** What a start prints: where the first companies log in, and the passwords of a sample company that is new. */
+/** The text that a start prints: where the first companies log in, and the passwords of a new sample company. */
 export const greeting = async (database: Database, made: { password?: string; samplePassword?: string }) => {
   const lines: [string, string][] = []
   for (const tenant of await database.system(db => db.select().from(tenants).orderBy(tenants.id).limit(mostNamed))) {

@@ -7,9 +7,9 @@ import '../modules'
 
 interface StoredTable {
   name: string
-  /** With their types, also of former versions. */
+  /** The columns with their types, including those that only earlier versions had. */
   columns: Record<string, string>
-  /** How far the ids have come. */
+  /** The highest id that has been given. */
   last_id: number | null
 }
 
@@ -28,7 +28,10 @@ const tablesIn = async (db: Db) => {
 
 const rowsAtOnce = 500
 
-/** What the suite no longer reads comes along too: a later version may take it up again. */
+/**
+ * Adds a table or columns that are missing on the server. Old columns are copied too, because a later version may use
+ * them again.
+ */
 const makeRoom = async (db: Db, { name, columns }: StoredTable, there?: StoredTable) => {
   const lacking = Object.entries(columns).filter(([column]) => !there?.columns[column])
   const described = lacking.map(([column, type]) => sql`${sql.identifier(column)} ${sql.raw(type)}`)
@@ -57,7 +60,10 @@ const copyRows = async (from: Db, to: Db, { name, columns, last_id }: StoredTabl
   return moved
 }
 
-/** Copies the embedded database of a data folder into an empty one on a PostgreSQL server, whole or not at all. Answers the number of rows. */
+/**
+ * Copies the embedded database of a data folder into an empty database on a PostgreSQL server: completely or not at
+ * all. Returns the number of rows.
+ */
 export const copyToServer = async (folder: string, address: string) => {
   const release = await claimFolder(folder)
   const source = await openDatabase(join(folder, 'database'))

@@ -46,7 +46,10 @@ test('no treasury or bank account is ever overdrawn, and nothing has happened in
 
 const year = today.slice(0, 4)
 
-/** What the pages ask for as they open, and a choice for those that wait for one. All others ask for all time. */
+/**
+ * What the reports' pages ask for when they open, with a choice made where a page waits for one. All other reports are
+ * read for all time.
+ */
 const openings: [RegExp, string][] = [
   ...proofs.flatMap(({ openings = [] }) => openings),
   [/daily-overview|daily-timeline/, `date=${today}`],

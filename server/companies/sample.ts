@@ -23,7 +23,7 @@ import { awaitOtherStarts } from './alone'
 import { actor } from './actor'
 import { newPassword, storeCompany } from './add'
 
-/** What a start tells when it comes to these apps. */
+/** What the start prints when it reaches these apps. */
 const chapters = new Map([
   [accounting, 'accounts, customers, items and money'],
   [purchases, 'purchases'],
@@ -33,7 +33,7 @@ const chapters = new Map([
   [projects, 'projects, quotations and expenses'],
 ])
 
-/** Work of many transactions in a single one, so that a start that is broken off leaves nothing half made. */
+/** Runs work of many transactions in a single one, so that an interrupted start leaves nothing half made. */
 const allOrNothing = async (database: Database, work: (db: Db, joined: Database) => Promise<void>) => {
   let open: Db | undefined
   const joined: Database = {
@@ -47,7 +47,7 @@ const allOrNothing = async (database: Database, work: (db: Db, joined: Database)
 const hour = 3_600_000
 const day = 24 * hour
 
-/** Days counted back from one moment, so that a start across midnight keeps its order. */
+/** Counts days back from one fixed moment, so that a start across midnight keeps the order of events. */
 const calendarAt = (present: Date, random: () => number): Pick<Seeding, 'daysAgo' | 'monthly'> => {
   const midnight = new Date(present).setUTCHours(0, 0, 0, 0)
   const morning = Math.max(midnight, new Date(present).setHours(0, 0, 0, 0), present.getTime() - 6 * hour)
@@ -109,7 +109,7 @@ const seedingOf = (context: Context, given: Pick<Seeding, 'branches' | 'password
   }
 }
 
-/** Where there is no company yet, makes a small one with a year of history, and tells the passwords that it has made up. */
+/** If there is no company yet, makes a small one with a year of history. Returns the passwords that it has chosen. */
 export const seedFirstCompany = async (
   database: Database,
   given: Pick<ServerSettings, 'DEMO_SUBDOMAIN' | 'OWNER_EMAIL' | 'OWNER_PASSWORD' | 'SAMPLE_PASSWORD'>,

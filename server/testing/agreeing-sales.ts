@@ -11,12 +11,13 @@ import { rowsOf, type Sold } from './proof'
 import { proofs } from './proofs'
 
 const everything = 'branch_id=all&per_page=500&date_range[]=2000-01-01&date_range[]=2100-01-01'
-/** To a thousandth of a cent: what is added in another order may differ further behind. */
+/** Compares to a thousandth of a cent, because adding in another order can change the digits after that. */
 const agree = (figures: number[]) => Math.max(...figures) - Math.min(...figures) < 0.00001
 
 /**
- * What each customer's account holds, less what the reports of invoices leave out: opening balances, bookings by hand, what
- * was paid on orders without an invoice, and the documents of other apps, which are all in the company's currency.
+ * What each customer owes according to his account, without what the reports of invoices leave out: opening balances,
+ * entries by hand, payments on orders that have no invoice, and the documents of other apps, which are all in the
+ * company's currency.
  */
 const owedForInvoices = (here: Parameters<typeof asOwner>[0]) => {
   const others = proofs.flatMap(({ owed }) =>
@@ -37,7 +38,9 @@ const owedForInvoices = (here: Parameters<typeof asOwner>[0]) => {
   )
 }
 
-/** The reports of sales, the dashboards and the books state one figure for one thing, whatever has been sold and paid. */
+/**
+ * Checks that the sales reports, the dashboards and the books show the same figures, whatever has been sold and paid.
+ */
 export const agreeingSales = async (here: { owner: Caller } & Parameters<typeof trialBalance>[0]) => {
   const read = async (path: string) => (await here.owner.get(`modules/${path}?${everything}`)).body
   const invoices = (report: string) => read(`invoices/reports/${report}`)
@@ -60,7 +63,7 @@ export const agreeingSales = async (here: { owner: Caller } & Parameters<typeof 
     )
   const taxed = tax.data.salesRecords
   const others = await Promise.all(proofs.map(proof => proof.sold?.(here.owner)))
-  /** With the sales that no invoice holds. */
+  /** Adds the sales that are not on invoices. */
   const all = (figure: keyof Sold, invoiced: number) => exactSum([invoiced, ...others.map(own => own?.[figure] ?? 0)])
 
   const figures: Record<string, number[]> = {
@@ -101,7 +104,7 @@ export const agreeingSales = async (here: { owner: Caller } & Parameters<typeof 
   expect(clients.data.length).toBeGreaterThan(0)
   expect(board.totalOverDue).toBeLessThanOrEqual(board.totalDue + 0.00001)
   const debits = new Map<number, number>(clients.data.map(({ id, debit }: any) => [id, debit]))
-  // In other currencies each payment is rounded by itself in the books.
+  // The books round each payment in another currency separately, so small differences are allowed.
   const isOther = ({ id, owed }: { id: number; owed: number }) => Math.abs(owed - (debits.get(id) ?? 0)) >= 0.05
   expect((await owedForInvoices(here)).filter(isOther)).toEqual([])
 

@@ -1,5 +1,5 @@
-// People who open one page after the other without a pause, in a thread of their own: one thread cannot ask as fast as
-// several processes answer.
+// People who open one page after the other without a pause. They run in a thread of their own, because one thread
+// cannot ask as fast as several processes answer.
 import { Agent, get } from 'node:http'
 import { parentPort, workerData } from 'node:worker_threads'
 

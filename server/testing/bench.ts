@@ -15,7 +15,7 @@ const misses: string[] = []
 interface Remarks {
   atMost?: number
   atLeast?: number
-  /** What it compares with, and whether that alone makes it a miss. */
+  /** What the figure is compared with, and whether exceeding that already counts as a miss. */
   compared?: string
   missed?: boolean
 }
@@ -35,13 +35,13 @@ export const print = (
   if (over || under || missed) misses.push(line)
 }
 
-/** The last words of a bench, so that nobody has to search its figures. */
+/** Prints the missed limits at the end of a bench, so that nobody has to search for them. */
 export const printMisses = () =>
   console.log(misses.length ? `\nOutside their limits:\n${misses.join('\n')}` : '\nAll within their limits')
 
 /**
- * Medians of 15 rounds, or of at least 3 where they are slow. The works take turns, so that whatever else the machine
- * does falls on each of them.
+ * Medians of 15 rounds, or of at least 3 if a round is slow. The works run in turns, so that other load on the machine
+ * affects them equally.
  */
 const medians = async (works: ((run: number) => Promise<unknown>)[]) => {
   const taken = works.map((): number[] => [])
@@ -56,11 +56,11 @@ const medians = async (works: ((run: number) => Promise<unknown>)[]) => {
 }
 
 interface Measure {
-  /** The bare SQL that does the same, run in one transaction that is then taken back. */
+  /** Plain SQL that does the same. It runs in one transaction, which is then rolled back. */
   baseline?: SQL | SQL[]
-  /** How many times as long as the bare SQL it may take, beside what a request takes that asks for nothing. */
+  /** How many times as long as the plain SQL it may take, not counting the time of an empty request. */
   atMostTimes?: number
-  /** Milliseconds that the figure should stay under. */
+  /** Most milliseconds that it should take. */
   atMost?: number
 }
 
@@ -91,10 +91,10 @@ const kit = async (database: Database) => {
   return {
     ...company,
 
-    /** A new one beside the company that is measured. */
+    /** Makes another company beside the one that is measured. */
     newcomer: () => newCompany(database, app),
 
-    /** Stores the rows to measure on, each step in a transaction of its own, and lets the database take stock of them. */
+    /** Stores the rows for measuring, each step in its own transaction. Then the database analyzes its tables. */
     async fill(...steps: (SQL | ((context: Context) => Promise<unknown>))[]) {
       for (const step of steps) {
         await inBackground(company, async context => (is(step, SQL) ? context.db.execute(step) : step(context)))
@@ -102,7 +102,7 @@ const kit = async (database: Database) => {
       }
     },
 
-    /** Prints how long the work takes. A request that is refused ends the bench, since refusing is always quick. */
+    /** Prints how long the work takes. A refused request ends the bench, because refusals are always fast. */
     async figure(
       name: string,
       work: (run: number) => Promise<unknown>,
@@ -130,7 +130,7 @@ type Bench = (tools: BenchTools) => Promise<void>
 /** What an app's `bench.ts` exports by default. It gets a database and a company of its own. */
 export const defineBench = (bench: Bench) => bench
 
-/** On the embedded database, or with `DATABASE_URL` in a new database on that server. */
+/** Uses the embedded database, or a new database on the server that `DATABASE_URL` names. */
 export const runBench = async (bench: Bench) => {
   serverSettings.DATA_DIR = temporaryFolder()
   const server = process.env.DATABASE_URL

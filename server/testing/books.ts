@@ -36,13 +36,13 @@ const invariants: Record<string, Invariant> = {
 }
 for (const proof of proofs) Object.assign(invariants, proof.invariants)
 
-/** Expects all that the apps' proofs say to hold. */
+/** Checks everything that the apps' `proof.ts` files say must hold. */
 export const expectSoundBooks = (company: Company) =>
   asOwner(company, async context => {
     for (const [name, broken] of Object.entries(invariants)) expect(await broken(context), name).toEqual([])
   })
 
-/** The balances that are not zero, debit above zero: standard accounts by their role, the others by their name. */
+/** All balances other than zero, with debit above zero. Standard accounts have their role as name. */
 export const trialBalance = (company: Company) =>
   asOwner(company, async context => {
     const rows = await rowsOf<{ account: string; balance: number }>(

@@ -15,7 +15,7 @@ export interface Answer<T = any> {
 }
 
 const caller = (app: ReturnType<typeof createApp>, identity: Record<string, string>) => {
-  // As a browser in UTC.
+  // The headers of a browser in UTC.
   const headers = { 'client-timezone-offest': '0', ...identity }
   const send = async (
     method: string,
@@ -25,7 +25,7 @@ const caller = (app: ReturnType<typeof createApp>, identity: Record<string, stri
   ): Promise<Answer> => {
     const form = body instanceof FormData
     const sent = form ? undefined : JSON.stringify(body)
-    // As a browser describes it.
+    // The headers with which a browser describes a body.
     const described = sent && { 'content-type': 'application/json', 'content-length': String(Buffer.byteLength(sent)) }
     const response = await app.request(`/tenancy/${path}`, {
       method,
@@ -41,12 +41,12 @@ const caller = (app: ReturnType<typeof createApp>, identity: Record<string, stri
     }
     const answer = {
       status: response.status,
-      /** Read once somebody looks at it, so that figures tell how long the server takes, and not its caller. */
+      /** Parsed only when somebody reads it, so that benches measure the server and not this caller. */
       get body() {
         return (found ??= read())
       },
     }
-    // For figures alone: tests that compare whole answers do not see it.
+    // Only benches need it. It is hidden from tests that compare whole answers.
     return Object.defineProperty(answer as typeof answer & { bytes: number }, 'bytes', { value: bytes.byteLength })
   }
   return {
@@ -54,7 +54,7 @@ const caller = (app: ReturnType<typeof createApp>, identity: Record<string, stri
     post: (path: string, body: unknown = {}, more?: Record<string, string>) => send('POST', path, body, more),
     put: (path: string, body: unknown = {}, more?: Record<string, string>) => send('PUT', path, body, more),
     patch: (path: string, body: unknown = {}) => send('PATCH', path, body),
-    /** The bytes of a download. */
+    /** Reads the bytes of a download. */
     file: async (path: string, method = 'GET') =>
       (await app.request(`/tenancy/${path}`, { method, headers })).arrayBuffer(),
     delete: (path: string, more?: Record<string, string>) => send('DELETE', path, undefined, more),
@@ -65,10 +65,10 @@ export type Caller = ReturnType<typeof caller>
 
 const name = () => randomBytes(6).toString('hex')
 
-/** Adds members to a company. */
+/** Returns the function that adds members to a company. */
 export const memberOf =
   (database: Database, app: ReturnType<typeof createApp>, tenant: Pick<Tenant, 'id' | 'public_key'>) =>
-  /** A new member with just these apps and rights, logged in. */
+  /** A new member with exactly these apps and rights, logged in. */
   async ({
     keys = [] as PermissionKey[],
     apps = [] as string[],
@@ -95,7 +95,7 @@ export const memberOf =
     }
   }
 
-/** A new company with its owner logged in. */
+/** A new company, with its owner logged in. */
 export const newCompany = async (database: Database, app: ReturnType<typeof createApp>) => {
   const subdomain = `test-${name()}`
   const [tenant] = await database.system(db =>

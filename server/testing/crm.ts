@@ -5,7 +5,7 @@ import { teamMembers, teams } from '../modules/team/tables'
 import { inRequest } from './request'
 import { company } from './suite'
 
-/** Makes the one the leader of the other, each in a team of his own. */
+/** Makes one member the leader of the other. Each is in a team of his own. */
 export const lead = (here: Awaited<ReturnType<typeof company>>, leader: { id: number }, member: { id: number }) =>
   inRequest(here, async ({ db }) => {
     const [leaders] = await db.insert(teams).values({ name: 'Leaders' }).returning()
@@ -16,7 +16,7 @@ export const lead = (here: Awaited<ReturnType<typeof company>>, leader: { id: nu
     ])
   })
 
-/** As whoever was once a lead that came through a form: nobody has asked him for a number. */
+/** Removes the customer's phone number. Somebody who came as a lead through a form may have none. */
 export const takePhone = (here: Awaited<ReturnType<typeof company>>, customer_id: number) =>
   inRequest(here, ({ db }) =>
     db
@@ -25,7 +25,7 @@ export const takePhone = (here: Awaited<ReturnType<typeof company>>, customer_id
       .where(eq(customerContacts.customer_id, customer_id)),
   )
 
-/** A company in whose CRM Mona leads Karim, and Sara works on her own. All three have these rights. */
+/** A company where Mona leads Karim in the CRM and Sara works alone. All three have these rights. */
 export const salesTeam = async (keys: PermissionKey[] = []) => {
   const here = await company()
   const { owner } = here

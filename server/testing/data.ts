@@ -2,7 +2,10 @@ import { cpSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-/** Workers are ended without a word, so their folders lie in one that the process which started them clears away. */
+/**
+ * Workers are ended without warning and cannot delete their folders. So these lie in a folder that the process which
+ * started the workers deletes.
+ */
 export const folderOfRun = () => {
   if (!process.env.TEST_FOLDER) {
     const folder = (process.env.TEST_FOLDER = mkdtempSync(join(tmpdir(), 'quorvantis-')))
@@ -13,7 +16,7 @@ export const folderOfRun = () => {
 
 export const temporaryFolder = () => mkdtempSync(join(folderOfRun(), 'data-'))
 
-/** The first start of an embedded database is slow, so each test file works on a copy of one that is ready. */
+/** The first start of an embedded database is slow, so each test file works on a copy of a prepared one. */
 export const copyData = (prepared: string) => {
   const folder = temporaryFolder()
   cpSync(prepared, folder, { recursive: true, filter: path => !path.endsWith('.socket') })

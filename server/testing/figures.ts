@@ -5,14 +5,17 @@ import type { newCompany } from './company'
 
 type Company = Awaited<ReturnType<typeof newCompany>>
 
-/** Expects lists and reports of purchases, stock, money and assets to say what the books say. Nothing was booked by hand. */
+/**
+ * Checks that lists and reports of purchases, stock, money and assets agree with the books. Nothing may have been
+ * booked by hand.
+ */
 export const agreeingFigures = async (here: Company) => {
   const read = async (path: string) => {
     const { status, body } = await here.owner.get(`${path}${path.includes('?') ? '&' : '?'}branch_id=all`)
     expect(status, path).toBe(200)
     return body
   }
-  /** All pages of a list; `rows` says where in the answer they stand. */
+  /** All pages of a list. `rows` finds the rows in the answer. */
   const all = async (path: string, rows = (body: any) => body) => {
     const found: any[] = []
     for (let page = 1, last = 1; page <= last; page++) {
@@ -25,7 +28,7 @@ export const agreeingFigures = async (here: Company) => {
   const balances = await trialBalance(here)
   const balance = (...roles: string[]) => exactSum(roles.map(role => balances[role] ?? 0))
 
-  // Stock: by warehouse, by item, and after the last movement of every shelf.
+  // Stock: by warehouse, by item, and after the last movement on every shelf.
   const shelves = await all('modules/wsm/reports/item-avg-costs')
   expect(sumOf(shelves, 'avg_cost')).toBe(balance('inventory'))
   expect(sumOf(await all('modules/wsm/reports/warehouse-avg-costs'), 'avg_cost')).toBe(balance('inventory'))
@@ -37,7 +40,7 @@ export const agreeingFigures = async (here: Company) => {
     expect(history.at(-1)).toMatchObject({ stock_after: total_stock, cost_after: avg_cost })
   }
 
-  // What suppliers are owed: in the report, on their own statements, and in the dashboard of purchases.
+  // What the company owes its suppliers: in the report, in their own statements, and on the purchases dashboard.
   const suppliers = await read('modules/pms/reports/supplier-balance')
   const owed = sumOf(suppliers.records.data, 'total_amount')
   expect(suppliers.totals.total_amount).toBe(owed)
@@ -59,11 +62,11 @@ export const agreeingFigures = async (here: Company) => {
   const { invoices } = await read('modules/pms/reports/overview')
   expect(invoices.total_amount).toBe(sumOf(published, 'currency_total'))
 
-  // Tax, wallets and assets.
+  // Taxes, wallets and assets.
   const { purchasesRecords } = (await read('modules/ga/reports/tax-details')).data
   expect(sumOf(purchasesRecords, 'total_tax')).toBe(balance('vatIn'))
   const { currenciesTotals } = await read('modules/general-finances/reports/overview')
-  // One through which no money has gone yet, as while a check is under collection, has no account.
+  // A wallet has no account until money has passed through it. A check that is still being collected has moved none.
   const wallets = [
     ...(await all('modules/common/resources/treasuries')),
     ...(await all('modules/common/resources/bank-accounts')),

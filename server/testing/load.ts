@@ -8,7 +8,7 @@ import { prepare } from './prepared'
 import { keptSample, sampleOnServer, samplePassword } from './sample'
 import { startSuite } from './start'
 
-/** What the browser asks for when somebody opens the home page, the invoices, the calls and the customers. */
+/** The requests of a browser that opens the home page, the invoices, the calls and the customers. */
 const everywhere = ['common/resources/notifications', 'common/resources/branches?page=1&per_page=300']
 const pages = [
   everywhere,
@@ -29,7 +29,10 @@ const people = 20
 const askers = 4
 const seconds = 10
 
-/** Twenty people who open one page after the other without a pause, spread over the processes as a proxy does. */
+/**
+ * Twenty people who open one page after the other without a pause. They are spread over the processes, as a proxy would
+ * do it.
+ */
 const askWithoutPause = async (processes: Place[]) => {
   const { tenant } = (await request(processes[0], 'central/tenants/demo')).tenant
   const known = { 'tenant-key': tenant.public_key }
@@ -49,7 +52,7 @@ const askWithoutPause = async (processes: Place[]) => {
     return (await Promise.all(answers)).flat(2)
   }
   try {
-    // The first requests compile what the later ones use.
+    // The first requests are slower, because the code that they use is still being compiled.
     await all(5)
     const taken = await all(seconds)
     return { persecond: taken.length / seconds, slow: taken.sort((a, b) => a - b)[Math.floor(taken.length * 0.95)] }
@@ -70,7 +73,10 @@ const measure = async (name: string, count: number, environment: Record<string, 
   }
 }
 
-/** How much the suite bears: on the embedded database, or with `DATABASE_URL` by one, two and four processes there. */
+/**
+ * Measures how many requests the suite can serve: with the embedded database, or with `DATABASE_URL` by one, two and
+ * four processes.
+ */
 export const benchLoad = async () => {
   const server = process.env.DATABASE_URL
   if (!server) return measure('embedded', 1, { DATA_DIR: copyData(await keptSample()) }, 140)

@@ -5,7 +5,10 @@ import type { Company } from '../core/context'
 import { drivers, outbox, type Channel } from '../core/outbox'
 import { backgroundTasks } from '../core/tasks'
 
-/** A provider for this test, which turns away whatever goes to `refused`. It answers what it has taken, once nothing is on its way. */
+/**
+ * A provider for tests that refuses everything sent to `refused`. It returns what it has accepted, once no message is
+ * on its way.
+ */
 export const provider = ({ database, tenant }: Company, channel: Channel, refused?: string) => {
   const taken: Message[] = []
   drivers[channel] = async (message, from) => {

@@ -12,7 +12,7 @@ import { postByVisitors } from '../modules/auth/visitors'
 import { shortMember } from '../modules/team/members'
 import { members } from '../modules/team/tables'
 
-/** A small app with all that documents have in common, to try the kit with. */
+/** A small app that has everything documents have in common. The tests of the core use it. */
 export const papers = table(
   'test_papers',
   {

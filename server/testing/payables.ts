@@ -6,7 +6,7 @@ import { workingBranch } from '../core/branch-numbers'
 
 const types = { order: 'Test\\Order', invoice: 'Test\\Invoice', purchase: 'Test\\Purchase' }
 
-/** Documents that are nothing but what the payments need of one. */
+/** Documents with only the fields that payments need. */
 const documents = new Map<number, Payable>()
 let last = 0
 
@@ -19,7 +19,7 @@ definePayable(types.purchase, load, {
   access: { app: 'pms' },
 })
 
-/** Changes a document, or with `null` deletes it, as its app would. A refused change is undone. */
+/** Changes a document as its app would, or deletes it if `changes` is `null`. A refused change is undone. */
 export const changeDocument = async (context: Context, document: Reference, changes: Partial<Payable> | null) => {
   const before = new Map(documents)
   const payable = { ...documents.get(document.id)!, ...changes }

@@ -6,7 +6,7 @@ import type { newCompany } from './company'
 
 type Company = Awaited<ReturnType<typeof newCompany>>
 
-/** A customer, logged in to the portal, under the id of his record. */
+/** A customer who is logged in to the portal, by the id of his record. */
 export const customerWithLogin = async (
   here: Company,
   company_name: string,

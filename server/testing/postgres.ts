@@ -9,14 +9,17 @@ const ask = async (address: string, statement: string, values?: unknown[]) => {
   return (await client.query(statement, values).finally(() => client.end())).rows
 }
 
-/** An empty database on the server of this address, or a copy of another one there, whose name it continues. */
+/**
+ * Makes an empty database on the server with this address, or a copy of another one there. The copy's name begins with
+ * the original's.
+ */
 export const newDatabase = async (server: string, original?: string) => {
   const name = `${original ? nameOf(original) : 'quorvantis_test'}_${randomBytes(4).toString('hex')}`
   await ask(server, `create database ${name} ${original ? `template ${nameOf(original)}` : ''}`)
   return String(Object.assign(new URL(server), { pathname: name }))
 }
 
-/** A database and its copies. */
+/** Deletes a database and its copies. */
 export const dropDatabases = async (server: string, original: string) => {
   const made = await ask(server, 'select datname from pg_database where starts_with(datname, $1)', [nameOf(original)])
   for (const { datname } of made) await ask(server, `drop database ${datname} with (force)`)

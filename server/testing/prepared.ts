@@ -14,7 +14,7 @@ export const prepare = async (address: string) => {
 
 const central = 'server/modules/central'
 
-/** An empty database with all tables, and what is the same for every company. */
+/** An empty database with all tables and with the data that all companies share. */
 export const keptData = () => {
   const sources = [
     'node_modules/@electric-sql/pglite/package.json',

@@ -4,10 +4,10 @@ import type { Context } from '../core/context'
 import type { Caller } from './company'
 import type { Operation, Tools } from './random-tools'
 
-/** Something that holds after any sequence of operations: it answers the cases in which it does not. */
+/** Something that must hold after any sequence of operations. Returns the cases that break it. */
 export type Invariant = (context: Context) => Promise<unknown[]>
 
-/** In the company's currency, as an app's own pages state them; returns are above zero. */
+/** Sales in the company's currency, as an app's own pages show them. Returns are above zero. */
 export interface Sold {
   /** With tax. */
   sales: number
@@ -15,29 +15,32 @@ export interface Sold {
   paid: number
   due: number
   overdue: number
-  /** Less discounts and returns, without tax. */
+  /** After discounts and returns, without tax. */
   net: number
   tax: number
-  /** What has been credited to the accounts of sales and returns. */
+  /** What has been booked on the credit side of the accounts for sales and returns. */
   subtotals: number
 }
 
-/** What an app's `proof.ts` lends to the tests of the whole suite. */
+/** What an app's `proof.ts` adds to the tests of the whole suite. */
 export interface Proof<Own extends string> {
   invariants?: Record<string, Invariant>
-  /** Rows of `customer_id`, `currency` and `amount`: what customers owe on the app's documents, less what is paid there. */
+  /** Rows of `customer_id`, `currency` and `amount`: what customers still owe on the app's documents. */
   owed?: SQL
-  /** The lists of the records that the random trade makes of it, each by a name of its own. */
+  /** The API paths of the app's records in the random trade, by names of their own. */
   paths?: Record<Own, string>
-  /** What is done with them by chance, right and wrong. */
+  /** Operations that the random trade does with them, valid and invalid ones. */
   trade?: (tools: Tools<Own>) => Operation[] | Promise<Operation[]>
-  /** Its sales, where no invoice holds them. */
+  /** The app's sales, if they are not on invoices. */
   sold?: (owner: Caller) => Promise<Partial<Sold>>
-  /** What the pages of its reports ask for as they open, where that is not all time. */
+  /** The query with which the page of a report opens, if it does not ask for all time. */
   openings?: [path: RegExp, query: string][]
 }
 
-/** Of sales that are paid on the spot, by the list of their payments: finance may have taken some back. */
+/**
+ * What has been paid for sales that are paid at once. Read from the list of payments, because the finance department
+ * may have canceled some.
+ */
 export const paidOnTheSpot = async (owner: Caller, sales: { id: number; model_name?: string; total: number }[]) => {
   const payments: { status: string; amount: number }[] = []
   for (const { id, model_name } of sales) {
@@ -63,7 +66,7 @@ const allLines = (context: Context) =>
     sql`select id, journal_id, account_id, date, debit, credit, currency_debit, currency_credit from journal_lines order by id`,
   )
 
-/** An invariant: posting these sources again changes no line. */
+/** An invariant: posting these sources again must change no line of the books. */
 export const repostsAlike =
   (repost: (context: Context) => Promise<unknown>): Invariant =>
   async context => {
@@ -73,13 +76,13 @@ export const repostsAlike =
     return [...before.filter(line => !after.includes(line)), ...after.filter(line => !before.includes(line))]
   }
 
-/** An invariant: the query finds no row. */
+/** An invariant: the query must find no row. */
 export const none =
   (query: SQL): Invariant =>
   context =>
     rowsOf(context, query)
 
-/** What a document has left behind elsewhere, in SQL. Its id is a column of the outer query. */
+/** SQL that finds what a document has left in other tables. Its id is a column of the outer query. */
 export const tracesOf = (type: string, id: SQL) => {
   const named = (table: string, by: string) =>
     sql`exists (select from ${sql.identifier(table)} trace
@@ -91,7 +94,10 @@ export const tracesOf = (type: string, id: SQL) => {
   }
 }
 
-/** An invariant: notes in this state have moved just the goods of these documents, rows of `document_id`, `item_id` and `quantity`. */
+/**
+ * An invariant: notes in this state have moved exactly the goods of these documents. `goods` gives rows of
+ * `document_id`, `item_id` and `quantity`.
+ */
 export const movedExactly = (type: string, goods: SQL, state = 'completed') =>
   none(sql`
     select * from (select document_id, item_id, sum(quantity) as quantity from (${goods}) goods group by 1, 2) wanted
@@ -101,18 +107,21 @@ export const movedExactly = (type: string, goods: SQL, state = 'completed') =>
       where reference_type = ${type} and state = ${state} group by 1, 2
     ) moved using (document_id, item_id, quantity) where wanted is null or moved is null`)
 
-/** The balance of a standard account in SQL, debit above zero, without what was booked by hand. */
+/** SQL for the balance of a standard account without entries by hand. Debit is above zero. */
 export const automaticBalance = (role: string, source = sql`true`) => sql`(
   select coalesce(sum(currency_debit - currency_credit), 0) from journal_lines
   join journals on journals.id = journal_id and kind is not null and ${source}
   where account_id = (select id from accounts where role = ${role}))`
 
-/** In the company's currency, which its journals name. */
+/** SQL for the decimals of the company's currency, which its journals name. */
 export const baseDecimals = sql`(select case when value in ('"JOD"', '"OMR"') then 3 else 2 end
   from (select (select value::text from settings where "group" = 'general' and key = 'app_currency')) base (value))`
 
 export const today = new Date().toISOString().slice(0, 10)
 /** A period up to today, as pages send it. */
 export const since = (first: string, name = 'date_range') => `${name}[]=${first}&${name}[]=${today}`
-/** On the first day of a month, reports of that month or year have nothing to tell yet. */
+/**
+ * The beginning of a period that is never empty: on the first day of a month, reports of that month or year have
+ * nothing to show yet.
+ */
 export const monthAgo = new Date(Date.now() - 28 * 864e5).toISOString().slice(0, 10)

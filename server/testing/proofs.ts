@@ -1,6 +1,6 @@
 import type { Proof } from './proof'
 
-/** Of all apps that have one, in the order of their names. */
+/** The proofs of all apps that have one, sorted by name. */
 export const proofs = Object.values(
   import.meta.glob<Proof<any>>('../modules/*/proof.ts', { eager: true, import: 'default' }),
 )

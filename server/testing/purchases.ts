@@ -11,7 +11,7 @@ import { company } from './suite'
 
 type Document = { id: number; model_name: string }
 
-/** A company with a supplier, a lamp and a warehouse, and short ways to buy. */
+/** A company with a supplier, a lamp and a warehouse, and short functions for buying. */
 export const purchasing = async () => {
   const here = await company()
   const { owner } = here

@@ -3,7 +3,7 @@ import { roundMoney, sumMoney } from '@contract/money'
 import { invoiceForPart, linesToReceive } from '@contract/purchases'
 import type { Made, Tools } from './random-tools'
 
-/** Beside the common operations of a random trade: goods and money on the way out, what they are worth, and assets. */
+/** Further operations of the random trade: buying, paying suppliers, changing values of stock, and assets. */
 export const buyingOperations = async (tools: Tools) => {
   const { made, owner, items, warehouses, suppliers, chart } = tools
   const { chance, pick, some, figure, date, quantity, money, method, send, on } = tools
@@ -59,7 +59,7 @@ export const buyingOperations = async (tools: Tools) => {
     adv_payment_value: pick([0, 7]),
   })
 
-  /** A part of what is still to come of an order. */
+  /** Receives a part of what is still missing from an order. */
   const receive = async ({ id, model_name, items: { length } }: Made) => {
     const order = (await owner.get(`modules/pms/purchase-orders/${id}`)).body.data
     const open = linesToReceive<Made>(order).map(({ item, quantity, custom_cost, expires_at }) => ({
@@ -78,7 +78,7 @@ export const buyingOperations = async (tools: Tools) => {
     })
   }
 
-  /** The invoice that its form would propose for a note of an order, mostly left as it is. */
+  /** Enters the invoice that the form proposes for a delivery note of an order, usually without changes. */
   const bill = async ({ id, reference_id, items: come }: Made) => {
     const order = (await owner.get(`modules/pms/purchase-orders/${reference_id}`)).body.data
     const goods = come.map((item: Made) => ({ item_id: item.id, quantity: item.transaction.quantity }))
@@ -100,7 +100,7 @@ export const buyingOperations = async (tools: Tools) => {
     type === 'receiving_note' && reference_type === modelClass.pmsPurchaseOrder && !billed
   const note = (type: string, lines: object[], more: object) =>
     send('post', 'notes', [], { type, warehouse_id: pick(warehouses).id, date: date(), items: lines, ...more })
-  /** Brings back a part of a note, or all of it. */
+  /** Returns all goods of a note or a part of them. */
   const bringBack = (type: string) => (of: Made) =>
     note(
       type,
@@ -205,7 +205,7 @@ export const buyingOperations = async (tools: Tools) => {
     () => send('post', 'expenses', [], spent()),
     () => send('post', 'revenues', [], spent()),
     () => moveMoney(pick(['EGP', 'USD', 'JOD'])),
-    // What a customer pays on account, or gets back.
+    // A customer pays in advance, or gets money back.
     () => moveMoney(pick(['Buyer A', 'Buyer B'])),
     on('expenses', ({ id }) => send('put', 'expenses', [id], pick([spent(), { centralized_costs: shares() }]))),
     () => send('post', 'payments', [], { type: 'none', ...spent() }),

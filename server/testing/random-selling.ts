@@ -4,7 +4,7 @@ import type { Tools } from './random-tools'
 
 const day = 86_400_000
 
-/** What happens between an offer and its last cent, beside the common operations of a random trade. */
+/** Further operations of the random trade: everything from an offer to the last payment. */
 export const sellingOperations = (tools: Tools) => {
   const { made, chance, pick, some, figure, date, money, method, on, send, soldLine, customers } = tools
   const isOpenSale = ({ type, is_draft, is_canceled }: any) => type === 'invoices' && !is_draft && !is_canceled
@@ -12,7 +12,7 @@ export const sellingOperations = (tools: Tools) => {
   const totalOf = (document: any): number => document.currency_total ?? document.currency_sales
   const latest = (id: number) => made.invoices.get(id)
 
-  /** Flat discounts, thirds and taxes of every kind, which the other sales leave out. */
+  /** Fixed discounts, thirds and taxes of every kind. The other sales of the random trade have none. */
   const awkwardTerms = () => ({
     ...money(),
     items: some(() => ({ ...soldLine(), discount_value: pick([0, 0.01, 0.005]), tax_value: pick([0, 5, 14, 14.5]) })),
@@ -105,7 +105,7 @@ export const sellingOperations = (tools: Tools) => {
 
     on('orders', order => thirds(order, pick(['pending', 'completed']))),
     on('invoices', sold => thirds(sold, pick(['pending', 'completed'])), isOpenSale),
-    // One sum for all that a customer owes in a currency, or for a part of it.
+    // One payment for everything that a customer owes in a currency, or for a part of it.
     on(
       'invoices',
       sold => {
@@ -128,7 +128,7 @@ export const sellingOperations = (tools: Tools) => {
       ({ status }) => status === 'completed',
     ),
 
-    // Unit by unit, and then the rest, until all of it is back.
+    // Returns single units, then the rest, until everything is back.
     on('invoices', sold => giveBack(sold, [{ ...pick(sold.items as any[]), quantity: pick([0.5, 1]) }]), isOpenSale),
     on(
       'invoices',

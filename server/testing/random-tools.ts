@@ -2,7 +2,7 @@ import type { Caller, Answer } from './company'
 
 const resources = 'modules/common/resources'
 
-/** Where the records of the random trade are kept. An app adds its own in its `proof.ts`. */
+/** The API paths of the records in the random trade. An app adds its own in its `proof.ts`. */
 export const paths = {
   orders: `${resources}/sales-orders`,
   invoices: 'modules/invoices/invoices',
@@ -24,16 +24,19 @@ export const paths = {
 
 type Kind = keyof typeof paths
 
-/** A record as the API last answered it. */
+/** A record as the API returned it last. */
 export type Made = Answer['body']
 
-/** Answers nothing where there is no record yet on which it could be done. */
+/** Returns nothing if there is no record yet that it could work on. */
 export type Operation = () => Promise<Answer | undefined> | undefined
 
-/** What the random trade lends to its parts: its company, its dice, what it has made, and its way of sending. */
+/**
+ * What the operations of the random trade work with: the company, the random numbers, all records so far, and a
+ * function for requests.
+ */
 export interface Tools<Own extends string = never> {
   owner: Caller
-  /** Two of each; every warehouse stands in another branch. */
+  /** There are two of each, and the warehouses are in different branches. */
   branches: { id: number }[]
   warehouses: Made[]
   customers: { id: number }[]
@@ -41,7 +44,7 @@ export interface Tools<Own extends string = never> {
   items: Made[]
   /** Ids of the standard accounts. */
   chart: Record<string, number>
-  /** The latest answer of each record, by its id. */
+  /** The latest answer for each record, by its id. */
   made: Record<Kind | Own, Map<number, Made>>
 
   chance: (share: number) => boolean
@@ -52,11 +55,11 @@ export interface Tools<Own extends string = never> {
   quantity: () => number
   money: (currency?: any) => { currency: string; currency_rate: number }
   method: () => object
-  /** A line of an order or invoice. */
+  /** A random line for an order or invoice. */
   soldLine: () => Made
 
-  /** In any branch, as the owner. */
+  /** Sends a request as the owner, in any branch. */
   send: (verb: 'post' | 'put' | 'delete', kind: Kind | Own, below: unknown[], body?: object) => Promise<Answer>
-  /** Does something to one of the latest records of a kind, so that much happens to each. */
+  /** Does something to one of the newest records of a kind, so that much happens to each of them. */
   on: (kind: Kind | Own, work: (record: Made) => Promise<Answer>, fits?: (record: Made) => unknown) => Operation
 }

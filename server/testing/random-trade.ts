@@ -19,14 +19,17 @@ const resources = 'modules/common/resources'
 const worth = { EGP: 1, USD: 48.37, JOD: 68.225 }
 type Currency = keyof typeof worth
 const currencies = Object.keys(worth) as Currency[]
-/** Rounded as a rate of the day would be. */
+/** Rounded like the exchange rate of a day. */
 const rateOf = (currency: Currency, base: Currency) => Number((worth[currency] / worth[base]).toFixed(6))
 
 const known: Record<string, string> = Object.assign({}, paths, ...proofs.map(proof => proof.paths))
 
 const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000)
 
-/** Two branches with a warehouse each, three currencies whose rates have moved, and some parties and goods. */
+/**
+ * Two branches with a warehouse each, three currencies whose rates have changed, and some customers, suppliers and
+ * items.
+ */
 const smallCompany = async (base: Currency) => {
   const here = await company()
   await here.owner.post('modules/settings', { group: 'general', key: 'app_currency', value: base })
@@ -82,9 +85,12 @@ const smallCompany = async (base: Currency) => {
   return { here, ...known, items, warehouses }
 }
 
-/** A company in which one thing after another is done by chance, right or wrong. A seed always gives the same run. */
+/**
+ * A company in which random operations follow each other, valid and invalid ones. The same seed always gives the same
+ * run.
+ */
 export const randomTrade = async (seed: number) => {
-  // Every fifth company keeps its books in three decimals.
+  // Every fifth company has a currency with three decimals.
   const base = seed % 5 ? 'EGP' : 'JOD'
   const { here, chart, branches, customers, suppliers, items, warehouses } = await smallCompany(base)
   const random = fixedRandom(seed)
@@ -227,7 +233,7 @@ export const randomTrade = async (seed: number) => {
     send,
     on,
   }
-  /** Finance and storekeepers go by their lists, where the money and goods of all apps stand. */
+  /** Picks a record from the list in which finance or the storekeeper finds the payments or notes of all apps. */
   const onListed =
     (kind: keyof typeof paths, work: (record: Made) => Promise<Answer>, query = () => 'branch_id=all'): Operation =>
     async () => {
@@ -407,7 +413,7 @@ export const randomTrade = async (seed: number) => {
     ...(await buyingOperations(tools)),
     ...sellingOperations(tools),
   ]
-  // Each seed favours another app, so that much happens to the same few records.
+  // Each seed does most for one app, so that much happens to the same few records.
   const trades = proofs.flatMap(({ trade }) => trade ?? [])
   for (const [place, trade] of trades.entries()) {
     const own = await trade(tools)

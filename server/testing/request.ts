@@ -1,2 +1,2 @@
-/** Runs what an endpoint of this company would do: in its transaction, and then what follows the storing. */
+/** Runs work as a request of this company would: in its transaction, followed by what waits for the commit. */
 export { inBackground as inRequest } from '../core/context'

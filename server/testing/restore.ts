@@ -4,7 +4,7 @@ import { push } from '../core/push'
 import { serverSettings } from '../settings'
 import './suite'
 
-// Test files that share a process find the server as it started.
+// Restores the server's settings after each test file, because test files share a process.
 const started = [drivers, push, serverSettings].map((held: Record<string, unknown>) => [held, { ...held }])
 
 afterAll(() => {

@@ -5,7 +5,10 @@ import { customers } from '../modules/customers/tables'
 import { lead } from './crm'
 import { company } from './suite'
 
-/** Mona leads Karim, whose customer is Lotus; Sara, who has Palm, is in nobody's team. All three read the CRM's reports. */
+/**
+ * Mona leads Karim, whose customer is Lotus. Sara, whose customer is Palm, is in nobody's team. All three read the
+ * CRM's reports.
+ */
 export const salesTeam = async (keys: Partial<Record<'mona' | 'karim' | 'sara', PermissionKey[]>> = {}) => {
   const here = await company()
   const seller = (own: PermissionKey[] = []) => here.member({ apps: ['crm'], keys: ['crm_view_reports', ...own] })

@@ -9,10 +9,10 @@ import { newDatabase } from './postgres'
 import { fingerprint, kept, madeOnce } from './shelf'
 import { startSuite } from './start'
 
-/** Of the owner and of all others. */
+/** The password of the owner and of all others. */
 export const samplePassword = 'Nile-River-26'
 
-/** A first start makes it, as at its users'. It runs from the source, so that nothing has to be built. */
+/** Makes the data by a first start, as a user would. It runs from the source, so that nothing has to be built. */
 const firstStart = async (environment: Record<string, string>) => {
   const passwords = { OWNER_PASSWORD: samplePassword, SAMPLE_PASSWORD: samplePassword }
   const suite = await startSuite({ ...environment, ...passwords }, ['--import', 'tsx', 'server/main.ts'])
@@ -25,7 +25,7 @@ const sources = () =>
     .filter(path => /\.\w+$/.test(path) && !/^server\/testing|\b(test|bench|proof)\.ts$/.test(path))
     .sort()
 
-/** The data folder of the sample company. Its history ends today, so it is made anew each day. */
+/** The data folder of the sample company. It is made anew each day, because its history ends today. */
 export const keptSample = () => {
   const now = new Date()
   const made = fingerprint(
@@ -35,7 +35,7 @@ export const keptSample = () => {
   return kept(`sample-${made}`, DATA_DIR => firstStart({ DATA_DIR, DATABASE_URL: '' }))
 }
 
-/** The same on a PostgreSQL server, for as long as the tests run there. */
+/** The same data on a PostgreSQL server, while the tests run there. */
 export const sampleOnServer = async (server: string, prepared: string) => {
   const folder = await madeOnce(join(folderOfRun(), 'sample'), async DATA_DIR => {
     const DATABASE_URL = await newDatabase(server, prepared)
@@ -45,7 +45,7 @@ export const sampleOnServer = async (server: string, prepared: string) => {
   return { folder, address: await newDatabase(server, readFileSync(join(folder, 'address'), 'utf8')) }
 }
 
-/** The sample company, on a copy that belongs to this test file. */
+/** A copy of the sample company that belongs to this test file. */
 export const sampleCompany = async () => {
   const prepared = inject('databaseUrl')
   const onServer = prepared ? await sampleOnServer(process.env.DATABASE_URL!, prepared) : undefined

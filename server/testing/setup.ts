@@ -5,14 +5,14 @@ import { keptData, prepare } from './prepared'
 
 declare module 'vitest' {
   export interface ProvidedContext {
-    /** The prepared database on a PostgreSQL server; empty where the tests run on the embedded one. */
+    /** The prepared database on a PostgreSQL server; empty if the tests run on the embedded one. */
     databaseUrl: string
     preparedData: string
   }
 }
 
 export default async (project: TestProject) => {
-  // Opens the folder of this run here, in the process that outlives the workers.
+  // Opens the folder of this run here, in the process that runs longer than its workers.
   temporaryFolder()
   project.provide('preparedData', await keptData())
 

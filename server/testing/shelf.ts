@@ -27,7 +27,7 @@ const turnAt = async (folder: string): Promise<() => void> => {
   return turnAt(folder)
 }
 
-/** A folder that several processes need: one makes it, whole or not at all, and the others wait. */
+/** A folder that several processes need. One of them makes it, completely or not at all, and the others wait. */
 export const madeOnce = async (place: string, make: (folder: string) => Promise<unknown>) => {
   if (existsSync(place)) return place
   const release = await turnAt(`${place}-turn`)
@@ -42,7 +42,7 @@ export const madeOnce = async (place: string, make: (folder: string) => Promise<
   }
 }
 
-/** Made once and kept from run to run, as long as it is asked for. */
+/** A folder that is made once and used again in later runs. Old ones are deleted when a new one is made. */
 export const kept = async (name: string, make: (folder: string) => Promise<unknown>) => {
   mkdirSync(shelf, { recursive: true })
   const place = await madeOnce(join(shelf, name), folder => {

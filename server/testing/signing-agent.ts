@@ -6,8 +6,8 @@ import { WebSocketServer } from 'ws'
 const request = /^\{Document:'((?:[^'\\]|\\[\\'])*)',Type:'SIGN_DOCUMENT'\}$/s
 
 /**
- * Stands in for the agent of a signing token, for tests and for trying the suite. It signs with a key of its own that
- * nobody has certified, and hangs up after each answer. With a `failure` it answers that instead.
+ * Plays the agent of a signing token, for tests and for trying the suite. It signs with its own key, which nobody has
+ * certified, and closes the connection after each answer. With a `failure` it answers that instead.
  */
 export const startSigningAgent = async (failure?: AgentFailure) => {
   const { privateKey, publicKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' })

@@ -10,7 +10,7 @@ const freePort = () =>
     })
   })
 
-/** The built suite with its sample company, started the way its users start it, or another `program` of it. */
+/** Starts the built suite with its sample company as users start it, or another `program` of the suite. */
 export const startSuite = async (environment: Record<string, string> = {}, program = ['scripts/start.mjs']) => {
   const port = await freePort()
   const mails = temporaryFolder()
@@ -21,7 +21,7 @@ export const startSuite = async (environment: Record<string, string> = {}, progr
       PORT: String(port),
       DATA_DIR: temporaryFolder(),
       MAIL_FOLDER: mails,
-      // Tests reach no other host.
+      // Tests must not reach any other host.
       MAP_TILE_HOST: '',
       ...environment,
     },

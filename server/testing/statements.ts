@@ -5,8 +5,8 @@ import type { Caller } from './company'
 const net = (sides: Record<string, number>, prefix = '') => [sides[`${prefix}debit`], -sides[`${prefix}credit`]]
 
 /**
- * Asks for trial balance, ledger, income statement and balance sheet by the same filters, expects each account to have one
- * balance in all of them, and answers the totals of the balance sheet.
+ * Reads trial balance, ledger, income statement and balance sheet with the same filters. Checks that each account has
+ * the same balance in all of them. Returns the totals of the balance sheet.
  */
 export const agreeingStatements = async ({ owner }: { owner: Caller }, filters = '') => {
   const read = async (name: string, more = '') => {
@@ -15,7 +15,7 @@ export const agreeingStatements = async ({ owner }: { owner: Caller }, filters =
     return body.data
   }
 
-  /** The leaves that have lines, debit above zero. */
+  /** The accounts without sub-accounts that have lines. Debit is above zero. */
   const trial = new Map<number, { closing: number; moved: number }>()
   const open = async (parent: number): Promise<number> => {
     const { accounts, balances } = await read('accounts-trial-balance', `account_id=${parent}`)
@@ -31,7 +31,7 @@ export const agreeingStatements = async ({ owner }: { owner: Caller }, filters =
   }
   await open(-1)
 
-  // In pages so small that accounts are cut by them.
+  // Reads small pages, so that some accounts are split between two pages.
   const ledger = new Map<number, number[]>()
   for (let page = 1, last = 1; page <= last; page++) {
     const { accounts, transactions } = await read('ledger', `page=${page}&per_page=7`)

@@ -16,13 +16,13 @@ const open = async () => {
   return { database, app: createApp(database, [...endpoints, ...paperEndpoints]) }
 }
 
-// Opened while the file is imported, so that no test's time pays for it.
+// Opened while the file is imported, so that its time counts for no test.
 const opened = await open()
 
-/** The server of this process, on a copy of the prepared database. The apps' test files take turns on it. */
+/** The server of this process, on a copy of the prepared database. The apps' test files use it one after the other. */
 export const suite = async () => opened
 
-/** A company of its own for one test. */
+/** A new company for one test. */
 export const company = async () => {
   const { database, app } = await suite()
   return newCompany(database, app)

@@ -16,7 +16,10 @@ type Known = Record<
 export const noon = (day: string) => `${day}T12:00:00.000Z`
 const at = (day: string) => new Date(noon(day))
 
-/** What the CRM has recorded of the business year. Totals are those of 2024: for the owner, and in brackets for Mona. */
+/**
+ * What the CRM has recorded in the business year. The totals are those of 2024: for the owner, and in brackets for
+ * Mona.
+ */
 export const yearActivities = async (context: Context, known: Known) => {
   const { db } = context
   const { mona, karim, sara, lotus, palm, cedar, olive, invoicedOrder, paidOrder } = known
@@ -35,7 +38,7 @@ export const yearActivities = async (context: Context, known: Known) => {
     ...visit(30),
     sales_order_id: invoicedOrder.id,
   })
-  // It names the same order, which stays Karim's sale.
+  // Names the same order, which still counts as Karim's sale.
   await act(mona, lotus, '2024-03-15', 'call_back', {
     duration: 120,
     sales_order_id: invoicedOrder.id,
@@ -49,7 +52,7 @@ export const yearActivities = async (context: Context, known: Known) => {
   await act(sara, palm, '2024-06-02', 'canceled', { duration: 60, ...because('bad_support') })
   await act(mona, cedar, '2024-08-05', 'not_interested', { ...visit(40), ...because('high_price') })
 
-  // Each customer's last action: 2 follow-ups are delayed (1), and Mona's, left in the next year, is scheduled.
+  // The last action for each customer: 2 follow-ups are delayed (1). Mona's is scheduled for the next year.
   const revisited = await act(karim, lotus, '2024-03-20', 'scheduled_follow_up', {
     ...visit(20),
     ...followedUp('2024-12-10'),
@@ -57,12 +60,12 @@ export const yearActivities = async (context: Context, known: Known) => {
   await act(sara, palm, '2024-06-10', 'call_back', { action_type: 'meeting', ...followedUp('2024-07-01') })
   await act(mona, cedar, '2025-01-05', 'call_back', followedUp('2090-01-01'))
 
-  // The order in dollars has no call.
+  // The order in dollars belongs to no call.
   for (const { id, sales_order_id } of [booked, requested])
     await db.update(salesOrders).set({ call_id: id }).where(eq(salesOrders.id, sales_order_id!))
   for (const { id } of [lotus, palm, cedar]) await renewCustomer(context, id)
 
-  // 4 leads (3) cost 450 (370); 2 of them are fresh (2). That of the year before costs 70.
+  // 4 leads (3) cost 450 (370), and 2 of them are fresh (2). The lead of the year before cost 70.
   const lead = (company: string, by: { id: number }, day: string, cost: number, more = {}) => ({
     company,
     representative_id: by.id,
@@ -100,7 +103,7 @@ export const yearActivities = async (context: Context, known: Known) => {
     await db.insert(actionPlanSlots).values(slots.map(slot => ({ ...slot, plan_id })))
   }
 
-  // The goals are 36 actions (24) and sales of 3,000 (2,400). Mona has no target.
+  // The targets are 36 actions (24) and sales of 3,000 (2,400). Mona has no target.
   const year = { start_date: '2024-01-01', end_date: '2024-12-31' }
   await db.insert(targets).values([
     { ...year, representative_id: karim.id, call_goal: 24, call_sales_goal: 2400 },

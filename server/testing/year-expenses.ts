@@ -4,7 +4,7 @@ import type { businessYear } from './year'
 
 type Year = Pick<Awaited<ReturnType<typeof businessYear>>, 'here' | 'mona' | 'karim' | 'sara' | 'lotus' | 'palm'>
 
-/** Adds to the year 2024 expenses of 1,000.75: Karim has spent 420.50 of it, Mona 80.25 and Sara 500. */
+/** Adds expenses of 1,000.75 to the year 2024: 420.50 by Karim, 80.25 by Mona and 500 by Sara. */
 export const yearExpenses = ({ here, mona, karim, sara, lotus, palm }: Year) =>
   asOwner(here, async ({ db }) => {
     const categories = (...names: { name: string; parent_id?: number }[]) =>
@@ -21,11 +21,11 @@ export const yearExpenses = ({ here, mona, karim, sara, lotus, palm }: Year) =>
     const onFuel = { category_id: travel.id, subcategory_id: fuel.id, customer_id: lotus.id }
     await db.insert(cashExpenses).values([
       spent(karim.id, '2024-03-01', 120.5, onFuel),
-      // Sara has only recorded this one.
+      // Sara has only entered this one; she has not spent it.
       spent(sara.id, '2024-03-15', 300, { ...onFuel, subcategory_id: hotels.id, expense_member_id: karim.id }),
       spent(sara.id, '2024-05-10', 500, { category_id: hospitality.id, customer_id: palm.id }),
       spent(mona.id, '2024-08-20', 80.25),
-      // Neither of these counts in the year.
+      // Neither of these counts for the year.
       spent(karim.id, '2024-03-20', 999, { ...onFuel, is_draft: true }),
       spent(karim.id, '2025-01-10', 70, onFuel),
     ])

@@ -22,9 +22,9 @@ const stored = async (caller: Caller, path: string, values: object) => {
 type Installment = [amount: number, day: string, paid?: 'paid', discount?: number]
 
 /**
- * The year 2024 of a small company, on which reports must agree. Mona leads Karim; Sara is in nobody's team. A chair costs
- * 60 and a desk 300, a dollar is 50. The figures of the orders and invoices stand beside them, those of calls, leads,
- * plans and targets in `year-activities.ts`.
+ * The year 2024 of a small company, on which all reports must agree. Mona leads Karim; Sara is in nobody's team. A
+ * chair costs 60, a desk 300, and a dollar is worth 50. The figures for orders and invoices stand beside them here,
+ * those for calls, leads, plans and targets in `year-activities.ts`.
  */
 export const businessYear = async () => {
   const here = await company()
@@ -59,7 +59,7 @@ export const businessYear = async () => {
       created_at: new Date(noon(day)),
       ...more,
     })
-    // 3 are new (Mona sees 2) and cost 300 (220). Olive is never contacted and buys nothing.
+    // 3 customers are new (Mona sees 2) and cost 300 (220). Olive is never contacted and buys nothing.
     const [lotus, palm, cedar, olive] = await db
       .insert(customers)
       .values([
@@ -122,7 +122,7 @@ export const businessYear = async () => {
       }
     })
 
-  // 300 of the year before, of which 50 are paid in this one.
+  // 300 from the year before, of which 50 are paid in this year.
   const old = await invoice(karim, '2023-11-01', {
     customer_id: lotus.id,
     items: [line(chair, 3, 100)],
@@ -130,7 +130,7 @@ export const businessYear = async () => {
   })
   await plan(old, [50, '2024-01-05', 'paid'])
 
-  // 1,140 are ordered and invoiced, and 228 come back. One payment has a discount, one is made in the next year.
+  // 1,140 are ordered and invoiced, and 228 are returned. One payment has a discount, and one is made in the next year.
   const chairs = { customer_id: lotus.id, items: [line(chair, 10, 100, 14)] }
   const invoicedOrder = await order(karim, '2024-03-01', chairs)
   await plan(invoicedOrder, [400, '2024-03-15', 'paid', 10], [440, '2024-12-01'], [300, '2025-01-10', 'paid'])
@@ -142,7 +142,7 @@ export const businessYear = async () => {
     items: [line(chair, 2, 100, 14)],
   })
 
-  // Orders that are never invoiced: 500, paid; and 10 dollars, not yet due.
+  // Orders without an invoice: 500, which are paid, and 10 dollars, which are not due yet.
   const paidOrder = await order(sara, '2024-05-10', { customer_id: palm.id, items: [line(desk, 1, 500)] })
   await plan(paidOrder, [500, '2024-05-10', 'paid'])
   const dollarOrder = await order(mona, '2024-08-20', {
@@ -152,7 +152,7 @@ export const businessYear = async () => {
   })
   await plan(dollarOrder, [10, '2090-01-01'])
 
-  // 1,500 less 10 % and with 140 of tax are 1,490.
+  // 1,500 less 10 % plus 140 tax is 1,490.
   const discounted = await invoice(sara, '2024-06-01', {
     customer_id: palm.id,
     due_date: '2024-07-01',
@@ -170,10 +170,10 @@ export const businessYear = async () => {
   })
   await plan(inDollars, [13.33, '2024-09-05', 'paid'], [20, '2090-01-01'])
 
-  // 100 in cash, to nobody on record.
+  // 100 in cash, from a customer without a record.
   await invoice(karim, '2024-11-11', { client_type: 'anonymous', payment_type: 'cash', items: [line(chair, 1, 100)] })
 
-  // None of these is a sale.
+  // None of these counts as a sale.
   await invoice(karim, '2024-12-01', { ...chairs, is_draft: true })
   await invoice(karim, '2024-12-02', { ...chairs, type: 'quotations' })
   await owner.delete(`modules/invoices/invoices/${(await invoice(karim, '2024-12-03', chairs)).id}`)
@@ -191,7 +191,7 @@ export const businessYear = async () => {
     desk,
     calls,
     orders: { invoicedOrder, paidOrder, dollarOrder },
-    /** For further documents. */
+    /** Makes a line for further documents. */
     line,
     order,
     invoice,

@@ -37,7 +37,10 @@ const writeOut = (files, from, folder) => {
   }
 }
 
-/** Opens the database of a folder, or without one a new one in memory, and answers what can be asked of it. */
+/**
+ * Opens the database of a folder, or a new one in memory if no folder is given. Returns the functions that answer its
+ * orders.
+ */
 export const openEngine = async ({ folder, durable, numeric, plannedByValues }) => {
   const database = await PGlite.create({
     dataDir: folder,
@@ -49,19 +52,20 @@ export const openEngine = async ({ folder, durable, numeric, plannedByValues }) 
   if (durable) {
     const { FS } = database.Module
     const [{ data_directory }] = (await database.query('show data_directory')).rows
-    // The files of its folder lack this operation. An open folder has no descriptor of the system.
+    // The package cannot write the files of its folder through to the disk, so this adds it. An open folder has no
+    // descriptor of the system.
     FS.lookupPath(`${data_directory}/PG_VERSION`).node.stream_ops.fsync = stream => {
       if (stream.nfd === undefined) syncPath(FS.filesystems.NODEFS.realPath(stream.node))
       else fsyncSync(stream.nfd)
       syncs++
       return 0
     }
-    // What the start itself has written: a new database, or one that has recovered.
+    // Covers what the start itself has written: a new database, or the recovery of one.
     syncAll(folder)
   }
 
   const query = keepingStatements(database, plannedByValues)
-  /** Statements that answer nothing. */
+  /** For statements without a result. */
   const run = text => database.execProtocolStream(protocol.serialize.query(text), { syncToFs: false })
 
   const work = {
@@ -72,7 +76,7 @@ export const openEngine = async ({ folder, durable, numeric, plannedByValues }) 
     run: async ({ text }) => void (await run(text)),
     syncs: () => syncs,
     close: () => database.close(),
-    /** Ends a database that was made in memory, and leaves it in a folder. */
+    /** Closes a database that was made in memory, and writes it into a folder. */
     keepIn: async ({ place }) => {
       const { FS } = database.Module
       const [{ data_directory }] = (await database.query('show data_directory')).rows

@@ -1,4 +1,4 @@
-// Reads one spreadsheet in a process of its own, which a hostile file can only end.
+// Reads one spreadsheet in a process of its own. A hostile file can end that process, but not the server.
 import { Worker } from 'node:worker_threads'
 import { readSheet } from 'read-excel-file/node'
 
@@ -6,7 +6,8 @@ const mostRows = 20_000
 const mostColumns = 500
 const mostMemory = 768 * 2 ** 20
 
-// Unpacked bytes lie outside of the heap and its limit, and this thread may be too busy to look.
+// Unpacked bytes are not part of the heap, so the heap's limit does not apply. And this thread may be too busy to check
+// the memory.
 new Worker(`setInterval(() => process.memoryUsage.rss() > ${mostMemory} && process.kill(process.pid, 'SIGKILL'), 20)`, {
   eval: true,
 }).unref()

@@ -1,16 +1,17 @@
-// Queries on the embedded database. By itself the package reads and plans every one anew, which takes longer than running most.
+// Runs queries on the embedded database. The package itself parses and plans each query anew, which takes longer than
+// running most of them.
 import { parse, protocol } from '@electric-sql/pglite'
 
 const { serialize } = protocol
 const mostKept = 500
-/** A plan that suited a small table must not outlast its growth. */
+/** A plan that suited a small table must be dropped when the table grows. */
 const mostRuns = 200
-/** After these the same text may answer other columns. */
+/** After such a statement, the same query may return other columns. */
 const reshapes = /^\s*(create|alter|drop|do)\b/i
 
-/** Answers as `database.query` does, and keeps the statements that were used last. One query at a time. */
+/** Answers like `database.query`, but keeps the statements that were used last. Takes one query at a time. */
 export const keepingStatements = (database, plannedByValues) => {
-  /** From its sixth run on a statement may get one plan for all values. */
+  /** From its sixth run on, the database may use one plan for all values of a statement. */
   const runsOf = text => (plannedByValues.test(text) ? 5 : mostRuns)
   const kept = new Map()
   let count = 0

@@ -7,7 +7,7 @@ import { userRecord } from '../auth/users'
 import { deleteFiles, keepFile, receive } from '../files/disk'
 import { fileEntries } from '../files/tables'
 
-/** Pictures of users lie beside the folders that members browse. */
+/** The pictures of users are kept apart from the folders that members browse. */
 const disk = 'avatars'
 const largest = 5 * 2 ** 20
 

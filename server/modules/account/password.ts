@@ -8,7 +8,7 @@ import { checkNewPassword } from '../auth/password'
 import { storePassword } from '../auth/sessions'
 import { users } from '../auth/tables'
 
-/** Whoever finds an open session must not guess the password with it, so every try counts. */
+/** Counts every attempt, so that somebody at an open session cannot guess the password. */
 export const changePassword = async (context: Context) => {
   const { oldPassword, newPassword } = context.body
   const { id, email } = context.user!

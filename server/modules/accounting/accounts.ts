@@ -27,7 +27,7 @@ import { childrenOf, mostFound } from './tree'
 
 const path = 'modules/ga/accounts'
 
-/** The forms of these apps name accounts. They see no balances by it. */
+/** The forms of these apps let users choose accounts. That does not show them any balances. */
 const choosers: AppKey[] = ['ga', 'general-finances', 'ams']
 
 const branchRecord = record(branches)
@@ -46,7 +46,7 @@ const chartAccount = record(accounts, {
 
 const foundAccount = record(accounts, {
   ...accountRecord.fields,
-  /** From the top down. */
+  /** Beginning with the highest. */
   ancestors: async ({ db, locale }, rows: AccountRow[]) => {
     const mains = await db.select().from(accounts).where(eq(accounts.is_branch, false))
     const above = (id: number | null): { name: string }[] => {
@@ -72,7 +72,7 @@ const searched = ({ query }: Context) => {
   )
 }
 
-/** Whoever types a code means the account that begins with it. */
+/** If somebody types a code, he means the accounts that begin with it. */
 const search = async (context: Context) => {
   const typed = typeof context.query.search === 'string' ? context.query.search.trim() : ''
   const rows = await context.db
@@ -101,7 +101,10 @@ const list = async (context: Context) => {
   return paged(await chartAccount.complete(context, rows), await db.$count(accounts, where), page)
 }
 
-/** The accounts of other branches are left out, unless this one has booked on them: their parent's balance holds that. */
+/**
+ * Leaves out accounts of other branches. An account on which this branch has booked stays, because the balance above
+ * includes it.
+ */
 const level = async (context: Context) => {
   const own = inWorkingBranch(context, accounts.branch_id)
   const booked = sql`exists (select from ${journalLines} where ${journalLines.account_id} = accounts.id

@@ -4,7 +4,7 @@ import { defineBench } from '../../testing/bench'
 const lines = 1_000_000
 const customers = 100_000
 
-/** Four years of journals, each with a customer's debit and a credit of sales. */
+/** Four years of journals. Each has a debit for a customer and a credit for sales. */
 export default defineBench(async ({ owner, fill, figure }) => {
   await fill(
     sql`

@@ -16,7 +16,7 @@ const byCode = [sql`${costCenters.code}`]
 const found = (context: Context) =>
   costCenterRecord.select(context, matches([costCenters.code, costCenters.name], context.query.search), byCode)
 
-/** Every center that is searched for stands in it, with those above and below it. */
+/** The found cost centers, together with those above and below them. */
 const tree = async (context: Context) => {
   const all = await costCenterRecord.select(context, undefined, byCode)
   const wanted = new Set((await found(context)).map(({ id }) => id))
@@ -41,7 +41,7 @@ export default [
     fields: ['code', 'name', 'is_primary', 'parent_id'],
     rights: { create: 'ga_modify_cost_centers', update: 'ga_modify_cost_centers', delete: 'ga_modify_cost_centers' },
     complete: (_, values, before) => {
-      // A center stays where it was made.
+      // A cost center cannot be moved.
       if (before) delete values.parent_id
     },
     check: async ({ db }, values, before): Promise<FieldErrors | void> => {

@@ -35,7 +35,9 @@ const worthOf = ({ items }: WithLines) =>
     3,
   )
 
-/** Both sides are equal. Lines in several currencies have a sum only by their worth. */
+/**
+ * Both sides are equal. If the lines have several currencies, only their values in the company's currency can be added.
+ */
 const totalOf = (journal: WithLines) =>
   journal.items.every(line => line.currency_code === journal.currency)
     ? sumMoney(
@@ -44,7 +46,7 @@ const totalOf = (journal: WithLines) =>
       )
     : roundMoney(worthOf(journal) / journal.currency_rate, journal.currency)
 
-/** What the source of an automatic journal has split, as its lines tell. */
+/** How the source of an automatic journal has split its amount between cost centers, taken from the journal's lines. */
 const sourceOf = (journal: WithLines) => {
   if (!journal.source_type) return null
   const split = journal.items.find(line => line.cost_centers.length)

@@ -20,7 +20,7 @@ type JournalRow = typeof journals.$inferSelect
 const mostLines = 1000
 const largestAmount = 1e12
 
-/** A single center bears the whole line; of a split only the percentages count. */
+/** A single center gets the whole line. For several centers only the percentages count. */
 const sharesOf = (line: AnyRow) => {
   const given = asList(line.cost_centers).map(share => asObject(asObject(share).pivot ?? share))
   if (isTruthy(line.multi_centers))
@@ -63,7 +63,7 @@ const checkLines = async (context: Context, lines: ManualLine[], former: ManualL
   const takesFrom = (given: ManualLine[], id: number) => given.some(line => line.account === id && line.credit > 0)
   for (const account of named)
     if (takesFrom(lines, account.id) && !takesFrom(former, account.id)) await checkTreasuryOf(context, account)
-  // The books forgive a cent of rounding; what somebody has typed must be exact.
+  // For automatic journals the books allow a cent of rounding. What somebody has typed must be exact.
   const rest = lines.reduce(
     (sum, line) => sum + minorUnits(line.debit, currency) - minorUnits(line.credit, currency),
     0,
@@ -93,7 +93,7 @@ export default resource('modules/ga/journals', journalRecord, {
   },
   saved: async (context, journal, body, before) => {
     const former = before ? (await journalRecord.find(context, before.id))!.items.map(readLine) : []
-    // Lines bear the journal's date and rate, so they are written also when only these have changed.
+    // Each line stores the journal's date and rate, so the lines are written even if only these have changed.
     const lines = body.items === undefined ? former : asList(body.items).map(asObject).map(readLine)
     await checkLines(context, lines, former, journal.currency)
     await writeLines(context, journal as JournalRow, lines)

@@ -4,7 +4,7 @@ import { post } from '../../core/endpoint'
 import { readInput } from '../../core/input'
 import { activityTracks } from './tables'
 
-/** The answer carries no message: nobody wants to hear that a prompt was missed. */
+/** The answer has no message, because nobody wants to read that he has missed a prompt. */
 const track = async (context: Context) => {
   const { status } = await readInput(context, activityTracks, ['status'], context.body)
   const values = { status, member_id: context.member!.id } as typeof activityTracks.$inferInsert

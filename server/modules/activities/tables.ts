@@ -2,7 +2,7 @@ import { text } from 'drizzle-orm/pg-core'
 import { ref, table } from '../../core/columns'
 import { members } from '../team/tables'
 
-/** Whether a member who was asked in the middle of an hour confirmed to be there. `created_at` tells when. */
+/** Whether a member confirmed that he was there when asked in the middle of an hour. `created_at` says when. */
 export const activityTracks = table(
   'activity_tracks',
   {

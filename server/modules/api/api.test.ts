@@ -82,7 +82,7 @@ test('there are ten clients at most, for holders of "superAdmin", who give no ri
   expect((await give('access_common', 'team_update_other_members')).status).toBe(403)
   expect((await give('access_everything')).status).toBe(422)
 
-  // Nor do they get at one by the key of a program that has it.
+  // Nor can they reach one through the key of a program that has it.
   const keyOf = async () => (await superAdmin.get(`${clients}/${id}`)).body.data.private_key
   expect(await keyOf()).toMatch(/^[0-9a-f]{40}$/)
   await owner.put(`${clients}/${id}/permissions`, { permissions: ['access_common', 'team_update_other_members'] })
@@ -104,7 +104,7 @@ interface Received {
   body: string
 }
 
-/** An outside service that gives these answers, one after the other. */
+/** An outside service that gives these answers one after the other. */
 const service = async (...statuses: number[]) => {
   const received: Received[] = []
   const server = createServer(async (request, response) => {

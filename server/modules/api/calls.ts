@@ -15,7 +15,7 @@ type Provider = typeof apiProviders.$inferSelect
 const byKey = (pairs: Pair[]) => Object.fromEntries(pairs.map(({ key, value }) => [key, value]))
 const asText = (value: unknown) => (typeof value === 'object' && value ? JSON.stringify(value) : String(value ?? ''))
 
-/** A complete address stands for itself; any other continues that of the provider. */
+/** A complete address is used as it is. Any other is added to the provider's address. */
 const addressOf = ({ base_url }: Provider, uri: string) =>
   /^https?:\/\//i.test(uri) ? uri : `${base_url.replace(/\/+$/, '')}/${uri.replace(/^\/+/, '')}`
 
@@ -37,7 +37,7 @@ const hand = (provider: Provider, { method, address, values: told, manual }: Cal
   })
 }
 
-/** Tells the owner once, and not again before a request has succeeded in between. */
+/** Tells the owner once. He is told again only after a request has succeeded in between. */
 const tellOwner = async (context: Context, call: Call, error: string) => {
   const { db } = context
   const [former] = await db
@@ -74,7 +74,7 @@ const { deliverLater } = sendingQueue(apiProviderCalls, {
 
 const eventNames: Record<string, string> = { created: 'create', updated: 'update', deleted: 'delete' }
 
-/** The events that count in a transaction, which may change many records. */
+/** The events that matter to a transaction. Kept, because a transaction may change many records. */
 const awaited = new WeakMap<Db, Promise<{ event: typeof apiProviderEvents.$inferSelect; provider: Provider }[]>>()
 
 const awaitedEvents = ({ db }: Context) => {
@@ -95,7 +95,7 @@ const valuesFor = ({ fields }: typeof apiProviderEvents.$inferSelect, record: Re
 
 const kept = 30 * 86_400_000
 
-/** What was sent long ago helps nobody any more. */
+/** Old requests are of no use to anybody. */
 const forgetOld = ({ db }: Context) =>
   db
     .delete(apiProviderCalls)

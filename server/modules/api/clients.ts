@@ -28,7 +28,7 @@ const rightsOf = (permissions: string[]) => ({
   permissions: { all: permissions.filter(key => !key.startsWith('access_')) },
 })
 
-/** The key is as good as all rights of its client, so whoever lacks one of them is not told. */
+/** With the key somebody has all rights of the program. So only a caller who has all these rights himself sees it. */
 const privateKey = (context: Context, rows: Row[]) =>
   rows.map(row =>
     mayChangeRights(context, undefined, rightsOf(row.permissions)) ? String(unseal(row.private_key) ?? '') : '',

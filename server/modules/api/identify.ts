@@ -13,13 +13,16 @@ const isSame = (one: string, other: string) => {
   return left.length === right.length && timingSafeEqual(left, right)
 }
 
-/** The client's identity, as `3@demo.example.com`, stands for the name of a login and its private key for the password. */
+/**
+ * The program's identity, such as `3@demo.example.com`, takes the place of the user name, and its private key that of
+ * the password.
+ */
 const readCredentials = (header: string) => {
   const [, id, key] = /^(\d{1,9})(?:@[^:]*)?:(.+)$/.exec(Buffer.from(header.slice(6), 'base64').toString()) ?? []
   return id ? { id: Number(id), key } : undefined
 }
 
-/** Lets an outside program in, with nothing but the rights that were given to it. */
+/** Lets an outside program in. It has only the rights that were given to it. */
 export const identifyApiClient = async (context: Context, header: string) => {
   const given = readCredentials(header)
   if (!given) return
@@ -36,7 +39,7 @@ export const identifyApiClient = async (context: Context, header: string) => {
 
   context.api_client = { id: client.id }
   context.can = (...keys) => keys.some(wanted => client.permissions.includes(wanted))
-  // Records that a program makes belong to the owner, but it can neither act as his user nor on his account.
+  // Records that a program creates belong to the owner. But it cannot act as his user or change his account.
   context.member = {
     ...owner,
     name: '',

@@ -4,7 +4,7 @@ import { asList, asObject } from '../../core/query'
 import { seal, unseal } from '../../core/sealed'
 import { apiProviderEvents, type Pair, type SealedPairs } from './tables'
 
-/** What was sent as a list of names and values; rows without a name were left empty. */
+/** Reads a list of names and values. Rows without a name were left empty in the form. */
 export const readPairs = (sent: unknown): Pair[] =>
   asList(sent)
     .map(asObject)
@@ -16,7 +16,7 @@ export const sealPairs = (pairs: Pair[]): SealedPairs => (pairs.length ? { seale
 export const openPairs = (stored: SealedPairs): Pair[] =>
   'sealed' in stored ? ((unseal(stored.sealed) as Pair[] | null) ?? []) : []
 
-/** Fixed fields of events from before they were sealed. */
+/** Encrypts the fixed fields of events that are older than their encryption. */
 export const sealOlderFields = async ({ db }: Context) => {
   for (const { id, fields } of await db.select().from(apiProviderEvents)) {
     if ('sealed' in fields.manual) continue

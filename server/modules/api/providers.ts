@@ -21,7 +21,7 @@ type Row = typeof apiProviders.$inferSelect
 const providerRecord = record(apiProviders, {
   headers: (_, rows: Row[]) => rows.map(row => openPairs(row.headers)),
   params: (_, rows: Row[]) => rows.map(row => openPairs(row.params)),
-  /** Why the newest request that has ended failed, if it did. */
+  /** The error of the latest finished request, if it has failed. */
   last_error: async ({ db }, rows: Row[]) => {
     const ids = rows.map(({ id }) => id)
     const { provider_id, error, sent_at } = apiProviderCalls
@@ -45,7 +45,7 @@ export type ApiProviderCall = RecordFrom<ReturnType<typeof record<typeof apiProv
 
 const isWebAddress = (text: string) => /^https?:$/.test(URL.parse?.(text)?.protocol ?? '')
 
-/** The kinds of records whose changes can be told, with their fields. */
+/** The kinds of records whose changes can be sent, with their fields. */
 const eventResources = ({ locale }: Context) =>
   [...changingTables]
     .filter(table => table !== apiClients && table !== apiProviders && table !== apiProviderEvents)
@@ -61,7 +61,7 @@ const eventResources = ({ locale }: Context) =>
 
 export type EventResource = ReturnType<typeof eventResources>[number]
 
-/** What lies under a provider's address is there only as long as the provider is. */
+/** Records below a provider's address can be reached only while the provider exists. */
 const ofProvider = async ({ db, params }: Context, column: PgColumn) => {
   const id = asId(params.provider_id) ?? 0
   const [found] = await db.select().from(apiProviders).where(eq(apiProviders.id, id))

@@ -2,11 +2,11 @@ import { boolean, integer, text } from 'drizzle-orm/pg-core'
 import { json, list, ref, secret, table } from '../../core/columns'
 import { sending } from '../../core/queue'
 
-/** Credentials of outside programs that read and change the tenant's records. */
+/** Credentials of outside programs that read and change the company's records. */
 export const apiClients = table('api_clients', {
-  /** Sealed, because the tenant can look it up again. */
+  /** Encrypted and not hashed, because the company can display it again. */
   private_key: secret(text()).notNull(),
-  /** "access_" and the app for each app, and keys of these apps. */
+  /** "access_" followed by the app's key for each app, and rights of these apps. */
   permissions: list(),
 })
 
@@ -15,10 +15,10 @@ export interface Pair {
   value: string
 }
 
-/** Credentials often stand among the headers and parameters, so both are sealed. */
+/** Headers and parameters often contain credentials, so both are encrypted. */
 export type SealedPairs = { sealed: string } | never[]
 
-/** Outside services that are told of changes. */
+/** Outside services to which changes are sent. */
 export const apiProviders = table('api_providers', {
   name: text().notNull(),
   base_url: text().notNull(),
@@ -31,16 +31,16 @@ export const providerEventNames = ['create', 'update', 'delete'] as const
 export const requestMethods = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'] as const
 
 export interface ProviderFields {
-  /** Fields of the record, each with the name under which it is sent. */
+  /** Fields of the record, with the names under which they are sent. */
   model: Pair[]
-  /** What is sent as it stands, such as a key. */
+  /** Fixed values that are always sent, such as a key. */
   manual: SealedPairs
 }
 
 export const apiProviderEvents = table('api_provider_events', {
   provider_id: ref(() => apiProviders, 'cascade').notNull(),
   name: text().notNull(),
-  /** The table whose records are meant. */
+  /** The table with the records. */
   model_name: text().notNull(),
   event: text({ enum: providerEventNames }).notNull().default('create'),
   request_uri: text().notNull(),
@@ -50,7 +50,10 @@ export const apiProviderEvents = table('api_provider_events', {
   active: boolean().notNull().default(true),
 })
 
-/** Requests to providers. Headers and parameters are added when they are sent, so that none is kept here. */
+/**
+ * Requests to providers. Headers and parameters are added only when a request is sent, so that their credentials are
+ * not stored here.
+ */
 export const apiProviderCalls = table(
   'api_provider_calls',
   {
@@ -60,7 +63,7 @@ export const apiProviderCalls = table(
     method: text({ enum: requestMethods }).notNull(),
     address: text().notNull(),
     values: json<Record<string, unknown>>().notNull(),
-    /** What the event sends as it stands. */
+    /** The fixed values of the event. */
     manual: secret(json<SealedPairs>().notNull().default([])),
     ...sending(),
   },

@@ -51,7 +51,7 @@ it('lets one of several approve for all, and keeps who has approved when the rec
   expect(saved.approvers.map(({ approved }) => approved)).toEqual([true, false])
   expect(saved.approved_at).toBeNull()
 
-  // Without the one who was still missing it counts as approved, and listeners hear of it.
+  // Once the missing approver is gone, the record counts as approved, and listeners are called.
   const events: string[] = []
   onRecordEvent((_, { name }) => void events.push(name))
   expect((await save({ approvers_ids: [ids[2]] })).approved_at).toBeTruthy()

@@ -26,7 +26,7 @@ export const cycleResource = resource(cyclesPath, cycleRecord, {
   lines: { approvers },
   search: ['title'],
   filters: ['target'],
-  // Whoever could change a cycle could approve his own records.
+  // Somebody who can change a cycle could approve his own records.
   rights: { create: 'admin', update: 'admin', delete: 'admin' },
   check(_context, values, before, lines) {
     const ids = lines.approvers.map(({ approver_id }) => approver_id)
@@ -36,13 +36,15 @@ export const cycleResource = resource(cyclesPath, cycleRecord, {
 })
 
 /**
- * The owner stands in where the last approver has left or is suspended: that should neither approve a record nor free it
- * of that.
+ * Returns the owner, who decides when the last approver has left or is suspended. Otherwise the record would be
+ * approved by itself, or would no longer need approval.
  */
 export const standIn = async ({ db }: Context) =>
   (await db.select({ id: members.id }).from(members).where(eq(members.is_owner, true)).orderBy(members.id))[0].id
 
-/** The cycle in force for a kind of record: the newest that names somebody who is still with the company. */
+/**
+ * The approval cycle that applies to a kind of record: the newest that names somebody who still works for the company.
+ */
 export const cycleFor = async (context: Context, target: string) => {
   const entries = await context.db
     .select({ cycle: approvalCycles, member: members.id, activated: members.activated })

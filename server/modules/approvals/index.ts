@@ -14,12 +14,12 @@ import { approvalApprovers, approvals } from './tables'
 import { texts } from './texts'
 
 /**
- * The logged-in member approves or declines; where his cycle or the tenant wants an order, only in his turn. Who has
- * declined can still approve.
+ * The caller approves or declines. If the cycle or the company's settings ask for an order, he can do so only in his
+ * turn. Somebody who has declined can still approve later.
  */
 const decide = async (context: Context, id: number, approved: boolean) => {
   const { db, member } = context
-  // Held until the end, so that of two approvals at once the second sees the first.
+  // Locked until the transaction ends, so that of two approvals at the same time the second sees the first.
   const [approval] = await db.select().from(approvals).where(eq(approvals.id, id)).for('update')
   if (!approval) throw notFound()
 
@@ -37,7 +37,7 @@ const decide = async (context: Context, id: number, approved: boolean) => {
   await moveOn(context, approval, due)
 }
 
-/** For a kind of record with an address of its own to approve at, and perhaps to decline. */
+/** For records that are approved at an address of their own, and perhaps declined there. */
 export const approveRecord = async (context: Context, type: string, id: number, approved = true) => {
   const [approval] = await context.db.select().from(approvals).where(ofRecord(type, id))
   if (!approval) throw forbidden()
@@ -56,7 +56,7 @@ onRecordEvent(async (context, { name, table, record, changes }) => {
   if (name === 'deleted' || (changes.activated && !record.activated)) await passOnApprovals(context, record.id)
 })
 
-/** Those who were suspended when this was not yet passed on. */
+/** For members who were suspended by a version that did not yet pass their approvals on. */
 const withoutSuspended = async (context: Context) => {
   const suspended = and(eq(members.activated, false), isNull(members.deleted_at))
   for (const { id } of await context.db.select({ id: members.id }).from(members).where(suspended))

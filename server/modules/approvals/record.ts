@@ -54,7 +54,7 @@ const approversOf: Field<Approver[]> = async (context, rows) => {
 export const approvalRecord = record(approvals, { approvers: approversOf })
 export type Approval = RecordOf<typeof approvals, typeof approvalRecord.fields>
 
-/** For the records of a kind that needs approval: `record(expenses, { approval: approvalOf(modelClass.gfExpense) })`. */
+/** For kinds of records that need approval: `record(expenses, { approval: approvalOf(modelClass.gfExpense) })`. */
 export const approvalOf =
   (type: string): Field<Approval | null> =>
   async (context, rows) => {
@@ -66,7 +66,7 @@ export const approvalOf =
     return ids.map(id => found.find(approval => approval.approvable_id === id) ?? null)
   }
 
-/** A field that follows from the record's `approval`, which is described before it. */
+/** A field that is worked out from the record's `approval`, which must be described before it. */
 export const ofApproval =
   <V>(read: (approval: Approval | null) => V): Field<V> =>
   (_context, _rows, records) =>
@@ -80,8 +80,8 @@ const enough = (approvers: { approved_at: Date | null }[], all: boolean) =>
   (all ? approvers.every(entry => entry.approved_at) : approvers.some(entry => entry.approved_at))
 
 /**
- * Sets whether the record counts as approved or declined, and since when; the moment at which it begins to is an event.
- * It is declined where nobody can approve it before an approver changes his mind.
+ * Stores whether the record now counts as approved or declined, and since when. When it becomes approved, an event is
+ * raised. It counts as declined if it can be approved only after an approver changes his mind.
  */
 const settle = async (context: Context, before: ApprovalRow) => {
   const { db } = context
@@ -111,18 +111,20 @@ const settle = async (context: Context, before: ApprovalRow) => {
 export const ofRecord = (type: string, id: number) =>
   and(eq(approvals.approvable_type, type), eq(approvals.approvable_id, id))
 
-/** The ids of the approved records of a kind, for a condition; `when` narrows by the moment of approval. */
+/** The ids of the approved records of a kind, for use in a condition. `when` limits the time of the approval. */
 export const approvedRecords = ({ db }: Context, type: string, when: SQL = isNotNull(approvals.approved_at)) =>
   db
     .select({ id: approvals.approvable_id })
     .from(approvals)
     .where(and(eq(approvals.approvable_type, type), when))
 
-/** Likewise of those that an approver has declined. */
+/** The same for records that an approver has declined. */
 export const declinedRecords = (context: Context, type: string) =>
   approvedRecords(context, type, isNotNull(approvals.declined_at))
 
-/** The ids of the records of a kind among whose approvers the caller is, for a condition. Nobody asks a program. */
+/**
+ * The ids of the records of a kind that the caller has to approve, for use in a condition. Programs approve nothing.
+ */
 export const recordsToApprove = ({ db, member, api_client }: Context, type: string) =>
   db
     .select({ id: approvals.approvable_id })
@@ -130,7 +132,7 @@ export const recordsToApprove = ({ db, member, api_client }: Context, type: stri
     .innerJoin(approvalApprovers, eq(approvalApprovers.approval_id, approvals.id))
     .where(and(eq(approvals.approvable_type, type), eq(approvalApprovers.member_id, api_client ? 0 : member!.id)))
 
-/** Whoever is asked to approve a record reads it, also without the app and the right that others need. */
+/** Whoever has to approve a record can read it, even without the app and the right that others need. */
 export const readByApprovers =
   (type: string) =>
   (endpoint: Endpoint): Endpoint => {
@@ -158,7 +160,7 @@ const dueEntries = async (context: Context, approval: ApprovalRow) => {
   return inTurns ? open.slice(0, 1) : open
 }
 
-/** The members who can approve now: all who have not, or the first of them. */
+/** The members who can approve now: all who have not yet, or only the first of them if there is an order. */
 export const dueApprovers = async (context: Context, approval: ApprovalRow) =>
   (await dueEntries(context, approval)).map(({ member_id }) => member_id)
 
@@ -166,10 +168,10 @@ type Ask = (context: Context, id: number, members: number[]) => Promise<unknown>
 
 const askers = new Map<string, Ask>()
 
-/** Says how members are told that a record of this kind waits for their approval. */
+/** Sets how members are told that a record of this kind waits for their approval. */
 export const askForApproval = (type: string, ask: Ask) => void askers.set(type, ask)
 
-/** What somebody has decided stays so. */
+/** Changes the approvers. Decisions that were already made stay. */
 const setApprovers = async ({ db }: Context, approval_id: number, wanted: number[]) => {
   const former = await db.delete(approvalApprovers).where(eq(approvalApprovers.approval_id, approval_id)).returning()
   const entries = wanted.map((member_id, position) => {
@@ -179,7 +181,10 @@ const setApprovers = async ({ db }: Context, approval_id: number, wanted: number
   if (entries.length) await db.insert(approvalApprovers).values(entries)
 }
 
-/** Who has left the company or is suspended is no longer waited for; what he has decided stays so. */
+/**
+ * Removes approvers who have left the company or are suspended and have not decided. Decisions that were already made
+ * stay.
+ */
 const dropLeavers = async (context: Context, { id, is_multi_approval }: ApprovalRow) => {
   const { db } = context
   const entries = await entriesOf(context, id)
@@ -192,7 +197,10 @@ const dropLeavers = async (context: Context, { id, is_multi_approval }: Approval
   await setApprovers(context, id, [...wanted])
 }
 
-/** After a change of its approvers: settles an approval, and asks those whose turn has come since. */
+/**
+ * Call it after the approvers have changed. It updates the approval's state, and asks the approvers whose turn has
+ * come.
+ */
 export const moveOn = async (context: Context, approval: ApprovalRow, asked: number[]) => {
   await dropLeavers(context, approval)
   const ask = askers.get(approval.approvable_type)
@@ -201,7 +209,7 @@ export const moveOn = async (context: Context, approval: ApprovalRow, asked: num
   if (newlyDue.length) await ask(context, approval.approvable_id, newlyDue)
 }
 
-/** The approvers that a form names. A member cannot make himself one. */
+/** Reads the approvers that a form names. A member cannot choose himself. */
 const readApprovers = async (context: Context, given: unknown, former: number[]) => {
   const { member } = context
   const wanted = [...new Set(asIds(given))]
@@ -230,8 +238,8 @@ const store = async (
 }
 
 /**
- * Gives a record that has no approvers yet those of its kind's cycle, who are left alone from then on. Without a cycle
- * it keeps the `approvers_ids` and `is_multi_approval` that the record's form sends.
+ * Gives a record without approvers those of the cycle for its kind; later saves do not change them. If there is no
+ * cycle, the record gets the `approvers_ids` and `is_multi_approval` that its form sends.
  */
 export const saveApproval = async (context: Context, type: string, id: number, body: Context['body']) => {
   const before = await held(context, type, id)
@@ -250,8 +258,8 @@ export const saveApproval = async (context: Context, type: string, id: number, b
 }
 
 /**
- * For a kind of record whose approvers the app picks, in place of a form or cycle: all of them must approve, in any order.
- * Where it finds none, the owner does.
+ * For kinds of records where the app chooses the approvers, and not a form or cycle. All of them must approve, in any
+ * order. If the app finds none, the owner approves.
  */
 export const nameApprovers = async (context: Context, type: string, id: number, found: number[]) => {
   const before = await held(context, type, id)
@@ -260,7 +268,7 @@ export const nameApprovers = async (context: Context, type: string, id: number, 
   await store(context, { ...terms, method: 'mass' }, approvers, before)
 }
 
-/** What makes a line of a quotation or an order another one. The rest follows from it. */
+/** The fields that make a line of a quotation or order a different one. All its other fields follow from these. */
 const termsOfLine = [
   'item_id',
   'itemizable_id',
@@ -274,14 +282,14 @@ const termsOfLine = [
   'tax_included',
 ]
 
-/** Whether a document's `items` are others now than those that were approved. */
+/** Whether a document's `items` differ from those that were approved. */
 export const changesItems = (changes: Changes) =>
   Object.keys(changes).some(place => {
     const [list, , field] = place.split('.')
     return list === 'items' && (!field || termsOfLine.includes(field))
   })
 
-/** What was approved or declined is another thing now: its approvers begin again. */
+/** The approved or declined content has changed, so all approvers must decide again. */
 export const withdrawApprovals = async (context: Context, type: string, id: number) => {
   const approval = await held(context, type, id)
   if (!approval) return
@@ -293,7 +301,7 @@ export const withdrawApprovals = async (context: Context, type: string, id: numb
   await moveOn(context, approval, asked)
 }
 
-/** Lets the approvals that wait for a member who has left or is suspended go on without him. */
+/** Removes a member who has left or is suspended from all approvals that wait for him, so that they can continue. */
 export const passOnApprovals = async (context: Context, member_id: number) => {
   const { db } = context
   const awaited = db
@@ -305,6 +313,6 @@ export const passOnApprovals = async (context: Context, member_id: number) => {
     await moveOn(context, approval, await dueApprovers(context, approval))
 }
 
-/** For a record that is deleted. */
+/** Call it when the record is deleted. */
 export const removeApproval = ({ db }: Context, type: string, id: number) =>
   db.delete(approvals).where(ofRecord(type, id))

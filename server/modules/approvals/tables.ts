@@ -3,18 +3,18 @@ import { integer, text } from 'drizzle-orm/pg-core'
 import { flag, moment, ref, table } from '../../core/columns'
 import { members } from '../team/tables'
 
-/** The approval that a record of any kind needs before it counts. */
+/** The approval that a record of any kind needs before it becomes valid. */
 export const approvals = table(
   'approvals',
   {
     approvable_type: text().notNull(),
     approvable_id: integer().notNull(),
-    /** Every approver must approve; otherwise one is enough. */
+    /** All approvers must approve. Otherwise one is enough. */
     is_multi_approval: flag(),
     method: text({ enum: approvalMethods }).notNull().default('order'),
-    /** The approval cycle that named the approvers. They stay as they are when it changes or goes. */
+    /** The approval cycle from which the approvers came. They stay when the cycle is changed or deleted. */
     cycle_id: integer(),
-    /** The app itself named the approvers, by `nameApprovers`. */
+    /** The app itself has chosen the approvers, by `nameApprovers`. */
     named_by_app: flag(),
     approved_at: moment(),
     declined_at: moment(),
@@ -28,7 +28,7 @@ export const approvalApprovers = table(
     approval_id: ref(() => approvals, 'cascade').notNull(),
     member_id: ref(() => members, 'cascade').notNull(),
     position: integer().notNull(),
-    /** Each approver decides for one of the two, or not yet. */
+    /** Each approver has at most one of the two dates. Until he decides, both are empty. */
     approved_at: moment(),
     declined_at: moment(),
   },

@@ -6,7 +6,7 @@ import { texts as booksTexts } from '../books/texts'
 export const rightTo = (action: 'view' | 'update' | 'delete') =>
   ({ own: `ams_assets_${action}`, all: `ams_assets_${action}_all` }) as const
 
-/** Refuses an account that takes no lines, and the account of a treasury that the caller may not use. */
+/** Refuses an account that cannot have entries, and the account of a treasury that the caller may not use. */
 export const checkAccount = async (context: Context, field: string, id?: number | null) => {
   if (!id) return
   const account = await findAccount(context, id)

@@ -23,13 +23,13 @@ interface Entries {
   check(context: Context, values: Readonly<Values>, before?: Values): FieldErrors | void
 }
 
-/** The asset that the path names, if the caller may act on it so. */
+/** The asset in the path, if the caller may use it for this purpose. */
 const assetOf = async (context: Context, purpose: Purpose) =>
   (await assetResource.row(context, context.params.asset_id, purpose)).id
 
 const keysTo = (purpose: Purpose) => Object.values(rightTo(purpose))
 
-/** Whoever may see or change an asset may see or change its entries. */
+/** Whoever may see or change an asset may also see or change its entries. */
 const entries = (name: string, type: AnyRecordType, { date, fields, complete, check }: Entries) => {
   const path = `modules/ams/assets/{asset_id}/${name}`
   const { table } = type
@@ -67,7 +67,7 @@ const entries = (name: string, type: AnyRecordType, { date, fields, complete, ch
 }
 
 const completeOperation = async (context: Context, values: Values, before?: Values) => {
-  // An operation stays what it was made as.
+  // The type of an operation never changes.
   const type = (values.type = before?.type ?? values.type)
   if (type === 'write_off') values.amount = 0
   const code = context.body.account_code

@@ -6,11 +6,11 @@ export interface Entry {
   type: AssetOperationType | 'deprecation'
   date: Date
   amount: number
-  /** Where the money of a sale goes. */
+  /** The account that receives the money from a sale. */
   account_id?: number | null
 }
 
-/** What stands for an asset on its main account, and what of that has been depreciated. */
+/** An asset's cost on its main account, and how much of it has been depreciated. */
 interface Standing {
   cost: number
   depreciated: number
@@ -18,10 +18,10 @@ interface Standing {
 
 export const disposes = ({ type }: Entry) => type === 'sell' || type === 'write_off'
 
-/** Within one moment an asset is depreciated first, and disposed of last. */
+/** If entries have the same moment, depreciation comes first and disposal last. */
 const rank = (entry: Entry) => (entry.type === 'deprecation' ? 0 : disposes(entry) ? 2 : 1)
 
-/** The entries in the order of their dates, each with how the asset stood before it. */
+/** The entries sorted by date, each with the asset's values before it. */
 export const lifeOf = <E extends Entry>(price: number, entries: E[], currency: string) => {
   let before: Standing = { cost: price, depreciated: 0 }
   return entries

@@ -42,7 +42,7 @@ const faultOf = (context: Context, asset: AssetRow, life: Step[], currency: stri
   if (left.some(value => value < asset.salvage_amount)) return texts.below_salvage
 }
 
-/** Books an asset's purchase and all its entries anew, since each depends on those before it. */
+/** Books the purchase and all entries of an asset again, because each entry depends on those before it. */
 export const postAsset = async (context: Context, id: number) => {
   const { db } = context
   await holdBooks(context)

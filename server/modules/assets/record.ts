@@ -10,7 +10,7 @@ export const stateOf = sql<AssetState>`coalesce((
   select case type when 'sell' then 'sold' else 'written_off' end from ${assetOperations} entry
   where entry.asset_id = assets.id and type <> 'reevaluate' limit 1), 'in_service')`
 
-/** The book value; nothing once the asset is gone. */
+/** The book value; empty once the asset is sold or lost. */
 export const latestPriceOf = sql<number>`case when ${stateOf} = 'in_service' then assets.price
   + (select coalesce(sum(difference), 0) from ${assetOperations} entry where entry.asset_id = assets.id)
   - (select coalesce(sum(amount), 0) from ${assetDeprecations} entry where entry.asset_id = assets.id) else 0 end`

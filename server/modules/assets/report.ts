@@ -31,7 +31,7 @@ type Row = Record<(typeof amounts)[number], number> & {
 
 const headed = [...amounts, 'service_start_date', 'purchase_date'] as const
 
-/** The heads of the spreadsheet are those of the screen. */
+/** The spreadsheet has the same column names as the screen. */
 export const reportFieldNames = Object.fromEntries(headed.map(name => [name, [english[name], arabic[name]] as const]))
 
 export const assetsReport = report(

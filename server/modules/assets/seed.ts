@@ -3,7 +3,7 @@ import { standardAccounts } from '../books'
 
 const path = 'modules/ams/assets'
 
-/** What the company had when its books began. */
+/** What the company already owned when its books began. */
 export const sampleAssets = async ({
   context,
   as,

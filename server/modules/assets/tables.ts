@@ -5,7 +5,7 @@ import { accounts } from '../books/tables'
 import { branches } from '../common/tables'
 import { members } from '../team/tables'
 
-/** All amounts are in the company's currency. State and value follow from the entries and are not stored. */
+/** All amounts are in the company's currency. State and value are not stored; they are worked out from the entries. */
 export const assets = table('assets', {
   branch_id: ref(() => branches).notNull(),
   member_id: ref(() => members).notNull(),
@@ -14,20 +14,20 @@ export const assets = table('assets', {
   brand: text(),
   model: text(),
   quantity: quantity().notNull().default(1),
-  /** Of the whole quantity. */
+  /** The price of the whole quantity. */
   price: money().notNull(),
   purchase_date: noon().notNull(),
   service_start_date: day(),
   /** In years. */
   lifetime: integer(),
   maintenance_member_id: ref(() => members, 'set null'),
-  /** Without one it stands among the equipment. */
+  /** Without it, the asset is booked on the account for equipment. */
   main_account_id: ref(() => accounts),
-  /** Without one the company had it when its books began. */
+  /** Without it, the company already owned the asset when its books began. */
   cash_account_id: ref(() => accounts),
 
   depreciation_method: text({ enum: depreciationMethods }),
-  /** By the method: an amount, a percentage, or the cost of a unit. */
+  /** Its meaning depends on the method: an amount, a percentage, or the cost of one unit. */
   depreciation_value: money(),
   depreciation_end_date: day(),
   depreciation_unit_name: text(),
@@ -40,10 +40,10 @@ export const assetOperations = table('asset_operations', {
   asset_id: ref(() => assets, 'cascade').notNull(),
   type: text({ enum: assetOperationTypes }).notNull(),
   starts_at: moment().notNull(),
-  /** What it is sold for, or is worth from now on. */
+  /** The price for which it is sold, or its new value. */
   amount: money().notNull().default(0),
   account_id: ref(() => accounts),
-  /** What a re-evaluation has added to the book value; it follows the entries before it. */
+  /** How much a re-evaluation has changed the book value. It depends on the entries before it. */
   difference: money().notNull().default(0),
 })
 

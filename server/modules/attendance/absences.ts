@@ -26,14 +26,14 @@ const orders = orderKind<AbsenceRow>(absences, {
   notice: 'HrAbsenceNotification',
 })
 
-/** Whoever does not execute changes only what he has recorded himself. */
+/** Somebody without the right to execute absences can change only those that he has entered himself. */
 const changeable = (context: Context) =>
   and(orders.scope(context, 'update'), context.can(executes) ? undefined : eq(absences.creator_id, context.member!.id))
 
 const scope = (context: Context, purpose: Purpose) =>
   purpose === 'view' ? orders.scope(context, purpose) : changeable(context)
 
-/** Those that neither an approver nor HR has declined. */
+/** Absences that neither an approver nor HR has declined. */
 const standing = (context: Context) =>
   and(ne(absences.apply_status, 'declined'), notInArray(absences.id, declinedRecords(context, modelClass.hrAbsence)))
 
@@ -48,11 +48,11 @@ const around = (rows: Absent[]): DaySpan => ({
 
 const employeesOf = (rows: Absent[]) => [...new Set(rows.map(({ employee_id }) => employee_id))]
 
-/** Of each absence, or of its part in a period, the days on which the employee would have worked. */
+/** For each absence, the days on which the employee would have worked. `within` counts only those of a period. */
 export const countDays = async (context: Context, rows: Absent[], within?: DaySpan) => {
   if (!rows.length) return []
   const away = employeesOf(rows)
-  // To read everybody's weekend is quicker than to name hundreds.
+  // For many employees it is faster to read the weekends of all than to name each one.
   const calendar = await workCalendar(context, within ?? around(rows), away.length > 100 ? undefined : away)
   return rows.map(row => {
     const { first, last } = spanOf(row)
@@ -65,7 +65,7 @@ export const countDays = async (context: Context, rows: Absent[], within?: DaySp
 
 const totalDays: Field<number> = (context, rows: AbsenceRow[]) => countDays(context, rows)
 
-/** Days of the earlier leaves of the same kind in the year in which a leave begins. */
+/** The days of this employee's earlier leaves of the same kind, within the year in which this leave begins. */
 const previousDays: Field<number | null> = async (context, rows: AbsenceRow[]) => {
   const leaves = rows.filter(({ vacation_type }) => vacation_type)
   if (!leaves.length) return rows.map(() => null)
@@ -102,7 +102,7 @@ const absenceRecord = record(absences, {
 
 export type HrAbsence = RecordFrom<typeof absenceRecord>
 
-/** What counts for pay and reports: executed, with at least a day in the period. */
+/** Absences that count for pay and reports: they are executed and have at least one day in the period. */
 export const executedAbsences = (context: Context, { first, last }: DaySpan, employee?: SQL) =>
   context.db
     .select({
@@ -125,7 +125,7 @@ export const executedAbsences = (context: Context, { first, last }: DaySpan, emp
 
 const longestDays = 3 * 366
 
-/** One day is missed only once. */
+/** An employee can be absent only once on the same day. */
 const meetsAnother = async (context: Context, row: AbsenceRow) => {
   await takeTurns(context, `absences of employee ${row.employee_id}`)
   const others = and(
@@ -149,7 +149,7 @@ const faultOfPeriod = async (context: Context, row: AbsenceRow): Promise<FieldEr
     return { absent_starts_at: texts.other_absence }
 }
 
-/** Those with a day in the range, also where it began before. */
+/** Absences with a day in the range, including those that began before it. */
 const meetingRange = (range: unknown, context: Context) => {
   const [first, last] = asList(range).map(border => asDay(border, context))
   return and(
@@ -166,7 +166,7 @@ export const absenceResource = resource(path, absenceRecord, {
   where: { date_range: meetingRange },
   scope,
   order: [desc(absences.absent_starts_at), desc(absences.id)],
-  // Who approves an absence reads it also without the right to the page.
+  // Whoever has to approve an absence can read it, even without the right to the page.
   rights: { create: right, update: right, delete: right },
   async complete(context, values, before) {
     enteredBy('creator_id')(context, values, before)
@@ -183,7 +183,7 @@ export const absenceResource = resource(path, absenceRecord, {
   remove: orders.remove,
 })
 
-/** Who had declined an absence cannot approve it any more once another one has taken its days. */
+/** If somebody declined an absence and another one now covers its days, he can no longer approve the first. */
 const toDecide = {
   async row(context: Context, id: unknown) {
     const row = await absenceResource.row(context, id)

@@ -21,7 +21,7 @@ const office = async () => {
   await setting('vacation_week_days', ['5'])
   const shift = (name: string, start: string, end: string, type = 'in') =>
     made('attendance-shifts', { name, type, start: `2026-01-12T${start}:00Z`, end: `2026-01-12T${end}:00Z` })
-  // Cairo is two hours ahead in winter.
+  // Cairo is two hours ahead of UTC in winter.
   const shifts = { day: await shift('Day', '07:00', '15:00'), night: await shift('Night', '20:00', '04:00') }
   const hire = (values: object = {}, shift_ids: number[] = [shifts.day]) =>
     made('employees/settings', { name: 'Karim', attendance_shifts_ids: shift_ids, ...values })
@@ -31,14 +31,14 @@ const office = async () => {
   return { ...here, made, setting, shift, shifts, hire, colleague, check }
 }
 
-/** "Tue 09:20" of a week, by the clocks of Cairo. */
+/** A time such as "Tue 09:20" in a week, on the clocks of Cairo. */
 const clockIn = (monday: string) => (written: string) => {
   const [day, time] = written.split(' ')
   const [hours, minutes] = time.split(':').map(Number)
   return momentOn(dayBeside(monday, weekDays.indexOf(day)), hours * 60 + minutes, 'Africa/Cairo')
 }
 
-/** A March week, and the one in which summer time begins on the night to Friday. */
+/** A week in March, and the week in which summer time begins in the night to Friday. */
 describe.each(['2026-03-02', '2026-04-20'])('in the week of %s', monday => {
   const moment = clockIn(monday)
 
@@ -55,7 +55,7 @@ describe.each(['2026-03-02', '2026-04-20'])('in the week of %s', monday => {
       ['other', 'Tue 00:30', 'Tue 05:00', [150, 0, 60, 0]],
       ['day', 'Fri 10:00', 'Fri 18:00', [0, 0, 0, 60]],
       ['day', 'Wed 10:00', 'Wed 18:00', [0, 0, 0, 0]],
-      // To come and go before the shift does not make one punctual.
+      // Somebody who comes and leaves before the shift is not punctual.
       ['day', 'Thu 06:30', 'Thu 06:31', [0, 150, 629, 0]],
       ['day', 'Thu 12:00', 'Thu 17:00', [180, 0, 0, 0]],
       ['night', 'Thu 21:50', 'Fri 06:30', [0, 10, 0, 30]],
@@ -83,7 +83,7 @@ describe.each(['2026-03-02', '2026-04-20'])('in the week of %s', monday => {
     expect(again).toBe(first)
     const [tuesday] = await ids('Tue 09:05')
     expect(tuesday).not.toBe(first)
-    // HR closes the forgotten one, and cannot check in where somebody was at work already.
+    // HR closes the forgotten attendance, and cannot check the employee in at a time when he was already at work.
     expect(await ids('Mon 16:00')).toEqual([first])
     expect((await check('out', employee, moment('Mon 17:00'))).body.data).toMatchObject({
       id: first,
@@ -178,7 +178,7 @@ test('a lateness that is added, excused or falls on a new holiday grades the mon
     ['04', 50],
     ['02', 50],
   ])
-  // What has been graded keeps its price after a raise.
+  // A penalty that has been worked out keeps its amount after a raise.
   expect((await owner.post(`${at}/employees/${employee_id}/settings`, { basic_salary_amount: 6000 })).status).toBe(200)
   await made('holidays', { title: 'Feast', starts_at: moment('Wed 00:00'), ends_at: moment('Wed 23:00') })
   expect(await penalties()).toEqual([['02', 50]])
@@ -223,7 +223,7 @@ test('employees check themselves in, now and where they work', async () => {
   const ahead = new Date(Date.now() + 3600_000).toISOString()
   expect((await send(hr, 'out', { employee_id, attendance_at: ahead, ...place(0) })).status).toBe(422)
   const out = await send(hr, 'out', { employee_id, attendance_at: body.data.checkin_at, ...place(0) })
-  // A time left over from the check-in means now.
+  // If a chosen time is left over from the check-in, it means now.
   expect(Date.parse(out.body.data.checkout_at)).toBeGreaterThan(Date.parse(body.data.checkin_at))
   expect((await owner.post(`${at}/attendances/${body.data.id}/force-checkout`)).status).toBe(409)
 })
@@ -281,7 +281,7 @@ test('leave counts working days, falls once and is the employee’s until it is 
   const { data: second } = (await ask(karim, leave('10', '11'))).body
   expect(second).toMatchObject({ total_days: 2, total_previous_vacation_days: 4 })
 
-  // Declined days can be taken otherwise, and are then gone for the declined leave.
+  // After a leave is declined, another one can take its days. The declined leave can then no longer have them.
   await owner.post(`${at}/absences/${first.id}/approve`, { approved: false })
   expect((await owner.get(`${at}/absences/${second.id}`)).body.data.total_previous_vacation_days).toBe(0)
   const recorded = (await ask(hr, { ...leave('05', '05'), employee_id })).body.data

@@ -29,7 +29,7 @@ import { texts } from './texts'
 
 const path = `${hrPath}/attendances`
 
-/** With it somebody checks others in and out, and at times of his choice. */
+/** This right allows checking others in and out, and choosing the time. */
 const mayChoose = 'hr_checkin_employee_attendance'
 
 const inSeconds: Field<number> = (_context, rows: AttendanceRow[]) =>
@@ -37,7 +37,7 @@ const inSeconds: Field<number> = (_context, rows: AttendanceRow[]) =>
     checkout_at ? Math.floor((checkout_at.getTime() - checkin_at.getTime()) / 1000) : 0,
   )
 
-/** Where somebody was is kept, and told to nobody. */
+/** The places are stored, but nobody receives them. */
 const places = { checkin_place: withheld, checkout_place: withheld }
 
 const attendanceRecord = record(attendances, {
@@ -52,7 +52,7 @@ const attendanceRecord = record(attendances, {
 
 export type HrAttendance = RecordFrom<typeof attendanceRecord>
 
-/** Whose attendance it is: the caller's own, where he names nobody. */
+/** The employee that is meant: the caller himself if he names nobody. */
 const wantedEmployee = async ({ db, member, can }: Context, given: unknown): Promise<EmployeeRow | undefined> => {
   const [own] = await db.select().from(employees).where(eq(employees.member_id, member!.id))
   if (given === undefined || given === null || given === '' || asId(given) === own?.id) return own
@@ -65,7 +65,7 @@ const wantedEmployee = async ({ db, member, can }: Context, given: unknown): Pro
   return other
 }
 
-/** Those assigned to him, the nearest first. */
+/** The shifts that are assigned to him, the nearest first. */
 const offeredShifts = async (context: Context, employee_id: number, at: Date) => {
   const rows = await context.db
     .select({ shift: attendanceShifts })
@@ -86,12 +86,15 @@ const offeredShifts = async (context: Context, employee_id: number, at: Date) =>
 
 const dayLength = 24 * 60 * 60_000
 
-/** Without a check-out somebody is at work as long as the time belongs to his shift, or for a day without one. After that it is forgotten. */
+/**
+ * Without a check-out, somebody counts as at work during the time of his shift, or for one day if he has none. After
+ * that, the attendance is treated as forgotten.
+ */
 const runs = (row: AttendanceRow, shift: ShiftRow | null, at: Date, timeZone: string) =>
   !row.checkout_at &&
   (shift ? occurrenceAt(shift, at, timeZone).day === row.day : at.getTime() < row.checkin_at.getTime() + dayLength)
 
-/** The last one that had begun by then. Whatever began before it has ended with it. */
+/** The latest attendance that had begun by then. It has ended all earlier ones. */
 const latestAt = async (context: Context, employee_id: number, at: Date) => {
   const [found] = await context.db
     .select({ row: attendances, shift: attendanceShifts })
@@ -108,7 +111,7 @@ const runningAt = async (context: Context, employee_id: number, at: Date) => {
   return latest?.isRunning ? latest.row : undefined
 }
 
-/** What was chosen, for those who may; else now. */
+/** The chosen time if the caller may choose one; otherwise now. */
 const wantedTime = (context: Context) => {
   const { attendance_at } = context.body
   if (attendance_at === undefined || attendance_at === null || attendance_at === '') return now(context)
@@ -130,7 +133,9 @@ const workplaceOf = async (context: Context, { branch_id }: EmployeeRow) => {
   return readPoint({ lat, lng })
 }
 
-/** Where the request comes from. Whoever works at the company has to be there, if it asks for that. */
+/**
+ * The place from which the request comes. Somebody who works at the company must be there, if the company requires it.
+ */
 const placeOf = async (context: Context, employee: EmployeeRow, type: 'in' | 'out'): Promise<GeoPoint | null> => {
   const { body, member } = context
   const place = readPoint({ lat: body.checkin_geo_latitude, lng: body.checkin_geo_longitude })
@@ -142,7 +147,7 @@ const placeOf = async (context: Context, employee: EmployeeRow, type: 'in' | 'ou
   return place
 }
 
-/** Whom somebody visits in a field shift. */
+/** The customer whom somebody visits in a field shift. */
 const targetOf = async (context: Context, type: 'in' | 'out') => {
   if (type === 'in') return {}
   const target = await readInput(context, attendances, ['customer_id', 'supplier_id'], context.body, { partial: true })
@@ -174,7 +179,7 @@ const info = async (context: Context) => {
 const subject = async (context: Context) => {
   const employee = await wantedEmployee(context, context.body.employee_id)
   if (!employee) throw invalid({ employee_id: peopleTexts.no_employee }, peopleTexts.no_employee)
-  // Two presses make one attendance.
+  // Pressing the button twice must create only one attendance.
   await takeTurns(context, `attendance of employee ${employee.id}`)
   return employee
 }
@@ -220,13 +225,13 @@ const close = async (context: Context, { id, employee_id, day }: AttendanceRow, 
   return data
 }
 
-/** Which attendance a check-out closes, and when. */
+/** The attendance that a check-out ends, and the time of its end. */
 const endOf = async (context: Context, employee_id: number) => {
   const [chosen, present] = [wantedTime(context), now(context)]
   if (chosen > present) throw invalid({ attendance_at: texts.lies_ahead }, texts.lies_ahead)
   const running = await runningAt(context, employee_id, chosen)
   if (running && chosen > running.checkin_at) return { row: running, checkout_at: chosen }
-  // A time that was chosen for the check-in is still there at the check-out, and means nothing then.
+  // The form still sends the time that was chosen for the check-in. At the check-out it has no meaning.
   const current = await runningAt(context, employee_id, present)
   if (current && chosen <= current.checkin_at) return { row: current, checkout_at: present }
   throw new Refusal(409, texts.not_checked_in)
@@ -239,7 +244,7 @@ export const checkOut = async (context: Context) => {
   return done(context, texts.checked_out, await close(context, row, { checkout_at, checkout_place }))
 }
 
-/** Now, or at the end of a shift whose time to check out is over: nobody is paid because he forgot it. */
+/** Now, or the end of the shift if the time for checking out is over: nobody is paid for having forgotten it. */
 const forcedEnd = async (context: Context, row: AttendanceRow) => {
   const present = now(context)
   const [next] = await context.db

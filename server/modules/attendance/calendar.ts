@@ -9,14 +9,14 @@ import { departments, employees } from '../people/tables'
 import { settingValue } from '../settings/values'
 import { holidays, type HolidayRow } from './tables'
 
-/** Holidays and days off by the company's clock, whatever a phone or browser says of its own. */
+/** Holidays and days off follow the company's clock, whatever the caller's phone or browser says. */
 
 export const clockOf = (context: Context) => companyTimeZone()(context)
 
-/** Other years are slips of the keyboard, and calendars reckon with none of them. */
+/** Other years are typing errors, and calendars cannot calculate with them. */
 export const isOfOurTime = (moment: Date) => moment.getUTCFullYear() >= 1970 && moment.getUTCFullYear() < 3000
 
-/** A holiday covers its first and its last day whole. */
+/** A holiday includes its whole first and last day. */
 export const daysOfHoliday = ({ starts_at, ends_at }: Pick<HolidayRow, 'starts_at' | 'ends_at'>, timeZone: string) => ({
   first: onClock(starts_at, timeZone).day,
   last: onClock(ends_at, timeZone).day,
@@ -34,7 +34,7 @@ export const holidaysIn = async (context: Context, { first, last }: DaySpan) => 
   return found.map(holiday => ({ ...holiday, ...daysOfHoliday(holiday, timeZone) }))
 }
 
-/** On which days of a period these employees, or all, have to work. */
+/** The days of a period on which these employees, or all employees, have to work. */
 export const workCalendar = async (context: Context, span: DaySpan, employee_ids?: readonly number[]) => {
   const free = await holidaysIn(context, span)
   const ofCompany = await settingValue<string[]>(context, 'human-resources', 'vacation_week_days')
@@ -45,7 +45,7 @@ export const workCalendar = async (context: Context, span: DaySpan, employee_ids
     .where(employee_ids && among(employees.id, employee_ids))
   const byEmployee = new Map(rows.map(department => [department.id, weekendDays(department, ofCompany)]))
   const weekendOf = (employee_id: number) => byEmployee.get(employee_id) ?? ofCompany
-  // Many are away on the same days.
+  // Many employees are away on the same days, so each count is kept.
   const counted = new Map<string, number>()
   return {
     isHoliday: (day: string) => isWithin(free, day),

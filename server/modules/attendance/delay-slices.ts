@@ -18,7 +18,7 @@ export type HrDelaySlice = RecordFrom<typeof sliceRecord>
 
 export const shortSlice = only(record(delaySlices), ['id', 'name'])
 
-/** Those by which lateness is graded. */
+/** The slices that are used to grade lateness. */
 export const activeSlices = (context: Context) =>
   sliceRecord.select(context, eq(delaySlices.active, true), [asc(delaySlices.id)])
 

@@ -7,7 +7,7 @@ import { renewMonths } from './renewal'
 
 type Order = typeof attendanceOrders.$inferSelect
 
-/** Who was allowed to come later is graded anew, once HR says so or takes it back. */
+/** When HR allows somebody to come later, or withdraws that, his lateness is worked out again. */
 onRecordEvent(async (context, { name, table, record, changes }) => {
   const order = record as Order
   if (table !== attendanceOrders || order.type !== 'delay') return

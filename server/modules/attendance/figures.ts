@@ -13,11 +13,11 @@ type Whose = (column: PgColumn) => SQL | undefined
 
 interface MissedDays {
   unpermitted_days: number
-  /** Executed paid leave, by its kind. */
+  /** Executed paid leave, for each kind of leave. */
   vacation_days: Partial<Record<VacationType, number>>
 }
 
-/** The working days of a period that each employee missed. `whose` narrows the column that names the employee. */
+/** The working days of a period that each employee missed. `whose` is a condition on the column with the employee. */
 export const missedDays = async (context: Context, span: DaySpan, whose: Whose) => {
   const missed = await executedAbsences(context, span, whose(absences.employee_id))
   const days = await countDays(context, missed, span)
@@ -72,7 +72,7 @@ const monthOf = async (context: Context, span: DaySpan, whose: Whose) => {
   })
 }
 
-/** For salaries: mostly many employees of one month. */
+/** For salaries, which usually need many employees in the same month. */
 export const monthsOfAttendance = async (context: Context, asked: EmployeeMonth[]): Promise<MonthOfAttendance[]> => {
   const nameOf = ({ month }: EmployeeMonth) => month.slice(0, 7)
   const months = new Map<string, (employee_id: number) => MonthOfAttendance>()

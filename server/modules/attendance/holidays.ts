@@ -11,7 +11,7 @@ import { holidays, type HolidayRow } from './tables'
 const holidayRecord = record(holidays)
 export type HrHoliday = RecordFrom<typeof holidayRecord>
 
-/** Who was at work on a day that becomes a holiday was neither late nor there for overtime. */
+/** When a day becomes a holiday, whoever was at work on it was neither late nor working overtime. */
 const follow = async (context: Context, changed: (HolidayRow | undefined)[]) => {
   const timeZone = await clockOf(context)
   for (const holiday of changed) if (holiday) await renewMonths(context, daysOfHoliday(holiday, timeZone))

@@ -19,7 +19,7 @@ export default resource(`${hrPath}/attendances/penalties`, penaltyRecord, {
   methods: ['list'],
   fields: [],
   where: {
-    // Its filter searches members.
+    // The page's filter sends ids of members.
     employee_id: (ids, { db }) =>
       asIds(ids).length
         ? inArray(

@@ -28,7 +28,7 @@ const grouped = <Row, Key>(rows: readonly Row[], keyOf: (row: Row) => Key) => {
   return [...groups.values()]
 }
 
-/** One statement for however many rows. */
+/** Uses one statement for any number of rows. */
 const storeMinutes = async ({ db }: Context, changed: AttendanceRow[]) => {
   if (!changed.length) return
   const values = JSON.stringify(
@@ -42,7 +42,10 @@ const storeMinutes = async ({ db }: Context, changed: AttendanceRow[]) => {
     where ${attendances.id} = changed.id`)
 }
 
-/** Until when somebody was allowed to come later: the end of an executed request that covers the start of his shift. */
+/**
+ * Until when each employee was allowed to come later: the end of an executed request that covers the start of his
+ * shift.
+ */
 const excusesIn = async (context: Context, { first, last }: DaySpan, employee_ids?: readonly number[]) => {
   const timeZone = await clockOf(context)
   const orders = await context.db
@@ -78,7 +81,8 @@ const storePenalties = async (
     .where(and(among(attendancePenalties.employee_id, employee_ids), between(attendancePenalties.day, first, last)))
   const byAttendance = new Map(stored.map(penalty => [penalty.attendance_id, penalty]))
   const terms = ['slice_id', 'repeats', 'penalty_amount', 'day'] as const
-  // A lateness keeps what it cost when it was graded: a later raise does not make it dearer. Only without any pay it cost nothing.
+  // A penalty keeps its amount, so a later raise does not change it. The exception is a penalty of nothing, which was
+  // worked out before there was any pay.
   const isKnown = (penalty: Penalty) => {
     const known = byAttendance.get(penalty.attendance_id)
     return (
@@ -101,7 +105,7 @@ const storePenalties = async (
     await db
       .insert(attendancePenalties)
       .values(added.slice(start, start + 1000))
-      // A new holiday and a check-in may grade the same month at once.
+      // A new holiday and a check-in may update the same month at the same time.
       .onConflictDoUpdate({
         target: [attendancePenalties.tenant_id, attendancePenalties.attendance_id],
         set: Object.fromEntries(terms.map(name => [name, sql`excluded.${sql.identifier(name)}`])),
@@ -109,8 +113,9 @@ const storePenalties = async (
 }
 
 /**
- * Works out anew what the attendances of whole months were beside their shifts and what each lateness costs: one that is
- * added before others makes them further repetitions. Without employees, those of all.
+ * Works out again, for whole months, how far attendances differ from their shifts and what each lateness costs. An
+ * attendance added before others turns these into further repetitions. Without `employee_ids`, it does so for all
+ * employees.
  */
 export const renewMonths = async (context: Context, period: DaySpan, employee_ids?: readonly number[]) => {
   const span = { first: daysOfMonth(period.first)[0], last: daysOfMonth(period.last)[1] }
@@ -132,7 +137,7 @@ export const renewMonths = async (context: Context, period: DaySpan, employee_id
   const renewed = rows.map(row => {
     const occurrence = `${row.employee_id} ${row.shift_id} ${row.day}`
     const isFirst = !begun.has(occurrence)
-    // Who came and went before the shift began has still to come.
+    // Somebody who came and left before the shift began still has to come.
     if (!row.checkout_at || !row.shift_starts_at || row.checkout_at > row.shift_starts_at) begun.add(occurrence)
     const circumstances = {
       isFirst,

@@ -29,14 +29,14 @@ const at = `${hrPath}/reports` as const
 const access = { can: 'hr_view_reports' } as const
 const seesAll = 'hr_view_others_reports'
 
-/** Attendance is seen by whoever leads somebody in the structure of HR. */
+/** Whoever leads employees in the structure of HR may see their attendance. */
 const ofLed = ({ can, member }: Context, column: PgColumn) =>
   can(seesAll) ? sql`true` : sql`${column} in ${led(member!.id, 'hr')}`
 
-/** What tells pay is one's own. */
+/** Figures that show somebody's pay are only for himself. */
 const ofOwn = ({ can, member }: Context, column: PgColumn) => (can(seesAll) ? sql`true` : eq(column, member!.id))
 
-/** The employees whom the caller sees and asks for, for a column that names them. */
+/** The employees whom the caller may see and has asked for, as a condition on the column that names them. */
 const whose =
   ({ context, chosen }: ReportScope, rule: typeof ofOwn, further?: SQL) =>
   (column: PgColumn) =>
@@ -52,7 +52,7 @@ const whose =
 
 const chosenEmployee = ({ chosen }: Pick<ReportScope, 'chosen'>) => chosen(employees.id, 'employee_id')
 
-/** The date range that monthly reports are sent is a text for people, and says no more than their month. */
+/** Monthly reports also receive a date range, but only as a text for people. It adds nothing to the month. */
 const ofMonth = (scope: ReportScope) => {
   const { query } = scope.context
   const [first, last] = asMonth(query.month, scope.context) ?? asMonth(today(scope.context), scope.context)!
@@ -123,7 +123,7 @@ export const penaltiesReport = figures(
   access,
 )
 
-/** What an hour of overtime is worth, for those who see what the employee earns. */
+/** What an hour of overtime is worth. Only for those who may see the employee's pay. */
 const overtimeTerms: Field<{ basic_salary_amount: number; overtime_rate: number }> = (_context, rows: EmployeeRow[]) =>
   rows.map(({ basic_salary_amount, overtime_rate }) => ({ basic_salary_amount, overtime_rate }))
 
@@ -184,7 +184,10 @@ type Shown = Pick<
   | 'in_seconds'
 >
 
-/** Those who came on these days by the company's clock. Hundreds of rows, so only what the grid and its dialog show. */
+/**
+ * Who came to work on these days, by the company's clock. There are hundreds of rows, so they have only the fields that
+ * the grid and its dialog show.
+ */
 const attended = async (scope: ReportScope, { first, last }: DaySpan, employee_ids: unknown[]) => {
   const there = { ...scope.context, timeZone: await clockOf(scope.context) }
   const found = await scope.rows(
@@ -212,7 +215,7 @@ export const attendanceReport = figures(
     const missed = await executedAbsences(context, span, among(absences.employee_id, ids))
     return {
       employees: { ...page, data: page.data.map(({ id }) => byId.get(id)!) },
-      // A night belongs to the day before, but the grid shows when somebody came.
+      // A night shift belongs to the day before, but the grid shows when somebody came.
       attendances: await attended(scope, span, ids),
       holidays: (await holidaysIn(context, span)).map(({ id, title, starts_at, ends_at }) => ({
         id,
@@ -226,7 +229,7 @@ export const attendanceReport = figures(
   access,
 )
 
-/** What employees earned and what was taken off as penalties, by the months that lie in the period. */
+/** What employees earned and what penalties they paid, for the months that lie in the period. */
 const paidIn = async (scope: ReportScope, who: ReturnType<typeof whose>) =>
   scope.keyed(
     sql<{ employee_id: number; earned: number; penalties: number }>`
@@ -275,7 +278,7 @@ export const performanceReport = figures(
   async given => {
     const scope = orThisMonth(given)
     const { context } = scope
-    // Whoever is shown no choice of employees means himself.
+    // Somebody who cannot choose an employee means himself.
     const wanted = asId(context.query.employee_id)
     const [employee] = await reported.select(
       context,
@@ -294,7 +297,7 @@ export const performancesReport = figures(
   async given => {
     const scope = orThisMonth(given)
     const { context } = scope
-    // The maps hold everybody, so that the last line can add them up.
+    // The maps contain all employees, because the last line adds them up.
     const everybody = await scope.sorted(employeesFor(scope, ofOwn), byName)
     const part = paging(context)
     const shown = everybody.slice(part.offset, part.offset + part.per_page)

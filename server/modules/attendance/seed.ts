@@ -50,7 +50,7 @@ const tiers: [name: string, from: number, to: number, steps: [repeats: number, d
   ['More than an hour', 61, 480, [[1, 1]]],
 ]
 
-/** How often each of them comes late, and stays longer. */
+/** How often each of them comes late, and how often he stays longer. */
 const habits: Partial<Record<SampleMember, [late: number, longer: number]>> = {
   mona: [0.05, 0.3],
   karim: [0.25, 0.1],
@@ -115,7 +115,7 @@ export const sample = async ({ as, grant, context, memberId }: Seeding) => {
   const isWorkday = (day: string) => !isWeekendDay(['5', '6'], day) && !isWithin(free, day)
   const workdays = daysBetween(lastMonth, dayBeside(today, -1)).filter(isWorkday)
 
-  /** Days on which somebody stayed away, with the leave that he has asked for. */
+  /** The days on which somebody was away, with the leave that he has asked for. */
   const away = new Map<SampleMember, DaySpan>()
   const leave = async (name: SampleMember, first: string, last: string, terms: object) => {
     away.set(name, { first, last })
@@ -137,7 +137,7 @@ export const sample = async ({ as, grant, context, memberId }: Seeding) => {
     absent_ends_at: next[2],
   })
 
-  // Two months of check-ins are stored at once, as a clock at the door would bring them in.
+  // Stores two months of check-ins at once, as a time clock would deliver them.
   const random = fixedRandom(31)
   const past = people.flatMap(name => {
     const [late, longer] = habits[name]!
@@ -171,7 +171,7 @@ export const sample = async ({ as, grant, context, memberId }: Seeding) => {
       status: index % 3 ? 'confirmed' : 'missed',
     })
 
-  // Last month's salaries: what the one before it held, with what was recorded since.
+  // Last month's salaries: copied from the month before, with what has been recorded since.
   const clerk = as('huda')
   const former = await clerk.get(`${hrPath}/employee-salaries?per_page=500`)
   const latest = former[0].month

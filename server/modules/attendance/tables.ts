@@ -18,9 +18,9 @@ export const attendances = table(
     shift_type: text({ enum: ['in', 'out'] })
       .notNull()
       .default('in'),
-    /** On which the occurrence of the shift begins, by the company's clock: a night counts for the day before. */
+    /** The day on which the shift begins, by the company's clock. So a night shift counts for the day before. */
     day: day().notNull(),
-    /** The occurrence as it was at the check-in, whatever becomes of the shift. */
+    /** The times of the shift at the check-in. Later changes of the shift do not matter. */
     shift_starts_at: moment(),
     shift_ends_at: moment(),
     checkin_at: moment().notNull(),
@@ -28,14 +28,14 @@ export const attendances = table(
     checkin_delay_minutes: minutes(),
     checkin_early_minutes: minutes(),
     checkout_early_minutes: minutes(),
-    /** The overtime. */
+    /** The minutes of overtime. */
     checkout_delay_minutes: minutes(),
-    /** Whom somebody visits who works out of the company. */
+    /** The customer whom an employee visits in a field shift. */
     customer_id: ref(() => customers, 'set null'),
     supplier_id: ref(() => suppliers, 'set null'),
     checkin_place: json<GeoPoint>(),
     checkout_place: json<GeoPoint>(),
-    /** Who has checked him out in his place. */
+    /** The member who has checked him out. */
     force_checkout_member_id: ref(() => members, 'set null'),
   },
   { indexes: [['employee_id', 'checkin_at'], ['day', 'employee_id'], ['shift_id']] },
@@ -46,12 +46,12 @@ export const absences = table(
   {
     ...orderColumns(),
     type: text({ enum: absenceTypes }).notNull(),
-    /** Of a paid leave: each kind has an allowance of its own. */
+    /** Only for paid leave. Each kind of leave has its own allowance. */
     vacation_type: text({ enum: vacationTypes }),
     absent_starts_at: day().notNull(),
     absent_ends_at: day().notNull(),
     reason: text(),
-    /** Who has recorded it. */
+    /** The member who has entered it. */
     creator_id: ref(() => members, 'set null'),
   },
   { model: modelClass.hrAbsence, indexes: [['employee_id', 'absent_starts_at'], ['absent_ends_at']] },
@@ -63,7 +63,7 @@ export const holidays = table('holidays', {
   ends_at: noon().notNull(),
 })
 
-/** A band of lateness in minutes, both ends included. */
+/** A range of minutes of lateness, including both ends. */
 export const delaySlices = table('delay_slices', {
   name: text().notNull(),
   minutes_from: integer().notNull(),
@@ -71,7 +71,7 @@ export const delaySlices = table('delay_slices', {
   active: flag(true),
 })
 
-/** From so many repetitions in a month on, a lateness costs so many days of pay. */
+/** After this number of repetitions in a month, each lateness costs this many days of pay. */
 export const delaySliceEntries = table(
   'delay_slice_entries',
   {
@@ -83,14 +83,14 @@ export const delaySliceEntries = table(
   { indexes: [['slice_id']] },
 )
 
-/** What a lateness costs. They follow from the attendances of their month, and are worked out anew with it. */
+/** What each lateness costs. It depends on all attendances of the month, and is worked out again with them. */
 export const attendancePenalties = table(
   'attendance_penalties',
   {
     employee_id: ref(() => employees).notNull(),
     attendance_id: ref(() => attendances, 'cascade').notNull(),
     slice_id: ref(() => delaySlices, 'set null'),
-    /** That of the attendance. */
+    /** The day of the attendance. */
     day: day().notNull(),
     repeats: integer().notNull(),
     penalty_amount: money().notNull(),

@@ -21,7 +21,7 @@ export type Audit = RecordFrom<typeof auditRecord>
 
 const longest = 1000
 
-/** Long texts tell enough by how they begin, and would fill the table. */
+/** The beginning of a long text says enough, and whole texts would fill the table. */
 const shortened = (value: unknown) => {
   const text = typeof value === 'string' ? value : (JSON.stringify(value) ?? '')
   return text.length > longest ? `${text.slice(0, longest)}…` : (value ?? null)
@@ -36,7 +36,7 @@ const parentOf = ({ table, record }: RecordEvent) => {
 
 onRecordEvent(async ({ db, user, api_client }, event) => {
   const changes = Object.entries(event.changes)
-  // Whoever saves a form without having changed anything has done nothing.
+  // Somebody who saves a form without changes has done nothing.
   if (event.name === 'updated' && !changes.length) return
   const values = (index: 0 | 1) => Object.fromEntries(changes.map(([name, pair]) => [name, shortened(pair[index])]))
   await db.insert(audits).values({
@@ -66,7 +66,7 @@ const endpoints = resource('modules/common/core/audits', auditRecord, {
   },
 })
 
-/** Entries from before a column became a secret would go on telling it. */
+/** Removes values that were logged before their column became secret. */
 const hideSecrets = async ({ db }: Context) => {
   for (const [table] of tables)
     for (const [name, column] of Object.entries(getTableColumns(table))) {

@@ -4,17 +4,23 @@ import { Refusal } from '../../core/refusal'
 import { loginAddresses, loginAttempts, users } from './tables'
 
 const period = 15 * 60_000
-/** A stranger's guesses must not lock the owner out, so an account alone bears far more than one address may try. */
+/**
+ * Guesses from other addresses must not lock the owner out, so an account allows many more attempts than a single
+ * address.
+ */
 const ofGuesses = { both: 10, address: 50, subject: 200 }
-/** What visitors send. An office or a mobile network shares one address, and its forms must not use up its logins. */
+/**
+ * Counts what visitors send. An office or mobile network shares one address, so forms sent from there must not use up
+ * its logins.
+ */
 const visits = 'visits'
 const ofVisits = 100
 
-/** Whoever has lately logged in from an address answers there for his own failures, not for those of his office. */
+/** If somebody has recently logged in from an address, only his own failures count there, not those of his office. */
 const ofAcquaintances = { both: 10, address: Infinity, subject: Infinity }
 const acquaintedFor = 30 * 24 * 3_600_000
 
-/** The limits of somebody who says that he is this user. */
+/** The limits for somebody who claims to be this user. */
 export const limitsOf = (context: Context, email: string) =>
   transaction(context, async ({ db, address }) => {
     const lately = gt(loginAddresses.last_used_at, new Date(Date.now() - acquaintedFor))
@@ -42,8 +48,8 @@ const fromHere = ({ address }: Context, subject: string) =>
   and(eq(loginAttempts.subject, subject), eq(loginAttempts.address, address))
 
 /**
- * Counts an attempt before it is judged and in a transaction of its own: attempts made at the same time count too,
- * and a refused request cannot undo its count.
+ * Counts an attempt before it is checked, in a separate transaction. So simultaneous attempts count too, and a refusal
+ * cannot undo the count.
  */
 export const countAttempt = (context: Context, subject: string, most = ofGuesses) =>
   transaction(context, async inside => {
@@ -64,7 +70,7 @@ export const countAttempt = (context: Context, subject: string, most = ofGuesses
     await db.insert(loginAttempts).values({ subject, address })
   })
 
-/** What one address may send, in all or with one link. */
+/** Limits what one address may send, in total or through one link. */
 export const countVisit = (context: Context, link = '', most = ofVisits) =>
   countAttempt(context, visits + link, { both: most, address: Infinity, subject: Infinity })
 

@@ -11,7 +11,7 @@ import { loginAddresses, loginAttempts, users } from './tables'
 const password = 'correct horse'
 const hash = hashPassword(password)
 
-/** A company whose member has a password, and a browser that solves a captcha for each attempt. */
+/** A company with a member who has a password, and a browser that solves a captcha for each attempt. */
 const withPassword = async () => {
   const { tenant, database, member, owner, visitor } = await company()
   const mona = await member()

@@ -19,7 +19,7 @@ export const requireCaptcha = async (context: Context) => {
   if (!solved) throw invalid({ recaptcha: 'captcha_wrong' }, 'captcha_wrong')
 }
 
-/** Browsers bring a solved captcha with every attempt to log in; the phone app has none. */
+/** Browsers send a solved captcha with every login. The phone app has none. */
 export const checkCaptcha = async (context: Context) => {
   if (context.header('mobile-session') !== 'true') await requireCaptcha(context)
 }

@@ -24,7 +24,7 @@ export const issueCode = async ({ db }: Context, purpose: Purpose, user_id?: num
 
 const valid = (purpose: Purpose) => and(eq(authCodes.purpose, purpose), gt(authCodes.expires_at, new Date()))
 
-/** Uses a code up; nothing when there is no such code. */
+/** Looks up a code and deletes it. Returns nothing if there is no such code. */
 export const takeCode = async ({ db }: Context, purpose: Purpose, code: unknown) => {
   const [taken] = await db
     .delete(authCodes)
@@ -33,14 +33,14 @@ export const takeCode = async ({ db }: Context, purpose: Purpose, code: unknown)
   return taken
 }
 
-/** Six digits for the user whose password was right just now; a newer code replaces the older one. */
+/** A code of six digits for the user who has just entered the right password. It replaces an older one. */
 export const issueLoginCode = async (context: Context, user_id: number) => {
   const { db } = context
   await db.delete(authCodes).where(and(eq(authCodes.purpose, 'second_factor'), eq(authCodes.user_id, user_id)))
   return issueCode(context, 'second_factor', user_id, String(randomInt(1_000_000)).padStart(6, '0'))
 }
 
-/** Every try counts, so this must not stand in a transaction that a wrong code would undo. */
+/** Every attempt counts. So do not call it in a transaction that a wrong code would roll back. */
 export const takeLoginCode = async ({ db }: Context, user_id: number, code: unknown) => {
   const [due] = await db
     .update(authCodes)
@@ -52,6 +52,6 @@ export const takeLoginCode = async ({ db }: Context, user_id: number, code: unkn
   return true
 }
 
-/** An address that logs its first visitor in as the user, for mails that lead straight to a record. */
+/** An address that logs its first visitor in as this user. For mails that lead directly to a record. */
 export const transferLink = async (context: Context, user: { id: number }) =>
   tenantAddress(context, `/auth/session-transfer?__auth_token=${await issueCode(context, 'transfer', user.id)}`)

@@ -3,11 +3,11 @@ import type { Context } from '../../core/context'
 import { push, type PushMessage } from '../../core/push'
 import { sessions } from './tables'
 
-/** A device shows messages of nobody but the user who has logged in on it last. */
+/** A device gets only messages of the user who logged in on it last. */
 export const forgetDevice = ({ db }: Pick<Context, 'db'>, device_token: string) =>
   db.update(sessions).set({ device_token: null }).where(eq(sessions.device_token, device_token))
 
-/** Once the change is stored, sends each user's message to the devices on which that user is logged in. */
+/** After the commit, sends each user's message to all devices on which he is logged in. */
 export const pushTo = async (context: Context, messages: Map<number, PushMessage>) => {
   const { send } = push
   if (!send || !messages.size) return
@@ -26,7 +26,7 @@ export const pushTo = async (context: Context, messages: Map<number, PushMessage
     const reached = await send(token!, messages.get(user_id)!)
     if (!reached) await database.tenant(tenant.id, inner => forgetDevice({ db: inner }, token!))
   }
-  // Nobody waits for the push service.
+  // The caller does not wait for the push service.
   afterCommit(() => {
     for (const device of devices) void deliver(device).catch(error => console.error('push', error))
   })

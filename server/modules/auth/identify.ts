@@ -31,8 +31,8 @@ interface Found extends Record<'session' | 'member' | 'permission_set', Record<s
 }
 
 /**
- * Whose a session is, with all that tells his rights. Every request asks this, so it is one query, and in the words of
- * SQL, because naming all columns takes longer than finding them.
+ * Finds the user of a session and everything that his rights depend on. Every request needs this, so it is one query.
+ * It is written in SQL, because naming all columns by the query builder takes longer than finding the row.
  */
 const findUser = async ({ db }: Context, session: SQL) => {
   const [found] = await rowsOf(
@@ -72,14 +72,14 @@ const letIn = async (
   context.user = { ...user, name, password: null }
 }
 
-/** Makes a user the one who asks, with the rights that the user has; or answers why the user may not come in. */
+/** Makes a user the caller, with his own rights. If he may not log in, answers why. */
 export const actAs = async (context: Context, user_id: number) =>
   letIn(context, await findUser(context, sql`(select ${user_id}::int as user_id)`))
 
 export const ownerUserId = async ({ db }: Context) =>
   (await db.select().from(members).where(eq(members.is_owner, true)).orderBy(members.id)).at(0)?.user_id
 
-/** The caller in full, as the client keeps him. */
+/** The caller's complete data, as the client keeps it. */
 export const caller = async (context: Context) => {
   const { user, member, customer } = context
   const found = member && (await memberRecord.find(context, member.id))
@@ -90,7 +90,7 @@ export const caller = async (context: Context) => {
   }
 }
 
-/** Finds who is asking by the session token; without a valid one the request goes on as a visitor's. */
+/** Finds the caller by the session token. Without a valid token, the request continues as a visitor's. */
 export const identify = async (context: Context) => {
   const { token } = context
   if (!token) return
@@ -103,7 +103,7 @@ export const identify = async (context: Context) => {
   await renewSession(context, session)
 }
 
-/** The token of a link is good for one use: it becomes a session of this browser's own. */
+/** The token of a link can be used once: this browser gets a session of its own for it. */
 export const acceptTransfer = async (context: Context) => {
   const code = context.token && (await takeCode(context, 'transfer', context.token))
   if (!code || !code.user_id || (await actAs(context, code.user_id))) return

@@ -8,7 +8,7 @@ import { resetPassword, restorePassword } from './password'
 
 callers.provide({ identify, actAs, ownerUserId })
 
-// These wait for a password hash or an outside captcha, and count attempts that a refusal must not undo.
+// These wait for a password hash or an outside captcha. They also count attempts, which a refusal must not undo.
 const outside = { for: 'anyone', ownTransactions: true } as const
 
 const endpoints = [

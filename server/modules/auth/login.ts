@@ -24,7 +24,7 @@ const enter = async (context: Context, user: User) => {
   return startSession(context, user.id)
 }
 
-/** Answers the session token, or the user's id while the second factor is due. */
+/** Returns the session token, or the user's id if the second factor is still needed. */
 export const login = async (context: Context) => {
   const { password } = context.body
   const errors: FieldErrors = typeof password === 'string' && password ? {} : { password: 'required' }

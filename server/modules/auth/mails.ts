@@ -21,7 +21,7 @@ const texts = {
   },
 }
 
-/** A link or a code, in the language in which the receiver has just used the suite. */
+/** Mails a link or code in the language that the receiver has just used. */
 export const sendSecret = (
   context: Context,
   { first_name, email }: { first_name: string; email: string },

@@ -20,13 +20,14 @@ const sendResetLink = async (context: Context, email: string) => {
     .where(and(eq(users.email, email), eq(users.active, true)))
   if (!user) return
   const token = await issueCode(context, 'password', user.id)
-  // A colleague could claim any address and have it mailed to him whose password he wants.
+  // Only a proven address goes into the mail. Otherwise anybody could ask for somebody else's new password and let the
+  // link lead to a server of his own.
   const { tenant, provenOrigin: origin } = context
   const link = tenantAddress({ tenant, origin }, `/auth/password-reset/${token}`)
   await sendSecret(context, user, 'password', link)
 }
 
-/** Neither the answer nor its time tells whether anybody has this address. */
+/** Neither the answer nor its time reveals whether a user has this address. */
 export const restorePassword = async (context: Context) => {
   const { email } = (await readInput(context, users, ['email'], context.body)) as { email: string }
   await checkCaptcha(context)

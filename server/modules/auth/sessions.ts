@@ -7,7 +7,7 @@ import { hashToken, newToken } from './tokens'
 const hour = 3_600_000
 const newExpiry = () => new Date(Date.now() + 30 * 24 * hour)
 
-/** Logs a user in and answers the token, which is stored nowhere. */
+/** Logs a user in and returns the token. The token itself is not stored. */
 export const startSession = async ({ db, body }: Context, user_id: number) => {
   const token = newToken()
   const device_token = typeof body.device_token === 'string' && body.device_token ? body.device_token : null
@@ -22,13 +22,13 @@ export const startSession = async ({ db, body }: Context, user_id: number) => {
   return token
 }
 
-/** A session ends when it has not been used for a month. */
+/** A session ends after a month without use. */
 export const renewSession = async ({ db }: Context, { id, last_used_at }: typeof sessions.$inferSelect) => {
   if (last_used_at.getTime() > Date.now() - hour) return
   await db.update(sessions).set({ last_used_at: new Date(), expires_at: newExpiry() }).where(eq(sessions.id, id))
 }
 
-/** Whoever knew the former password is logged out everywhere; only the session that asks goes on. */
+/** Logs out everybody who knows the old password. Only the session that changes it stays. */
 export const storePassword = async ({ db, session }: Context, user_id: number, hash: string) => {
   await db.update(users).set({ password: hash }).where(eq(users.id, user_id))
   await db.delete(sessions).where(and(eq(sessions.user_id, user_id), ne(sessions.id, session?.id ?? 0)))

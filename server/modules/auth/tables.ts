@@ -2,7 +2,7 @@ import { boolean, integer, text, type PgTable } from 'drizzle-orm/pg-core'
 import { code, day, email, flag, moment, ref, secret, table } from '../../core/columns'
 import { fileEntries } from '../files/tables'
 
-/** Login accounts of staff and of customers who use the portal. */
+/** The logins of members, and of customers who use the portal. */
 export const users = table(
   'users',
   {
@@ -19,7 +19,7 @@ export const users = table(
     active: boolean().notNull().default(true),
     avatar_id: ref((): PgTable => fileEntries, 'set null'),
     password: secret(text()),
-    /** In which he has used the suite last. */
+    /** The language in which he used the suite last. */
     locale: secret(text({ enum: ['en', 'ar'] })),
   },
   { unique: [['email']] },
@@ -42,7 +42,9 @@ export const sessions = table(
   { unique: [['token_hash']] },
 )
 
-/** Short-lived secrets, good for one use: reset links, login codes, handed-over sessions, solved captchas. */
+/**
+ * Secrets that work only once and for a short time: reset links, login codes, transferred sessions, solved captchas.
+ */
 export const authCodes = table(
   'auth_codes',
   {
@@ -55,7 +57,7 @@ export const authCodes = table(
   { indexes: [['code_hash']] },
 )
 
-/** From which network addresses a user has logged in, and when last. */
+/** The network addresses from which a user has logged in, and when he last did. */
 export const loginAddresses = table(
   'login_addresses',
   {
@@ -66,7 +68,7 @@ export const loginAddresses = table(
   { unique: [['user_id', 'address']] },
 )
 
-/** Attempts that have not succeeded yet: what was tried, and from which network address. */
+/** Failed or unfinished attempts: what was tried, and from which network address. */
 export const loginAttempts = table(
   'login_attempts',
   { subject: text().notNull(), address: text().notNull() },

@@ -7,7 +7,7 @@ type Row = typeof users.$inferSelect
 
 export const fullName = ({ first_name, last_name }: Row) => `${first_name} ${last_name}`.trim()
 
-/** The same inside a query that reads `users`. */
+/** The same for use in a query that reads `users`. */
 export const userName = sql<string>`concat_ws(' ', ${users.first_name}, ${users.last_name})`
 
 export const userRecord = record(users, {
@@ -20,7 +20,7 @@ const naming = ['id', 'first_name', 'last_name', 'name', 'avatar', 'previewable_
 
 export const shortUser = only(userRecord, naming)
 
-/** The login of a customer or supplier, as members see it. */
+/** The login of a customer or supplier, with the fields that members may see. */
 export const portalUser = only(userRecord, [...naming, 'email', 'gender'])
 
 export type User = RecordFrom<typeof userRecord>

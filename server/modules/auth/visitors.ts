@@ -5,8 +5,8 @@ import { countVisit } from './attempts'
 import { requireCaptcha } from './captcha'
 
 /**
- * An endpoint by which somebody without a login sends a form. He brings a solved captcha in `recaptcha`, also from the
- * phone app; members need none.
+ * An endpoint for forms of people without a login. They send a solved captcha in `recaptcha`, also from the phone app.
+ * Members need none.
  */
 export const postByVisitors = (path: string, answer: Endpoint['answer']) =>
   post(

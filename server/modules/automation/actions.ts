@@ -20,12 +20,12 @@ import type { Happening } from './sources'
 import type { EventRow } from './tables'
 import { texts } from './texts'
 
-/** What is wrong with each field, if anything. */
+/** The error of each wrong field. */
 type Faults = Record<string, FieldErrors[string] | false>
 
 interface Action<Details> {
   faults(details: Record<string, unknown>, source: SourceKey): Faults
-  /** Answers the ids of its messages in the outbox. */
+  /** Returns the ids of its messages in the outbox. */
   run(context: Context, details: Details, happening: Happening, event: EventRow): Promise<{ ids: number[] }>
 }
 
@@ -42,7 +42,7 @@ const addressFault = (given: unknown, most = mostAddresses) => {
 const numberFault = (given: unknown) =>
   asText(given) ? !/^\+?[\d\s()-]{4,25}$/.test(asText(given)) && 'wrong' : 'required'
 
-/** In one pass, so that no value is read for variables again. */
+/** Replaces all variables in one pass, so that a variable's name inside a value is not replaced again. */
 const fill = (text: unknown, { variables = {} }: Happening) =>
   asText(text).replace(/\{\{\w+\}\}/g, key => variables[key] ?? key)
 

@@ -17,7 +17,7 @@ import { fieldNames } from './texts'
 
 const status = sql<DeliveryStatus>`case when ${eventRuns.error} is not null then 'fail' else ${deliveryStatus} end`
 
-/** Of the actions that ran at the same time, the one that has fared worst. */
+/** The worst result among the actions of the latest run. */
 const latestRun =
   ({ failed = false } = {}) =>
   async ({ db, locale }: Context, rows: EventRow[]) => {
@@ -55,7 +55,7 @@ const actionFaults = (given: unknown, source: SourceKey) => {
 
 const mostActions = 20
 
-/** Its actions are done in the name of whoever has chosen them. */
+/** The actions run as the member who last changed them. */
 const complete = ({ member }: Context, values: Partial<EventRow>, before?: EventRow) => {
   if (values.actions && !isDeepStrictEqual(values.actions, before?.actions)) values.member_id = member!.id
 }
@@ -75,7 +75,7 @@ const check = ({ tenant }: Context, values: Readonly<Partial<EventRow>>, before?
   return errors
 }
 
-/** An event tells anybody outside what happens to everybody's records, so it is the administrators' matter. */
+/** An event can send everybody's records to outsiders, so only administrators may set one up. */
 const endpoints = resource('modules/common/core/events', eventRecord, {
   fields: ['name', 'active', 'trigger', 'trigger_event', 'actions'],
   search: ['name'],

@@ -9,7 +9,7 @@ import { actions } from './actions'
 import { sources, type Happening } from './sources'
 import { eventRuns, eventTriggers, type EventRow } from './tables'
 
-/** Work that may fail without harm to the change that has set it off: only what it has written itself is undone. */
+/** Runs work whose failure must not harm the change that started it. If it fails, only its own changes are undone. */
 const apart = async <T>(context: Context, events: EventRow[], work: (context: Context) => Promise<T>) => {
   try {
     return await context.db.transaction(db => work({ ...context, db: db as unknown as Db }))
@@ -27,7 +27,7 @@ const carryOut = (context: Context, event: EventRow, { trigger, details }: Event
     await inside.db.insert(eventRuns).values(ids.map(outbox_id => ({ event_id: event.id, outbox_id })))
   })
 
-/** Looked up once a transaction, which may bring thousands of leads. */
+/** Read once per transaction, because one transaction may create thousands of leads. */
 const known = new WeakMap<Db, Map<string, EventRow[]>>()
 
 const waitingFor = async ({ db }: Context, source: SourceKey, name: string) => {

@@ -4,7 +4,7 @@ import type { Seeding } from '../../core/seeding'
 const path = 'modules/common/core/events'
 const sending = (trigger: string, details: object) => [{ order: 0, trigger, trigger_event: 'send', details }]
 
-/** Switched off, so that nothing is sent by surprise once a provider is set up. */
+/** Switched off, so that nothing is sent unexpectedly once a provider is set up. */
 export const sample = async ({ as, daysAgo }: Seeding) => {
   const omar = as('omar', { on: daysAgo(14) })
   await omar.post(path, {

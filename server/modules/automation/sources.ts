@@ -10,20 +10,20 @@ import { leads } from '../leads/tables'
 import { addressees, type Addressee } from '../messages/audience'
 import { scheduledPayments, type InstallmentRow } from '../payments/tables'
 
-/** What the record behind an event gives its actions, by the keys that stand for it in them. */
+/** What the record of an event offers to the event's actions, by the names that they use. */
 export interface Happening {
   variables?: Record<string, string>
   recipients?: Record<string, Addressee | undefined>
 }
 
 interface Source {
-  /** Which of its events a change is, if any. Asked of every change, so it reads nothing. */
+  /** The event that a change stands for, if any. Called for every change, so it must not read the database. */
   eventOf(change: RecordEvent): string | false
-  /** Asked only where somebody waits for the event; nothing if at a closer look it is none. */
+  /** Called only if somebody waits for the event. Returns nothing if a closer look shows that it is none. */
   read?(context: Context, change: RecordEvent): Promise<Happening | undefined>
 }
 
-/** Of whatever kind of document is paid, as long as it names a customer. */
+/** Works for any kind of paid document that names a customer. */
 const payer = async (context: Context, { payable_type, payable_id }: InstallmentRow) => {
   const [documents] = [...tables].find(([, { model }]) => model === payable_type) ?? []
   const { id, customer_id } = documents ? getTableColumns(documents) : ({} as Record<string, undefined>)
@@ -32,7 +32,9 @@ const payer = async (context: Context, { payable_type, payable_id }: Installment
   return (await addressees(context, 'sms', eq(customers.id, named))).at(0)
 }
 
-/** A paid installment that is split between documents leaves a further row with its own date, but no further money. */
+/**
+ * A paid installment that is split between documents creates another row with its own date, but no additional money.
+ */
 const isSplitOff = async ({ db }: Context, id: number) =>
   !(await db.$count(scheduledPayments, and(eq(scheduledPayments.id, id), eq(scheduledPayments.created_at, sql`now()`))))
 
@@ -58,6 +60,6 @@ export const sources: Record<SourceKey, Source> = {
       }
     },
   },
-  // Whoever keeps the attendance raises these two by their names.
+  // The attendance app raises these two events by name.
   'hr-employee-attendance': { eventOf: ({ name }) => ['checked_in', 'checked_out'].includes(name) && name },
 }

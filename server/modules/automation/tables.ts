@@ -11,11 +11,11 @@ export const eventTriggers = table('event_triggers', {
   trigger: text({ enum: Object.keys(eventTriggerTypes) as [SourceKey] }).notNull(),
   trigger_event: text().notNull(),
   actions: list<EventTriggerAction>(),
-  /** Who has last written the actions: WhatsApp messages go through his channel. */
+  /** The member who changed the actions last. WhatsApp messages use his channel. */
   member_id: ref(() => members).notNull(),
 })
 
-/** One action as it was carried out: the message that it has made, or why there is none. */
+/** The result of one action: the message that it has created, or why there is none. */
 export const eventRuns = table(
   'event_trigger_runs',
   {

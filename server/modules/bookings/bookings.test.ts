@@ -11,7 +11,7 @@ const made = async (answer: Promise<Answer>) => {
   return body.data
 }
 
-/** A moment of tomorrow, so that no clock stands in the way. */
+/** A time tomorrow, so that the present time does not matter. */
 const tomorrow = new Date(Date.now() + 864e5).toISOString().slice(0, 10)
 const clock = (time: string) => `${tomorrow}T${time}:00.000Z`
 
@@ -62,7 +62,7 @@ test('a place is held from start to end, without an end only at the start; whoev
   expect([refused.status, refused.body.message]).toEqual([409, expect.stringContaining('Basma')])
   expect(await made(move(e.id, table.id, b.id))).toMatchObject({ entity: { name: 'Table 1' } })
   expect((await owner.get(`${at}/${b.id}`)).body.data).toMatchObject({ entity_id: null, floor: 1 })
-  // So two swap their places in two drops.
+  // So two guests can swap places by two drops.
   expect((await move(b.id, other.id)).status).toBe(200)
 
   // An overlap is looked for only where place, time or status change.

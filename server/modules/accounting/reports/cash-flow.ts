@@ -9,13 +9,13 @@ import { bookedLines, forAccountants } from './lines'
 type ByMonth<T> = Record<number, T>
 type Wallets = { treasury: number; bank: number }
 
-/** What came into treasuries and banks in each month of this year, and what left them, in the company's currency. */
+/** What treasuries and banks received and paid in each month of this year, in the company's currency. */
 export const cashFlow = figures(
   'modules/ga/reports/cash-flow',
   async scope => {
     const year = Number(today(scope.context).slice(0, 4))
     const [yearOf, monthOf] = [scope.numberOf('year', journalLines.date), scope.numberOf('month', journalLines.date)]
-    // Month 0 is all that came before the year.
+    // Month 0 stands for everything before the year.
     const moved = await scope.rows(sql<{ role: string; month: number; debit: number; credit: number }>`
       select role, case when ${yearOf} < ${year} then 0 else ${monthOf} end as month,
         sum(currency_debit) as debit, sum(currency_credit) as credit

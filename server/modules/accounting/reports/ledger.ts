@@ -21,7 +21,7 @@ interface LedgerAccount {
   name: string
   is_debtor: boolean
   before_balance: Record<`${'' | 'currency_'}total_${'debit' | 'credit'}`, number>
-  /** How many it has in the period. */
+  /** The number of its lines in the period. */
   lines: number
 }
 
@@ -42,7 +42,7 @@ const askedLines = (scope: ReportScope) => {
   )
 }
 
-/** The accounts that have lines up to the end of the period. */
+/** The accounts with lines up to the end of the period. */
 const ledgerAccounts = (scope: ReportScope) => {
   const before = scope.before(journalLines.date)
   const total = (side: string) => sql`coalesce(sum(${sql.identifier(side)}) filter (where ${before}), 0)`
@@ -55,7 +55,10 @@ const ledgerAccounts = (scope: ReportScope) => {
     ) sums join ${accounts} using (id) order by code`)
 }
 
-/** The accounts into which a page reaches, and which of their lines it holds. One without lines stands where they would. */
+/**
+ * Which accounts are on a page, and which of their lines. An account without lines in the period stands where they
+ * would be.
+ */
 const accountsInPage = (all: LedgerAccount[], total: number, { offset, per_page }: Part) => {
   const end = offset + per_page
   let passed = 0
@@ -69,7 +72,10 @@ const accountsInPage = (all: LedgerAccount[], total: number, { offset, per_page 
   })
 }
 
-/** Lines by account and date. Each account's are read by themselves, so that a page never sorts the whole ledger. */
+/**
+ * The lines sorted by account and date. Each account's lines are read separately, so that a page never sorts the whole
+ * ledger.
+ */
 const ledgerPage = async (scope: ReportScope, part: Part) => {
   const all = await ledgerAccounts(scope)
   const total = all.reduce((sum, { lines }) => sum + lines, 0)
@@ -93,7 +99,7 @@ const ledgerPage = async (scope: ReportScope, part: Part) => {
   return { accounts: inPage.map(({ account }) => account), transactions: paged(lines, total, part) }
 }
 
-/** Each account's opening balance, then its lines with the balance after each. */
+/** The opening balance of each account, then its lines with the balance after each. */
 const sheetRows = async (scope: ReportScope, part: Part) => {
   const { accounts: shown, transactions } = await ledgerPage(scope, part)
   const linesOf = groupsOf(transactions.data, line => line.account_id)

@@ -3,12 +3,12 @@ import { asId } from '../../../core/query'
 import type { ReportScope } from '../../../core/report'
 import { costCenters, costShares, journalLines } from '../../books/tables'
 
-/** The statements open with the right of the finances' reports. */
+/** Whoever may see the finance reports may also see the accounting statements. */
 export const forAccountants = { can: 'gf_view_reports' } as const
 
 /**
- * The journal lines that all statements read, under the name of their table: those of the branch, and with a cost center
- * only what it and the centers below it bear of them.
+ * The journal lines for all statements, under the name of their table. Only those of the branch. With a cost center,
+ * only the part that it and the centers below it have to bear.
  */
 export const bookedLines = ({ branch, context }: ReportScope) => {
   const center = asId(context.query.cost_center_id)
@@ -28,7 +28,7 @@ export const bookedLines = ({ branch, context }: ReportScope) => {
     where ${branch(journalLines.branch_id)}) journal_lines`
 }
 
-/** Each account's debits and credits in the company's currency: one row for the time before the period, one for the period. */
+/** Each account's debits and credits in the company's currency, in two rows: before the period and within it. */
 export const turnovers = (scope: ReportScope, narrowed = sql`true`) => sql`(
   select account_id, ${scope.before(journalLines.date)} as earlier,
     sum(currency_debit) as debit, sum(currency_credit) as credit

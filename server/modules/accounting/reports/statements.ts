@@ -12,20 +12,20 @@ interface StatedAccount {
   code: string
   name: string
   section: Section
-  /** 1 directly under the root of its section. */
+  /** 1 is directly below the root of its section. */
   depth: number
   is_branch: boolean
-  /** Whether anything has been booked on it or below it. */
+  /** Whether there are entries on it or on an account below it. */
   booked: boolean
   final_balance: number
 }
 
 /**
- * The chart in its order, or of it those that are `wanted`, with the balances at the end of the period, signed as their
- * section grows. Income and expenses are those of the period; earlier ones have become retained earnings. A tree that
- * members have begun beside the standard ones counts among assets or liabilities, so that the two sides stay equal.
- *
- * Nearly all accounts are leaves, one for each customer, so only what stands above them is followed step by step.
+ * The chart of accounts in its order, or only the `wanted` accounts, with their balances at the end of the period.
+ * Amounts are above zero where their section normally is. Income and expenses count only for the period; earlier ones
+ * have become retained earnings. A separate tree that members have started counts among assets or liabilities, so that
+ * both sides stay equal. Nearly all accounts have no sub-accounts, such as one for each customer, so only those above
+ * them are processed step by step.
  */
 export const statedAccounts = (scope: ReportScope, wanted = sql`true`) => {
   const earlier = scope.before(journalLines.date)

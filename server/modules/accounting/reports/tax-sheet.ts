@@ -3,7 +3,7 @@ import type { SheetColumn } from '../../../core/export'
 
 export type { InvoiceTax }
 
-/** Invoices with their amounts and taxes by rate. `party` is the field that names whom they are from or for. */
+/** Invoices with their amounts and with taxes by rate. `party` is the field with the customer or supplier. */
 export const taxSheet = <Tax extends InvoiceTax>(
   records: Tax[],
   party: keyof Tax & string,

@@ -7,9 +7,9 @@ import { figures, type ReportScope } from '../../../core/report'
 import { baseCurrency } from '../../common/exchange-rates'
 import { forAccountants } from './lines'
 
-// Journals know neither rates of tax nor quantities nor due dates. The apps that keep the documents tell them here.
+// Journals do not contain tax rates, quantities or due dates. The apps with the documents provide them here.
 
-/** In the company's currency; returns count below zero. */
+/** Amounts in the company's currency. Returns are below zero. */
 export interface Taxed {
   tax_value: number
   total_price: number
@@ -20,10 +20,13 @@ type TaxedLines = (scope: ReportScope) => SQL<Taxed>
 
 const taxedLines = { sales: [] as TaxedLines[], purchases: [] as TaxedLines[] }
 
-/** The lines of an app's published documents in the scope's branch and period, for the report of value added tax. */
+/**
+ * An app calls it to provide the lines of its published documents, within the scope's branch and period, for the report
+ * on value added tax.
+ */
 export const defineTaxedLines = (side: keyof typeof taxedLines, lines: TaxedLines) => void taxedLines[side].push(lines)
 
-/** Rounds each row's amount so that the rows of the `window` together give their rounded sum. */
+/** Rounds each row's amount so that the rounded amounts of the `window` add up exactly to their rounded sum. */
 export const roundedAsItRuns = (amount: SQL, window: SQL, decimals: number) => {
   const soFar = sql`sum(${amount}) over (${window})`
   return sql`(round(${soFar}, ${decimals}::int) - round(${soFar} - ${amount}, ${decimals}::int))`
@@ -59,7 +62,7 @@ export interface TradeFigures {
   salesOverDuePayments: number
   purchasesQty: number
   purchasesWorth: number
-  /** What has been bought in each currency, in that. */
+  /** Purchases in each currency, in that currency. */
   purchasesCurrencies: { currency: string; total: number }[]
 }
 
@@ -67,7 +70,7 @@ type TradeReader = (scope: ReportScope) => Promise<Partial<TradeFigures>>
 
 const tradeReaders: TradeReader[] = []
 
-/** An app's figures on the overview, of all members, branches and times. They are added to those of the others. */
+/** Adds an app's figures to the accounting overview, for all members, branches and times. */
 export const defineTradeFigures = (read: TradeReader) => void tradeReaders.push(read)
 
 export const addedFigures = (told: Partial<TradeFigures>[]) => {
@@ -96,7 +99,7 @@ export const tradeFigures = async (scope: ReportScope) => {
   return addedFigures(told)
 }
 
-/** In the company's currency, less discounts and without tax; returns count below zero. */
+/** Amounts in the company's currency, after discounts and without tax. Returns are below zero. */
 export interface Sold {
   item_id: number
   sold_at: string
@@ -108,10 +111,16 @@ type SoldLines = (scope: ReportScope) => SQL<Sold>
 
 const soldBy: SoldLines[] = []
 
-/** What an app has sold of the catalog's items in the scope's period, in all branches. An order that is not sold yet is no sale. */
+/**
+ * An app calls it to provide the catalog's items that it has sold in the scope's period, in all branches. Orders that
+ * are not completed do not count.
+ */
 export const defineSoldLines = (lines: SoldLines) => void soldBy.push(lines)
 
-/** A fact: what all apps have sold of the catalog's items in the scope's period, with its `item_id`, `day`, `quantity` and `net`. */
+/**
+ * A fact: the catalog's items that all apps have sold in the scope's period, with `item_id`, `day`, `quantity` and
+ * `net`.
+ */
 export const soldLines = (scope: ReportScope) => {
   const sources = soldBy.map(lines => sql`select item_id, sold_at, quantity, net from (${lines(scope)}) own`)
   const { day, month } = factDates(scope, sql`sold_at`)

@@ -23,7 +23,7 @@ const sides = (when: string) =>
     'total_debit', coalesce(sum(debit) filter (where ${when}), 0),
     'total_credit', coalesce(sum(credit) filter (where ${when}), 0))`)
 
-/** One level of the chart, each account with all that stands below it. */
+/** One level of the chart. Each account includes everything below it. */
 export const trialBalance = figures(
   'modules/ga/reports/accounts-trial-balance',
   async scope => {
