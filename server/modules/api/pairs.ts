@@ -16,7 +16,7 @@ export const sealPairs = (pairs: Pair[]): SealedPairs => (pairs.length ? { seale
 export const openPairs = (stored: SealedPairs): Pair[] =>
   'sealed' in stored ? ((unseal(stored.sealed) as Pair[] | null) ?? []) : []
 
-/** Encrypts the fixed fields of events that are older than their encryption. */
+/** Encrypts fixed fields that are still stored as plain text. */
 export const sealOlderFields = async ({ db }: Context) => {
   for (const { id, fields } of await db.select().from(apiProviderEvents)) {
     if ('sealed' in fields.manual) continue

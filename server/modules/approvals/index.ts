@@ -56,7 +56,7 @@ onRecordEvent(async (context, { name, table, record, changes }) => {
   if (name === 'deleted' || (changes.activated && !record.activated)) await passOnApprovals(context, record.id)
 })
 
-/** For members who were suspended by a version that did not yet pass their approvals on. */
+/** Takes suspended members off the approvals that still wait for them. */
 const withoutSuspended = async (context: Context) => {
   const suspended = and(eq(members.activated, false), isNull(members.deleted_at))
   for (const { id } of await context.db.select({ id: members.id }).from(members).where(suspended))

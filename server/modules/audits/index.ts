@@ -66,7 +66,7 @@ const endpoints = resource('modules/common/core/audits', auditRecord, {
   },
 })
 
-/** Removes values that were logged before their column became secret. */
+/** Removes the values of secret columns from old entries. */
 const hideSecrets = async ({ db }: Context) => {
   for (const [table] of tables)
     for (const [name, column] of Object.entries(getTableColumns(table))) {
