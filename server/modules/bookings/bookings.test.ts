@@ -65,7 +65,7 @@ test('a place is held from start to end, without an end only at the start; whoev
   // So two guests can swap places by two drops.
   expect((await move(b.id, other.id)).status).toBe(200)
 
-  // An overlap is looked for only where place, time or status change.
+  // The server checks for an overlap only if place, time or status change.
   await owner.put(`${at}/${e.id}`, { status: 'canceled' })
   const f = await made(book('Farah', '14:00', '15:00', at1))
   expect((await owner.put(`${at}/${e.id}`, { notes: 'Called' })).status).toBe(200)

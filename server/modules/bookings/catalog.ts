@@ -31,7 +31,7 @@ export const catalogEndpoints = [
     fields: ['name', 'starts_at', 'ends_at'],
     search: ['name'],
     where: {
-      /** Those that are on at that moment. */
+      /** Events that take place at that moment. */
       starts_at(given, context) {
         const moment = asMoment(given, context)
         return (

@@ -12,12 +12,12 @@ import { texts } from './texts'
 const minute = 60_000
 const hour = 60 * minute
 
-/** For so long the guests of a reservation without an end are taken to be there. */
+/** How long the guests of a reservation without an end are assumed to stay. */
 const usualStay = 12 * hour
 
 type Times = Pick<ReservationRow, 'starts_at' | 'ends_at' | 'status'>
 
-/** Until when a reservation goes on: whoever has checked out is gone before its end. */
+/** When a reservation is over. Guests who have checked out have left before its end. */
 export const overAt = (context: Context, { starts_at, ends_at, status }: Times, before?: ReservationRow) => {
   const planned = ends_at ?? new Date(starts_at.getTime() + usualStay)
   if (status !== 'fulfilled') return planned
@@ -27,11 +27,11 @@ export const overAt = (context: Context, { starts_at, ends_at, status }: Times, 
 
 const holding = inArray(reservations.status, ['pending', 'busy'])
 
-/** Who reserves the same place at once waits here for the one before. */
+/** Makes simultaneous reservations of the same place run one after the other. */
 export const takeTurnsAt = (context: Context, entity_id: number) =>
   takeTurns(context, `reservations of place ${entity_id}`)
 
-/** Whose reservation is in the way of this one. One without an end holds only the moment of its start. */
+/** The reservation that prevents this one. A reservation without an end takes only the moment at which it starts. */
 export const holderBeside = async (
   context: Context,
   wanted: Times & { id?: number; entity_id: number | null },
@@ -70,7 +70,7 @@ export const holderBeside = async (
 
 type Holder = NonNullable<Awaited<ReturnType<typeof holderBeside>>>
 
-/** By the caller's clock, as "2026/03/02 09:30 PM". */
+/** A moment on the caller's clock, as "2026/03/02 09:30 PM". */
 const timeText = ({ timeZone }: Context, moment: Date) => {
   const { day, minutes } = onClock(moment, timeZone)
   const onDial = clockText((minutes % 720) + (minutes % 720 < 60 ? 720 : 0))
@@ -96,8 +96,8 @@ const shortReservation = only(record(reservations), [
 ])
 
 /**
- * For each place the reservation that is on at the moment asked for, or the next one to begin after it. Of the past it tells
- * also those who have checked out since.
+ * For each place, the reservation at the requested moment, or the next one after it. For a moment in the past, guests
+ * who have since checked out are included.
  */
 const atMoment =
   (which: 'current' | 'upcoming') =>
@@ -108,7 +108,7 @@ const atMoment =
     if (!context.can('pbs_reservations_view')) return rows.map(() => null)
     const moment = asMoment(context.query.reservation_date, context) ?? now(context)
     const { entity_id, starts_at, over_at, status } = reservations
-    // Whoever is about to begin is as good as there.
+    // A reservation that begins within a minute counts as begun.
     const begun = new Date(moment.getTime() + minute)
     const found = await context.db
       .selectDistinctOn([entity_id])
@@ -130,7 +130,7 @@ const atMoment =
 export const currentReservation = atMoment('current')
 export const upcomingReservation = atMoment('upcoming')
 
-/** Reservations that hold this place now or later. */
+/** Reservations that need this place now or later. */
 export const stillReserved = (context: Context, entity_id: number) =>
   context.db.$count(
     reservations,

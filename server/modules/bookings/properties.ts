@@ -13,10 +13,13 @@ import { texts } from './texts'
 export const propertyRecord = record(properties)
 export type Property = RecordFrom<typeof propertyRecord>
 
-/** With what its floors are called. */
+/** Includes the names of its floors. */
 export const shortProperty = only(propertyRecord, ['id', 'name', 'type', 'floors', 'floor_names'])
 
-/** Places are added to a property, moved and deleted one after the other, so that none is left where there is no floor. */
+/**
+ * Adds, moves and deletes the places of a property one after the other, so that no place remains on a floor that no
+ * longer exists.
+ */
 export const arrangeProperty = (context: Context, id: number) => takeTurns(context, `places of property ${id}`)
 
 const standing = (id: number) => and(eq(entities.property_id, id), isNull(entities.deleted_at))

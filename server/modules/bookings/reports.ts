@@ -13,7 +13,7 @@ interface Figures {
   total_children_count: number
 }
 
-/** Of the reservations that begin in the period, whoever has taken them. Their amounts are without tax. */
+/** Counts reservations that begin in the period, for the members who have taken them. Amounts are without tax. */
 export const overview = figures(
   `${path}/reports/overview`,
   async scope => ({

@@ -6,10 +6,10 @@ import type { BookableEntity } from './entities'
 import type { Property } from './properties'
 
 const [minute, hour, day] = [60_000, 36e5, 864e5]
-/** Guests are booked for a quarter of an hour, never for 11:22. */
+/** Guests reserve for a quarter of an hour, never for a time like 11:22. */
 const onTheQuarter = (time: number) => Math.floor(time / (15 * minute)) * 15 * minute
 
-/** On the first floor guests sit at tables, on the second they meet in rooms. */
+/** Tables for guests on the first floor, meeting rooms on the second. */
 const places = [
   ['Garden 1', 4, 0],
   ['Garden 2', 4, 0],
@@ -47,7 +47,7 @@ const guests = [
   'Sakkara Studio',
 ]
 
-/** Three boxes to a row. */
+/** Three boxes in each row. */
 const boxAt = (index: number, seats: number): EntityLayout => ({
   x: 40 + (index % 3) * 310,
   y: 40 + Math.floor(index / 3) * 200,
@@ -149,7 +149,7 @@ export const sample = async ({ context, as, grant, daysAgo, pick, random }: Seed
     })
   }
 
-  // Guests of the past have been entered as they left.
+  // Past reservations are entered at the moment when the guests left.
   for (let days = 90; days > 0; days--) {
     if (days % 7 === 3) continue
     const starts = onTheQuarter(daysAgo(days, 10 + (days % 5)).getTime())

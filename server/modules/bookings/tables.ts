@@ -13,7 +13,7 @@ import { members } from '../team/tables'
 
 const amount = () => money().notNull().default(0)
 const persons = (initially: number) => integer().notNull().default(initially)
-/** What has been reserved keeps its name for the reservations of the past. */
+/** Deleted records keep their row, because past reservations still show its name. */
 const leavesTraces = () => ({ deleted_at: secret(moment()) })
 
 /** A building, a restaurant or a piece of land with bookable places on its floors. */
@@ -21,7 +21,7 @@ export const properties = table('pbs_properties', {
   name: text().notNull(),
   type: text({ enum: propertyTypes }).notNull().default('land'),
   floors: integer().notNull().default(1),
-  /** Each by its place: an empty one leaves its floor without a name. */
+  /** By the place of a floor in the list. An empty name leaves the floor without one. */
   floor_names: json<string[]>().notNull().default([]),
   address: text(),
   ...leavesTraces(),
@@ -30,7 +30,7 @@ export const properties = table('pbs_properties', {
 export const entityCategories = table('pbs_entity_categories', { name: text().notNull() })
 export const reservationCategories = table('pbs_reservation_categories', { name: text().notNull() })
 
-/** Extras that a reservation can include. */
+/** Extras that can be added to a reservation. */
 export const resources = table('pbs_resources', { name: text().notNull(), base_tax: amount() })
 
 export const timedEvents = table(
@@ -39,7 +39,7 @@ export const timedEvents = table(
   { indexes: [['starts_at']] },
 )
 
-/** A place that can be reserved: a table, a room, a space. */
+/** A place that can be reserved: a table, a room or an area. */
 export const entities = table('pbs_entities', {
   property_id: ref(() => properties).notNull(),
   name: text().notNull(),
@@ -48,7 +48,7 @@ export const entities = table('pbs_entities', {
   dimensions: json<Record<string, unknown>>().notNull().default({}),
   type: text({ enum: entityTypes }).notNull().default('object'),
   category_id: ref(() => entityCategories, 'set null'),
-  /** For an hour. */
+  /** The price of one hour. */
   base_price: amount(),
   editor_data: json<EntityLayout>(),
   ...leavesTraces(),
@@ -57,11 +57,11 @@ export const entities = table('pbs_entities', {
 export const reservations = table(
   'pbs_reservations',
   {
-    /** Who has entered it. */
+    /** The member who has entered it. */
     member_id: ref(() => members, 'set null'),
     name: text().notNull(),
     contact_phone: json<ContactPhone>().notNull(),
-    /** The phone number in the one form by which it is found. */
+    /** The phone number in the form that searches use. */
     number: secret(text()).notNull(),
     customer_id: ref(() => customers, 'set null'),
     property_id: ref(() => properties),
@@ -73,13 +73,13 @@ export const reservations = table(
     seats: persons(1),
     starts_at: moment().notNull(),
     ends_at: moment(),
-    /** Until when it counts as going on: its end, some hours after its start, or the moment of checking out. */
+    /** The moment from which it counts as over: its end, some hours after its start, or the check-out. */
     over_at: secret(moment()).notNull(),
     adults_count: persons(0),
     adults_female_count: persons(0),
     children_count: persons(0),
     order_amount: money(),
-    /** Of the place, as it was when the reservation got it. */
+    /** The price of the place when it was reserved. */
     hourly_price: amount(),
     amount: amount(),
     resources_tax: amount(),
@@ -99,7 +99,7 @@ export const reservationResources = table(
     reservation_id: ref(() => reservations, 'cascade').notNull(),
     position: integer().notNull().default(0),
     name: text().notNull().default(''),
-    /** For one of them. */
+    /** The tax on one of them. */
     tax_amount: amount(),
     quantity: quantity().notNull().default(1),
   },

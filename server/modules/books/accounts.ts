@@ -17,17 +17,20 @@ export interface Reference {
   id: number
 }
 
-/** The owner of an account; of several, its purpose says which one is meant. */
+/** The owner of an account. If he has several accounts, `purpose` says which one is meant. */
 export interface Owner extends Reference {
   purpose?: string
 }
 
-/** An account by its role in the standard chart, by its id or by its owner. */
+/** Names an account by its role in the standard chart, by its id or by its owner. */
 export type AccountRef = Role | number | Owner
 
 export type AccountRow = typeof accounts.$inferSelect
 
-/** One lock for all of a company's money and stock. Every writer, and every check of a due, begins with it. */
+/**
+ * One lock for all money and stock of a company. Take it first before any change to them, and before checking what is
+ * owed.
+ */
 export const holdBooks = (context: Context) => takeTurns(context, 'books')
 
 interface Owners<Row = AnyRow> {
@@ -40,8 +43,8 @@ interface Owners<Row = AnyRow> {
 const owners = new Map<string, Owners>()
 
 /**
- * Lets the records of a table own an account, or one for each purpose. It is made on first need, follows its owner's name
- * and currency, and goes with him; once it has lines, neither can be deleted.
+ * Gives the records of a table an account, or one account for each purpose. An account is made when it is first needed,
+ * gets its owner's name and currency, and is deleted with him. Once it has lines, neither can be deleted.
  */
 export const defineAccountOwner = <T extends PgTable>(
   table: T,
@@ -66,7 +69,7 @@ export const nextAccountCode = async (context: Context, parent?: Parent) => {
 
 const madeAtOnce = 1000
 
-/** Gives an account to those owners of a kind who have none: to all of them, or to the one with this id. */
+/** Makes accounts for owners of this kind who have none: for all of them, or for the one with this id. */
 export const openAccounts = async (context: Context, type: string, id?: number) => {
   await holdBooks(context)
   if (!owners.has(type)) throw notFound()
@@ -99,10 +102,13 @@ export const openAccounts = async (context: Context, type: string, id?: number) 
   }
 }
 
-/** The accounts that a transaction has met, since every posting names some again. Whoever changes one calls `readAnew`. */
+/**
+ * The accounts that a transaction has used, because postings often need the same ones again. Call `readAnew` after
+ * changing an account.
+ */
 const metAccounts = ({ db }: Context) => readOnce(db, 'accounts', async () => new Map<number, AccountRow>())
 
-/** The account of a wallet, customer or supplier, if he has one yet. */
+/** The account of a wallet, customer or supplier, if it exists already. */
 export const existingAccount = async (context: Context, { purpose = '', type, id }: Owner) => {
   const met = await metAccounts(context)
   for (const account of met.values())
@@ -115,7 +121,7 @@ export const existingAccount = async (context: Context, { purpose = '', type, id
   return found as AccountRow | undefined
 }
 
-/** The account of a wallet, customer or supplier; it is made if he has none. */
+/** The account of a wallet, customer or supplier. If there is none, it is made. */
 export const accountOf = async (context: Context, owner: Owner): Promise<AccountRow> => {
   const existing = await existingAccount(context, owner)
   if (existing) return existing
@@ -125,7 +131,7 @@ export const accountOf = async (context: Context, owner: Owner): Promise<Account
   return made
 }
 
-/** Accounts in the order in which they are named. */
+/** The accounts in the same order as `named`. */
 export const findAccounts = async (context: Context, named: AccountRef[]) => {
   const roles = named.some(account => typeof account === 'string') ? await standardAccounts(context) : undefined
   const ids: number[] = []
@@ -146,7 +152,7 @@ export const findAccounts = async (context: Context, named: AccountRef[]) => {
 
 export const findAccount = async (context: Context, named: AccountRef) => (await findAccounts(context, [named]))[0]
 
-/** The account that a form names by its code in this field. */
+/** Finds the account whose code a form has sent in this field. */
 export const accountByCode = async ({ db }: Context, field: string, code: unknown) => {
   const readable = typeof code !== 'object' && !String(code).includes('\0')
   const [account] = readable
@@ -163,19 +169,22 @@ export const hasLines = async ({ db }: Context, account: number) =>
   (await db.select({ id: journalLines.id }).from(journalLines).where(eq(journalLines.account_id, account)).limit(1))
     .length > 0
 
-/** Pairs `(top_id, id)`: each chosen account with itself and with every account below it. For rolling up. */
+/**
+ * SQL for pairs `(top_id, id)`: each chosen account together with itself and with every account below it. Use it to add
+ * up balances.
+ */
 export const withDescendants = (chosen: SQL = sql`true`) => sql`(
   with recursive tree as (
     select id as top_id, id from ${accounts} where ${chosen}
     union select tree.top_id, below.id from ${accounts} below join tree on below.parent_id = tree.id
   ) select * from tree)`
 
-/** An account's name in the caller's language, for the SQL of reports. */
+/** SQL for an account's name in the caller's language. */
 export const accountName = ({ locale }: Context) => sql<string>`${accounts.name}->>${sql.raw(`'${locale}'`)}`
 
 const accountsOf = ({ db }: Context, owner: Reference) => db.select().from(accounts).where(ownedBy(owner))
 
-/** Gives an owner's accounts his present name and currency. */
+/** Updates the name and currency of an owner's accounts. */
 export const followOwner = async (context: Context, owner: Reference) => {
   const { table } = owners.get(owner.type)!
   const [row] = await context.db

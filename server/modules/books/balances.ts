@@ -6,7 +6,9 @@ import { withDescendants, type AccountRow } from './accounts'
 import { rateAt } from './currency'
 import { accounts, journalLines } from './tables'
 
-/** One side of a line in the currency of a statement; lines of other currencies are converted at their day's rate. */
+/**
+ * One side of a line in the currency of a statement. Lines in other currencies are converted at the rate of their day.
+ */
 export const sideIn = (side: 'debit' | 'credit', currency: string, base: string) => {
   const worth = journalLines[`currency_${side}`]
   if (currency === base) return sql<number>`${worth}`
@@ -17,13 +19,13 @@ export const sideIn = (side: 'debit' | 'credit', currency: string, base: string)
 export interface Totals {
   total_debit: number
   total_credit: number
-  /** Above zero on the side on which the account grows. */
+  /** Above zero on the side on which this kind of account normally grows. */
   total_amount: number
 }
 
 /**
- * What stands on accounts and on all below them, in the lines that a condition leaves: in the currency of the account's
- * owner, else in the company's.
+ * The totals of accounts including all accounts below them, for the lines that a condition selects. They are in the
+ * currency of the account's owner, or else in the company's.
  */
 export const totalsOf = async (
   context: Context,

@@ -3,7 +3,10 @@ import { readOnce, type Context } from '../../core/context'
 import { freeCodes } from './codes'
 import { accounts } from './tables'
 
-/** Code, English and Arabic name. An account stands under the one with the longest code that begins its own. */
+/**
+ * Code, English name and Arabic name. An account belongs below the one with the longest code with which its own code
+ * begins.
+ */
 const chart = {
   assets: ['1', 'Assets', 'الأصول'],
   fixedAssets: ['11', 'Fixed Assets', 'الأصول الثابتة'],
@@ -65,9 +68,9 @@ const roles = Object.keys(chart) as Role[]
 const codeOf = (role: Role) => chart[role][0]
 const parentOf = (role: Role) => roles.findLast(other => other !== role && codeOf(role).startsWith(codeOf(other)))
 
-/** Main accounts that begin empty. */
+/** Main accounts that have no accounts below them at first. */
 const awaitingAccounts: Role[] = ['treasuries', 'banks', 'suppliers', 'longTermLiabilities', 'productionOverheads']
-/** They lessen the accounts among which they stand. */
+/** These reduce the total of the accounts around them. */
 const contraAccounts: Role[] = ['depreciated', 'returns', 'discountGiven']
 
 const accountOfRole = (role: Role) => {
@@ -83,8 +86,8 @@ const accountOfRole = (role: Role) => {
 }
 
 /**
- * The ids of the standard accounts. Those that a company lacks are made, level by level, with the next free code where the
- * company uses theirs for an account of its own.
+ * The ids of the standard accounts. Missing ones are made, level by level. If the company already uses a standard code
+ * for its own account, the next free code is taken.
  */
 export const standardAccounts = (context: Pick<Context, 'db'>) =>
   readOnce(context.db, 'standard accounts', () => completeChart(context))

@@ -2,10 +2,10 @@ import { and, eq, inArray, isNull, sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { accounts } from './tables'
 
-/** An account under which others stand. */
+/** An account that has others below it. */
 export type Parent = Pick<typeof accounts.$inferSelect, 'id' | 'code'>
 
-/** Free codes under an account: its own and four digits. At the top they are the next numbers. */
+/** Free codes below an account: its own code followed by four digits. At the top level they are the next numbers. */
 export const freeCodes = async ({ db }: Pick<Context, 'db'>, count: number, parent?: Parent) => {
   const [prefix, digits] = parent ? [parent.code, 4] : ['', 1]
   const own = sql`substr(${accounts.code}, ${prefix.length + 1}::int)`

@@ -9,20 +9,23 @@ import { holdBooks } from './accounts'
 import { journals } from './tables'
 import { texts } from './texts'
 
-/** The worth of a unit of a currency at a moment, in SQL. Before its first rate, that one counts. */
+/** SQL for the value of one unit of a currency at a moment. Before the first rate, the first rate applies. */
 export const rateAt = (currency: string, base: string, moment: SQLWrapper) => sql<number | null>`(
   select case when from_currency = ${currency} then rate else round(1 / rate, 8) end from ${currencyExchangeRates}
   where (from_currency, to_currency) in ((${currency}, ${base}), (${base}, ${currency})) and rate > 0
   order by starts_at > ${moment}, abs(extract(epoch from starts_at - ${moment})), id desc limit 1)`
 
-/** The rate of a date; without one nothing can be booked in that currency. */
+/** The exchange rate on a date. Without a rate, nothing can be booked in that currency. */
 export const requiredRate = async (context: Context, currency: string, date: Date) => {
   const rate = await rateOn(context, currency, date)
   if (!rate) throw invalid({ currency: texts.no_rate }, texts.no_rate)
   return rate
 }
 
-/** For what is in the company's own currency. An order may have been canceled before that was changed. */
+/**
+ * The rate for a document in the company's own currency. A document that was canceled before the company changed its
+ * currency may still have the old one.
+ */
 export const ownRate = async (context: Context, currency: string) => {
   if (currency !== (await baseCurrency(context))) throw new Refusal(409, texts.former_currency)
   return 1
@@ -31,10 +34,13 @@ export const ownRate = async (context: Context, currency: string) => {
 type Counter = (context: Context) => Promise<number>
 const waiting: Counter[] = []
 
-/** Counts the documents that are not booked yet, and will be in the company's own currency. */
+/**
+ * Adds a function that counts documents which are not booked yet but will be, in the company's currency. While there
+ * are any, that currency cannot change.
+ */
 export const keepsCurrency = (count: Counter) => void waiting.push(count)
 
-// A company that has never named its currency has kept its books in the usual one.
+// A company that has never chosen a currency has kept its books in the default one.
 onRecordEvent(async (context, { table, changes }) => {
   if (table !== settings || !changes.app_currency) return
   if ((changes.app_currency[0] || usualCurrency) === (await baseCurrency(context))) return

@@ -1,7 +1,7 @@
 import { defineApp } from '../../core/app-module'
 import { standardAccounts } from './chart'
 
-// What the apps use of the books. The screens and endpoints over them belong to finances and accounting.
+// What other apps use of the books. Screens and endpoints belong to finances and accounting.
 export * from './accounts'
 export * from './balances'
 export { standardAccounts, type Role } from './chart'

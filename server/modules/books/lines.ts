@@ -1,17 +1,17 @@
 import { decimalsOf, minorUnits, roundMoney, type CostShare } from '@contract/money'
 import type { AccountRef } from './accounts'
 
-/** One line of what an event posts. An amount below zero stands on the other side. */
+/** One line that an event posts. An amount below zero goes to the other side. */
 export interface Line {
   account: AccountRef
   debit?: number
   credit?: number
-  /** Where they are not the journal's. */
+  /** Set these only where they differ from the journal's. */
   currency?: string
   rate?: number
-  /** Its worth in the company's currency, debit above zero, where that is not its amount times its rate. */
+  /** The value in the company's currency, with debit above zero. Set it only if it is not amount times rate. */
   base?: number
-  /** Takes whatever the other lines leave in the company's currency. */
+  /** The line takes the difference between the other lines in the company's currency. */
   rest?: boolean
   centers?: Pick<CostShare, 'center_id' | 'percentage'>[]
   multi_centers?: boolean
@@ -26,18 +26,20 @@ export const debit = (account: AccountRef, amount: number, details?: Details): L
   ...details,
 })
 
-/** Here `base` is counted like the amount: above zero it is a credit. */
+/** Here `base` has the sign of the amount: above zero it is a credit. */
 export const credit = (account: AccountRef, amount: number, details?: Details): Line =>
   reversed([debit(account, amount, details)])[0]
 
-/** The difference that the other lines leave, such as that between two rates. */
+/** A line for the difference between the other lines, such as a gain from changed exchange rates. */
 export const restTo = (account: AccountRef): Line => ({ account, rest: true })
 
-/** The same lines on their other sides: a return is its invoice reversed. */
+/** The same lines with debit and credit exchanged: a return reverses its invoice. */
 export const reversed = (lines: Line[]): Line[] =>
   lines.map(line => ({ ...line, debit: line.credit, credit: line.debit, base: line.base && -line.base }))
 
-/** A line in minor units, debit above zero: `amount` of its own currency, `worth` of the company's. */
+/**
+ * A line in minor units such as cents, with debit above zero: `amount` in its own currency, `worth` in the company's.
+ */
 export type Valued<L> = L & { currency: string; rate: number; amount: number; worth: number }
 
 export const fromMinor = (units: number, currency: string) => units / 10 ** decimalsOf(currency)
@@ -45,8 +47,8 @@ export const fromMinor = (units: number, currency: string) => units / 10 ** deci
 const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)
 
 /**
- * Rounds lines and makes them balance. What rounding leaves goes to the largest line of income or expense, else to the
- * largest. Lines that differ by more than rounding can explain give nothing.
+ * Rounds lines and balances them. The difference from rounding goes to the largest line of income or expense, or else
+ * to the largest line. If the difference is too large for rounding, the result is undefined.
  */
 export const balanced = <L extends Line & { isResult?: boolean }>(
   lines: L[],

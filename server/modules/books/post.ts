@@ -18,12 +18,12 @@ type Journal = typeof journals.$inferSelect
 
 export interface Posting {
   date: Date
-  /** By default where the caller works. */
+  /** The default is the branch in which the caller works. */
   branch_id?: number | null
-  /** By default the company's, and the rate of the date. */
+  /** The default is the company's currency, and the rate of the date. */
   currency?: string
   rate?: number
-  /** For the title: the number that people know the source by, where that is not its id, and its name. */
+  /** For the title: the source's name, and the number by which people know it if that is not its id. */
   number?: number | string
   name?: string
   lines: Line[]
@@ -32,7 +32,10 @@ export interface Posting {
 const walletTypes: string[] = [modelClass.treasury, modelClass.bankAccount]
 const isWalletAccount = (account: AccountRow) => walletTypes.includes(account.targetable_type ?? '')
 
-/** Those of these accounts that stand under income or expenses. A transaction mostly names the same again. */
+/**
+ * Those of these accounts that are below income or expenses. Kept, because a transaction usually needs the same ones
+ * again.
+ */
 const resultAccounts = async ({ db }: Context, ids: number[]) => {
   const known = await readOnce(db, 'result accounts', async () => new Map<number, boolean>())
   const others = ids.filter(id => !known.has(id))
@@ -47,7 +50,7 @@ const resultAccounts = async ({ db }: Context, ids: number[]) => {
   return ids.filter(id => known.get(id))
 }
 
-/** Refuses shares of unknown centers, and those that make more than the whole. */
+/** Refuses unknown cost centers, and shares that add up to more than the whole. */
 export const checkShares = async ({ db }: Context, shares: NonNullable<Line['centers']>, field = 'cost_centers') => {
   if (!shares.length) return
   const ids = [...new Set(shares.map(share => share.center_id))]
@@ -129,7 +132,7 @@ const storeLines = async (
       })),
     }
   })
-  // Lines keep their numbers for as long as they say the same.
+  // Lines keep their ids if nothing in them has changed.
   const same =
     stored.length === rows.length &&
     rows.every(({ line }, index) =>
@@ -151,7 +154,7 @@ const storeLines = async (
   if (shares.length) await db.insert(costShares).values(shares)
 }
 
-/** Gives a manual journal these lines in place of those it has. */
+/** Replaces the lines of a manual journal. */
 export const writeLines = async (context: Context, journal: Journal, lines: Line[]) => {
   await holdBooks(context)
   await storeLines(context, journal, await valuedLines(context, lines, journal), await linesOfJournal(context, journal))
@@ -160,13 +163,13 @@ export const writeLines = async (context: Context, journal: Journal, lines: Line
 const ofSource = ({ type, id }: Reference, kind?: JournalKind) =>
   and(eq(journals.source_type, type), eq(journals.source_id, id), kind && eq(journals.kind, kind))
 
-/** Removes a source's journal of one kind, or all of its journals. */
+/** Deletes a source's journal of one kind, or all its journals. */
 export const unpost = async (context: Context, source: Reference, kind?: JournalKind) => {
   await holdBooks(context)
   await context.db.delete(journals).where(ofSource(source, kind))
 }
 
-/** Moves the journals of one kind, of all sources of a class, to another date. They keep their rates. */
+/** Changes the date of all journals of one kind, for all sources of a class. They keep their exchange rates. */
 export const redate = async (context: Context, type: string, kind: JournalKind, date: Date) => {
   await holdBooks(context)
   const { db } = context
@@ -179,7 +182,7 @@ export const redate = async (context: Context, type: string, kind: JournalKind, 
 }
 
 const newJournal = async (context: Context, values: Omit<typeof journals.$inferInsert, 'code'>) => {
-  // A member may have given the next code to a manual journal.
+  // A member may have used the next code for a manual journal at the same time.
   for (;;) {
     const code = `J${values.branch_id}-${await nextNumber(context, journals, values.branch_id)}`
     const [made] = await context.db
@@ -192,8 +195,8 @@ const newJournal = async (context: Context, values: Omit<typeof journals.$inferI
 }
 
 /**
- * Makes the journal of one kind of a source say this, whatever it said before. Lines of nothing are left out, and
- * without lines there is no journal.
+ * Writes the journal of one kind for a source, or replaces it. Lines with an amount of zero are left out. If no line
+ * remains, the journal is deleted.
  */
 export const post = async (context: Context, source: Reference, kind: JournalKind, posting: Posting) => {
   await holdBooks(context)
@@ -226,8 +229,9 @@ export const post = async (context: Context, source: Reference, kind: JournalKin
 }
 
 /**
- * Gives many journals of two lines in the company's currency new amounts at once, by the ids of their sources. Answers
- * those that it has changed; the others have no such journal, or would lose it, and are to be posted.
+ * Changes the amounts of many journals at once, by the ids of their sources. The journals must have two lines in the
+ * company's currency. Returns the ids that it has changed. For the others, call `post`: they have no such journal yet,
+ * or their amount is now zero.
  */
 export const resize = async (context: Context, type: string, amounts: { id: number; amount: number }[]) => {
   const wanted = amounts.filter(({ amount }) => amount > 0)

@@ -9,12 +9,12 @@ import { totalsOf } from './balances'
 import { accounts, bankAccounts, costCenters, journals, treasuries, treasuryMembers } from './tables'
 import { journalNotes } from './titles'
 
-/** An account as other records embed it: without its balance, which takes reading its lines. */
+/** An account inside other records. It has no balance, because that would require reading its lines. */
 export const accountRecord = record(accounts, {
   name: ({ locale }, rows: AccountRow[]) => rows.map(({ name }) => name[locale]),
 })
 
-/** Accounts with their totals, in the lines that a condition leaves. */
+/** Accounts with their totals, for the lines that a condition selects. */
 export const withTotals = async (context: Context, rows: AccountRow[], lines?: SQL) => {
   const totals = await totalsOf(context, rows, lines)
   return (await accountRecord.complete(context, rows)).map((account, index) => ({ ...account, ...totals[index] }))
@@ -37,21 +37,21 @@ const owned =
     return ids.map(id => found.find(account => account.targetable_id === id) ?? null)
   }
 
-/** A field of wallets, customers and other owners: their own account with its totals, or null. */
+/** A field of wallets, customers and other owners: their account with its totals, or null. */
 export const ownAccount = owned(withTotals)
 
-/** The same without its totals, for those who may not look into the books. */
+/** The same without totals, for callers who may not see the books. */
 export const ownPlainAccount = owned(accountRecord.complete)
 
 export const costCenterRecord = record(costCenters)
 
-/** A journal without its lines. */
+/** A journal without lines. */
 export const journalHead = record(journals, {
   notes: ({ locale }, rows: (typeof journals.$inferSelect)[]) => rows.map(row => journalNotes(locale, row)),
   is_manual: (_, rows: (typeof journals.$inferSelect)[]) => rows.map(({ kind }) => !kind),
 })
 
-/** Whoever pays or collects may pick a wallet; what is in it takes a right of its own. */
+/** Whoever pays or collects money may choose a wallet. Seeing its balance needs a separate right. */
 const holdings = (type: string, right: PermissionKey) => {
   const maySee = (context: Context) => context.can(right, 'gf_view_reports')
   return {
@@ -72,7 +72,7 @@ export const bankAccountRecord = record(bankAccounts, holdings(modelClass.bankAc
 const untold = { opening_balance: withheld }
 const [plainTreasury, plainBankAccount] = [record(treasuries, untold), record(bankAccounts, untold)]
 
-/** The fields of a record whose money moves through a wallet. They tell nothing of the wallet's balance. */
+/** The fields of a record whose money goes through a wallet. They do not show the wallet's balance. */
 export const walletFields = {
   treasury: one('treasury_id', () => plainTreasury),
   bank_account: one('bank_account_id', () => plainBankAccount),

@@ -13,18 +13,20 @@ import { journalLines } from './tables'
 const transactionRecord = record(journalLines, { journal: one('journal_id', () => journalHead) })
 
 interface Narrowing {
-  /** The lines that count at all, such as those of a branch. */
+  /** Which lines count at all, such as those of a branch. */
   counted?: SQL
-  /** Those of them that are listed, such as those of a period. */
+  /** Which of these are listed, such as those of a period. */
   listed?: SQL
   page?: ReturnType<typeof paging>
 }
 
-/** Of many documents only the day is known, so within a day lines stand in the order in which they were entered. */
+/**
+ * Many documents have only a day and no time. Within a day, lines are sorted by the order in which they were entered.
+ */
 export const lineOrder = (context: Context, date: SQLWrapper = journalLines.date) =>
   sql`${localTime(context, date)}::date, journal_id`
 
-/** One page of an account's lines, oldest first and in its owner's currency, with the balance before the first of them. */
+/** One page of an account's lines in its owner's currency, the oldest first, with the balance before the first line. */
 export const statementOf = async (context: Context, account: AccountRow, narrowing: Narrowing = {}) => {
   const { db } = context
   const { counted, listed, page = paging(context) } = narrowing

@@ -14,20 +14,23 @@ export const accounts = table(
     code: text().notNull(),
     name: localText().notNull(),
     is_debtor: flag(),
-    /** A leaf of the chart, the only kind that takes lines. The others are main accounts, which hold accounts. */
+    /**
+     * An account that can have lines, because no account is below it. All others are main accounts, which only contain
+     * accounts.
+     */
     is_branch: flag(true),
     parent_id: ref((): PgTable => accounts),
-    /** None for those that serve all branches. */
+    /** Empty for accounts that all branches use. */
     branch_id: ref(() => branches),
     system_account: flag(),
-    /** The name by which the code knows an account of the standard chart. */
+    /** The name by which the code finds an account of the standard chart. */
     role: text().$type<Role>(),
-    /** The wallet, customer or supplier whose own account it is. */
+    /** The wallet, customer or supplier to whom the account belongs. */
     targetable_type: text(),
     targetable_id: integer(),
-    /** Tells the accounts of an owner apart who has several. */
+    /** Distinguishes the accounts of an owner who has several. */
     purpose: text().notNull().default(''),
-    /** That of its owner; none is the company's. */
+    /** The currency of its owner. Empty means the company's. */
     currency: text(),
   },
   { unique: [['code'], ['role'], ['targetable_type', 'targetable_id', 'purpose']] },
@@ -54,7 +57,7 @@ export const journals = table(
     currency: text().notNull(),
     currency_rate: numericRate().notNull().default(1),
     notes: text(),
-    /** What made an automatic journal; a manual one has none of the four. */
+    /** The record for which an automatic journal was made. Manual journals have none of these four. */
     source_type: text(),
     source_id: integer(),
     kind: text().$type<JournalKind>(),
@@ -63,7 +66,7 @@ export const journals = table(
   { unique: [['code'], ['source_type', 'source_id', 'kind']], indexes: [['date']] },
 )
 
-/** Checked after every statement, so a journal's lines are written, and removed, all at once. */
+/** Checked after every statement. So all lines of a journal must be written or deleted by one statement. */
 const balanced = [
   `create or replace function refuse_unsound_journals() returns trigger language plpgsql as $$ begin
     if exists (
@@ -91,7 +94,7 @@ export const journalLines = table(
     journal_id: ref(() => journals, 'cascade').notNull(),
     order: integer().notNull(),
     account_id: ref(() => accounts).notNull(),
-    /** Date and branch are the journal's, kept here so that statements read this table alone. */
+    /** Date and branch are copied from the journal, so that statements need to read only this table. */
     date: moment().notNull(),
     branch_id: integer().notNull(),
     notes: text(),
@@ -112,7 +115,7 @@ export const costShares = table('cost_shares', {
   line_id: ref(() => journalLines, 'cascade').notNull(),
   center_id: ref(() => costCenters).notNull(),
   percentage: numeric({ precision: 13, scale: 10, mode: 'number' }).notNull(),
-  /** In the line's currency, and in the company's. Both stand on the side on which the line stands. */
+  /** In the line's currency and in the company's. Both count for the side, debit or credit, on which the line is. */
   amount: money().notNull(),
   base_amount: money().notNull(),
 })
@@ -140,7 +143,7 @@ export const bankAccounts = table(
   {
     ...wallet(),
     branch_name: text().notNull(),
-    /** The number at the bank. */
+    /** The account number at the bank. */
     account_id: code().notNull(),
     iban_code: code().notNull(),
     swift_code: code().notNull(),

@@ -5,7 +5,7 @@ import type { Locale } from '../../core/texts'
 
 type KindOf<Key> = Key extends `jet_${infer Kind}` ? Kind : never
 
-/** What an automatic journal books. Each kind has a title among the texts of accounting. */
+/** What kind of event an automatic journal books. The texts of accounting have a title for each kind. */
 export type JournalKind = KindOf<keyof typeof english>
 
 interface Titled {
@@ -14,7 +14,7 @@ interface Titled {
   title: { id: number | string; name?: string } | null
 }
 
-/** What a journal is about: the notes of a manual one, the title of an automatic one in the reader's language. */
+/** What a journal is about: the notes of a manual one, or the title of an automatic one in the reader's language. */
 export const journalNotes = (locale: Locale, { notes, kind, title }: Titled) =>
   kind
     ? { en: english, ar: arabic }[locale][`jet_${kind}`]

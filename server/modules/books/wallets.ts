@@ -15,7 +15,7 @@ import { texts } from './texts'
 defineAccountOwner(treasuries, 'treasuries', treasury => treasury)
 defineAccountOwner(bankAccounts, 'banks', account => account)
 
-/** How a record names the wallet through which its money moves: by one of the two. */
+/** The wallet through which a record's money goes. Only one of the two is set. */
 export interface WalletIds {
   treasury_id: number | null
   bank_account_id: number | null
@@ -26,16 +26,16 @@ export const walletOf = ({ treasury_id, bank_account_id }: WalletIds): Reference
     ? { type: modelClass.bankAccount, id: bank_account_id }
     : { type: modelClass.treasury, id: treasury_id! }
 
-/** The treasuries that have no members, or the caller among them. */
+/** Treasuries that have no members, or have the caller as one. */
 export const keptByCaller = ({ member }: Context) => {
   const keepers = sql`select member_id from ${treasuryMembers} keeper where keeper.treasury_id = ${treasuries.id}`
   return member && !member.is_owner ? sql`(not exists (${keepers}) or ${member.id} in (${keepers}))` : undefined
 }
 
-/** The treasuries that the caller may choose. */
+/** Treasuries that the caller may choose. */
 export const openToCaller = (context: Context) => and(eq(treasuries.active, true), keptByCaller(context))
 
-/** Refuses a treasury that the caller may not choose: an inactive one, or one whose members he is not among. */
+/** Refuses a treasury that the caller may not choose: it is inactive, or it has members and he is not one of them. */
 export const checkTreasury = async (context: Context, id: number) => {
   const { db } = context
   if (await db.$count(treasuries, and(eq(treasuries.id, id), openToCaller(context)))) return
@@ -45,12 +45,14 @@ export const checkTreasury = async (context: Context, id: number) => {
   throw invalid({ treasury_id: text }, text)
 }
 
-/** To name a treasury's account is to choose that treasury. */
+/** Whoever names a treasury's account chooses that treasury. */
 export const checkTreasuryOf = async (context: Context, { targetable_type, targetable_id }: AccountRow) => {
   if (targetable_type === modelClass.treasury) await checkTreasury(context, targetable_id!)
 }
 
-/** Where money goes that names no wallet: the branch's oldest active treasury in its currency, made if there is none. */
+/**
+ * Used for money without a wallet: the branch's oldest active treasury in this currency. If there is none, it is made.
+ */
 export const standardTreasury = async (context: Context, branch_id: number, currency: string) => {
   await holdBooks(context)
   const { db, locale } = context
@@ -70,7 +72,7 @@ export const standardTreasury = async (context: Context, branch_id: number, curr
 
 type WalletRow = typeof treasuries.$inferSelect | typeof bankAccounts.$inferSelect
 
-/** Gives a wallet its account and books what it began with; after a change of the wallet it does so anew. */
+/** Gives a wallet its account and books its opening balance. Call it again after the wallet has changed. */
 export const openWallet = async (context: Context, wallet: WalletRow) => {
   const treasury = 'active' in wallet ? wallet : undefined
   const owner = { type: treasury ? modelClass.treasury : modelClass.bankAccount, id: wallet.id }

@@ -74,7 +74,7 @@ const store = async (context: Context) => {
     : done(context, 'created', await logs.create(context, body))
 }
 
-/** A customer who is made from a log takes it, and the other calls to that number. */
+/** When a customer is created from a log, the log and all other calls to that number are linked to him. */
 onRecordEvent(async (context, { name, table, record }) => {
   if (table !== customers || name !== 'created' || !context.body?.link_call_log_id) return
   const { id, number } = await logs.row(context, context.body.link_call_log_id, 'update')
@@ -86,7 +86,7 @@ onRecordEvent(async (context, { name, table, record }) => {
 
 extendCustomers({ fields: { link_call_log_id: ({ body }, rows) => rows.map(() => asId(body?.link_call_log_id)) } })
 
-/** A log is recorded once, by somebody who sees it. */
+/** A log can be recorded as a call only once, by somebody who may see it. */
 onRecordEvent(async (context, { name, table, record, changes }) => {
   if (table !== calls || !record.link_call_log_id || !(name === 'created' || changes.link_call_log_id)) return
   const { id } = await logs.row(context, record.link_call_log_id, 'update')

@@ -4,16 +4,16 @@ import { calls } from '../calls/tables'
 import { customers } from '../customers/tables'
 import { members } from '../team/tables'
 
-/** The bare trace of a phone call. What came of it is told by the call that names the log. */
+/** Only the trace of a phone call. Its result is in the call that refers to this log. */
 export const callLogs = table(
   'call_logs',
   {
     member_id: ref(() => members).notNull(),
-    /** As it was dialled. */
+    /** The number as it was dialled. */
     phone_number: code().notNull(),
-    /** The same in the form by which contacts are found. */
+    /** The same number in the form by which contacts are found. */
     number: text().notNull(),
-    /** The dial code, as "20". */
+    /** The country's dial code, as "20". */
     country_code: text(),
     /** In seconds. */
     duration: integer().notNull(),

@@ -13,13 +13,15 @@ export const seeingAllCalls = [...keysToSeeAll('crm'), 'crm_calls_view_all']
 const joinedBy = (context: Context, keys: string[]) =>
   sql`${calls.id} in (select call_id from ${callParticipants} where ${recordAccess(context, callParticipants.member_id, keys)})`
 
-/** A call is its representative's and its assigned member's; who took part in it finds it among his own too. */
+/**
+ * A call belongs to its representative and its assigned member. Whoever took part in it also finds it among his own.
+ */
 const callsOf = (context: Context, keys: string[] = []) => {
   const made = recordAccess(context, calls.representative_id, keys)
   return made && or(made, recordAccess(context, calls.assigned_member_id, keys), joinedBy(context, keys))
 }
 
-/** Those of the members whom the caller leads, narrowed as his query says. */
+/** Calls of the members whom the caller leads, limited by his query. */
 export const visibleCalls = (context: Context) => callsOf(context, seeingAllCalls)
 
 export const changeableCalls = (context: Context) => callsOf({ ...context, query: {} })
@@ -34,7 +36,7 @@ handedCustomers.provide((context, purpose) => {
   )
 })
 
-/** Who is named in a comment can read what it is about, and answer. */
+/** Somebody who is named in a comment can read the call and answer. */
 export const discussedCalls = (context: Context, purpose: Purpose = 'view') => {
   if (purpose !== 'view') return changeableCalls(context)
   const visible = visibleCalls(context)
@@ -52,5 +54,5 @@ export const seesAllSales = ({ can }: Context) => can('crm_calls_view_all', 'crm
 export const seesSalesOf = (context: Context, call: Pick<CallRow, 'representative_id'>) =>
   call.representative_id === context.member?.id || seesAllSales(context)
 
-/** Whose task a follow-up is. */
+/** The member who must do a follow-up. */
 export const followUpMember = sql`coalesce(${calls.assigned_member_id}, ${calls.representative_id})`

@@ -83,7 +83,7 @@ test("a leader sees his team's calls and nobody else's; a call is also its assig
   expect((await karim.delete(`${at}/${own.id}`)).status).toBe(403)
   const tidy = await member(['crm_crm_calls_delete', 'crm_view_others_reports'])
   expect((await tidy.delete(`${at}/${own.id}`)).status).toBe(403)
-  // An action would settle what Karim has planned with him.
+  // Another action would complete the follow-up that Karim has planned with him.
   expect((await tidy.post(at, { customer_id: his, result: 'busy' })).body.errors).toHaveProperty('customer_id')
   expect((await tidy.delete(`${at}/${(await call(tidy, await customer(tidy.id))).id}`)).status).toBe(200)
   expect((await (await member(['crm_calls_delete_all'])).delete(`${at}/${own.id}`)).status).toBe(200)

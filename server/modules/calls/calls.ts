@@ -25,7 +25,7 @@ export const callList = resource(callsPath, callRecord, {
   where: callFilters,
 })
 
-/** Other apps record and change calls through it. */
+/** Other apps use it to create and change calls. */
 export const callChanges = resource(callsPath, callRecord, {
   methods: ['create', 'update'],
   // prettier-ignore
@@ -57,7 +57,7 @@ const registerViews = async (context: Context) => {
     if (Number(values.seconds) < 0) throw invalid({ seconds: 'wrong' })
     await context.db.insert(catalogueViews).values({ ...values, call_id: id } as typeof catalogueViews.$inferInsert)
   }
-  // Nobody has asked for it, so nothing is announced.
+  // No message, because this happens without the user asking for it.
   return { data: { count: given.length } }
 }
 

@@ -15,8 +15,8 @@ defineThread(modelClass.crmCall, {
 })
 
 /**
- * The last word is that of somebody whose call it is not; or the call's own member has asked somebody by name, and
- * nobody else has written yet.
+ * The last comment is by somebody else than the call's member; or the call's member has named somebody, and nobody else
+ * has written since.
  */
 export const awaitsAnswer = sql`${calls.id} in (
   select asked.id from (

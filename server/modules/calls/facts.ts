@@ -14,7 +14,7 @@ import { byPlaceInOrder } from './filters'
 import { isDelayed } from './follow-ups'
 import { callItems, calls, callSaleItems, callTags } from './tables'
 
-/** The action's filters of every fact, on `calls`; nothing where none is asked for. */
+/** Filters by the fields of an action, for every fact that joins `calls`. Empty if the query asks for none. */
 const ofAction = ({ context: { query } }: ReportScope) =>
   and(
     equals(calls.id, query.call_id),
@@ -36,7 +36,7 @@ ofTags.add((scope, { call_id }) => {
   return asked && sql`${call_id} in (select ${callTags.call_id} from ${callTags} where ${callTags.tag_id} in ${asked})`
 })
 
-/** An action's items are those that were talked about, and those that it sold. */
+/** The items of an action are those that were talked about and those that it sold. */
 const withAskedItems = (scope: ReportScope) => {
   const asked = ofItem(scope)
   const naming = (table: typeof callItems | typeof callSaleItems) =>
@@ -75,14 +75,14 @@ const actionColumns = (scope: ReportScope) => ({
   member_id: calls.representative_id,
 })
 
-/** The number of the step towards a sale that each value of a column stands for; 0 for any other. */
+/** Gives each value of a column the number of its step towards a sale; 0 for all other values. */
 const stepBy = (column: PgColumn, steps: [value: string, step: number][]) => {
   const cases = steps.map(([value, step]) => sql`when ${value} then ${step}::int`)
   return sql`(case ${column} ${sql.join(cases, sql` `)} else 0 end)`
 }
 const resultSteps = callResults.map((result): [string, number] => [result, progressSteps[stepOf(result)]])
 
-/** One row for each call, visit and meeting. Its sale is the order whose `call_id` it is. */
+/** One row for each call, visit and meeting. Its sale is the order that has its id as `call_id`. */
 export const actions = (scope: ReportScope, options: FactOptions = {}) =>
   fact(
     options.as ?? 'actions',
@@ -98,7 +98,7 @@ export const actions = (scope: ReportScope, options: FactOptions = {}) =>
       forecast: calls.forecasted_sales,
       delivery_at: calls.delivery_at,
       is_contracted: isNotNull(calls.sales_order_id),
-      /** The customer's first action; any other is a follow call. */
+      /** Whether it is the customer's first action. Any later one is a follow call. */
       is_master: sql`(${customers.first_call_id} is not distinct from ${calls.id})`,
       is_last: sql`(${customers.last_call_id} is not distinct from ${calls.id})`,
       total_items: sql`(select coalesce(sum(${callSaleItems.quantity}), 0) from ${callSaleItems} where ${callSaleItems.call_id} = ${calls.id})`,
@@ -106,7 +106,7 @@ export const actions = (scope: ReportScope, options: FactOptions = {}) =>
     callsOf(scope, [...madeInPeriod(scope, options), withAskedItems(scope)]),
   )
 
-/** One row for each item that an action talked about. */
+/** One row for each item that was talked about in an action. */
 export const actionItems = (scope: ReportScope, options: FactOptions = {}) =>
   fact(
     options.as ?? 'action_items',
@@ -118,7 +118,7 @@ export const actionItems = (scope: ReportScope, options: FactOptions = {}) =>
     ),
   )
 
-/** One row for each sale item of an action: what it has offered, which only an order makes a sale. */
+/** One row for each sale item of an action. It has only been offered; it becomes a sale through an order. */
 export const actionSaleItems = (scope: ReportScope) =>
   fact(
     'action_sale_items',
@@ -130,7 +130,7 @@ export const actionSaleItems = (scope: ReportScope) =>
     ),
   )
 
-/** One row for each follow-up that is still open, on its date. */
+/** One row for each open follow-up, on its date. */
 export const followUps = (scope: ReportScope, { anyPeriod, as = 'follow_ups' }: FactOptions = {}) => {
   const due = calls.open_follow_up_at
   return fact(
@@ -140,7 +140,7 @@ export const followUps = (scope: ReportScope, { anyPeriod, as = 'follow_ups' }: 
       ...factDates(scope, due),
       member_id: followUpMember,
       wait_listed: calls.wait_listed,
-      /** Any other is scheduled. */
+      /** All others are scheduled. */
       is_delayed: isDelayed(scope.context),
     },
     callsOf(scope, [
@@ -152,7 +152,7 @@ export const followUps = (scope: ReportScope, { anyPeriod, as = 'follow_ups' }: 
   )
 }
 
-/** One row for each customer who was created in the period: the new clients, or with `anyPeriod` all. */
+/** One row for each customer who was created in the period, or with `anyPeriod` for every customer. */
 export const clients = (scope: ReportScope, { anyPeriod, as = 'clients' }: FactOptions = {}) => {
   const asked = and(ofAction(scope), withAskedItems(scope))
   const tags = askedTags(scope)
@@ -175,7 +175,7 @@ export const clients = (scope: ReportScope, { anyPeriod, as = 'clients' }: FactO
       last_call_id: customers.last_call_id,
       is_contacted: isNotNull(customers.first_call_id),
       has_sales: isNotNull(customers.first_order_id),
-      /** 0 for one who was never contacted. */
+      /** 0 if the customer was never contacted. */
       step: stepBy(customers.crm_progress, Object.entries(progressSteps)),
     },
     sql`${customers} where ${and(

@@ -25,7 +25,7 @@ const asCustomers =
 
 export const byCompanyName: ListFilter = name => withCustomers(matches([customers.company_name], name))
 
-/** The customer's first action with 1, a later one with 0, or his last. */
+/** 1 finds each customer's first action, 0 all later ones, and "last_action" his last. */
 export const byPlaceInOrder = (given: unknown) => {
   if (given === undefined || given === null || given === '') return undefined
   const column = given === 'last_action' ? customers.last_call_id : customers.first_call_id
@@ -49,12 +49,12 @@ const byMinimumSales: ListFilter = (given, context) => {
   const least = asNumber(given)
   if (!least) return undefined
   const large = context.db.select({ id: salesOrders.id }).from(salesOrders).where(gte(salesOrders.sales, least))
-  // Asking again and again would tell the sales that are not shown.
+  // Without this condition, somebody could find out hidden sales by trying one amount after the other.
   const seen = seesAllSales(context) ? undefined : eq(calls.representative_id, context.member!.id)
   return and(inArray(calls.sales_order_id, large), seen)
 }
 
-/** What narrows a list of calls, by the name of the query field. An app above may add to it. */
+/** The filters for lists of calls, by the name of their query field. Apps further up may add their own. */
 export const callFilters: Record<string, ListFilter> = {
   call_id: id => equals(calls.id, id),
   customer: id => equals(calls.customer_id, id),
@@ -84,7 +84,10 @@ export const callFilters: Record<string, ListFilter> = {
 
 const day = 24 * 3600_000
 
-/** A customer counts as buying for as many days after an order as the company has set; with none, for good. */
+/**
+ * A customer counts as buying for some days after an order. The company sets the number of days; without it, he counts
+ * as buying for ever.
+ */
 const bySales: ListFilter = async (status, context) => {
   const days = Math.min(Number(await settingValue(context, 'crm', 'no_sales_customers_days')), 36_500)
   const lately = days > 0 ? gte(salesOrders.created_at, new Date(now(context).getTime() - days * day)) : undefined

@@ -16,7 +16,7 @@ import { calls, type CallRow } from './tables'
 
 const due = calls.open_follow_up_at
 
-/** How long a follow-up stands in a calendar. */
+/** How much time a follow-up takes in a calendar. */
 export const slotLength = 30 * 60_000
 
 export const isDelayed = (context: Context) => lt(due, startOfToday(context))
@@ -59,7 +59,7 @@ const entriesOf = async (context: Context, rows: CallRow[]) =>
     }
   })
 
-/** The follow-up that a call has left. */
+/** A follow-up from a call. */
 export type CrmDatedAction = Sent<Awaited<ReturnType<typeof entriesOf>>[number]>
 
 interface Described extends Access {
@@ -97,7 +97,7 @@ const followUpList = (path: string, { where, order, perPage, ...access }: Descri
 
 const soonestFirst = [asc(due), asc(calls.id)]
 
-/** `scheduled-<name>` and `delayed-<name>`: the open follow-ups, or those of them that `only` finds. */
+/** The lists `scheduled-<name>` and `delayed-<name>` of open follow-ups. `only` limits them. */
 export const followUpLists = (name: string, only?: SQL, access?: Access) => {
   const asked = (context: Context) => and(only, during(due, context.query.date_range, context))
   return [
@@ -106,7 +106,7 @@ export const followUpLists = (name: string, only?: SQL, access?: Access) => {
       where: context => and(isScheduled(context), asked(context)),
       order: soonestFirst,
     }),
-    // What was missed last can still be made good.
+    // The latest delay comes first, because that follow-up can most easily still be done.
     followUpList(`modules/crm/delayed-${name}`, {
       ...access,
       where: context => and(isDelayed(context), asked(context)),
@@ -115,7 +115,7 @@ export const followUpLists = (name: string, only?: SQL, access?: Access) => {
   ]
 }
 
-/** A calendar's range ends with the midnight that begins the next one. */
+/** The range of a calendar ends at midnight, when the next range begins. */
 const inCalendar = (context: Context) => {
   const { state, date_range } = context.query
   const [from, to] = asList(date_range).map((border, index) => asBorder(border, context, index > 0))

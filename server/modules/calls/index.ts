@@ -7,7 +7,7 @@ import rooms from './rooms'
 import { sample } from './seed'
 import { fieldNames } from './texts'
 
-// What the apps above use of the calls.
+// What apps further up use of the calls.
 export { followUpMember, visibleCalls } from './access'
 export { callChanges, callList, callsPath } from './calls'
 export * from './facts'

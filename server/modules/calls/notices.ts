@@ -4,7 +4,7 @@ import { notifyMembers } from '../common/notify'
 import { calls } from './tables'
 import { texts } from './texts'
 
-/** Whoever is given a colleague's call learns of it, since its follow-up is now his. */
+/** Tells a member when he is assigned to a colleague's call, because its follow-up is now his task. */
 onRecordEvent(async (context, { name, table, record, changes }) => {
   if (table !== calls || !(name === 'created' || 'assigned_member_id' in changes)) return
   const { id, assigned_member_id: member, customer } = record

@@ -8,7 +8,7 @@ import { texts as salesTexts } from '../sales/texts'
 import { calls, type CallRow } from './tables'
 import { texts } from './texts'
 
-// Many calls may name one order. It is the sale of the first of them, and of that one's representative.
+// Several calls may name the same order. It counts as the sale of the first call, and of that call's representative.
 
 export const checkOrder = async (context: Context, call: CallRow, before?: CallRow) => {
   const { sales_order_id: id, customer_id } = call
@@ -19,7 +19,7 @@ export const checkOrder = async (context: Context, call: CallRow, before?: CallR
   if (order.customer_id !== customer_id) throw invalid({ sales_order_id: texts.order_of_another })
 }
 
-/** Hands the order that a call lets go of to the next call that names it. */
+/** When a call no longer names an order, the order goes to the next call that names it. */
 export const releaseOrder = async (context: Context, { id, sales_order_id }: CallRow) => {
   if (!sales_order_id || (await findOrder(context, sales_order_id))?.call_id !== id) return
   const [next] = await context.db

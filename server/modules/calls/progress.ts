@@ -14,13 +14,14 @@ interface Action {
   id: number
   created_at: Date
   follow_up_at: Date | null
-  /** Whose task its follow-up is. */
+  /** The member who must do its follow-up. */
   member: number
 }
 
 /**
- * Which actions with a customer, the oldest first, still have to be followed up. A later one settles what was planned
- * for its own day or before; what lies further ahead stays, until its member plans something else.
+ * Finds the actions with a customer that still need a follow-up; the oldest action comes first. A later action
+ * completes all follow-ups that were planned for its day or earlier. A follow-up after that day stays open until its
+ * member plans another one.
  */
 export const openFollowUps = (actions: Action[], timeZone: string) => {
   const last = actions.at(-1)
@@ -37,12 +38,12 @@ export const openFollowUps = (actions: Action[], timeZone: string) => {
 }
 
 /**
- * Renews what follows from a customer's actions and orders: the first and last of them, his progress, and which
- * follow-ups are still open. That is nobody's edit, so no record counts as changed by it.
+ * Updates what depends on a customer's actions and orders: his first and last action, his progress, and which
+ * follow-ups are open. It does not count as a change of these records, because nobody has edited them.
  */
 export const renewCustomer = async (context: Context, id: number) => {
   const { db } = context
-  // Two actions that are recorded at once would each miss the other.
+  // Otherwise two actions recorded at the same time would not see each other.
   await db.select({ id: customers.id }).from(customers).where(eq(customers.id, id)).for('no key update')
   const actions = await db
     .select({
@@ -71,7 +72,7 @@ export const renewCustomer = async (context: Context, id: number) => {
     update ${calls} set open_follow_up_at = ${open} where customer_id = ${id} and open_follow_up_at is distinct from ${open}`)
 }
 
-/** For customers from whom any later action once took what was planned with them. */
+/** Works out again which planned follow-ups are still open. */
 export const planAgain = async (context: Context) => {
   const lost = await context.db
     .selectDistinct({ id: customers.id })

@@ -49,13 +49,13 @@ export const saleItems = linesOf(callSaleItems, 'call_id', {
 
 const namedOrder = only(record(salesOrders), ['id', 'model_name', 'code', 'payment_type', 'sales', 'invoice_id'])
 
-/** Null for whoever may not see the sales of that call. */
+/** Null if the caller may not see the sales of that call. */
 const ofSales =
   <V>(field: Field<V>): Field<V | null> =>
   async (context, rows: CallRow[], records) =>
     (await field(context, rows, records)).map((value, index) => (seesSalesOf(context, rows[index]) ? value : null))
 
-/** All that is paid of a cash order; of installments those that were completed from the call. */
+/** For a cash order everything that has been paid; for installments only those that were completed from the call. */
 const collected = async (context: Context, rows: CallRow[]) => {
   const selling = rows.filter(({ sales_order_id }) => sales_order_id)
   if (!selling.length) return rows.map(() => 0)
@@ -76,7 +76,7 @@ const collected = async (context: Context, rows: CallRow[]) => {
   return rows.map(({ id }) => roundMoney(Number(sums.find(found => found.id === id)?.sum ?? 0), currency))
 }
 
-/** The latest document of a kind that was made from the call and still stands. */
+/** The latest valid document of a kind that was created from the call. */
 const issued =
   (type: 'invoices' | 'quotations') =>
   async ({ db }: Context, rows: CallRow[]) => {
@@ -99,7 +99,7 @@ const issued =
     ).map(all => all.at(-1) ?? null)
   }
 
-/** The caller took part in the action of another. */
+/** The caller took part in somebody else's action. */
 const isSupervised: Field<boolean> = ({ member }, _rows, records: (CallRow & { participants: ShortMember[] })[]) =>
   records.map(call => call.representative_id !== member?.id && call.participants.some(({ id }) => id === member?.id))
 

@@ -21,7 +21,7 @@ const rooms = resource(path, roomRecord, {
 const inRoom = async (context: Context) =>
   and(eq(calls.meeting_room_id, (await rooms.row(context, context.params.id)).id), isNotNull(calls.follow_up_at))
 
-/** Everybody learns when a room is taken, but not by whom. */
+/** Everybody may see when a room is taken, but not by whom. */
 const appointments = async (context: Context) => {
   const found = and(await inRoom(context), during(calls.follow_up_at, context.query.date_range, context))
   const page = paging(context)

@@ -26,7 +26,7 @@ import { checkVisitPlace } from './visits'
 type Options = ResourceOptions<typeof calls, { sale_items: typeof saleItems }>
 type Step = (context: Context, call: CallRow, before?: CallRow) => Partial<CallRow> | Promise<Partial<CallRow>>
 
-/** Callers name the kind of action, or say only whether it is a visit. */
+/** The request contains the kind of action, or only whether it is a visit. */
 const kind: Step = ({ body }, call, before) => {
   const otherwise = before?.action_type === 'meeting' ? 'meeting' : 'call'
   const told = !body.action_type && body.is_visit !== undefined
@@ -36,7 +36,7 @@ const kind: Step = ({ body }, call, before) => {
 
 const longestAction = 7 * 24 * 3600
 
-/** Timers give fractions of seconds. */
+/** Timers send fractions of seconds. */
 const duration: Step = ({ body }) => {
   if (body.duration === undefined) return {}
   const seconds = asNumber(body.duration || 0) ?? -1
@@ -44,7 +44,9 @@ const duration: Step = ({ body }) => {
   return { duration: Math.round(seconds) }
 }
 
-/** Only the details of its result stay, so that a date of a former result leaves no follow-up. */
+/**
+ * Keeps only the details that belong to the result. Otherwise a date from an earlier result would leave a follow-up.
+ */
 const outcome: Step = (context, { result, result_data, delivery_at }) => {
   const asked = resultDetails[result] ?? {}
   const given = asObject(result_data)
@@ -60,7 +62,7 @@ const outcome: Step = (context, { result, result_data, delivery_at }) => {
   return { result_data: details, reason: details.reason ?? null, follow_up_at: delivery_at ?? date ?? null }
 }
 
-/** A position, once taken, is not lost by a form that has none. */
+/** A position that was already stored stays if the form sends none. */
 const place: Step = ({ body }, _call, before) => {
   const location = body.location ? readPoint(body.location) : (before?.location ?? null)
   if (location === undefined) throw invalid({ location: 'wrong' })
@@ -76,8 +78,8 @@ const ownValues: Step = async (context, _call, before) => {
 }
 
 /**
- * A member works with the customers whom he serves, and with those whose action was handed to him. An action changes where
- * a customer stands and settles what others have planned with him, so it is not enough to read him.
+ * A member works with the customers whom he looks after, and with those whose action was assigned to him. An action
+ * changes a customer's progress and completes follow-ups of others. So the right to read a customer is not enough.
  */
 const worksWith = async (context: Context, id: number) => {
   const { db } = context

@@ -19,7 +19,7 @@ const visitTypes = ['Sales Visit', 'Collection', 'Delivery']
 
 const customersPath = 'modules/common/resources/customers'
 
-/** How each customer's last action ended, in how many days it is to be followed up, and what was noted. */
+/** For each customer: the result of the last action, the days until its follow-up, and the notes. */
 const latest: [CallResult, number | null, string][] = [
   ['quotation_follow', 0, 'Nadia compares our offer for the showroom with two others. The delivery time will decide.'],
   ['call_back', -3, 'الأستاذ سمير في اجتماع، طلب معاودة الاتصال صباحًا.'],
@@ -50,7 +50,9 @@ const reasons: Partial<Record<CallResult, string>> = {
 
 type Ending = [result: CallResult, reason?: string]
 
-/** Who came in the last weeks, so many days ago, and how the actions with him ended: the last of them today. */
+/**
+ * Customers who came in the last weeks: how many days ago, and the results of their actions. The last action is today.
+ */
 // prettier-ignore
 const newcomers: [name: string, contact: string, referral: string, age: number, by: SampleMember, Ending[]][] = [
   ['Luxor Stationery', 'Bassem Riad', 'Facebook', 24, 'karim', [['interested'], ['canceled', 'less_cash'], ['request_presentation']]],
@@ -61,7 +63,7 @@ const newcomers: [name: string, contact: string, referral: string, age: number, 
   ['Petra Trading', 'Rami Haddad', 'Linkedin', 0, 'omar', [['request_more_info'], ['request_presentation'], ['interested']]],
 ]
 
-/** They are met first, and shown the catalog. */
+/** Each of them is first met and shown the catalog. */
 const winNewcomers = async ({ db, as, memberId, daysAgo, random }: Seeding) => {
   const known = await db.select().from(customers).orderBy(customers.id)
   const catalog = await db.select().from(items).orderBy(items.id).limit(5)
@@ -147,7 +149,7 @@ export const sample = async (seeding: Seeding) => {
       },
     )
 
-  // The monthly renewals of a subscription, paid in cash, need no call.
+  // Monthly renewals of a subscription are paid in cash and need no call.
   const sold = or(isNull(salesOrders.subscription_id), eq(salesOrders.payment_type, 'installment'))
   const orders = await db.select().from(salesOrders).where(sold).orderBy(salesOrders.id)
   const lines = await db.select().from(salesOrderItems)

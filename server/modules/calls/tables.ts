@@ -19,13 +19,13 @@ export const callFields = table(
   ownFieldColumns(['text', 'email', 'number', 'select', 'date', 'textarea']),
 )
 
-/** Calls, visits and meetings: the actions of a member with a customer. */
+/** Calls, visits and meetings. All of them are a member's actions with a customer. */
 export const calls = table(
   'calls',
   {
     customer_id: ref(() => customers).notNull(),
     representative_id: ref(() => members).notNull(),
-    /** Who takes over its follow-up. */
+    /** The member who takes over the follow-up. */
     assigned_member_id: ref(() => members, 'set null'),
     action_type: text({ enum: actionTypes }).notNull().default('call'),
     is_visit: flag(),
@@ -37,22 +37,22 @@ export const calls = table(
 
     result: text({ enum: callResults }).notNull(),
     result_data: json<ResultData>().notNull().default({}),
-    /** That of `result_data`, by which reports group. */
+    /** The reason from `result_data`. Reports group by it. */
     reason: text(),
     notes: text(),
-    /** The chance of a sale, in percent. */
+    /** How likely a sale is, in percent. */
     possibility: integer().notNull().default(0),
     forecasted_sales: money().notNull().default(0),
     custom: json<Record<string, unknown>>().notNull().default({}),
 
     delivery_at: moment(),
     wait_listed: flag(),
-    /** `delivery_at`, else the date of `result_data`. */
+    /** `delivery_at`, or else the date from `result_data`. */
     follow_up_at: moment(),
-    /** `follow_up_at`, until a later action with the customer settles or replaces it. */
+    /** The same as `follow_up_at`, until a later action with the customer completes or replaces the follow-up. */
     open_follow_up_at: secret(moment()),
 
-    /** What its sale items come to. Only an order is a sale. */
+    /** The total of its sale items. It becomes a sale only through an order. */
     sales_amount: money().notNull().default(0),
     sales_order_id: ref(() => salesOrders, 'set null'),
     lead_id: refAbove('set null'),
@@ -67,7 +67,7 @@ for (const column of [customers.first_call_id, customers.last_call_id, salesOrde
 
 const ofCall = () => ({ call_id: ref(() => calls, 'cascade').notNull() })
 
-/** What was talked about. */
+/** The items that were talked about. */
 export const callItems = table(
   'call_items',
   { ...ofCall(), item_id: ref(() => items, 'cascade').notNull() },
@@ -101,7 +101,7 @@ export const callParticipants = table(
   { unique: [['call_id', 'member_id']] },
 )
 
-/** For how long an item's catalog was shown to the customer. */
+/** How long the customer was shown an item's catalog. */
 export const catalogueViews = table('call_catalogue_views', {
   ...ofCall(),
   item_id: ref(() => items, 'cascade').notNull(),

@@ -10,7 +10,7 @@ import { settingValue } from '../settings/values'
 import type { CallRow } from './tables'
 import { texts } from './texts'
 
-/** A customer is visited at his own place, or at that of a branch or a contact. */
+/** A customer can be visited at his own address or at that of a branch or contact. */
 const placesOf = async ({ db }: Context, id: number) => {
   const found = await db
     .select({ location: customers.location })
@@ -31,7 +31,10 @@ const placesOf = async ({ db }: Context, id: number) => {
   return found.flatMap(({ location }) => readPoint(location) ?? [])
 }
 
-/** Where the company asks for it, a visit is recorded at the customer's. Its notes can be completed anywhere. */
+/**
+ * If the company requires it, a visit can be recorded only at the customer's place. Its notes can be completed
+ * anywhere.
+ */
 export const checkVisitPlace = async (context: Context, call: CallRow, before?: CallRow) => {
   const { is_visit, customer_id, location } = call
   const checked = before?.is_visit && before.customer_id === customer_id && isDeepStrictEqual(before.location, location)

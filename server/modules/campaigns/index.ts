@@ -12,7 +12,7 @@ import { addressesOf, isTooLong, startCampaign } from './sending'
 import { campaigns, type CampaignRow } from './tables'
 import { fieldNames, texts } from './texts'
 
-/** A campaign keeps the target of its type alone. */
+/** Stores only the recipients that belong to the campaign's type. */
 const keepTarget = (values: Partial<CampaignRow>, before?: CampaignRow) => {
   const { target_type, recipients = [] } = { ...before, ...values }
   if (target_type === 'group') values.recipients = []
@@ -53,7 +53,7 @@ const campaignResource = resource(path, campaignRecord, {
   },
 })
 
-/** Whoever may write campaigns sends his own; others' need the right to change them all. */
+/** Whoever may write campaigns can send his own. Sending those of others needs the right to change all campaigns. */
 const sender: Access = { can: ['ems_create_campaigns', 'ems_update_campaigns', 'ems_update_campaigns_all'] }
 
 const toSend = (context: Context) => campaignResource.row(context, context.params.id, 'update')

@@ -9,9 +9,9 @@ import { campaignMails, campaigns, type CampaignRow } from './tables'
 export interface Progress {
   total: number
   sent: number
-  /** Still to be handed over or tried. The rest has failed. */
+  /** Mails that are not yet in the outbox, or not yet tried. All others have been sent or have failed. */
   waiting: number
-  /** Why one of them has. */
+  /** The error of one failed mail. */
   error: string | null
 }
 
@@ -33,7 +33,7 @@ const progress = async ({ db }: Context, rows: CampaignRow[]): Promise<Progress[
   return rows.map(({ id }) => byId.get(id) ?? { total: 0, sent: 0, waiting: 0, error: null })
 }
 
-/** A draft is pending; one that has been started is ready until the last of its mails has left or failed. */
+/** A draft is pending. A started campaign is "ready" until its last mail has been sent or has failed. */
 const statusOf = ({ total, sent, waiting }: Progress) =>
   !total ? 'pending' : waiting ? 'ready' : sent ? 'sent' : 'failed'
 

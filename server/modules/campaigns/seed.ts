@@ -2,7 +2,7 @@ import type { Seeding } from '../../core/seeding'
 
 const path = 'modules/ems/campaigns'
 
-/** Drafts only: the sample company has no mail provider. */
+/** Only drafts, because the sample company has no mail provider. */
 export const sample = async ({ as, grant, daysAgo }: Seeding) => {
   await grant('mona', { ems: ['ems_view_campaigns', 'ems_create_campaigns', 'ems_update_campaigns'] })
   await as('omar', { on: daysAgo(18) }).post(path, {

@@ -11,25 +11,25 @@ import { campaignRecord } from './record'
 import { campaignMails, campaigns, type CampaignRow } from './tables'
 import { texts } from './texts'
 
-/** A group is found among the customers of whoever asks. */
+/** For a group, the filters search only the customers whom the caller may see. */
 export const addressesOf = async (context: Context, { target_type, recipients, filters }: CampaignRow) => {
   if (target_type === 'recipients') return recipients
   const found = await addressees(context, 'mail', await filteredAudience(context, filters ?? {}))
   return eachAddressOnce(found).map(({ to }) => to)
 }
 
-/** The editor names stored pictures by their path, which in a mail would lead nowhere. */
+/** The editor stores pictures by their path, which would lead nowhere in a mail. */
 const asMail = ({ origin }: Context, message: string) =>
   `<div dir="auto">${message.replace(/(<[^>]* (?:src|href)=")\/(?!\/)/g, (_, tag) => tag + publicAddress('/', origin))}</div>`
 
 const notHandedOver = (id: number) => and(eq(campaignMails.campaign_id, id), isNull(campaignMails.outbox_id))
 
-/** Beyond that mail servers turn it away. Pictures are no part of it, since the editor names them by their address. */
+/** Mail servers refuse larger mails. Pictures do not count, because the mail contains only their addresses. */
 const mostBytes = 500_000
 
 export const isTooLong = ({ message }: Pick<CampaignRow, 'message'>) => Buffer.byteLength(message) > mostBytes
 
-/** Each mail is stored with its text. */
+/** Each mail is stored with its whole text. */
 const mailsInStep = (body: string) => Math.min(200, Math.ceil(4_000_000 / Buffer.byteLength(body)))
 
 const handOver = backgroundTask<{ id: number }>('ems_campaigns', {
@@ -53,7 +53,7 @@ const handOver = backgroundTask<{ id: number }>('ems_campaigns', {
   givenUp: ({ db }, { id }) => db.update(campaignMails).set({ dropped: true }).where(notHandedOver(id)),
 })
 
-/** The row is held, so a second click finds the campaign started. */
+/** The row is locked, so a second click finds that the campaign has already started. */
 export const startCampaign = async (context: Context, before: CampaignRow) => {
   const { db } = context
   const { id } = before

@@ -10,23 +10,23 @@ export const campaigns = table('ems_campaigns', {
   subject: text().notNull(),
   message: html().notNull(),
   target_type: text({ enum: campaignTargetTypes }).notNull().default('recipients'),
-  /** Addresses, for the target type "recipients". */
+  /** E-mail addresses, if `target_type` is "recipients". */
   recipients: list(),
-  /** Filter values of the customer list, for a "group". They are read when the campaign goes out. */
+  /** Filters of the customer list, if `target_type` is "group". They are applied when the campaign is sent. */
   filters: json<Query>(),
   member_id: ref(() => members).notNull(),
   started_at: moment(),
 })
 
-/** Whom a campaign goes to, as found when it was started. */
+/** The recipients of a campaign, as found when it was started. */
 export const campaignMails = table(
   'ems_campaign_mails',
   {
     campaign_id: ref(() => campaigns, 'cascade').notNull(),
     to: text().notNull(),
-    /** Once the mail has been handed to the outbox. */
+    /** Set when the mail is in the outbox. */
     outbox_id: ref(() => outbox),
-    /** The campaign broke off before that. */
+    /** The campaign was stopped before this mail was sent. */
     dropped: flag(),
   },
   { unique: [['campaign_id', 'to']] },

@@ -12,13 +12,16 @@ export { seedCentral } from './seed'
 
 type Read = (context: Context) => Promise<unknown>
 
-/** Reference data, read in a short transaction of the system: no tenant is needed. */
+/** Reads data that all tenants share, in a short transaction of the system. No tenant is needed. */
 const ask = (context: Context, read: Read) => context.database.system(db => read({ ...context, db }))
 
 const reference = (path: string, read: Read) =>
   get(`resources/${path}`, async context => ({ data: await ask(context, read) }), { central: true })
 
-/** Every client asks for the whole lists, and only a new version changes them: each language is read once. */
+/**
+ * Every client reads these whole lists, and only a new version of the suite changes them. So they are read only once
+ * for each language.
+ */
 const wholeList = (path: string, read: Read) => {
   const kept = new WeakMap<Database, Partial<Record<Locale, unknown>>>()
   const list = async (context: Context) => {

@@ -38,7 +38,7 @@ type Request = Pick<Context, 'db' | 'locale'>
 export const allCountries = async ({ db, locale }: Request): Promise<Country[]> =>
   (await db.select().from(countries)).map(countryIn(locale)).sort(byName(locale))
 
-/** The condition for a country given by its code or its id, as different screens do. */
+/** A condition for a country by its code or its id, because screens send either. */
 export const isCountry = (given: unknown) => {
   const id = asNumber(given)
   return id === undefined ? eq(countries.code, String(given).toUpperCase()) : eq(countries.id, Math.trunc(id))
@@ -58,13 +58,13 @@ const readPlaces = async (db: Context['db']) => ({
   states: new Map((await db.select().from(states)).map(row => [row.id, row])),
 })
 
-/** Nothing but a start of the server changes them, and every customer names some. */
+/** Only a start of the server changes these places, and every customer has some, so they are kept in memory. */
 const known = new WeakMap<Context['database'], Awaited<ReturnType<typeof readPlaces>>>()
 
 const knownPlaces = async ({ db, database }: Context) =>
   known.get(database) ?? known.set(database, await readPlaces(db)).get(database)!
 
-/** The country whose code a column holds, named in the caller's language. */
+/** The country whose code is in a column, with its name in the caller's language. */
 export const countryField =
   (column = 'country_code'): Field<Country | null> =>
   async (context, rows) => {
@@ -87,7 +87,7 @@ export const stateField =
     })
   }
 
-/** A province lies in the country that is named beside it. */
+/** A province must belong to the country that was sent with it. */
 export const checkPlace = async (
   { db }: Request,
   { country_code, state_id }: { country_code?: string | null; state_id?: number | null },
@@ -101,7 +101,7 @@ export const checkPlace = async (
   return state && state.country_id !== country.id ? { state_id: 'other_country' } : {}
 }
 
-/** Places as spreadsheets name them: countries by code or name, provinces by name. What is wrong goes into `errors`. */
+/** Finds places for spreadsheets: countries by code or name, provinces by name. Mistakes are added to `errors`. */
 export const placeReader = async ({ db }: Request) => {
   const countryNamed = finderOf(await db.select().from(countries), ({ code, name }) => [code, name])
   const provinces = await db.select().from(states)

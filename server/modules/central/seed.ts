@@ -8,7 +8,7 @@ import stateList from './data/states.json'
 import pageList from './data/static-pages.json'
 import { countries, currencies, industries, invoiceTemplates, states, staticPages } from './tables'
 
-/** One statement a table, whatever its length; a table that holds something stays as it is. */
+/** Fills a table with a single statement. A table that has rows already stays as it is. */
 const fill = async (db: Db, table: PgTable, rows: Record<string, unknown>[]) => {
   const [{ held }] = await db.select({ held: count() }).from(table)
   if (held) return
@@ -22,7 +22,7 @@ const fill = async (db: Db, table: PgTable, rows: Record<string, unknown>[]) => 
     select ${columns} from jsonb_populate_recordset(null::${sql.identifier(name)}, ${JSON.stringify(rows)}::jsonb)`)
 }
 
-/** The reference data that all tenants share. */
+/** Data that all tenants share. */
 export const seedCentral = async (db: Db) => {
   const ids = new Map(countryList.map(({ code }, index) => [code, index + 1]))
   await fill(
@@ -40,7 +40,7 @@ export const seedCentral = async (db: Db) => {
     currencies,
     Object.entries(currencyList).map(([code, currency]) => ({ code, ...currency })),
   )
-  // New customers start with industry 1, the general one.
+  // New customers get industry 1, the general one.
   await fill(
     db,
     industries,
@@ -56,7 +56,7 @@ export const seedCentral = async (db: Db) => {
       description_ar: ar,
     })),
   )
-  // Documents choose their layout by these numbers.
+  // Documents refer to their layout by these numbers.
   await fill(db, invoiceTemplates, [
     { id: 1, name: { en: 'Coloured band', ar: 'شريط ملون' } },
     { id: 2, name: { en: 'Standard', ar: 'قياسي' } },

@@ -21,7 +21,7 @@ export const areaRecord = record(areas, {
 const ofCountry = (given: unknown, { db }: Context) =>
   inArray(areas.country_code, db.select({ code: countries.code }).from(countries).where(isCountry(given)))
 
-/** A file that is brought in twice must not double the list: a known area only takes over its names. */
+/** Importing the same file twice must not double the list. A known area only gets its new names. */
 const importAreas = spreadsheetImport(`${path}/import`, {
   required: ['arabic_name', 'english_name', 'country', 'province'],
   async reader(context) {

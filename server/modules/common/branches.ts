@@ -11,7 +11,7 @@ export default resource('modules/common/resources/branches', branches, {
   complete: async (context, values) => {
     if (!values.is_default) return
     await takeTurns(context, 'default branch')
-    // A browser without a branch starts in the default one, so that one is always open.
+    // A browser without a chosen branch uses the default one, so the default must always be active.
     values.active = true
   },
   saved: async ({ db }, { id, is_default }) => {
@@ -21,6 +21,6 @@ export default resource('modules/common/resources/branches', branches, {
         .set({ is_default: false })
         .where(and(eq(branches.is_default, true), ne(branches.id, id)))
   },
-  /** Documents keep their branch, so a branch is only closed. */
+  /** Documents keep their branch, so a branch is only deactivated. */
   remove: ({ db }, { id }) => db.update(branches).set({ active: false, is_default: false }).where(eq(branches.id, id)),
 })

@@ -23,7 +23,7 @@ export const isCurrency = async ({ db }: Pick<Context, 'db'>, code: string) =>
 
 export const usualCurrency = 'EGP'
 
-/** Once named it never changes, so a transaction asks for it only once. */
+/** Once chosen, the currency hardly ever changes, so each transaction reads it only once. */
 const namedCurrency = new WeakMap<Context['db'], string>()
 
 /** The company's own currency. */
@@ -35,7 +35,7 @@ export const baseCurrency = async ({ db }: Pick<Context, 'db'>) => {
 
 type Rate = typeof rates.$inferSelect
 
-/** The smallest that the column keeps: anything less would be stored as 0. */
+/** The smallest rate that the column can hold. Anything less would be stored as 0. */
 const smallestRate = 1e-8
 
 const check = async (context: Context, values: Partial<Rate>, before?: Rate) => {
@@ -54,11 +54,11 @@ type Asker = Pick<Context, 'db' | 'timeZone' | 'backdated'>
 
 const between = (one: string, other: string) => and(eq(rates.from_currency, one), eq(rates.to_currency, other))
 
-/** The newest rate between two currencies that has begun by then. One that was entered the other way round is turned. */
+/** The newest rate between two currencies at a moment. A rate that was entered in the other direction is inverted. */
 const rateInForce = async (context: Asker, from: string, to: string, when: Date | string) => {
   const named = asBorder(when, context, true)
   if (!named) throw invalid({ date: 'wrong' })
-  // What is dated today is worth what it is now, also if no more than the day of it is known.
+  // A document dated today gets the present rate, even if only its day is known.
   const moment = asDay(named, context) === today(context) ? now(context) : named
   const [found] = await context.db
     .select({ id: rates.id, from_currency: rates.from_currency, rate: rates.rate, starts_at: rates.starts_at })
@@ -72,8 +72,8 @@ const rateInForce = async (context: Asker, from: string, to: string, when: Date 
 }
 
 /**
- * What one unit of a currency is worth in the company's own at a moment, or at the end of a day ("2026-03-31"): 1 for
- * its own, null where no rate had begun by then.
+ * What one unit of a currency is worth in the company's currency, at a moment or at the end of a day ("2026-03-31"). 1
+ * for the company's own currency; null if there was no rate yet.
  */
 export const rateOn = async (context: Asker, currency: string, when: Date | string = new Date()) => {
   const base = await baseCurrency(context)
@@ -82,7 +82,10 @@ export const rateOn = async (context: Asker, currency: string, when: Date | stri
 
 export const noRate = (currency: string) => filled(texts.no_rate, { currency })
 
-/** Why somebody's account cannot turn to a currency: without any rate the balance would be nothing, whatever is owed. */
+/**
+ * The reason why an account cannot change to this currency: without an exchange rate its balance would be shown as
+ * zero, whatever is owed.
+ */
 export const faultOfCurrency = async (context: Context, currency: string, before?: { currency: string | null }) => {
   if (!(await isCurrency(context, currency))) return 'wrong'
   if (!before || currency === before.currency) return
@@ -91,7 +94,7 @@ export const faultOfCurrency = async (context: Context, currency: string, before
   if (currency !== base && !(await context.db.$count(rates, known))) return noRate(currency)
 }
 
-/** The rate at which a document is stored: the one that is given, else the one that it has, else that of its date. */
+/** The exchange rate to store with a document: the one that was sent, or the one it has, or the rate on its date. */
 export const documentRate = async (
   context: Context,
   currency: string,
@@ -107,7 +110,9 @@ export const documentRate = async (
   return rate
 }
 
-/** A stored rate by its id, or by a currency's code the one in force: now, or on the `date` asked for. */
+/**
+ * Finds a stored rate by its id. For a currency code, answers the rate that is valid now or on the requested `date`.
+ */
 const show = async (context: Context) => {
   const { id } = context.params
   if (!/^\d+$/.test(id)) {

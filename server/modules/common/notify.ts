@@ -9,26 +9,29 @@ import { members } from '../team/tables'
 import { notificationRecord } from './notifications'
 import { notifications } from './tables'
 
-/** What a click on a notification does; names are those of client routes and of notification components. */
+/**
+ * What happens when somebody clicks on a notification. The names are those of client routes and notification
+ * components.
+ */
 export interface NotificationAction {
   type: 'click'
   route?: string
   params?: Record<string, string | number>
-  /** Shown in a dialog. */
+  /** The component that opens in a dialog. */
   modal?: string
-  /** Shown in the panel of the bell. */
+  /** The component that opens in the panel of the bell. */
   component?: string
-  /** Handed to the component. */
+  /** The data that the component gets. */
   context?: unknown
 }
 
 interface Notice {
-  /** Everybody reads words in his own language. A text that somebody has typed stays as it is. */
+  /** Words appear in the reader's own language. A text that somebody has typed stays as it is. */
   body: Words | string
   action?: Omit<NotificationAction, 'type'>
 }
 
-/** Tells users, by their user ids, that something has happened: at once where they are logged in. */
+/** Sends a notification to users, by their user ids. Those who are logged in see it at once. */
 export const notify = async (context: Context, userIds: number[], { body, action }: Notice) => {
   if (!userIds.length) return
   const text = action && JSON.stringify({ type: 'click', ...action })
@@ -52,7 +55,7 @@ export const notify = async (context: Context, userIds: number[], { body, action
   })
 }
 
-/** The same by member ids. Who has left the company is told nothing. */
+/** The same by member ids. Members who have left the company get nothing. */
 export const notifyMembers = async (context: Context, ids: number[], notice: Notice) => {
   const told = await context.db
     .select({ user_id: members.user_id })

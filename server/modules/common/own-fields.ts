@@ -14,7 +14,7 @@ import { resource, type ResourceOptions } from '../../core/resource'
 import { anywhere } from '../../core/search'
 import { say } from '../../core/texts'
 
-// Fields that a company gives a kind of record. Their values stand in the record's `custom`, as `field_12`.
+// Fields that a company adds to a kind of record. Their values are in the record's `custom`, as `field_12`.
 
 type Values = Record<string, unknown>
 
@@ -22,7 +22,7 @@ interface OwnFieldOptions {
   selectable?: { key: string; value: string }[]
 }
 
-/** What a table of such fields holds; the first type is the usual one. */
+/** The columns of a table that defines such fields. The first type is the default. */
 export const ownFieldColumns = <const Types extends [string, ...string[]]>(types: Types) => ({
   name: localText().notNull(),
   type: text({ enum: types }).notNull().default(types[0]),
@@ -46,17 +46,17 @@ const mostOptions = 16
 const isOption = (option: Values) => [option?.key, option?.value].every(text => typeof text === 'string' && text.trim())
 
 interface Described {
-  /** Who may change the fields, if not every member of the path's app. */
+  /** Who may change the fields. The default is every member of the path's app. */
   can?: PermissionKey
-  /** Who may delete them, if not the same. */
+  /** Who may delete fields. The default is whoever may change them. */
   canDelete?: PermissionKey
-  /** Who may read them, if not the members of the path's app. */
+  /** Who may read the fields. The default is the members of the path's app. */
   readers?: Access['for']
-  /** Which of them a reader gets, if not all. */
+  /** Which of the fields a reader gets. The default is all. */
   scope?: ResourceOptions['scope']
-  /** Further columns that can be written. */
+  /** Further columns that requests can write. */
   fields?: string[]
-  /** The column that parts the fields into sets, each with an order of its own. */
+  /** The column that divides the fields into sets. Each set has its own order. */
   set?: string
 }
 
@@ -77,7 +77,7 @@ export const ownFieldEndpoints = (
       if (!choices.length) return { options: 'required' }
       if (choices.length > mostOptions || !choices.every(isOption)) return { options: 'wrong' }
     },
-    /** A new field comes last in its set. */
+    /** A new field becomes the last in its set. */
     async complete({ db }, values, before) {
       const field = { ...before, ...values }
       if (before && (!set || before[set] === field[set])) return
@@ -117,7 +117,7 @@ export const ownFieldEndpoints = (
 
 const isEmpty = (value: unknown) => value === undefined || value === null || value === ''
 
-/** The values of these fields after a change. Values that are not sent, also those of former fields, stay. */
+/** The values of these fields after a change. Values that are not sent stay, including those of deleted fields. */
 export const readOwnValues = (
   context: Context,
   definitions: { id: number; name: LocalText; is_required: boolean; type?: string }[],
@@ -131,7 +131,7 @@ export const readOwnValues = (
     const key = keyOf(definition)
     const value = sent[key]
     const day = definition.type === 'date' ? asDay(value, context) : undefined
-    // Whoever saves a form elsewhere may see another day than the one that was meant, and has not chosen it.
+    // In another time zone the form may show another day. If somebody saves it unchanged, the stored day must stay.
     const isSame = day && day === asDay(former[key], context)
     if (value !== undefined && !isSame) custom[key] = day ?? (typeof value === 'string' ? value.trim() : value)
     if (value && typeof value === 'object') errors[key] = { text: say(locale, 'wrong', definition.name[locale]) }
@@ -142,7 +142,7 @@ export const readOwnValues = (
   return { custom, errors }
 }
 
-/** For the `complete` of a kind of contract: keeps the values of the fields that contracts of its type have. */
+/** For the `complete` of contracts: keeps only values of fields that belong to the contract's type. */
 export const completeContractFields =
   <T extends PgTable & { $inferSelect: { contract_type: string | null } }>(definitions: T) =>
   async (
@@ -158,7 +158,7 @@ export const completeContractFields =
     values.custom = custom
   }
 
-/** The filter `custom` of a list. Only the searchable fields of the table of definitions are looked for in the request. */
+/** The filter `custom` of a list. It reads only fields that are marked as searchable in the table of definitions. */
 export const byOwnValues = (definitions: PgTable, custom: PgColumn) => async (given: unknown, context: Context) => {
   const wanted = asObject(given)
   const fields = (await ownFieldsOf(context, definitions)) as { id: number; type: string; is_searchable: boolean }[]

@@ -24,7 +24,7 @@ const places = [
 ]
 
 const dollarByMonth = [50.8, 50.3, 50.6, 50.55, 51.1, 49.9, 49.7, 49.3, 48.5, 48.1, 47.6, 47.9, 48.6]
-/** These keep their worth in dollars. */
+/** These currencies have a fixed value in dollars. */
 const inDollars = { USD: 1, JOD: 1.4104, SAR: 0.2665 }
 
 export const sample = async ({ db, daysAgo }: Seeding) => {

@@ -12,7 +12,7 @@ const query = (given: Record<string, unknown>) =>
     ),
   )
 
-/** Customer accounts that a partner's system keeps. Its secret stays on this server. */
+/** Reads customer accounts from a partner's system. Its secret never leaves this server. */
 const statement =
   (report: string, fixed: () => Record<string, string> = () => ({})) =>
   async (context: Context) => {
@@ -23,7 +23,7 @@ const statement =
     try {
       const answer = await fetch(address, {
         headers: { client_secret, accept: 'application/json' },
-        // Another host must not get the secret.
+        // After a redirect, another host would get the secret.
         redirect: 'error',
         signal: AbortSignal.timeout(20_000),
       })

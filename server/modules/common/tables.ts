@@ -13,7 +13,9 @@ export const areas = table('areas', {
 
 export const shippingCompanies = table('shipping_companies', { name: text().notNull() })
 
-/** Saved data filters: a member tied to filters sees records tied to one of them, and untied ones. */
+/**
+ * Saved data filters. A member with filters sees records that belong to one of them, and records without any filter.
+ */
 export const filters = table('filters', { name: text().notNull() }, { unique: [['name']] })
 
 export const filterables = table(
@@ -28,7 +30,7 @@ export const filterables = table(
 
 export const tags = table('tags', { name: text().notNull() }, { unique: [['name']] })
 
-/** Short named entries that pickers offer and extend, by group. */
+/** Short named entries by group. Pickers offer them and can add new ones. */
 export const namedRecords = table(
   'named_records',
   { group: text().notNull(), name: text().notNull() },
@@ -38,7 +40,7 @@ export const namedRecords = table(
 export const currencyExchangeRates = table('currency_exchange_rates', {
   from_currency: text().notNull(),
   to_currency: text().notNull(),
-  /** What one unit of the first currency is worth in the second. */
+  /** The value of one unit of the first currency, in the second. */
   rate: numericRate().notNull(),
   starts_at: moment().notNull().defaultNow(),
 })

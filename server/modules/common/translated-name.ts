@@ -5,14 +5,14 @@ import type { FieldErrors } from '../../core/refusal'
 
 type Named = { name: LocalText }
 
-/** For the record of what has a name in each language: the caller's, and both of them for the form. */
+/** For records that have a name in each language: the name in the caller's language, and both names for the form. */
 export const translatedName = {
   name: ({ locale }: Context, rows: Named[]) => rows.map(({ name }) => name[locale]),
   translations: (_: Context, rows: Named[]) =>
     rows.map(({ name }) => ({ ar: { name: name.ar }, en: { name: name.en } })),
 }
 
-/** For the resource of such records, whose forms send `translations`. */
+/** For the resource of such records. Their forms send `translations`. */
 export const readsTranslatedName = {
   complete({ body }: Context, values: Partial<Named>, before?: Named) {
     if (before && body.translations === undefined) return

@@ -11,7 +11,10 @@ const texts = defineTexts({
   ],
 })
 
-/** Keeps a tree at two levels: a parent is a main entry, and what goes below it has nothing below itself. */
+/**
+ * Allows only two levels in a tree: a parent must be on the first level, and an entry below it can have none below
+ * itself.
+ */
 export const checkTwoLevels = async (
   context: Context,
   table: PgTable & Record<'id' | 'parent_id', PgColumn>,

@@ -19,11 +19,11 @@ import { members } from '../team/tables'
 
 const path = 'modules/common/resources/users'
 
-/** Each word may stand in another column: "Mona Adel" finds first and last name. */
+/** Each word may be found in another column: "Mona Adel" finds first and last name. */
 const search = (text: unknown) =>
   and(...asWords(text).map(word => matches([users.first_name, users.last_name, users.email, users.phone_number], word)))
 
-/** Accounts that can still become a member's: those of customers are for the portal. */
+/** Users who can still become members. Customers' users are only for the portal. */
 const withoutMember = ({ db }: Context) =>
   and(
     notInArray(users.id, db.select({ id: members.user_id }).from(members).where(isNull(members.deleted_at))),
@@ -34,8 +34,8 @@ const memberOf = async ({ db }: Context, user_id: number) =>
   (await db.select().from(members).where(eq(members.user_id, user_id))).at(0)
 
 /**
- * Only the owner changes the owner's account. Who sets what another person logs in with could act as that person
- * afterwards, so he must have that person's rights already.
+ * Only the owner can change the owner's account. Somebody who sets another person's e-mail or password could log in as
+ * that person, so he must already have all rights of that person.
  */
 const check: ResourceOptions<typeof users>['check'] = async (context, values, before) => {
   if (!before) return
@@ -48,7 +48,7 @@ const check: ResourceOptions<typeof users>['check'] = async (context, values, be
   if (ofCustomer && !context.can('common_update_customers')) throw forbidden()
 }
 
-/** Links that went to the former address may be in a stranger's hands. */
+/** Somebody else may have links that were sent to the old address. */
 const renewLinks = async (context: Context, user_id: number) => {
   await context.db.delete(authCodes).where(eq(authCodes.user_id, user_id))
   const holder = await memberOf(context, user_id)
@@ -61,7 +61,7 @@ const saved: ResourceOptions<typeof users>['saved'] = async (context, { id, emai
   if (password) return { password: hiddenChange }
 }
 
-/** Hashing takes long by intent, so it is done before the transaction. An empty password changes nothing. */
+/** Hashing takes long on purpose, so it happens before the transaction. An empty password changes nothing. */
 const withPassword = (endpoint: Endpoint): Endpoint => ({
   ...endpoint,
   ownTransactions: true,
@@ -72,7 +72,7 @@ const withPassword = (endpoint: Endpoint): Endpoint => ({
   },
 })
 
-/** Accounts are also those of customers: only who makes members of them looks among them. */
+/** Customers have user accounts too. Only somebody who can create members may search among them. */
 const hiring: PermissionKey[] = ['team_create_other_members', 'team_create_members', 'team_update_other_members']
 
 const options: ResourceOptions<typeof users> = {
@@ -87,7 +87,7 @@ const options: ResourceOptions<typeof users> = {
     'verified',
     'active',
   ],
-  // Who sets a customer's password reads his record in the portal.
+  // Setting a customer's password gives access to his data in the portal. So only members who look after him may do it.
   scope: context => notInArray(users.id, portal().othersUserIds(context)),
   where: { search, for: (purpose, context) => (purpose === 'member' ? withoutMember(context) : undefined) },
   rights: { view: hiring, create: hiring, update: 'team_update_other_members' },

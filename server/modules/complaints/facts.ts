@@ -5,11 +5,11 @@ import { ofCustomer } from '../customers/report-filters'
 import { customers } from '../customers/tables'
 import { complaintFollows as follows, complaints as table } from './tables'
 
-/** One that is entered when it is already settled took no time. */
+/** A complaint that was already closed when it was entered took no time. */
 const daysToClose = sql`(case when ${table.status} = 'closed'
   then greatest(0, extract(epoch from ${table.closed_at} - ${table.created_at}) / 86400) end)`
 
-/** One row for each complaint, with its own area. */
+/** One row for each complaint, with the area of the complaint itself. */
 export const complaints = (scope: ReportScope) =>
   fact(
     'complaint_rows',

@@ -11,7 +11,7 @@ type Counted = { status: Status; total: number }
 
 const can = 'crm_view_reports'
 
-/** Those with the most complaints come first. */
+/** Sorted by the number of complaints, highest first. */
 export const complaintStatistics = figures(
   'modules/crm/reports/complaints/statistics',
   scope => {

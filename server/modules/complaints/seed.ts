@@ -3,7 +3,7 @@ import { areas } from '../common/tables'
 import type { Customer } from '../customers/record'
 import { complaintsPath } from './complaints'
 
-/** Days since it came and days that it took to close, what was said and answered, and what followed. */
+/** For each: how many days ago it came, how many days it took, the complaint, the answer, and the follow-up. */
 const grievances: [age: number, took: number | null, said: string, answered: string, follows?: string[][]][] = [
   [
     290,
@@ -40,7 +40,7 @@ const grievances: [age: number, took: number | null, said: string, answered: str
 export const sample = async ({ db, as, grant, daysAgo, pick }: Seeding) => {
   await grant('karim', { crm: ['crm_delete_complaints'] })
   await grant('mona', { crm: ['crm_delete_complaints_all'] })
-  // Whoever has sold, she looks up the customer and his invoice.
+  // She may find the customer and his invoice, whoever made the sale.
   await grant('layla', { crm: ['crm_delete_complaints'], invoices: ['invoices_view_others_reports'] })
   const places = await db.select().from(areas)
 

@@ -23,5 +23,5 @@ const ofComplaint = () => ({ complaint_id: ref(() => complaints, 'cascade').notN
 
 export const complaintContacts = table('complaint_contacts', { ...ofComplaint(), ...contactColumns() })
 
-/** What the customer said later, and what he was told. */
+/** What the customer added later, and what he was told. */
 export const complaintFollows = table('complaint_follows', { ...ofComplaint(), description: text(), response: text() })

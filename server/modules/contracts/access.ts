@@ -7,11 +7,11 @@ import { recordsToApprove } from '../approvals/record'
 import { byChosenMembers, byLedMembers } from '../team/access'
 import { contracts } from './tables'
 
-/** The contracts of the caller and of those whom he leads. */
+/** Contracts of the caller and of the members whom he leads. */
 const ownContracts = (context: Context, purpose: Purpose = 'update') =>
   byLedMembers(context, contracts.member_id, keysToSeeAll('crm', purpose))
 
-/** Who is asked to approve a contract sees it too. */
+/** Somebody who has to approve a contract can see it too. */
 export const visibleContracts = (context: Context, purpose: Purpose = 'view') => {
   const asked = recordsToApprove(context, modelClass.crmContract)
   const own = ownContracts(context, purpose)
@@ -19,5 +19,5 @@ export const visibleContracts = (context: Context, purpose: Purpose = 'view') =>
   return and(own && or(own, inArray(contracts.id, asked)), wanted)
 }
 
-/** The caller only approves or reads the contract. */
+/** The caller can only read or approve the contract. */
 export const areOfOthers = outside(contracts, context => ownContracts(context))

@@ -46,7 +46,10 @@ const check: Options['check'] = async (context, values, before) => {
   return faultOfCustomer(context, values, before)
 }
 
-/** What a contract can be about, with the price that was agreed for each: the pairs, and where the other side is kept. */
+/**
+ * The kinds of things that a contract can be about, each with its table of pairs and the table of the records. The
+ * pairs also hold the agreed price.
+ */
 const subjects = [
   { named: 'items_ids', isWanted: isAboutItems, pairs: contractItems, column: 'item_id', catalog: items },
   { named: 'real_estate_item_ids', isWanted: isAboutUnits, pairs: contractUnits, column: 'unit_id', catalog: units },
@@ -111,7 +114,7 @@ export const contractResource = resource(contractsPath, contractRecord, {
   async saved(context, contract, body, before) {
     const changes = {}
     for (const subject of subjects) Object.assign(changes, await storeSubject(context, contract, body, subject))
-    // An approval holds for the terms that were approved.
+    // An approval is valid only for the terms that were approved.
     if (before && (Object.keys(changes).length || terms.some(term => !isDeepStrictEqual(before[term], contract[term]))))
       await withdrawApprovals(context, model, contract.id)
     await saveApproval(context, model, contract.id, body)

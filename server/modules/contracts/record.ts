@@ -26,7 +26,7 @@ import { contractFields, contractItems, contracts, contractTemplates, contractUn
 
 export const templateRecord = record(contractTemplates, { files: attachedFiles(contractTemplates) })
 
-/** A contract always has its customer. */
+/** A contract always shows its customer, whoever reads it. */
 const customer = async (context: Context, rows: { customer_id: number }[]) =>
   (await printedCustomer(openableCustomers)(context, rows)).map(found => found!)
 
@@ -38,7 +38,7 @@ const printedUnit = only(record(realEstateItems, { project: one('project_id', ()
   'rooms_count', 'commission', 'notes',
 ])
 
-/** What the contract is about, at the prices that were agreed. */
+/** The subjects of the contract with their agreed prices. */
 const agreed =
   <
     Pairs extends typeof contractItems | typeof contractUnits,

@@ -68,7 +68,7 @@ const types: ContractType[] = [
   'general',
 ]
 
-/** The units of each contract that is about some, in turn. */
+/** The units for each contract that is about real estate, in order. */
 const about = [['PC-304'], ['PC-101'], ['PC-T'], ['PC-D1', 'PC-D2']]
 
 export const sample = async ({ db, as, grant, memberId, daysAgo, pick }: Seeding) => {

@@ -11,7 +11,7 @@ import { members } from '../team/tables'
 
 export const contractFields = table('contract_fields', {
   ...ownFieldColumns(['text', 'email', 'number', 'select', 'date']),
-  /** Without one, contracts of every type have the field. */
+  /** Empty means that contracts of every type have the field. */
   contract_type: text({ enum: contractTypes }),
 })
 
@@ -34,13 +34,13 @@ export const contractItems = table(
   {
     contract_id: ref(() => contracts, 'cascade').notNull(),
     item_id: ref(() => items).notNull(),
-    /** As it was when the item came into the contract, whatever the catalog says later. */
+    /** The price when the item was added to the contract. Later changes in the catalog do not matter. */
     price: money(),
   },
   { unique: [['contract_id', 'item_id']] },
 )
 
-/** The units that it is about, as `contractItems` has the items. */
+/** The real estate units of a contract, like its items in `contractItems`. */
 export const contractUnits = table(
   'contract_units',
   {

@@ -4,7 +4,7 @@ import { bookingsOfUnits } from '../real-estates'
 import { hasTakenUnit } from '../sales'
 import { contracts, contractUnits } from './tables'
 
-/** A down payment books a unit until its customer has bought it. */
+/** A down payment reserves a unit until its customer has bought it. */
 const open = (context: Context) => sql`${contractUnits} booked
   join ${contracts} paper on paper.id = booked.contract_id
   where paper.type = 'real_estate_down_payment'

@@ -7,7 +7,10 @@ import { yearExpenses } from '../../testing/year-expenses'
 const year = await businessYear()
 await yearExpenses(year)
 
-/** The figures at a place of an answer; `*` stands for every entry, `a+b` for both fields, `[a]` for entries that have a. */
+/**
+ * The figures at a path within an answer. `*` stands for every entry, `a+b` for both fields, `[a]` for entries that
+ * have `a`.
+ */
 const figuresAt = (value: any, [step, ...further]: string[]): unknown[] => {
   if (step === undefined) return [value]
   if (step.startsWith('[')) return value[step.slice(1, -1)] ? figuresAt(value, further) : []
@@ -15,7 +18,7 @@ const figuresAt = (value: any, [step, ...further]: string[]): unknown[] => {
   return inner.flatMap(entry => figuresAt(entry, further))
 }
 
-/** Added up over all pages, which are so small that every report has several. */
+/** Adds up all pages. They are so small that every report has several. */
 const totalOf = async (caller: Caller, period: string, source: string) => {
   const [report, place] = source.split(' ')
   const path = report.startsWith('modules/') ? report : `modules/crm/reports/${report}`

@@ -5,7 +5,7 @@ const order = modelClass.salesOrder
 
 const inTurn = (number: string, values: unknown[], type = 'text') =>
   sql`(${sql.param(values)}::${sql.raw(type)}[])[1 + ${sql.raw(number)} % ${values.length}::int]`
-/** One of the last so many records of a table. */
+/** Picks one of the last `count` records of a table. */
 const oneOf = (table: string, count: number, number = 'n') =>
   sql.raw(`(select max(id) from ${table}) - (${number}) % ${count}`)
 const named = (word: string) => sql`jsonb_build_object('en', ${word}::text || n, 'ar', ${word}::text || n)`
@@ -37,7 +37,7 @@ const customersAndLeads = (someone: SQL) => {
   ]
 }
 
-/** Ten with each customer, of which every other one sells. */
+/** Ten calls with each customer. Every second one leads to an order. */
 const callsAndOrders = [
   sql`insert into calls
       (customer_id, representative_id, action_type, is_visit, duration, result, forecasted_sales, created_at, open_follow_up_at)
@@ -109,7 +109,10 @@ const otherRecords = [
     select 'Never called ' || id, country_code, member_id, referral, created_at from customers where id % 41 = 0`,
 ]
 
-/** Stores a year of these members with 20,000 customers, 200,000 calls and 100,000 orders, and some of all else. */
+/**
+ * Stores a year for these members: 20,000 customers, 200,000 calls, 100,000 orders, and some records of all other
+ * kinds.
+ */
 export const yearOf = (people: number[]) => [
   ...catalogues,
   ...customersAndLeads(inTurn('n', people, 'int')),

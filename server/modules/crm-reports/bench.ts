@@ -6,7 +6,7 @@ import { yearOf } from './bench-year'
 const base = 'modules/crm/reports/'
 const day = (daysAgo: number) => new Date(Date.now() - daysAgo * 86_400_000).toISOString().slice(0, 10)
 
-/** A year, but for the reports that show one day or month. */
+/** A whole year, except for reports that show one day or month. */
 const periodOf = (report: string, member: number) => {
   if (/daily-overview/.test(report)) return `date=${day(1)}&member_id=${member}`
   if (/daily-timeline/.test(report)) return `date=${day(1)}`

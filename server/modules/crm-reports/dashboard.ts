@@ -31,7 +31,7 @@ const ofOrders = {
 const daysOfThisMonth = <Measures extends Record<string, Measure>>(scope: ReportScope, measure: Measures) =>
   scope.rows(totals(overThisMonth(scope), { create_day: ({ day }) => sql<string>`to_char(${day}, 'MM-DD')` }, measure))
 
-/** Of the whole company, whoever asks. Storage is told in bytes, bandwidth in units of 1,024. */
+/** Always for the whole company, whoever asks. Storage is in bytes, bandwidth in units of 1,024 bytes. */
 const usage = async ({ context }: ReportScope) => {
   const { used, free } = await storageOf(context)
   const months = await trafficOfYear(context)

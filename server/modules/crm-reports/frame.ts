@@ -9,7 +9,7 @@ const forReaders = { can: 'crm_view_reports' } as const
 type Within<Slug extends string> = `${typeof base}${Slug}`
 const pathOf = <Slug extends string>(slug: Slug): Within<Slug> => `${base}${slug}`
 
-/** A `report` at the CRM's address, for those who may read its reports. */
+/** A `report` at the CRM's address, for members who may read its reports. */
 export const crmReport = <
   Slug extends string,
   Row = AnyRow,

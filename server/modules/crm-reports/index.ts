@@ -12,7 +12,7 @@ import { projectReports } from './projects'
 import * as salesReports from './sales'
 import { subscriptionReports } from './subscriptions'
 
-/** The CRM's reports that read the facts of several apps. Each folder is a group of the menu. */
+/** The CRM's reports that combine facts of several apps. Each folder is a group in the menu. */
 // prettier-ignore
 const endpoints = [
   dashboard,

@@ -7,18 +7,18 @@ import { plannedVisits } from '../plans/facts'
 import { paymentLines, payments, saleLines, sales } from '../sales/facts'
 import { goals } from '../targets/facts'
 
-/** A fact as totals read it. Those of sales give their lines where the totals are by item. */
+/** Returns the fact that a measure reads. If the totals are by item, facts of sales return single lines. */
 export type Source<Fact extends SQL = SQL> = (scope: ReportScope, wanted: { byItem: boolean }) => Fact
 
-/** What is added up over the rows of a fact. Measures of one source are read in one pass. */
+/** What is added up over the rows of a fact. Measures with the same source are read together. */
 export interface Measure {
   source: Source
   total(fact: SQL): SQL
-  /** A column for each value of which `total` is taken by itself, before they are added up. */
+  /** A column. `total` is worked out separately for each of its values, and the results are then added up. */
   per?: string
 }
 
-/** `measure(acted, ({ is_visit }) => count(is_visit))`; a fact is a source as it is. */
+/** Example: `measure(acted, ({ is_visit }) => count(is_visit))`. A fact can be used as a source directly. */
 export const measure = <Fact extends SQL>(source: Source<Fact>, total: (fact: Fact) => SQL): Measure => ({
   source,
   total,
@@ -39,25 +39,25 @@ const openFollowUps = (scope: ReportScope) => followUps(scope)
 const newLeads = (scope: ReportScope) => leads(scope)
 const spent = (scope: ReportScope) => expenses(scope)
 
-/** What each word of the CRM's reports means. */
+/** The definition of each figure in the CRM's reports. */
 export const measures = {
   /** With tax. */
   sales: measure(sold, order => sum(order.sales)),
   firstSales: measure(sold, order => sum(order.sales, order.is_first)),
   renewalSales: measure(sold, order => sum(order.sales, not(order.is_first))),
   tax: measure(sold, order => sum(order.tax)),
-  /** Without tax. These three leave out what has come back. */
+  /** Without tax. These three do not include returned goods. */
   netSales: measure(sold, order => sum(order.net)),
   cost: measure(sold, order => sum(order.cost)),
   profit: measure(sold, order => sum(order.profit)),
   quantity: measure(sold, order => sum(order.quantity)),
   commission: measure(sold, order => sum(order.commission)),
-  /** As of today, of the period's orders, less what has come back. */
+  /** What is still owed today on the period's orders, without returned goods. */
   due: measure(sold, order => sum(order.due)),
-  /** Of any period. */
+  /** Of orders of all periods. */
   overdue: measure(everSold, order => sum(order.overdue)),
 
-  /** On the day of each payment, less its discount. */
+  /** On the day of each payment, after its discount. */
   collection: measure(paidIn, payment => sum(payment.collection)),
   firstCollection: measure(paidIn, payment => sum(payment.collection, payment.is_first)),
   renewalCollection: measure(paidIn, payment => sum(payment.collection, not(payment.is_first))),
@@ -66,11 +66,11 @@ export const measures = {
   unconfirmed: measure(paidIn, payment => sum(payment.unconfirmed)),
 
   actions: measure(acted, () => count()),
-  /** Beside visits: all other actions. */
+  /** All actions that are not visits. */
   calls: measure(acted, action => count(not(action.is_visit))),
   firstCalls: measure(acted, action => count(sql`${not(action.is_visit)} and ${action.is_master}`)),
   visits: measure(acted, action => count(action.is_visit)),
-  /** Customers with an action; those of several groups do not add up. */
+  /** Customers with an action. One customer can belong to several groups, so the groups cannot be added up. */
   contacted: { ...measure(acted, () => sql`least(count(*), 1)`), per: 'customer_id' },
   /** In seconds. */
   duration: measure(acted, action => sum(action.duration)),
@@ -97,6 +97,9 @@ export const measures = {
   expenses: measure(spent, expense => sum(expense.amount)),
 }
 
-/** Sales, returns, cost or due where they stand beside what is overdue: that reads all orders, and these are added up on the way. */
+/**
+ * Sales, returns, cost or due for reports that also show what is overdue. Those have to read all orders anyway, so
+ * these figures are taken from the same rows.
+ */
 export const besideOverdue = (word: 'sales' | 'returned' | 'cost' | 'due') =>
   measure(everSold, order => sum(order[word], order.is_of_period))

@@ -11,11 +11,11 @@ const year = await businessYear()
 const { owner, mona, sara, lotus, palm, cedar, dokki, wholesale, chair, desk, calls, orders } = year
 await yearExpenses(year)
 
-/** Only its own member sells to a customer. */
+/** Only the customer's own member can sell to him. */
 const lotusIsOf = ({ id }: { id: number }) =>
   asOwner(year.here, ({ db }) => db.update(customers).set({ member_id: id }).where(eq(customers.id, lotus.id)))
 
-// In 2023 Lotus buys chairs at two prices, the second time from Sara, who looks after it for a while.
+// In 2023 Lotus buys chairs at two prices. The second time it buys from Sara, who looks after it for a while.
 const chairs = (quantity: number, price: number) => ({
   customer_id: lotus.id,
   items: [year.line(chair, quantity, price)],
@@ -41,12 +41,12 @@ const cellsOf = async (report: string, fields: string, caller?: Caller) => {
 
 // prettier-ignore
 test.each<[report: string, fields: string, rows: unknown[][]]>([
-  // All payments of the order count, also that of the next year.
+  // All payments of the order count, including the one in the next year.
   [`client-call-sales?year=2024&customer_id=${lotus.id}`, 'call_id sale_items_amount sales_amount total_discount sales_remaining',
     [[calls.booked.id, 1140, 690, 10, 212]]],
   ['client-call-sales?year=2024&sort_by=sales_remaining&sort_desc=desc', 'client_name sales_remaining',
     [['Cedar', 500], ['Lotus', 212], ['Palm', 0]]],
-  // Here only those of the period do.
+  // Here only payments within the period count.
   ['client-category-sales?year=2024', 'category_id total_sales total_collection total_discount',
     [[wholesale.id, 1140, 390, 10], [null, 1000, 500, 0]]],
   ['client-overdue?year=2020', 'sales_orders_id total_collection total_due_amount total_overdue',
@@ -58,7 +58,7 @@ test.each<[report: string, fields: string, rows: unknown[][]]>([
   ['clients-net-profit?year=2024&sort_by=total_cost&sort_desc=asc', 'client_id total_sales total_cost net_profit',
     [[palm.id, 500, 300, 200], [cedar.id, 500, 300, 200], [lotus.id, 800, 480, 320]]],
   ['client-no-sales', 'company_name', [['Olive']]],
-  // Cedar is no customer yet.
+  // Cedar is not a customer yet at that time.
   ['client-no-sales?month=2024-05', 'company_name', [['Olive'], ['Lotus']]],
   ['client-visits?year=2024', 'company_name crm_visits_count area',
     [['Lotus', 2, { id: dokki.id, locale_name: 'Dokki' }], ['Cedar', 1, null]]],
@@ -68,7 +68,7 @@ test.each<[report: string, fields: string, rows: unknown[][]]>([
   ['country-item-sales?year=2024&master_call_only=1', 'country_code item_name quantity total_amount', [['EG', 'Desk', 1, 500]]],
   ['items-sales?year=2024&sort_by=&sort_desc=desc', 'item_name', [['Chair'], ['Desk']]],
   ['items-sales?year=2024&sort_desc=desc', 'item_name', [['Desk'], ['Chair']]],
-  // A page never cuts an item's months in two.
+  // All months of an item are on the same page.
   ['items-monthly-sales?year=2024&per_page=1&page=2', 'item_id create_month total_price',
     [[desk.id, '2024-05', 500], [desk.id, '2024-08', 500]]],
 ])('%s', async (report, fields, rows) => {
@@ -91,9 +91,9 @@ test.each<[report: string, answer: object]>([
     costs: [{ month: 2, amount: 20 }, { month: 5, amount: 80 }],
     collection: [{ month: 3, total_collection: 390 }, { month: 5, total_collection: 500 }],
   }],
-  // This year, in which nothing was sold.
+  // The default is the present year, in which nothing was sold.
   ['yearly-sales-statistics', { sales: [], collection: [] }],
-  // What stands beside a page is of all pages.
+  // Totals beside a page include all pages.
   ['country-sales-statistics?year=2024&per_page=1&page=2', {
     records: { data: [{ country_code: 'JO' }], total: 2, last_page: 2 },
     callsCollection: { EG: { total_collection: 890 } },

@@ -6,9 +6,12 @@ import { crmReport } from './frame'
 import { measures } from './measures'
 import { overall, runsByName, totals, type Dimension, type NameOf } from './totals'
 
-// Answers that several reports share, each for a dimension of its own.
+// Answers that several reports share. Each report uses another dimension.
 
-/** `{ sales, collection }`, each of them `{ name: [{ create_month, amount }] }`; the group without a name is "". */
+/**
+ * `{ sales, collection }`, each in the form `{ name: [{ create_month, amount }] }`. The group without a name has the
+ * key "".
+ */
 export const monthlySales = async (scope: ReportScope, dimension: Dimension, nameOf?: NameOf) => {
   const run = { each: 'month' as const, fields: ['create_month', 'amount'] as ['create_month', 'amount'], nameOf }
   return {
@@ -17,17 +20,17 @@ export const monthlySales = async (scope: ReportScope, dimension: Dimension, nam
   }
 }
 
-/** For `totals`: the columns of a report of net profit, where sales less cost are the profit. */
+/** For `totals`: the columns of a report on net profit. Profit is sales minus cost. */
 export const profitMeasures = { total_sales: measures.netSales, total_cost: measures.cost, net_profit: measures.profit }
 
-/** For `totals`: what a group has bought, paid and still owes. */
+/** For `totals`: what each group has bought, has paid and still owes. */
 export const salesMeasures = {
   total_sales_item_amount: measures.sales,
   total_sales_collection: measures.collection,
   total_sales_due_amount: measures.due,
 }
 
-/** The same over all groups, for the cards above them. */
+/** The same for all groups together, for the cards above them. */
 export const salesTotals = async (scope: ReportScope) => {
   const all = await overall(scope, { sales: measures.sales, due: measures.due, collection: measures.collection })
   return {
@@ -36,7 +39,7 @@ export const salesTotals = async (scope: ReportScope) => {
   }
 }
 
-/** What each group has collected, by its name; those without a name are "Unknown". */
+/** The collected amount of each group, by its name. Groups without a name are called "Unknown". */
 const collectionsOf = <Row extends { total_sales_collection: number }>(groups: Row[], name: keyof Row) =>
   Object.fromEntries(
     [...groupsOf(groups, group => String(group[name] || 'Unknown'))].map(([key, named]) => [
@@ -48,8 +51,8 @@ const collectionsOf = <Row extends { total_sales_collection: number }>(groups: R
 const clientMeasures = { total_customers: measures.newClients, customers_cost: measures.customerCost }
 
 /**
- * What the customers of each group have cost and brought. A group whose customers have bought nothing has a row too.
- * `client_name` is what the group is called, and so is `member_name` where it is a member.
+ * What the customers of each group cost and what they have bought. Groups whose customers have bought nothing are
+ * included. `client_name` is the name of the group. If the group is a member, `member_name` is too.
  */
 export const clientSalesReport = <Slug extends string, By extends 'member_id' | 'marketing_provider' | 'referral'>(
   slug: Slug,

@@ -1,6 +1,6 @@
 import type { Words } from '../../core/texts'
 
-/** The heads of the spreadsheets. */
+/** The column names of the spreadsheets. */
 export const fieldNames: Record<string, Words> = {
   call_id: ['Action ID', 'رقم الإجراء'],
   result: ['Result', 'النتيجة'],

@@ -7,7 +7,7 @@ import type { Measure } from './measures'
 type Named = 'customer_name' | 'item_name' | 'day' | 'month' | 'status' | 'action_type' | 'payment_type'
 type Flag = `is_${string}` | `has_${string}`
 
-/** The name of a column that all the facts have, or a value that is worked out of their columns. */
+/** The name of a column that all the facts have, or a value worked out from their columns. */
 export type Dimension = string | ((fact: Record<string, SQL>) => SQL)
 
 type ValueOf<D> = D extends (fact: never) => SQL<infer Value>
@@ -42,7 +42,10 @@ const list = (parts: SQL[]) => sql.join(parts, sql`, `)
 const groupBy = (keys: SQL[]) => (keys.length ? sql`group by ${list(keys)}` : undefined)
 const named = (value: SQL, name: string) => sql`${value} as ${sql.identifier(name)}`
 
-/** Beside `customer_id`, what describes the customer parts no group further: it is looked up for each group afterwards. */
+/**
+ * If `customer_id` is among the dimensions, other properties of the customer do not divide the groups further. So they
+ * are looked up afterwards, once for each group.
+ */
 const partedByCustomer = (all: [string, Dimension][]) => {
   const [customerKey] = all.find(([, dimension]) => dimension === 'customer_id') ?? []
   const columns: Record<string, SQLWrapper | undefined> = customerKey ? customerDimensions : {}
@@ -57,8 +60,8 @@ const partedByCustomer = (all: [string, Dimension][]) => {
 }
 
 /**
- * Measures side by side, whichever facts they are of. A group has a row when any of them is not 0; records without the
- * dimension form a group too, and without dimensions there is exactly one row. `more` adds columns, such as names.
+ * Shows measures side by side, from any facts. A group has a row if one of its measures is not 0. Records without the
+ * dimension form a group too. Without dimensions there is exactly one row. `more` adds columns, such as names.
  *
  *     totals(scope, ['member_id'], { total_sales: measures.sales }, group => ({ name: memberName(group.member_id) }))
  *     totals(scope, { create_month: 'month' }, { amount: measures.collection })
@@ -90,9 +93,9 @@ export const totals = <
     return sql`select ${list(columns)} from ${fact} ${groupBy([...places, ...finer])}`
   })
   const inPieces = parts.length > 1 || figures.some(([, { per }]) => per)
-  // Customers and items are too many to sort for nothing: their reports have an order of their own.
+  // Reports on customers or items have their own order, and sorting so many rows here would be wasted.
   const inOrder = places.length && !customerKey && !byItem ? sql`order by ${list(places)}` : undefined
-  // Shares of orders leave crumbs far behind the cent.
+  // Dividing orders into shares leaves tiny amounts far below a cent.
   const whole = (name: string) =>
     sql`round(coalesce(${inPieces ? sql`sum(${sql.identifier(name)})` : sql.identifier(name)}, 0)::numeric, 6)`
   const added = list([
@@ -118,21 +121,27 @@ export const totals = <
     ${dimensions.length ? sql`where ${anyFigure}` : undefined}`
 }
 
-/** One row of measures over everything. */
+/** One row with the measures for all records together. */
 export const overall = <Measures extends Record<string, Measure>>(scope: ReportScope, measures: Measures) =>
   scope.row(totals(scope, [], measures)) as Promise<Record<keyof Measures, number>>
 
-/** What a group is called, as `memberName` tells it; by default the dimension's own value. */
+/** Returns the name of a group, as `memberName` does. The default is the value of the dimension itself. */
 export type NameOf = (key: SQL) => SQL<string | null>
 
-/** One measure by the name of each group, the highest first, as a chart reads it. Namesakes add up. */
+/**
+ * One measure for each group, by the group's name, the highest first. Charts use this form. Groups with the same name
+ * are added up.
+ */
 export const totalsByName = async (scope: ReportScope, dimension: Dimension, value: Measure, nameOf?: NameOf) => {
   const groups = totals(scope, { id: dimension }, { value }, ({ id }) => ({ name: nameOf?.(id) ?? id }))
   return scope.map(sql<{ key: unknown; value: number }>`
     select coalesce(name::text, '') as key, sum(value) as value from (${groups}) groups group by 1 order by 2 desc, 1`)
 }
 
-/** One measure over the days or months of each name, with its two fields called as given. Namesakes add up. */
+/**
+ * One measure by days or months for each name. The parameters name the two fields. Groups with the same name are added
+ * up.
+ */
 export const runsByName = async <When extends string, Amount extends string>(
   scope: ReportScope,
   dimension: Dimension,

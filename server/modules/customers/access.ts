@@ -7,16 +7,19 @@ import type { FieldErrors } from '../../core/refusal'
 import { byChosenMembers, byLedMembers, withinFilters } from '../team/access'
 import { customers } from './tables'
 
-/** Whom a member looks after: the customers of those he leads, and those without a member. He may read more of them. */
+/**
+ * The customers whom a member looks after: those of the members he leads, and those without a member. He may be able to
+ * read others too.
+ */
 export const ownCustomers = (context: Context, purpose: Purpose = 'update') => {
   const led = byLedMembers(context, customers.member_id, keysToSeeAll('common', purpose))
   return and(led && or(isNull(customers.member_id), led), withinFilters(context, customers))
 }
 
-/** Who works in these serves anybody's customers, unless he wins customers in the CRM: then he serves his own. */
+/** Members of these apps serve all customers. But members who also work in the CRM serve only their own. */
 const servingAll: AppKey[] = ['invoices', 'general-finances', 'wsm', 'pos', 'ot', 'afs', 'hd', 'lms', 'hms', 'pbs']
 
-/** Whom a member may search for, and name in a document. */
+/** The customers whom a member may search for and use in documents. */
 export const pickableCustomers = (context: Context, purpose: Purpose = 'view') => {
   const { member, tenant } = context
   const worksIn = (app: AppKey) => member?.apps.includes(app) && tenant.apps.includes(app)
@@ -25,18 +28,18 @@ export const pickableCustomers = (context: Context, purpose: Purpose = 'view') =
     : ownCustomers(context, purpose)
 }
 
-/** A list that says whose records it wants shows the member's own customers; a picker says nothing of it. */
+/** If the list names an access type, it shows the member's own customers. Pickers send none. */
 export const listedCustomers = (context: Context, purpose: Purpose = 'view') => {
   const open = context.query.records_access_type ? ownCustomers : pickableCustomers
   return and(open(context, purpose), byChosenMembers(context, customers.member_id))
 }
 
-/** The customers of others with whom a member has been given something to do. */
+/** Customers of other members for whom this member has been given a task. */
 export const handedCustomers = provided<(context: Context, purpose: Purpose) => SQL>(
   'the customers that are handed to a member',
 )
 
-/** Whom a member may open. */
+/** The customers whom a member may open. */
 export const openableCustomers = (context: Context, purpose: Purpose = 'view') => {
   const pickable = pickableCustomers(context, purpose)
   return pickable && or(pickable, and(handedCustomers()(context, purpose), withinFilters(context, customers)))
@@ -44,7 +47,7 @@ export const openableCustomers = (context: Context, purpose: Purpose = 'view') =
 
 type OfCustomer = { customer_id?: number | null }
 
-/** For the `check` of a record: it may newly name only a customer whom the caller may open. */
+/** For the `check` of a record: a newly chosen customer must be one whom the caller may open. */
 export const faultOfCustomer = async (
   context: Context,
   { customer_id }: OfCustomer,

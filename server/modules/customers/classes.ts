@@ -9,13 +9,13 @@ import { categoryRecord, kindRecord, statusRecord } from './record'
 import { customerCategories, customerKinds, customers, customerStatuses } from './tables'
 import { texts } from './texts'
 
-/** The same endpoints twice: a list that is asked for without a page is answered whole. */
+/** Serves the same endpoints in two forms: with pages if the query asks for a page, and otherwise as a whole list. */
 const wholeUnlessPaged = (made: (paged: boolean) => Endpoint[]): Endpoint[] => {
   const [[page, ...others], [whole]] = [made(true), made(false)]
   return [{ ...page, answer: context => (context.query.page ? page : whole).answer(context) }, ...others]
 }
 
-/** The two ways to class a customer, each in two levels. */
+/** The two ways to classify a customer. Each has two levels. */
 const classings = {
   status: { table: customerStatuses, type: statusRecord, main: 'status_id', sub: 'sub_status_id' },
   kind: { table: customerKinds, type: kindRecord, main: 'kind_id', sub: 'sub_kind_id' },
@@ -52,7 +52,7 @@ const classResource = (path: string, classing: Classing) =>
 
 type Classed = Partial<Record<Classing['main' | 'sub'], number | null>>
 
-/** The finer status and kind lie below the customer's own. */
+/** The detailed status and kind must belong to the customer's main ones. */
 export const checkClasses = async ({ db }: Context, customer: Classed) => {
   const errors: FieldErrors = {}
   for (const { table, main, sub } of Object.values(classings)) {
@@ -64,7 +64,7 @@ export const checkClasses = async ({ db }: Context, customer: Classed) => {
   return errors
 }
 
-/** Where a customer begins when nothing else is said: at the first finer status, of this status or of any. */
+/** The status of a new customer if none is chosen: the first detailed status of this main status, or of any. */
 export const firstStatus = (all: (typeof customerStatuses.$inferSelect)[], status_id?: number | null) => {
   const [first] = all
     .filter(({ parent_id }) => (status_id ? parent_id === status_id : parent_id))

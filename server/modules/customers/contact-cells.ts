@@ -3,7 +3,7 @@ import type { Contact } from './record'
 
 type Listed = Pick<Contact, 'is_primary' | 'name' | 'contact_phone' | 'email' | 'job_title'>
 
-/** Of several contacts the primary one comes first; commas part them, so none stays inside. */
+/** The primary contact comes first. Contacts are separated by commas, so commas inside them are removed. */
 const cellOf =
   (value: (contact: Listed) => string | null) =>
   ({ contacts = [] }: { contacts?: Listed[] }) => {
@@ -18,7 +18,7 @@ const cellOf =
       : texts[0]
   }
 
-/** How a spreadsheet holds all contacts of a customer or supplier in one row. */
+/** How a spreadsheet stores all contacts of a customer or supplier in one row. */
 export const contactCells = {
   contact_name: cellOf(({ name }) => name),
   contact_phone: cellOf(({ contact_phone }) => plainNumber(contact_phone.value, contact_phone.country)),
@@ -26,7 +26,9 @@ export const contactCells = {
   job_title: cellOf(({ job_title }) => job_title),
 }
 
-/** One contact for each number. Who has no name of his own goes by the first one's, or else by the given one. */
+/**
+ * Makes one contact for each number. A contact without a name gets the name of the first one, or else the given one.
+ */
 export const contactsIn = (cells: Partial<Record<keyof typeof contactCells, string>>, otherwise?: string) => {
   const numbers = (cells.contact_phone ?? '').split(/[,،]/).filter(number => number.trim())
   const [names, emails, jobs] = [cells.contact_name, cells.contact_email, cells.job_title].map((cell = '') =>

@@ -23,11 +23,11 @@ const validNumber = (typed: string, country: string) => {
 export const plainNumber = (typed: string, country: string) =>
   validNumber(typed, country)?.number ?? westernDigits(typed).replace(/[^\d+]/g, '')
 
-/** A number as it was dialled, in the form by which contacts are found. */
+/** Turns a dialled number into the form by which contacts are found. */
 export const dialledNumber = async (context: Context, typed: string) =>
   plainNumber(typed, await defaultCountry(context))
 
-/** In international form once it is valid, else as typed. */
+/** The number in international form if it is valid, otherwise as typed. */
 export const readPhone = (given: unknown, country: string): ContactPhone => {
   const phone = typeof given === 'object' ? asObject(given) : { value: given }
   const value = westernDigits(String(phone.value ?? '')).replace(/\s/g, '')
@@ -36,7 +36,7 @@ export const readPhone = (given: unknown, country: string): ContactPhone => {
   return { value: number?.number ?? value, country: number?.country ?? home }
 }
 
-/** What a visitor has typed as his number, of whom nobody has asked the country. */
+/** A phone number from a visitor. His form does not ask for the country. */
 export const visitorsNumber = async (context: Context, typed: string): Promise<string> =>
   validNumber(typed, await defaultCountry(context))?.number ?? typed
 
@@ -55,8 +55,8 @@ const isBlank = (contact: Record<string, unknown>) =>
   !readPhone(contact.contact_phone, '').value && texts.every(name => !contact[name])
 
 /**
- * The contacts of a customer as a form sends them: at least one, exactly one of them primary, no number twice. Where they
- * are `optional`, a name is enough, and blank ones are left out.
+ * Checks the contacts that a form sends for a customer: at least one, exactly one primary contact, and no number twice.
+ * If contacts are `optional`, a name is enough, and empty ones are left out.
  */
 export const readContacts = async (context: Context, given: unknown, home?: string, optional = false) => {
   const list = asList(given)
@@ -78,8 +78,8 @@ export const readContacts = async (context: Context, given: unknown, home?: stri
 }
 
 /**
- * Contacts as the lines of their owner's resource; the table has the `contactColumns`. Whoever came without a phone number,
- * as through a form of the company, can be kept without one.
+ * Contacts as lines in the resource of their owner. The table needs `contactColumns`. A contact that came without a
+ * phone number, for example through a web form, can be kept without one.
  */
 export const contactLines = <T extends PgTable>(table: T, owner: ColumnName<T>, { optional = false } = {}) => ({
   ...linesOf(table, owner, { fields: [...texts, 'contact_phone', 'is_primary'] as ColumnName<T>[] }),

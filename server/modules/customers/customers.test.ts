@@ -52,7 +52,7 @@ test('a customer is kept with contacts that keep their ids, one of them primary,
   expect(Object.keys(wrong.body.errors).sort()).toEqual(['contact_email', 'contact_name', 'contact_phone'])
   expect((await owner.put(`${at}/${customer.id}`, { contacts: [] })).status).toBe(422)
 
-  // Without a rate his balance would be nothing, whatever he owes.
+  // Without an exchange rate his balance would be shown as zero, whatever he owes.
   const inDollars = async () => (await owner.put(`${at}/${customer.id}`, { currency: 'USD' })).status
   expect(await inDollars()).toBe(422)
   await owner.post('modules/common/resources/currency-exchange-rates', {

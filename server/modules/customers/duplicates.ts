@@ -7,14 +7,14 @@ import { openableCustomers } from './access'
 import { customerContacts, customers } from './tables'
 import { texts } from './texts'
 
-/** What may repeat in this company. Whoever goes on to look for duplicates has his turn by then. */
+/** Which values may repeat in this company. Also makes checks for duplicates run one after the other. */
 export const duplicationRule = async (context: Context) => {
   const allowed = mayRepeat(await settingValue(context, 'shared', 'customer_duplication'))
   if (!allowed.phone) await takeTurns(context, 'customers')
   return allowed
 }
 
-/** Refuses a name or number that another customer has. What this customer has had before stays allowed. */
+/** Refuses a name or number that another customer has. A value that this customer already had stays allowed. */
 export const refuseDuplicate = async (
   context: Context,
   { name, numbers }: { name?: string; numbers: string[] },
@@ -24,7 +24,7 @@ export const refuseDuplicate = async (
   const allowed = await duplicationRule(context)
   if (allowed.phone) return
 
-  /** The form offers the other customer in place of the new one, if the member may open him. */
+  /** The form offers to open the other customer instead, if the member may do so. */
   const refuse = async (field: 'company_name' | 'contact_phone', id: number) => {
     if (context.customer) throw invalid({ [field]: 'taken' })
     if (!(await db.$count(customers, and(eq(customers.id, id), openableCustomers(context)))))

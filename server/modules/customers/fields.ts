@@ -8,7 +8,7 @@ export { keyOf } from '../common/own-fields'
 type Definition = typeof customerFields.$inferSelect
 type Values = Record<string, unknown>
 
-/** The fields that customers get to see; the others are the company's notes on them. */
+/** Fields that customers can see. All others are the company's notes about them. */
 export const inPortal = or(customerFields.is_public, customerFields.user_editable)
 
 export default ownFieldEndpoints('modules/common/resources/customers/fields', customerFields, {
@@ -21,7 +21,10 @@ export default ownFieldEndpoints('modules/common/resources/customers/fields', cu
 
 export const fieldDefinitions = (context: Context) => ownFieldsOf(context, customerFields)
 
-/** The values of the company's own fields after a change. A customer changes only those that are his to change. */
+/**
+ * The values of the company's own fields after a change. A customer can change only fields that are marked as editable
+ * for him.
+ */
 export const readCustom = (context: Context, all: Definition[], root: unknown, sent: Values, former?: Values) => {
   const changeable = all.filter(
     field => field.customer_root_type === root && (!context.customer || field.user_editable),
@@ -29,6 +32,6 @@ export const readCustom = (context: Context, all: Definition[], root: unknown, s
   return readOwnValues(context, changeable, sent, former)
 }
 
-/** Customers in one of whose searchable fields a text stands. */
+/** Customers who have this text in one of their searchable fields. */
 export const withCustomValue = (text: string) => sql`exists (select 1 from ${customerFields} field
   where field.is_searchable and strpos(lower(custom->>('field_' || field.id)), lower(${text})) > 0)`

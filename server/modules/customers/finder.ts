@@ -5,7 +5,10 @@ import { invalid } from '../../core/refusal'
 import { customers } from './tables'
 import { texts } from './texts'
 
-/** For a spreadsheet's column "customer": his id, whether the cell holds that or a name that only one of these has. */
+/**
+ * Reads the column "customer" of a spreadsheet. A cell contains the customer's id, or a name that only one of `among`
+ * has.
+ */
 export const customerFinder = async ({ db }: Context, among: SQL | undefined) => {
   const known = await db.select({ id: customers.id, name: customers.company_name }).from(customers).where(among)
   const isRepeated = repeats()

@@ -33,7 +33,7 @@ import { texts } from './texts'
 
 type Row = Cells<CustomerSheetColumn>
 type NewCustomer = typeof customers.$inferInsert
-/** Reads some columns of a row, and notes what is wrong with them. */
+/** Reads some columns of a row and notes their errors. */
 type Part = (cells: Row, errors: FieldErrors) => Partial<NewCustomer> | Promise<Partial<NewCustomer>>
 
 const noting = async <T>(errors: FieldErrors, reading: Promise<T>) =>
@@ -43,7 +43,7 @@ const noting = async <T>(errors: FieldErrors, reading: Promise<T>) =>
     return undefined
   })
 
-/** What a cell names. One that is empty names nothing, which is no fault. */
+/** Finds what a cell names. An empty cell is no error. */
 const named = <Found>(
   cells: Row,
   column: CustomerSheetColumn,
@@ -95,7 +95,7 @@ const placePart = async (context: Context): Promise<Part> => {
   }
 }
 
-/** A main entry and a finer one below it; the finer one alone tells both. */
+/** Reads a main entry and a detailed one below it. The detailed one alone is enough. */
 const classReader = (
   all: { id: number; name: LocalText; parent_id: number | null }[],
   mainColumn: CustomerSheetColumn,
@@ -148,7 +148,7 @@ const memberPart = async (context: Context): Promise<Part> => {
 
 type Owned = () => Promise<{ id: number; name: string }[]>
 
-/** Tells what a stored record or an earlier row has already, as far as the company forbids that. */
+/** Finds values that a stored record or an earlier row already has, if the company does not allow them twice. */
 export const duplicateReader = async (
   context: Context,
   stored: { names: Owned; numbers: Owned; text: Parameters<typeof filled>[0] },
@@ -179,13 +179,13 @@ interface WholeCustomer {
 
 const noCells = Object.fromEntries(customerSheetColumns.map(column => [column, ''])) as Row
 
-/** Cells hold numbers as people write them at home; the forms keep them with their country code. */
+/** In spreadsheets people write local phone numbers; the forms store them with their country code. */
 const withCountryCode = (contact: NewContact): NewContact =>
   contact.contact_phone && contact.number.startsWith('+')
     ? { ...contact, contact_phone: { ...contact.contact_phone, value: contact.number } }
     : contact
 
-/** Reads what a row says about a company, and notes what is wrong with it. */
+/** Reads the columns about a company and notes their errors. */
 export const companyReader = async (context: Context) => {
   const parts: Part[] = []
   for (const part of [plainPart, placePart, classPart, memberPart]) parts.push(await part(context))
@@ -203,7 +203,7 @@ export const companyReader = async (context: Context) => {
   }
 }
 
-/** Stores any number of customers that have been checked, and answers them in their order. */
+/** Stores any number of checked customers and returns them in the same order. */
 export const storeCustomers = async (context: Context, read: WholeCustomer[]) => {
   const stored = await insertAll(
     context,

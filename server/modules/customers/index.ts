@@ -28,7 +28,7 @@ import { fieldNames } from './texts'
 
 const path = 'modules/common/resources/customers'
 
-/** What customers may change of their own record, beside their contacts. */
+/** What customers may change in their own record besides their contacts. */
 const ownFields = ['company_name', 'gender', 'birthday', 'national_id', 'address', 'custom'] as const
 
 const lines = { contacts: contactLines(customerContacts, 'customer_id') }
@@ -60,14 +60,14 @@ const changing: ResourceOptions<typeof customers, typeof lines> = {
     const tagIds = (await tagsNamed(context, body.tags)).map(tag => tag.id)
     return tie(context, customerTags, { customer_id: id }, 'tag_id', tagIds)
   },
-  /** The customer's login goes with him. */
+  /** The customer's login is deleted with him. */
   async remove({ db }, { id, user_id }) {
     await db.delete(customers).where(eq(customers.id, id))
     if (user_id) await db.delete(users).where(eq(users.id, user_id))
   },
 }
 
-/** Whoever answers the phone learns who calls, whose customer he may be. */
+/** Somebody who answers the phone may see who is calling, even if the customer belongs to another member. */
 const findByNumber = async (context: Context) => {
   const id = await customerWithNumber(context, context.params.number)
   return { data: id ? (await calledCustomer.select(context, eq(customers.id, id)))[0] : null }
@@ -79,7 +79,7 @@ const [updateOwn] = resource('account/customer', customerRecord, {
   methods: ['update'],
 })
 
-/** A customer changes his own record in the portal. */
+/** For customers who change their own record in the portal. */
 const changeOwnRecord = async (context: Context) => {
   if (!context.customer) throw forbidden()
   const { id } = context.customer
@@ -89,7 +89,7 @@ const changeOwnRecord = async (context: Context) => {
   return { ...answer, data: await portalCustomer(context, id) }
 }
 
-/** `listed` is the condition of the list under a query, for whoever works on the customers that a filter finds. */
+/** `listed` gives the condition of the list for a query. Use it for actions on all customers that a filter finds. */
 export const customerList = resource(path, customerRecord, {
   methods: ['list'],
   fields: [],
@@ -100,7 +100,7 @@ export const customerList = resource(path, customerRecord, {
   rights: { export: 'common_export_customers' },
 })
 
-/** Other apps create and change customers through it, as when a lead becomes one. */
+/** Other apps use it to create and change customers, for example when a lead becomes one. */
 const customerChanges = resource(path, customerRecord, {
   ...changing,
   methods: ['create', 'update', 'delete'],

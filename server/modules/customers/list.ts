@@ -20,10 +20,10 @@ import { tagNames } from './tags'
 const ofContacts = ({ db }: Context, found: SQL | undefined) =>
   found && inArray(customers.id, db.select({ id: customerContacts.customer_id }).from(customerContacts).where(found))
 
-/** However a number begins at home, abroad it does not begin with a zero. */
+/** Local numbers may begin with a zero, but international ones do not, so the zero is removed. */
 export const soughtDigits = (phone: unknown) => plainPhoneNumber(phone)?.replace(/\D/g, '').replace(/^0+/, '')
 
-/** The records whose customer has a contact with these digits in his number. */
+/** Records whose customer has a contact with these digits in his number. */
 export const byCustomerPhone =
   (customer: PgColumn) =>
   (phone: unknown, { db }: Context) => {
@@ -33,10 +33,10 @@ export const byCustomerPhone =
     )
   }
 
-/** The id of the customer one of whose contacts has this number, however it is written, and whosever he is. */
+/** The id of the customer who has a contact with this number, however it is written and whoever looks after him. */
 export const customerWithNumber = async (context: Context, typed: string): Promise<number | undefined> => {
   const number = await dialledNumber(context, typed)
-  // Contacts without a phone have no number to be found by.
+  // Contacts without a phone have no number to search for.
   if (!number) return undefined
   const dialled = ofContacts(context, eq(customerContacts.number, number))
   const [found] = await context.db
@@ -48,11 +48,14 @@ export const customerWithNumber = async (context: Context, typed: string): Promi
   return found?.id
 }
 
-/** However a number begins at home, abroad it does not begin with a zero. */
+/** Local numbers may begin with a zero, but international ones do not, so the zero is removed. */
 export const digitsOf = (text: string) =>
   /^[\d\s()+-]{4,}$/.test(text) ? text.replace(/\D/g, '').replace(/^0+/, '') : ''
 
-/** What stands behind it are the values of the company's own fields, which count only while their field is searchable. */
+/**
+ * Separates the values of the company's own fields from the rest of the search text. They count only while their field
+ * is marked as searchable.
+ */
 const ownValuesFollow = '\u001f'
 
 const stored = storedSearch(customerRecord, ({ company_name, client_code, contacts, custom }) => [
@@ -69,13 +72,13 @@ const stored = storedSearch(customerRecord, ({ company_name, client_code, contac
 
 export const fillSearch = stored.fill
 
-/** A quick look through all that is stored, and a close one at what that finds. */
+/** First searches everything that is stored, which is fast, and then checks the results precisely. */
 const foundBy = (text: string) => {
   const beforeOwnValues = sql`split_part(${customers.search_text}, ${ownValuesFollow}, 1)`
   return and(stored(text), or(like(beforeOwnValues, anywhere(text.toLowerCase())), withCustomValue(text)))
 }
 
-/** Pickers of companies look for the name alone; other searches also find codes, people, numbers and own fields. */
+/** Pickers of companies search only the name. Other searches also find codes, contacts, numbers and own fields. */
 const search: ListFilter = (given, { query }) => {
   const text = String(given).trim()
   if (!text) return undefined
@@ -104,7 +107,7 @@ const plainColumns = [
   'crm_progress',
 ] as const
 
-/** What narrows a list of customers, by the name of the query field. */
+/** The filters for lists of customers, by the name of their query field. */
 export const customerFilters: Record<string, ListFilter> = {
   ...Object.fromEntries(plainColumns.map(name => [name, (value: unknown) => equals(customers[name], value)])),
   search,
@@ -129,7 +132,7 @@ export const customerFilters: Record<string, ListFilter> = {
       .innerJoin(tags, eq(tags.id, customerTags.tag_id))
     return names.length ? inArray(customers.id, tagged.where(inArray(tags.name, names))) : undefined
   },
-  /** All branches share the customers; those of one are the customers of its members. */
+  /** All branches share the customers. The customers of a branch are those of its members. */
   branch_id: (given, { db }) => {
     const ids = asIds(given)
     return ids.length
@@ -138,7 +141,7 @@ export const customerFilters: Record<string, ListFilter> = {
   },
 }
 
-/** How an app above adds to the customers: filters of their lists and exports, and fields of their full record. */
+/** Apps further up use it to add filters for lists and exports of customers, and fields of their full record. */
 export const extendCustomers = ({ where, fields }: { where?: Record<string, ListFilter>; fields?: Fields }) => {
   Object.assign(customerFilters, where)
   Object.assign(customerRecord.fields, fields)

@@ -13,7 +13,7 @@ import { customerRecord } from './record'
 import { customers } from './tables'
 import { texts } from './texts'
 
-/** Lets a customer into the portal: his primary contact logs in with the given password. */
+/** Gives a customer access to the portal: his primary contact can log in with this password. */
 export const createPortalUser = async (context: Context) => {
   const password = await hashPassword(checkNewPassword(context.body.password_phrase, 'password'))
   return storeOnce(context, async inside => {

@@ -17,7 +17,7 @@ import { texts } from './texts'
 
 const highestId = 2 ** 31 - 1
 
-/** The caller's customers between two ids, or all of those that he has chosen. */
+/** The caller's customers between two ids, or all that he has selected. */
 const chosenCustomers = async (context: Context) => {
   const { type, customer_ids } = context.body
   const ids = asIds(customer_ids).map(id => Math.min(Math.max(id, 0), highestId))
@@ -36,7 +36,7 @@ const chosenCustomers = async (context: Context) => {
   return rows
 }
 
-/** The member to whom a request hands records over. */
+/** The member to whom the records are given. */
 export const receivingMember = async ({ db, body }: Context) => {
   const member_id = asId(body.member_id)
   if (!member_id) throw invalid({ member_id: 'required' })
@@ -47,7 +47,7 @@ export const receivingMember = async ({ db, body }: Context) => {
 
 const task = 'reassign_customers'
 
-/** Whom a colleague has given to somebody else meanwhile stays with him. */
+/** A customer whom a colleague has given to somebody else in the meantime stays with that member. */
 const handOver = changeInSteps<{ ids: number[]; former: Record<number, number | null>; member_id: number }>(
   task,
   async (context, { ids, former, member_id }) => {

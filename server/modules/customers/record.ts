@@ -44,7 +44,7 @@ const primaryContact: Field<StoredContact | null> = (_context, _rows, records) =
 
 const shortFields = { contacts, primary_contact: primaryContact, area: one('area_id', () => areaRecord) }
 
-/** The caller does not look after him, so he can only read. */
+/** The caller does not look after him and can only read him. */
 const isOfOthers = async (context: Context, rows: (typeof customers.$inferSelect)[]) => {
   const own = ownCustomers(context)
   const doubtful = rows.filter(({ member_id }) => member_id && member_id !== context.member?.id)
@@ -72,7 +72,7 @@ export const customerRecord = record(customers, {
   is_of_others: isOfOthers,
 })
 
-/** A customer as documents carry him, and as members find those of others: without what is noted about the person. */
+/** A customer inside documents, and for members who do not look after him: without the notes about the person. */
 export const shortCustomer = record(customers, {
   ...shortFields,
   notes: withheld,
@@ -83,7 +83,10 @@ export const shortCustomer = record(customers, {
 
 const withMember = record(customers, { ...shortCustomer.fields, member: one('member_id', () => shortMember) })
 
-/** The customer of a record that templates print. What is noted about him comes only to those whom the rule names. */
+/**
+ * The customer in a record that is printed by templates. Notes about him are included only for callers whom the rule
+ * allows.
+ */
 export const printedCustomer =
   (mayRead: (context: Context) => SQL | undefined) =>
   async (context: Context, rows: { customer_id: number | null }[]) => {
@@ -103,7 +106,7 @@ const nameAndNumber: Field<Pick<StoredContact, 'id' | 'name' | 'contact_phone'> 
     contact => contact && { id: contact.id, name: contact.name, contact_phone: contact.contact_phone },
   )
 
-/** What anybody learns of whoever calls. */
+/** What everybody may see of a caller on the phone. */
 export const calledCustomer = only(record(customers, { contacts, primary_contact: nameAndNumber }), [
   'id',
   'company_name',
@@ -120,7 +123,7 @@ export type CustomerBranch = RecordFrom<typeof branchRecord>
 export type CustomerCategory = RecordFrom<typeof categoryRecord>
 export type CustomerField = RecordFrom<typeof customerFieldRecord>
 
-/** The values of those own fields that customers get to see. */
+/** The values of the company's own fields that customers may see. */
 export const portalValues = async ({ db }: Context, rows: Pick<typeof customers.$inferSelect, 'custom'>[]) => {
   const keys = (await db.select().from(customerFields).where(inPortal)).map(field => `field_${field.id}`)
   return rows.map(({ custom }) =>
@@ -128,7 +131,7 @@ export const portalValues = async ({ db }: Context, rows: Pick<typeof customers.
   )
 }
 
-/** A customer as he himself gets his record: without what the members note about him. */
+/** The record as the customer himself gets it, without the notes that members have made about him. */
 export const portalCustomer = async (context: Context, id: number) => {
   const { company_name, root_type, type, gender, birthday, national_id, address, ...rest } = (await customerRecord.find(
     context,

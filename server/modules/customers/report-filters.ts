@@ -9,7 +9,7 @@ import { tags } from '../common/tables'
 import { customers, customerTags } from './tables'
 import { tagNames } from './tags'
 
-/** Each column of a customer, with the names under which reports ask for its values. */
+/** For each column of a customer, the query fields by which reports filter it. */
 const askedAs = {
   id: ['customer_id'],
   state_id: ['state_id'],
@@ -24,7 +24,7 @@ const askedAs = {
   creation_method: ['creation_method'],
 }
 
-/** A customer, or what a lead has of one. */
+/** A customer, or a lead with the same columns. */
 type Party = Partial<Record<keyof typeof askedAs | 'company_name' | 'country_code' | 'created_at', PgColumn>>
 
 const inCountries = (column: PgColumn, given: unknown) => {
@@ -36,7 +36,9 @@ const inCountries = (column: PgColumn, given: unknown) => {
   )
 }
 
-/** The customer's filters of every fact. It has `customers` joined, or names the columns of another party. */
+/**
+ * Filters by customer, for every fact. The fact must join `customers`, or name the matching columns of another table.
+ */
 export const ofCustomer = (scope: ReportScope, party: Party = customers): SQL => {
   const { query } = scope.context
   const { company_name, country_code, created_at } = party
@@ -53,7 +55,7 @@ export const ofCustomer = (scope: ReportScope, party: Party = customers): SQL =>
   )!
 }
 
-/** What facts tell of their customer, as he is now. */
+/** The customer's properties in facts, as they are now. */
 export const customerDimensions = {
   customer_name: customers.company_name,
   customer_created_at: customers.created_at,
@@ -72,7 +74,7 @@ export const customerDimensions = {
   sub_status_id: customers.sub_status_id,
 }
 
-/** The ids of the tags that a report asks for, by names or by ids, to stand after `in`. */
+/** The ids of the tags that a report asks for by names or ids, for use after `in`. */
 export const askedTags = ({ context: { query } }: ReportScope) => {
   const names = tagNames([query.tags, query.tag_ids].flatMap(asList))
   const asked = or(
@@ -85,7 +87,7 @@ export const askedTags = ({ context: { query } }: ReportScope) => {
   return names.length ? sql`(select ${tags.id} from ${tags} where ${asked})` : undefined
 }
 
-/** A row has a tag if its customer has it; the CRM adds the tags of its call. */
+/** A row has a tag if its customer has it. The CRM adds the tags of its call. */
 export const ofTags = alternativeFilters<{ customer_id: SQLWrapper; call_id?: SQLWrapper }>(
   (scope, { customer_id }) => {
     const asked = askedTags(scope)

@@ -33,7 +33,10 @@ export const checkFigures = (values: Values): FieldErrors => ({
   ...(values.rating && (values.rating < 0 || values.rating > 5) ? { rating: 'wrong' } : {}),
 })
 
-/** A new customer is his who enters him, unless that one sees everybody's customers or names another member. */
+/**
+ * A new customer belongs to the member who enters him, unless that member sees all customers or has chosen another
+ * member.
+ */
 export const firstAssignment = (
   context: Context,
   given?: number | null,

@@ -48,7 +48,7 @@ export const needs = {
     ]),
 }
 
-/** Name, area, source, then each contact's name, job and e-mail. */
+/** Name, area and source, then the name, job and e-mail of each contact. */
 const companies: [string, string, string, ...[string, string, string][]][] = [
   [
     'Lotus Furniture',
@@ -81,7 +81,7 @@ const companies: [string, string, string, ...[string, string, string][]][] = [
   ['معرض الزهراء للسيارات', 'Dokki', 'Olx', ['طارق الشناوي', 'مدير المبيعات', 'tarek@zahraa.example']],
 ]
 
-/** So many days ago each of them came. */
+/** How many days ago each of them became a customer. */
 const ages = [379, 378, 377, 376, 330, 290, 245, 200, 150, 90, 65, 40]
 
 // prettier-ignore
@@ -90,7 +90,7 @@ const locations = [
   '30.0609,31.2197', '31.2196,29.9425', '30.0626,31.3469', '31.2087,29.9461', '30.0074,31.4913', '30.0421,31.2056',
 ]
 
-/** Name, country, source, age in days, and the contact with his phone. */
+/** Name, country, source, age in days, and the contact with his phone number. */
 const abroad = [
   ['Jerash Office Supplies', 'JO', 'Website', 375, 'Laith Masri', '+962795550142'],
   ['مؤسسة الرياض للتجهيزات', 'SA', 'Google', 300, 'فهد العتيبي', '+966501234567'],
@@ -99,7 +99,7 @@ const abroad = [
 const social = { marketing_provider: 'Bright Ads', campaign_name: 'Back to Office', costing_type: 'sponsored' }
 const search = { marketing_provider: 'Click Wise', campaign_name: 'Office Upgrade', costing_type: 'sponsored' }
 
-/** Who advertises for the sample company in each source. */
+/** The agency that advertises for the sample company in each source. */
 export const agencyOf: Record<string, typeof social | undefined> = {
   Facebook: social,
   Instagram: social,

@@ -5,7 +5,7 @@ import { contactCells } from './contact-cells'
 import { fieldDefinitions, keyOf } from './fields'
 import type { Customer } from './record'
 
-/** The fields that a spreadsheet holds as they are, by the name of their column. */
+/** Fields that a spreadsheet contains unchanged, by the name of their column. */
 export const plainFields = {
   company_name: 'company_name',
   address: 'address',
@@ -31,7 +31,7 @@ export const plainFields = {
   notes: 'notes',
 } as const satisfies Partial<Record<CustomerSheetColumn, keyof Customer>>
 
-/** The fields whose values are written as people read them: the name of each value's text. */
+/** Fields whose values appear as words. For each value, the name of its text. */
 export const wordedFields = {
   company_state: { field: 'company_state', text: (state: string) => `company_state_${state}` },
   costing_type: { field: 'costing_type', text: (type: string) => `costing_${type}` },
@@ -69,7 +69,7 @@ const valueOf = (column: CustomerSheetColumn, locale: Locale) => (customer: Cust
   return fieldLabel(locale, text(customer[field]))
 }
 
-/** Every column that a spreadsheet of customers can have, the company's own fields last. */
+/** Every possible column for a spreadsheet of customers. The company's own fields come last. */
 export const customerSheet = async (context: Context) => {
   const { locale } = context
   const columns = [
@@ -84,7 +84,8 @@ export const customerSheet = async (context: Context) => {
       value: ({ custom }: Customer) => custom[keyOf(definition)],
     })),
   ]
-  // What members have named is no word of the system, whatever its column is called.
+  // Names that members have given are not words of the system, whatever their column is called, so they are never
+  // translated.
   return columns.map(({ key, label, value }) => ({
     key,
     label,

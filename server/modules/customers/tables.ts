@@ -10,7 +10,7 @@ import { ownFieldColumns } from '../common/own-fields'
 import { areas, tags } from '../common/tables'
 import { members } from '../team/tables'
 
-/** Two levels: a customer has a status and one of those below it. */
+/** There are two levels. A customer has a main status and one of the statuses below it. */
 export const customerStatuses = table('customer_statuses', {
   name: localText().notNull(),
   parent_id: ref((): PgTable => customerStatuses),
@@ -21,7 +21,7 @@ export const customerKinds = table('customer_kinds', {
   parent_id: ref((): PgTable => customerKinds),
 })
 
-/** Customers who share a price list. */
+/** Groups of customers with the same price list. */
 export const customerCategories = table('customer_categories', { name: localText().notNull() })
 
 export interface StudentState {
@@ -36,10 +36,10 @@ export const customers = table(
     company_state: text({ enum: companyStates }).notNull().default('active'),
     root_type: text({ enum: customerRoots }).notNull().default('customer'),
     type: text().notNull().default('client'),
-    /** The account with which the customer uses the portal. */
+    /** The user with whom the customer logs in to the portal. */
     user_id: ref(() => users, 'set null'),
     member_id: ref(() => members, 'set null'),
-    /** How the customer came to his member: entered by him, given to him, or taken over from another. */
+    /** How the customer came to his member: entered by him, assigned to him, or taken over from another member. */
     creation_method: text({ enum: ['direct', 'assigned', 'reassigned'] })
       .notNull()
       .default('direct'),
@@ -48,7 +48,7 @@ export const customers = table(
     kind_id: ref(() => customerKinds),
     sub_kind_id: ref(() => customerKinds),
     category_id: ref(() => customerCategories),
-    /** Values of the company's own fields, as `field_12`. */
+    /** Values of the company's own fields, with keys such as `field_12`. */
     custom: json<Record<string, unknown>>().notNull().default({}),
 
     industry_id: ref(() => industries)
@@ -90,7 +90,7 @@ export const customers = table(
 
     search_text: searchText(),
 
-    // The CRM renews these whenever a call or an order changes.
+    // The CRM updates these whenever a call or an order changes.
     first_call_id: refAbove('set null'),
     last_call_id: refAbove('set null'),
     first_order_id: refAbove('set null'),
@@ -102,16 +102,16 @@ export const customers = table(
 
 export interface ContactPhone {
   value: string
-  /** Two letters. */
+  /** The country code of two letters. */
   country: string
 }
 
-/** What a table of contacts holds beside their owner. */
+/** The columns of a table of contacts, without the owner. */
 export const contactColumns = () => ({
   is_primary: flag(),
   name: text().notNull(),
   contact_phone: json<ContactPhone>().notNull(),
-  /** The same phone number in the one form by which it is found, however it was typed. */
+  /** The same phone number in the form by which it is found, however it was typed. */
   number: secret(text()).notNull(),
   email: email(),
   job_title: text(),
@@ -126,7 +126,7 @@ export const customerContacts = table(
   { indexes: [['number']] },
 )
 
-/** A customer's sites and outlets. */
+/** A customer's locations, such as shops and offices. */
 export const customerBranches = table('customer_branches', {
   customer_id: ref(() => customers, 'cascade').notNull(),
   name: text().notNull(),
@@ -144,12 +144,12 @@ export const customerTags = table(
   { unique: [['customer_id', 'tag_id']] },
 )
 
-/** Fields that a company has given its customers. */
+/** Fields that a company has added to its customers. */
 export const customerFields = table('customer_fields', {
   ...ownFieldColumns(['text', 'email', 'number', 'select', 'date']),
-  /** The customer himself may change the value in the portal. */
+  /** The customer can change the value in the portal. */
   user_editable: flag(),
-  /** The value is printed on the customer's sheet. */
+  /** The value is printed on the customer's data sheet. */
   is_public: flag(),
   customer_root_type: text({ enum: customerRoots }).notNull().default('customer'),
 })

@@ -6,7 +6,7 @@ import { tags } from '../common/tables'
 export const tagNames = (given: unknown) =>
   [...new Set(asList(given).map(tag => String(tag?.name ?? tag).trim()))].filter(Boolean)
 
-/** Tags are sent by name; new names become tags. */
+/** Requests send tags by name. New names become new tags. */
 export const tagsNamed = async ({ db }: Context, given: unknown) => {
   const names = tagNames(given)
   if (!names.length) return []
@@ -17,7 +17,7 @@ export const tagsNamed = async ({ db }: Context, given: unknown) => {
   return db.select().from(tags).where(inArray(tags.name, names))
 }
 
-/** The same for many records at once: gives the id of each of their names. */
+/** The same for many records at once. Returns the function that finds the ids for their names. */
 export const tagIdsOf = async (context: Context, records: { tags: string[] }[]) => {
   const all = await tagsNamed(
     context,

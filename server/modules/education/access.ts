@@ -9,24 +9,27 @@ import { groups, groupStudents, lecturers, sessions } from './tables'
 export const staffPath = 'modules/lms/members'
 export const portalPath = 'modules/lms/customers'
 
-/** The books know branches. People find what belongs to all of them, as they find all students. */
+/** For records that belong to all branches, such as students. The branch matters only for the books. */
 export const ofAllBranches = (endpoints: Endpoint[]) =>
   endpoints.map(endpoint => (endpoint.method === 'GET' ? ofEveryBranch(endpoint) : endpoint))
 
-/** What somebody teaches, by the member who is its lecturer. */
+/** Whether this member is the lecturer. */
 export const taughtBy = (lecturer: SQLWrapper, member: number) =>
   sql`${lecturer} in (select id from ${lecturers} where member_id = ${member})`
 
-/** With the right to all records they can all be changed; with that to one's own, these alone. */
+/** With this right the caller can change all records; without it, only his own. */
 export const ownUnless =
   (key: PermissionKey, own: (member: number) => SQL) =>
   ({ can, member }: Context, purpose: Purpose = 'update') =>
     purpose === 'view' || can(key) ? undefined : own(member?.id ?? 0)
 
-/** The students who are to come to a session: all of its group, or in a private one the one for whom it is. */
+/**
+ * The students who should come to a session: the whole group, or for a private group only the student for whom the
+ * session is.
+ */
 const isFor = (customer: SQLWrapper) => sql`(visibility = 'public' or ${sessions.student_id} = ${customer})`
 
-/** A student sees what he learns. A member may open the portal's pages, and finds them empty. */
+/** Students see only what belongs to them. Members may open the portal's pages, but find them empty. */
 const ofStudent =
   (own: (customer: number) => SQL | undefined) =>
   ({ customer }: Context) =>
@@ -41,7 +44,7 @@ export const ownSessions = ofStudent(
     select id from ${groups} where id in (${groupsOf(customer)}) and ${isFor(sql`${customer}::int`)})`,
 )
 
-/** The logins of those who are to come to these sessions, each with the first of them. */
+/** The users of the students who should come to these sessions, each with his first session. */
 export const studentsToTell = ({ db }: Context, ids: number[]) => {
   return rowsOf(
     db,

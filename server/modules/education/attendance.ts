@@ -29,7 +29,7 @@ export type PortalAttendance = RecordFrom<typeof portalRecord>
 
 changingTables.add(attendances)
 
-/** The session of the student that runs now; of several the one that has begun last. */
+/** The student's session that is running now. If there are several, the one that began last. */
 const runningSession = async (context: Context) => {
   const present = now(context)
   const [session] = await context.db
@@ -41,7 +41,7 @@ const runningSession = async (context: Context) => {
   return session
 }
 
-/** Since the day began where the company is. */
+/** Since midnight on the company's clock. */
 const today = async (context: Context) => {
   const timeZone = await companyTimeZone()(context)
   return gte(attendances.checkin_at, momentOn(onClock(now(context), timeZone).day, 0, timeZone))
@@ -54,7 +54,7 @@ const listed = resource(path, portalRecord, {
   methods: ['list'],
   fields: [],
   order: [desc(attendances.checkin_at), desc(attendances.id)],
-  /** Whoever has forgotten to check out is free again once his next session runs, or the day is over. */
+  /** A student who has forgotten to check out can check in again when his next session runs or the day is over. */
   async scope(context) {
     const next = await runningSession(context)
     const isStillThere = and(await today(context), next && eq(attendances.session_id, next.id))
@@ -62,7 +62,7 @@ const listed = resource(path, portalRecord, {
   },
 })
 
-/** A company can ask where its students are as they come and go. */
+/** A company can require the position of its students when they check in and out. */
 const readPlace = async (context: Context) => {
   const { checkin_geo_latitude: lat, checkin_geo_longitude: lon } = context.body
   const place = readPosition({ lat, lon })
@@ -89,7 +89,7 @@ const answer = async (
   return done(context, texts[text], saved)
 }
 
-/** Pressed twice at once, it counts once. */
+/** Two clicks at the same time count once. */
 const oneAtATime = ({ customer }: Context) => `attendance of student ${customer!.id}`
 
 const checkIn = post(

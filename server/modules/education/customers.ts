@@ -8,7 +8,7 @@ import { customers } from '../customers/tables'
 import { items } from '../items/tables'
 import { groups, groupStudents } from './tables'
 
-/** The groups that customers are in, each with its course. */
+/** The groups of each customer, with their courses. */
 export const groupsOfStudents = async ({ db, tenant }: Context, rows: { id: number }[], where?: SQL) => {
   if (!tenant.apps.includes('lms')) return rows.map(() => [])
   const found = await db

@@ -18,11 +18,11 @@ const installments = 'modules/common/sales/scheduled-payments'
 
 const statusesOf = (answers: { status: number }[]) => answers.map(({ status }) => status)
 
-/** As forms send a time of day: a moment of today. */
+/** Forms send a time of day as a moment of today. */
 const at = (hour: number, minutes = 0) =>
   momentOn(onClock(new Date(), 'Africa/Cairo').day, hour * 60 + minutes, 'Africa/Cairo').toISOString()
 
-/** A course with a group in which Nour is; she has a login, and Adam, who has one too, is not in it. */
+/** A course with a group. Nour is in it and has a login. Adam has a login too, but is not in the group. */
 const centre = async () => {
   const here = await company()
   onTestFinished(() => expectSoundBooks(here))
@@ -104,7 +104,7 @@ test('a schedule keeps its hours when summer time begins, and makes all of its s
   const onOneDay = `${staff}/sessions?date_range[]=2026-05-03&date_range[]=2026-05-03`
   expect((await owner.get(onOneDay, { 'client-timezone': 'Pacific/Auckland' })).body.total).toBe(1)
 
-  // Moved to a winter's day, a session stays at its hour.
+  // A session that is moved to a day in winter keeps its hour.
   const { data } = (await owner.put(`${staff}/sessions/${listed[4].id}`, { date: '2026-01-04' })).body
   expect(data.starts_at).toBe('2026-01-04T14:00:00.000Z')
   expect((await owner.put(`${staff}/sessions/${data.id}`, { ends_time_at: at(15) })).body.errors).toHaveProperty(
@@ -169,7 +169,7 @@ test('students owe, pay in cash and in installments, and a lecturer is paid once
   expect(await status()).toBe('paid')
   expect(await trialBalance(here)).toEqual({ Nour: 2000, Box: 1927.5, general: 272.5, sales: -4200 })
 
-  // What is paid for holds its lecturer, its hours and the session itself.
+  // A session for which something has been paid keeps its lecturer and its hours, and cannot be deleted.
   const other = await lecturer({ name: 'Mona' })
   const change = (body: object) => owner.put(`${staff}/sessions/${taught.id}`, body)
   expect((await change({ lecturer_id: other.id })).body.errors).toHaveProperty('lecturer_id')
@@ -193,7 +193,7 @@ test('students owe, pay in cash and in installments, and a lecturer is paid once
     { tax_value: 0, total_price: 4200, total_tax: 0 },
   ])
 
-  // Set back, the cash is taken back, unless it has been confirmed.
+  // If the payment is set back to pending, the cash is canceled, unless it has been confirmed.
   const set = (status: string) => owner.put(`${path}/${cash.id}`, { status })
   expect((await set('pending')).body.data).toMatchObject({ status: 'pending', scheduled_payments: [] })
   expect((await trialBalance(here)).Adam).toBe(1200)
@@ -279,7 +279,7 @@ test("a lecturer's new cost holds for coming sessions, and whoever teaches does 
     'cost_amount',
   )
 
-  // Pickers name what lists keep from him.
+  // Pickers show the names of records that his lists do not contain.
   const [named] = (await karim.get(`${staff}/lecturers?search=kar`)).body.data
   expect(named).toEqual({ id, name: 'Karim', member_id: karim.id })
   expect((await karim.get(`${staff}/groups/${evening.id}/students`)).status).toBe(403)
@@ -449,7 +449,7 @@ test('a student checks in to the session that runs, once, and is free again when
   expect((await nour.post(path, place)).body.data.session_id).toBe(second)
   await run(-5, 30)
   expect((await current()).session_id).toBe(first)
-  // The day on which summer time ends is that long.
+  // The day on which summer time ends has 25 hours.
   await asOwner(here, ({ db }) => db.update(attendances).set({ checkin_at: sql`checkin_at - interval '25 hours'` }))
   expect((await nour.put(path, place)).status).toBe(409)
   const [open] = (await owner.get(report)).body.data

@@ -13,10 +13,10 @@ import { texts } from './texts'
 
 export const sessionReference = (id: number) => ({ type: modelClass.lmsSession, id })
 
-/** Whoever keeps only his own sessions, which are also those that he teaches, must not pay himself. */
+/** Somebody who manages only his own sessions also teaches them, and must not pay himself. */
 const paying = { app: 'lms', can: 'lms_modify_sessions_all' } as const
 
-// A session is what the company owes its lecturer. Without one it owes nothing.
+// For a session the company owes its lecturer a fee. Without a lecturer it owes nothing.
 definePayable(
   modelClass.lmsSession,
   async (context, id) => {
@@ -45,7 +45,7 @@ definePayable(
 
 const paid = paidOutOn(modelClass.lmsSession, sql`lms_sessions.id`)
 
-/** Nobody pays it until this transaction has ended. */
+/** Also prevents payments until this transaction has ended. */
 export const isPaidFor = async (context: Context, id: number) => {
   await holdBooks(context)
   return (await context.db.$count(sessions, and(eq(sessions.id, id), sql`${paid} > 0`))) > 0
@@ -54,7 +54,7 @@ export const isPaidFor = async (context: Context, id: number) => {
 type Timed = Pick<SessionRow, 'starts_at' | 'ends_at'>
 type Cost = Pick<SessionRow, 'cost_type' | 'cost_amount'>
 
-/** What a session says of its lecturer's fee, at this cost. */
+/** The columns of a session about its lecturer's fee, for this cost. */
 export const feeAt = async (context: Context, { cost_type, cost_amount }: Cost, times: Timed) => ({
   cost_type,
   cost_amount,
@@ -62,14 +62,17 @@ export const feeAt = async (context: Context, { cost_type, cost_amount }: Cost, 
     cost_type && cost_amount !== null ? lecturerFee({ cost_type, cost_amount }, times, await baseCurrency(context)) : 0,
 })
 
-/** It stays until this transaction has ended, so that a new cost finds the session that is planned at this one. */
+/**
+ * Locks the lecturer's cost until this transaction ends. So a change of the cost will also find the session that is
+ * being planned.
+ */
 export const costOf = async ({ db }: Context, lecturer: number | null | undefined): Promise<Cost> =>
   (lecturer ? await db.select().from(lecturers).where(eq(lecturers.id, lecturer)).for('share') : []).at(0) ?? {
     cost_type: null,
     cost_amount: null,
   }
 
-/** A new cost holds for the sessions that have not begun, unless something is paid for them. */
+/** A new cost applies to sessions that have not begun and for which nothing has been paid. */
 export const renewFees = async (context: Context, lecturer: LecturerRow) => {
   await holdBooks(context)
   const coming = and(eq(sessions.lecturer_id, lecturer.id), gt(sessions.starts_at, now(context)), sql`${paid} = 0`)

@@ -36,18 +36,18 @@ export const groupResource = resource(path, groupRecord, {
   },
 })
 
-// The students of a group.
+// A student in a group.
 
 type StudentRow = typeof groupStudents.$inferSelect
 
-/** Within his group a student has no number but his own as a customer. */
+/** The row's own id is hidden: within a group, students are identified by their customer id. */
 const groupStudentRecord = record(groupStudents, {
   id: (_context, rows: StudentRow[]) => rows.map(({ customer_id }) => customer_id),
   name: async (context, rows: StudentRow[]) =>
     (await one('customer_id', () => shortStudent)(context, rows)).map(student => student?.name ?? ''),
 })
 
-/** One row for each student and group. */
+/** One row for each student in each group. */
 const studentRecord = record(groupStudents, {
   customer: one('customer_id', () => shortStudent),
   group: one('group_id', () => shortGroup),
@@ -62,7 +62,7 @@ const newest = [desc(groupStudents.joined_at), desc(groupStudents.id)]
 const ofGroup = resource(`${path}/{group_id}/students`, groupStudentRecord, {
   ...listing,
   order: newest,
-  // The page asks for the students of no group too.
+  // The page also asks for students before it knows a group; it then gets none.
   scope: ({ params }) => eq(groupStudents.group_id, asId(params.group_id) ?? 0),
 })
 
@@ -89,7 +89,7 @@ const tellOfStudents = async (context: Context, group: GroupRow, before: number[
 const studentIds = async ({ db }: Context, group: GroupRow) =>
   (await db.select().from(groupStudents).where(eq(groupStudents.group_id, group.id))).map(row => row.customer_id)
 
-/** All of them or none; who is in the group already stays there. */
+/** Adds all of these students or none. Students who are already in the group stay. */
 const add = post(
   `${path}/{group_id}/students`,
   async context => {
@@ -116,7 +116,7 @@ const add = post(
   { can: keys },
 )
 
-/** His coming sessions in a private group are nobody's then. */
+/** His future sessions in a private group then have no student. */
 const remove = del(
   `${path}/{group_id}/students/{customer_id}`,
   async context => {

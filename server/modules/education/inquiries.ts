@@ -17,8 +17,8 @@ import { shortStudent } from './record'
 import { inquiries, inquiryComments, type InquiryRow } from './tables'
 import { texts } from './texts'
 
-// Nobody but the student himself learns who has raised an anonymous inquiry, not even the owner: what staff are answered, and
-// what the events of their changes tell, is this record, and nothing is filtered or sorted by the student.
+// Only the student himself may know who has raised an anonymous inquiry, not even the owner. So this record is used for
+// all answers to staff and for all events of their changes, and nothing can be filtered or sorted by the student.
 
 const named = (rows: InquiryRow[]) => rows.map(row => ({ customer_id: row.anonymous ? null : row.customer_id }))
 
@@ -34,7 +34,7 @@ export type Inquiry = RecordFrom<typeof inquiryRecord>
 
 type CommentRow = typeof inquiryComments.$inferSelect
 
-/** Staff are named with their titles, the student as far as the reader may know him. */
+/** Staff appear with their titles. The student appears only if the reader may know him. */
 const authors = (mayName: (inquiry: InquiryRow) => boolean) => async (context: Context, rows: CommentRow[]) => {
   const staff = await one('member_id', () => shortMember)(context, rows)
   const [inquiry] = await context.db.select().from(inquiries).where(eq(inquiries.id, rows[0].inquiry_id))
@@ -72,7 +72,7 @@ const staffInquiries = resource(`${staffPath}/inquiries`, inquiryRecord, {
   rights: { view: 'lms_view_inquiries' },
 })
 
-/** A student's own; a member may open the portal's pages, and finds none. */
+/** The student's own inquiries. Members may open the portal's pages, but find none. */
 const own = ({ customer }: Context) => (customer ? eq(inquiries.customer_id, customer.id) : sql`false`)
 
 const shownToStudent = resource(`${portalPath}/inquiries`, portalRecord, {
@@ -85,7 +85,7 @@ const shownToStudent = resource(`${portalPath}/inquiries`, portalRecord, {
 changingTables.add(inquiries)
 changingTables.add(inquiryComments)
 
-/** What a student does to an anonymous inquiry is told to nobody: the audit log would name him. */
+/** Raises no event for an anonymous inquiry, because the audit log would show the student's name. */
 const tellOfStudent = async (context: Context, name: string, row: InquiryRow, before?: InquiryRow) => {
   if (row.anonymous || before?.anonymous) return
   const [record] = await inquiryRecord.complete(context, [row])
@@ -146,7 +146,7 @@ const closeByStudent = put(
   { for: 'customer' },
 )
 
-// The thread of an inquiry, newest first.
+// The comments on an inquiry, newest first.
 
 type InquiriesOf = Pick<typeof staffInquiries, 'row'>
 
@@ -175,7 +175,7 @@ const thread = (
     },
   })
 
-/** The owner takes back what his staff have written; what students write stays. */
+/** The owner can delete comments of his staff, but not those of students. */
 const removeComment = del(
   `${staffPath}/inquiries/{inquiry_id}/comments/{id}`,
   async context => {

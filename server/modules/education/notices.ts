@@ -7,7 +7,10 @@ import { studentsToTell } from './access'
 import type { SessionRow } from './tables'
 import { texts } from './texts'
 
-/** Tells students of coming sessions that are new to them, or have moved; of several each only of his first. */
+/**
+ * Tells students about future sessions that are new for them or have been moved. For several sessions, a student is
+ * told only about his first.
+ */
 export const tellOfSessions = async (context: Context, saved: SessionRow[], before?: SessionRow) => {
   const [session] = saved
   const hasMoved =

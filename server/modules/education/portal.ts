@@ -6,7 +6,7 @@ import { ofAllBranches, ownGroups, ownSessions, portalPath } from './access'
 import { portalGroupRecord, portalMaterialRecord, portalSessionRecord } from './record'
 import { groups, materials, sessions } from './tables'
 
-// What a student reads: his groups, their sessions, and the published materials of those.
+// What a student can read: his groups, their sessions and the published materials.
 
 const reading = { for: 'user', fields: [] } as const
 
@@ -17,7 +17,7 @@ const studentGroups = resource(`${portalPath}/groups`, portalGroupRecord, {
   order: [desc(groups.ends_at), desc(groups.id)],
 })
 
-/** What runs and comes next, the soonest first, and then what has passed. */
+/** First what runs now or comes next, the soonest first; then the past. */
 const fromNowOn = (context: Context) => [
   { where: gt(sessions.ends_at, now(context)), order: [asc(sessions.starts_at), asc(sessions.id)] },
   { where: lte(sessions.ends_at, now(context)), order: [desc(sessions.starts_at), desc(sessions.id)] },

@@ -39,7 +39,7 @@ export default defineProof<'studentPayments'>({
         customer_id: customers.map(({ id }) => id),
       })
     }
-    /** Now and then the installments do not come to what is owed. */
+    /** Sometimes the installments deliberately do not add up to what is owed. */
     const terms = () => {
       const scheduled_payments = some(() => ({
         ...method(),

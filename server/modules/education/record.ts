@@ -16,7 +16,7 @@ import { attendances, groups, groupStudents, lecturers, materials, rooms, sessio
 
 type CustomerRow = typeof customers.$inferSelect
 
-/** A student as the education centre names him. Screens read any of the three names. */
+/** A student as the education centre shows him. Screens use any of the three names. */
 export const shortStudent = only(
   record(customers, {
     name: (_context, rows: CustomerRow[]) => rows.map(({ company_name }) => company_name),
@@ -40,12 +40,12 @@ const costs = toldTo(lecturers, ['cost_type', 'cost_amount'], 'lms_view_lecturer
 
 export const lecturerRecord = record(lecturers, { ...costs, member: maker })
 
-/** Without his cost. */
+/** Without the lecturer's cost. */
 export const shortLecturer = only(lecturerRecord, ['id', 'name', 'member_id', 'member'])
 
 export const roomRecord = record(rooms)
 
-/** The session's day and its number in the week, by the company's clock. */
+/** The day of the session and its number in the week, by the company's clock. */
 const daysOf = async (context: Context, rows: SessionRow[]) => {
   const timeZone = await companyTimeZone()(context)
   return rows.map(({ starts_at }) => onClock(starts_at, timeZone).day)
@@ -61,7 +61,7 @@ export const sessionTimes = {
 
 const paid = paidOutOn(modelClass.lmsSession, sql`lms_sessions.id`)
 
-/** How far the lecturer is paid; nothing where nobody teaches. */
+/** How much of the lecturer's fee is paid. Null if the session has no lecturer. */
 export const paymentStatuses = async ({ db }: Context, rows: SessionRow[]) => {
   const found = await db
     .select({ id: sessions.id, status: paidStatus(sql`${sessions.fee} - ${paid}`, paid) })
@@ -71,7 +71,7 @@ export const paymentStatuses = async ({ db }: Context, rows: SessionRow[]) => {
   return rows.map(({ id }) => byId.get(id) ?? null)
 }
 
-/** One's own sessions are those that one has made, and those that one teaches. */
+/** A member's own sessions are those that he has entered and those that he teaches. */
 export const keptSessions = ownUnless(
   'lms_modify_sessions_all',
   member => sql`(${sessions.member_id} = ${member} or ${taughtBy(sessions.lecturer_id, member)})`,
@@ -92,7 +92,7 @@ export const sessionRecord = record(sessions, {
 
 export const shortSessionNames = ['id', 'name', 'date', 'day', 'starts_at', 'ends_at'] as const
 
-/** What a payment says of the session for which it is, and a material or an attendance of its own. */
+/** A session inside its payments, materials and attendances. */
 export const shortSession = only(
   record(sessions, { ...sessionTimes, lecturer: one('lecturer_id', () => shortLecturer) }),
   [...shortSessionNames, 'starts_time_at', 'ends_time_at', 'group_id', 'lecturer'],
@@ -103,7 +103,7 @@ const contentOf = {
     rows.map(({ content }) => ({ content: content ?? '' })),
 }
 
-/** One's own materials are those that one has written, and those of the sessions that one teaches. */
+/** A member's own materials are those that he has written and those of the sessions that he teaches. */
 export const keptMaterials = ownUnless(
   'lms_modify_session_articles_all',
   member => sql`(${materials.member_id} = ${member} or ${materials.session_id} in (
@@ -117,7 +117,7 @@ export const materialRecord = record(materials, {
   is_of_others: outside(materials, keptMaterials),
 })
 
-// What students see: nothing of other students, costs, payments or counts.
+// What students may see of a member. Records for them also leave out other students, costs, payments and counts.
 
 export const portalMember = only(shortMember, ['id', 'name', 'user'])
 

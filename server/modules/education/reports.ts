@@ -29,15 +29,15 @@ import {
 
 const path = `${staffPath}/reports`
 
-/** The groups that a member has made or teaches in. */
+/** Groups that one of these members has entered or teaches. */
 const groupsWith = (members: number[]) => sql`(
   select id from ${groups} where member_id in ${members}
   union select group_id from ${sessions} join ${lecturers} on ${lecturers.id} = lecturer_id
     where ${lecturers.member_id} in ${members})`
 
 /**
- * With the right to others' reports all groups count, without it those of the caller. Asked for by a member, the figures are
- * those of his groups.
+ * With the right to others' reports, all groups count; otherwise only the caller's. If the report is for a member, only
+ * his groups count.
  */
 const reported = ({ can, member, query }: Context, group: SQLWrapper) => {
   const asked = asIds(query.member_id)
@@ -51,7 +51,7 @@ const reported = ({ can, member, query }: Context, group: SQLWrapper) => {
 
 const seesAll = ({ can, query }: Context) => can('lms_view_others_reports') && !asIds(query.member_id).length
 
-/** Whoever is in a group, or has moved on from the stage with which every customer begins. */
+/** Customers who are in a group, or who have left the stage in which every customer begins. */
 const students = (scope: ReportScope) => {
   const inGroup = sql`${customers.id} in (
     select customer_id from ${groupStudents} where ${reported(scope.context, groupStudents.group_id)})`
@@ -67,7 +67,7 @@ export const dashboard = figures(
   async scope => {
     const { context } = scope
     const present = sql`${now(context).toISOString()}::timestamptz`
-    // Without a period, those count that run now.
+    // Without a period, only those count that are running now.
     const running = scope.days.first
       ? sql`${scope.until(groups.starts_at)} and not ${scope.before(groups.ends_at)}`
       : sql`${groups.starts_at} <= ${present} and ${groups.ends_at} >= ${present}`
@@ -76,7 +76,7 @@ export const dashboard = figures(
       from ${groups} left join ${groupStudents} on group_id = ${groups.id}
       where ${running} and ${reported(scope.context, groups.id)}`)
 
-    // The same for everybody: of a narrower count somebody could tell who has raised an anonymous one.
+    // Everybody sees the same count. From a limited one, somebody could find out who has raised an anonymous inquiry.
     const raised = await scope.row(sql<Record<'open' | 'closed', number>>`
       select count(*) filter (where closed_at is null) as open, count(closed_at) as closed
       from ${inquiries} where ${scope.during(inquiries.created_at)}`)
@@ -205,7 +205,10 @@ interface Taught {
   payment_paid_amount: number
 }
 
-/** The sessions of the period that have begun and have a lecturer, with what is paid for each. An advance counts from then on. */
+/**
+ * Sessions of the period that have begun and have a lecturer, with the paid amounts. Payments in advance count once the
+ * session has begun.
+ */
 const taught = (scope: ReportScope) => sql`
   (select lecturer_id, group_id, fee, coalesce(paid, 0) as paid, extract(epoch from ends_at - starts_at) / 3600 as hours
   from ${sessions} left join ${allPaidOutOn(modelClass.lmsSession)} out on payable_id = ${sessions.id}

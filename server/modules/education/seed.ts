@@ -56,10 +56,10 @@ interface SampleGroup {
   name: string
   course: number
   visibility: 'public' | 'private'
-  /** In days ago; below zero they lie ahead. */
+  /** How many days ago. Numbers below zero are in the future. */
   from: number
   to: number
-  /** Its week day is this one, or so many days after it. */
+  /** Counted from the first day: 0 is its weekday, 1 the day after it, and so on. */
   weekday: number
   hours: [from: number, to: number]
   lecturer: number
@@ -106,7 +106,7 @@ const studyGroups: SampleGroup[] = [
   },
 ]
 
-/** Each is in the group of his number; the customer with the portal login joins the first. */
+/** `group` is the number of the student's group. The customer with the portal login joins the first one. */
 const people: [name: string, referral: string, group: number][] = [
   ['Yasmin Adel', 'Facebook', 0],
   ['Mostafa Gamal', 'Instagram', 0],
@@ -202,11 +202,11 @@ export const sample = async ({ db, context, as, asCustomer, grant, memberId, day
       meeting_link: index ? null : 'https://meet.example/business-english',
       starts_at: dayOf(from),
       ends_at: dayOf(to),
-      // In turn, each student of the private group has a lesson every week.
+      // In a private group each student has his own lesson every week.
       sessions: visibility === 'private' ? [slot(weekday, own[0]), slot(weekday + 3, own[1])] : [slot(weekday)],
     })
 
-    // Every third pays in four installments, of which the last ones are still to come.
+    // Every third student pays in four installments. The last ones are not due yet.
     for (const [place, customer_id] of own.entries()) {
       const clerk = as('huda', { on: daysAgo(from - 1), branch: branches[0] })
       const byPlan = place % 3 === 1
@@ -222,7 +222,7 @@ export const sample = async ({ db, context, as, asCustomer, grant, memberId, day
           status: part ? 'pending' : 'completed',
         })),
       })
-      // The next parts have come in since, but for one student who is late.
+      // The next installments have been paid, except by one student who is late.
       const since = Math.max(1, from - 61)
       if (byPlan && place !== 4)
         await as('huda', { on: daysAgo(since), branch: branches[0] }).put(`${staffPath}/student-payments/${owed.id}`, {
@@ -234,7 +234,7 @@ export const sample = async ({ db, context, as, asCustomer, grant, memberId, day
     }
   }
 
-  // Who came, and how late.
+  // Who has attended, and how late.
   const held = await db
     .select({ session: sessions, customer_id: groupStudents.customer_id, visibility: groups.visibility })
     .from(sessions)
@@ -259,7 +259,7 @@ export const sample = async ({ db, context, as, asCustomer, grant, memberId, day
     }),
   )
 
-  // Lecturers are paid for what is more than two weeks ago.
+  // Lecturers have been paid for sessions more than two weeks ago.
   const due = held.filter(({ session }) => session.ends_at < daysAgo(14)).map(({ session }) => session.id)
   await as('huda', { on: daysAgo(13), branch: branches[0] }).post('modules/general-finances/payments', {
     type: 'lms_sessions',
@@ -300,7 +300,7 @@ export const sample = async ({ db, context, as, asCustomer, grant, memberId, day
   )
   await survey(2, 0, 'Halfway through Business English', ['The pace', 'The materials', 'The room'], null)
 
-  // One of them is anonymous; others have been raised at the desk.
+  // One inquiry is anonymous; others were entered by the staff.
   const portal = (days: number) => asCustomer({ on: daysAgo(days) })
   const answer = async (id: number, days: number, body: string) =>
     as('huda', { on: daysAgo(days) }).post(`${staffPath}/inquiries/${id}/comments`, { body })

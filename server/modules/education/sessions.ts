@@ -26,7 +26,10 @@ import { texts } from './texts'
 const path = `${staffPath}/sessions`
 const keys = ['lms_modify_sessions', 'lms_modify_sessions_all'] as const
 
-/** The minutes since midnight that a time of day names. It is sent as a moment of any day; the company's clock counts. */
+/**
+ * The minutes between midnight and a time of day. Requests send it as a moment of any day; it is read by the company's
+ * clock.
+ */
 const readTime = (given: unknown, timeZone: string) => {
   const moment = asDate(given)
   return moment && onClock(moment, timeZone).minutes
@@ -37,7 +40,7 @@ const timesOn = (day: string, starts: number, ends: number, timeZone: string) =>
   ends_at: momentOn(day, ends, timeZone),
 })
 
-/** A session's day and both its times, as far as they are sent; the others stay. */
+/** The day and times of a session. Values that are not sent stay. */
 const readTimes = async (context: Context, before?: SessionRow) => {
   const { body } = context
   const timeZone = await companyTimeZone()(context)
@@ -59,9 +62,12 @@ const readTimes = async (context: Context, before?: SessionRow) => {
 
 const groupOf = async ({ db }: Context, id: number) => (await db.select().from(groups).where(eq(groups.id, id)))[0]
 
-/** A new session takes its lecturer's cost, and one that is saved again his present one, unless something is paid for it. */
+/**
+ * A new session takes the lecturer's present cost. Saving a session does the same, unless something has been paid for
+ * it.
+ */
 const agreedFee = async (context: Context, session: SessionRow, before?: SessionRow) => {
-  // Like a change of the lecturer, this holds him first and then the books.
+  // Locks the lecturer first and then the books, in the same order as a change of the lecturer does.
   const cost = await costOf(context, session.lecturer_id)
   const isPaid = before && (await isPaidFor(context, before.id))
   if (isPaid && session.lecturer_id !== before.lecturer_id) throw invalid({ lecturer_id: texts.lecturer_paid })
@@ -111,7 +117,7 @@ export const sessionResource = resource(path, sessionRecord, {
   },
 })
 
-// A schedule makes the sessions of many weeks at once.
+// A weekly slot. A schedule creates the sessions for many weeks at once.
 
 interface Slot {
   day: number
@@ -147,7 +153,7 @@ const readSlots = async (context: Context, group: typeof groups.$inferSelect, ti
   return slots
 }
 
-/** The sessions of weekly slots from the first day to the last. */
+/** The sessions for weekly slots from the first to the last day. */
 const sessionsOf = (slots: Slot[], first: string, last: string, timeZone: string) => {
   const made = []
   const end = slots.length ? Date.parse(last) : -Infinity
@@ -202,7 +208,7 @@ interface CalendarSession {
   lecturer: { name: string } | null
 }
 
-/** All of a month, so no more of each than the calendar shows. */
+/** Contains all sessions of a month, so each has only the fields that the calendar shows. */
 export const sessionsCalendar = figures(
   `${staffPath}/sessions-calendar`,
   async asked => {

@@ -38,7 +38,7 @@ import { texts } from './texts'
 const type = modelClass.lmsStudentPayment
 const reference = (id: number) => ({ type, id })
 
-// What a student owes for a group is a sale: his own account owes it from the day on which it was entered.
+// What a student owes for a group is a sale. It is booked on his account on the day on which it was entered.
 
 definePayable(type, async ({ db }, id) => {
   const [payment] = await db.select().from(studentPayments).where(eq(studentPayments.id, id))
@@ -65,7 +65,10 @@ const installments = many(
   eq(scheduledPayments.payable_type, type),
 )
 
-/** The latest change of a payment and of its installments, and how many these are: one may have gone. */
+/**
+ * When a payment and its installments were last changed, and how many installments there are, because one may have been
+ * deleted.
+ */
 const versions = async ({ db }: Context, rows: StudentPaymentRow[]) => {
   const found = await db
     .select({ id: scheduledPayments.payable_id, latest: max(scheduledPayments.updated_at), parts: count() })
@@ -98,7 +101,7 @@ export const studentPaymentRecord = record(studentPayments, {
 
 export type StudentPayment = RecordFrom<typeof studentPaymentRecord>
 
-/** Said to be pending again, a cash payment is taken back. Installments that were paid before stay paid. */
+/** If a cash payment is set back to pending, it is canceled. Paid installments stay paid. */
 const takeBack = async (context: Context, payment: StudentPaymentRow) => {
   const parts = await installmentsOf(context, reference(payment.id))
   if (dueOf({ ...payment, scheduled_payments: parts }) > 0) return
@@ -120,7 +123,7 @@ const followCash = async (context: Context, payment: StudentPaymentRow, status: 
     await collectInCash(context, document, { pay_at: now(context), completed_at: now(context) })
 }
 
-/** Says in which row of the schedule something is wrong. */
+/** Adds to a refusal the row of the schedule to which it belongs. */
 const inRow = async (index: number, work: () => Promise<unknown>) => {
   try {
     await work()
@@ -131,7 +134,7 @@ const inRow = async (index: number, work: () => Promise<unknown>) => {
   }
 }
 
-/** Rows that are gone are canceled. Money is given back before other money is taken. */
+/** Cancels rows that the schedule no longer has. Repayments come before new payments. */
 const followPlan = async (context: Context, payment: StudentPaymentRow, sent: unknown) => {
   const document = reference(payment.id)
   await keepAsPaid(context, document)
@@ -148,7 +151,7 @@ const followPlan = async (context: Context, payment: StudentPaymentRow, sent: un
     await inRow(index, () => enterInstallment(context, document, entry, former.get(String(entry.id))))
 }
 
-/** The installments of a plan are what the student owes. */
+/** The installments of a plan must add up to what the student owes. */
 const faultOfPlan = async (context: Context, values: Partial<StudentPaymentRow>, before?: StudentPaymentRow) => {
   const { type, amount = 0, currency } = { ...before, ...values }
   const sent = context.body.scheduled_payments
@@ -175,7 +178,7 @@ export const studentPaymentResource = resource(`${staffPath}/student-payments`, 
   where: { date_range: (range, context) => during(studentPayments.created_at, range, context) },
   async complete(context, values, before) {
     await holdBooks(context)
-    // Money may have come while this request waited for its turn.
+    // A payment may have arrived while this request waited.
     if (before) refuseStale(context.body.version, (await versions(context, [before]))[0])
     else
       Object.assign(values, {
@@ -216,7 +219,7 @@ export const studentPaymentResource = resource(`${staffPath}/student-payments`, 
 
 export default ofAllBranches(studentPaymentResource)
 
-// What the accountants learn.
+// What the accountants see.
 
 export const paidByStudent = paidOn(type, sql`lms_student_payments.id`)
 

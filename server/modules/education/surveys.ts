@@ -39,7 +39,7 @@ export type Survey = RecordFrom<typeof surveyRecord>
 const storedQuestions = ({ db }: Context, survey: number) =>
   db.select().from(surveyQuestions).where(eq(surveyQuestions.survey_id, survey)).orderBy(asc(surveyQuestions.position))
 
-/** Forms send the texts alone. Questions that are left without one go, with their ratings. */
+/** Forms send only the texts. Questions whose text is gone are deleted with their ratings. */
 const saveQuestions = async (context: Context, survey_id: number, labels: string[]) => {
   const { db } = context
   const former = await storedQuestions(context, survey_id)
@@ -56,7 +56,7 @@ const saveQuestions = async (context: Context, survey_id: number, labels: string
   return before.join('\n') === labels.join('\n') ? {} : { questions: [before, labels] as [string[], string[]] }
 }
 
-/** The students of the group are told once, as soon as they can rate. */
+/** Tells the students of the group once, as soon as they can rate. */
 const tellStudents = async (context: Context, survey: SurveyRow) => {
   if (survey.told_at || !isOpen(context, survey)) return
   await context.db
@@ -98,7 +98,7 @@ export const surveyResource = resource(`${staffPath}/surveys`, surveyRecord, {
   },
 })
 
-// What the students have rated.
+// The students' average ratings.
 
 const averages = async ({ db }: Context, rows: { id: number }[]) => {
   const found = await db
@@ -132,7 +132,7 @@ const ratings = resource(`${staffPath}/surveys-questions/{question_id}/answers`,
   scope: ({ params }) => eq(surveyAnswers.question_id, asId(params.question_id) ?? 0),
 })
 
-// A student rates the surveys of his groups.
+// A student can rate the surveys of his own groups.
 
 const ownAnswers = async ({ db, customer }: Context, rows: SurveyRow[]) => {
   const found = await db
@@ -155,7 +155,7 @@ const portalRecord = record(surveys, {
   group: one('group_id', () => only(shortGroup, ['id', 'name'])),
   questions,
   answers: ownAnswers,
-  /** As the list prints it. */
+  /** As text, because the list prints it. */
   is_active: (context, rows: SurveyRow[]) =>
     rows.map(row => knownLabel(context.locale, isOpen(context, row) ? 'yes' : 'no') ?? ''),
 })

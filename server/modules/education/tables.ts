@@ -7,7 +7,7 @@ import { customers } from '../customers/tables'
 import { items } from '../items/tables'
 import { members } from '../team/tables'
 
-/** Who has made it. */
+/** The member who has entered it. */
 const maker = () => ref(() => members, 'set null')
 const period = () => ({ starts_at: moment().notNull(), ends_at: moment().notNull() })
 const degrees = () => numeric({ precision: 9, scale: 6, mode: 'number' })
@@ -19,7 +19,7 @@ export const groups = table(
     name: text().notNull(),
     course_item_id: ref(() => items).notNull(),
     ...period(),
-    /** Each session of a private group is for one of its students. */
+    /** In a private group each session is for one of its students. */
     visibility: text({ enum: groupVisibilities }).notNull().default('public'),
   },
   { model: modelClass.lmsGroup, indexes: [['ends_at'], ['member_id']] },
@@ -52,18 +52,18 @@ export const sessions = table(
   'lms_sessions',
   {
     member_id: maker(),
-    /** Where the lecturer's fee is booked; people find the sessions of all branches. */
+    /** Only for booking the lecturer's fee. Everybody finds the sessions of all branches. */
     branch_id: ref(() => branches).notNull(),
     name: text().notNull(),
     group_id: ref(() => groups).notNull(),
     lecturer_id: ref(() => lecturers),
-    /** For whom it is, in a private group. */
+    /** The student for whom the session is, in a private group. */
     student_id: ref(() => customers),
     room_id: ref(() => rooms),
     ...period(),
     student_count: integer().notNull().default(1),
     meeting_link: text(),
-    /** The lecturer's cost as it was agreed for this session, and what he gets for it. */
+    /** The cost that was agreed with the lecturer for this session, and his fee. */
     cost_type: text({ enum: lecturerCostTypes }),
     cost_amount: secret(money()),
     fee: secret(money().notNull().default(0)),
@@ -87,7 +87,7 @@ export const materials = table(
   { indexes: [['session_id'], ['starts_at']] },
 )
 
-/** What a student owes for a group. Its money lies in the installments. */
+/** What a student owes for a group. The payments are in its installments. */
 export const studentPayments = table(
   'lms_student_payments',
   {
@@ -124,7 +124,7 @@ export const attendances = table(
 export const inquiries = table(
   'lms_inquiries',
   {
-    /** Also of an anonymous one, which he finds by it; nobody else is told. */
+    /** Also stored for an anonymous inquiry, so that the student can find it. Nobody else gets it. */
     customer_id: ref(() => customers, 'set null'),
     title: text().notNull(),
     description: text().notNull(),
@@ -135,7 +135,7 @@ export const inquiries = table(
   { model: modelClass.lmsInquiry, indexes: [['customer_id'], ['created_at']] },
 )
 
-/** One of a member, or without him one of the student who has raised the inquiry. */
+/** A comment by a member. If `member_id` is empty, it is by the student who has raised the inquiry. */
 export const inquiryComments = table(
   'lms_inquiry_comments',
   {
@@ -155,7 +155,7 @@ export const surveys = table(
     title: text().notNull(),
     description: text(),
     close_at: moment(),
-    /** When the students of the group were told of it. */
+    /** When the students of the group were told about it. */
     told_at: moment(),
   },
   { indexes: [['group_id']] },

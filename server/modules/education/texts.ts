@@ -2,7 +2,7 @@ import arabic from '../../../client/locales/ar/lms.json'
 import english from '../../../client/locales/en/lms.json'
 import { defineTexts, type Words } from '../../core/texts'
 
-/** What the screens of the education centre say too. */
+/** Texts that the screens of the education centre also use. */
 const shown = (key: keyof typeof english): Words => [english[key], arabic[key]]
 
 export const fieldNames = defineTexts({

@@ -36,14 +36,14 @@ const listing = { app, methods: ['list'], fields: [], search: ['name'], order, p
 
 const topLevel = resource(path, categoryRecord, { ...listing, scope: () => isNull(categories.parent_id) })
 
-/** A branch is a category that can have subcategories. */
+/** Only main categories can have subcategories; the client calls them branches. */
 const search = resource(`${path}/search`, record(categories, { ancestors }), {
   ...listing,
   filters: ['parent_id', 'active'],
   where: { is_branch: wanted => (isTruthy(wanted) ? isNull : isNotNull)(categories.parent_id) },
 })
 
-/** The subcategories of one, or with -1 the top level. */
+/** The subcategories of a category. -1 asks for the top level. */
 const level = async (context: Context) => {
   const { id } = context.params
   const under =

@@ -44,7 +44,7 @@ const expenseRecord = record(expenses, {
 
 export type CashExpense = RecordFrom<typeof expenseRecord>
 
-/** A category that is no longer active stays on the expenses that have it. */
+/** An expense keeps its category when that is deactivated. */
 const faultOfFiling = async (
   context: Context,
   values: Partial<CashExpenseRow>,
@@ -60,7 +60,7 @@ const faultOfFiling = async (
     return { subcategory_id: texts.inactive }
 }
 
-/** Administrators keep all expenses; whoever is asked to approve one looks at it. */
+/** Administrators can change all expenses. Somebody who has to approve one can read it. */
 const visible = (context: Context, purpose: Purpose) => {
   const open = purpose === 'view' ? inArray(expenses.id, recordsToApprove(context, type)) : sql`false`
   return and(context.can('admin') ? undefined : open, byChosenMembers(context, expenses.member_id))

@@ -5,10 +5,10 @@ import { customerDimensions, ofCustomer, ofTags } from '../customers/report-filt
 import { customers } from '../customers/tables'
 import { cashExpenses as table } from './tables'
 
-/** The member for whom an expense counts. */
+/** The member whose expense it is. */
 const spender = sql`coalesce(${table.expense_member_id}, ${table.member_id})`
 
-/** One row for each published expense, approved or not, on its own date. */
+/** One row for each published expense, approved or not, on the expense's own date. */
 export const expenses = (scope: ReportScope, { anyPeriod = false, as = 'expense_rows' } = {}) =>
   fact(
     as,

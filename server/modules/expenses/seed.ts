@@ -4,7 +4,7 @@ import { customers } from '../customers/tables'
 import { suppliers } from '../suppliers/tables'
 import { expensesPath } from './expenses'
 
-/** Each subcategory with what one of its expenses usually comes to. */
+/** Each subcategory with a typical amount. */
 const categories = {
   Travel: { Fuel: 600, Taxis: 250, Hotels: 2200 },
   Hospitality: { Meals: 900, Gifts: 1400 },

@@ -10,13 +10,13 @@ export const expenseCategories = table('expense_categories', {
   parent_id: ref((): PgTable => expenseCategories),
 })
 
-/** What members spend on their work. It is reported on, but posts nothing to the books. */
+/** What members spend on their work. It appears in reports, but not in the books. */
 export const cashExpenses = table(
   'cash_expenses',
   {
-    /** Who has recorded it. */
+    /** The member who has entered it. */
     member_id: ref(() => members).notNull(),
-    /** Who has spent it, where that is somebody else. */
+    /** The member who has spent it, if that is somebody else. */
     expense_member_id: ref(() => members),
     /** In the company's currency. */
     amount: money().notNull(),
@@ -26,7 +26,7 @@ export const cashExpenses = table(
     subcategory_id: ref(() => expenseCategories),
     customer_id: ref(() => customers, 'set null'),
     supplier_id: ref(() => suppliers, 'set null'),
-    /** Latitude, a comma and longitude. */
+    /** Latitude and longitude, separated by a comma. */
     location: text(),
     notes: text(),
   },

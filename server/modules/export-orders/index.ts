@@ -12,7 +12,7 @@ import { beginExport } from './work'
 
 type Row = typeof exportOrders.$inferSelect
 
-/** What a link holds, sealed: it opens in a tab that sends no login. */
+/** The encrypted content of a download link. The link opens in a new tab, which sends no login. */
 interface Ticket {
   export_order: number
   tenant_id: number

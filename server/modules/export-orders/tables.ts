@@ -8,13 +8,13 @@ export const exportOrders = table('export_orders', {
   status: text({ enum: ['pending', 'completed', 'failed'] })
     .notNull()
     .default('pending'),
-  /** The file holds what this member sees. */
+  /** The file contains only what this member may see. */
   member_id: ref(() => members, 'set null'),
-  /** Under which the file is kept. */
+  /** The name of the stored file. */
   slug: secret(text()).notNull(),
 })
 
-/** The rows that have been read so far, until the file is written. */
+/** The rows that have been read so far. They are kept until the file is written. */
 export const exportParts = table('export_parts', {
   order_id: ref(() => exportOrders, 'cascade').notNull(),
   rows: json<Record<string, unknown>[]>().notNull(),

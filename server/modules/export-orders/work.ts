@@ -16,16 +16,16 @@ import { exportOrders, exportParts } from './tables'
 
 interface Progress {
   order: number
-  /** The last record that has been read. */
+  /** The id of the last record that has been read. */
   after: number
-  /** How often the writing of the file has been begun. */
+  /** How many times writing the file has been tried. */
   writings: number
 }
 
 const recordsInStep = 500
 const mostWritings = 3
 
-/** Answers the last record that it has read; nothing when there is none left. */
+/** Returns the id of the last record that it has read; undefined if none is left. */
 const readPart = async (context: Context, { order, after }: Progress) => {
   const { db } = context
   const rows = await db
@@ -46,7 +46,7 @@ const readPart = async (context: Context, { order, after }: Progress) => {
   return rows.at(-1)!.id
 }
 
-/** The file is written once the transaction has ended, and has its name only when it is whole. */
+/** Writes the file after the transaction has ended. The file gets its name only when it is complete. */
 const writeLater = async (context: Context, order: number, place: string) => {
   const { db, locale, timeZone } = context
   const columns = await customerSheet(context)

@@ -13,8 +13,9 @@ const ofRecords = (context: Context, purpose: Purpose) =>
   onVisibleRecords(context, attachments.owner_type, attachments.owner_id, purpose)
 
 /**
- * A loose file is there for every member, unless a visitor has sent it, or somebody else for a record that has not taken
- * it or holds it no more; an attached one for those who see one of its records.
+ * Every member sees files that belong to no record. Exceptions are files that a visitor has sent, and files that
+ * somebody else has uploaded for a record that does not have them. An attached file is visible to everybody who sees
+ * one of its records.
  */
 export const seenFiles = async (context: Context) => {
   if (!context.member) return sql`false`
@@ -24,8 +25,8 @@ export const seenFiles = async (context: Context) => {
 }
 
 /**
- * What is not the caller's to rename or delete: files of records that he does not see, and what others have uploaded,
- * also where it is attached, since he can attach any loose file to a record of his own.
+ * Files that the caller may not rename or delete: files of records that he may not change, and files that others have
+ * uploaded. The latter also when they are attached, since he can attach any free file to a record of his own.
  */
 export const protectedFiles = async (context: Context) => {
   const { member, can } = context

@@ -24,7 +24,7 @@ const plainName = (name: string) => {
   return Array.from(allowed).slice(-100).join('') || 'file'
 }
 
-/** As headers want it, where quotes and brackets have a meaning of their own. */
+/** Encodes a file name for headers, where quotes and brackets have a special meaning. */
 const encodeName = (name: string) =>
   encodeURIComponent(name).replace(/['()*]/g, sign => `%${sign.charCodeAt(0).toString(16)}`)
 
@@ -32,7 +32,7 @@ interface ReceivedFile extends StoredFile {
   bytes: Uint8Array
 }
 
-/** An uploaded file with the type that its bytes show. */
+/** An uploaded file. Its type is taken from its content. */
 export const receive = async (file: unknown): Promise<ReceivedFile> => {
   if (!(file instanceof File) || !file.size) throw invalid({ file: 'required' })
   const bytes = new Uint8Array(await file.arrayBuffer())
@@ -41,8 +41,8 @@ export const receive = async (file: unknown): Promise<ReceivedFile> => {
 }
 
 /**
- * Keeps a received file. It is written before the transaction, so that none waits for the disk, and removed again if
- * the transaction does not take it. `store` may refuse the file, place it, and store what belongs to it.
+ * Stores a received file. It is written before the transaction, so that no transaction waits for the disk, and deleted
+ * if the transaction fails. `store` may refuse the file, choose its place, and save what belongs to it.
  */
 export const keepFile = async <T>(
   context: Context,

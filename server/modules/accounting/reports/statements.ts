@@ -21,11 +21,13 @@ interface StatedAccount {
 }
 
 /**
- * The chart of accounts in its order, or only the `wanted` accounts, with their balances at the end of the period.
- * Amounts are above zero where their section normally is. Income and expenses count only for the period; earlier ones
- * have become retained earnings. A separate tree that members have started counts among assets or liabilities, so that
- * both sides stay equal. Nearly all accounts have no sub-accounts, such as one for each customer, so only those above
- * them are processed step by step.
+ * The chart of accounts in its order, or only the `wanted` accounts, with their balances at the end of the period. Amounts
+ * are above zero on the side on which their section normally grows. Income and expenses count only for the period; earlier
+ * ones have become retained earnings. A separate tree that members have started counts among assets or liabilities, so that
+ * both sides stay equal.
+ *
+ * Nearly all accounts have no sub-accounts, such as one for each customer, so only those above them are processed step by
+ * step.
  */
 export const statedAccounts = (scope: ReportScope, wanted = sql`true`) => {
   const earlier = scope.before(journalLines.date)

@@ -60,7 +60,7 @@ export const callFavoriteItems = crmReport(
   { sort: ['crm_calls_count', 'name', 'id', 'member_id'] },
 )
 
-/** An order counts once under each tag that its customer or its call has, with all that has been paid on it. */
+/** An order counts once for each tag of its customer or call, with everything that was paid on it. */
 const salesByTag = ({ asking, context: { query } }: ReportScope) => {
   const scope = asking({ tags: undefined, tag_ids: query.tags ?? query.tag_ids })
   const [sold, asked] = [sales(scope), askedTags(scope)]

@@ -4,7 +4,7 @@ import type { ReportScope } from '../../../core/report-scope'
 import { count, measure, type Source } from '../measures'
 import { overall } from '../totals'
 
-/** How many actions or customers have come as far as each of four steps, or further. */
+/** How many actions or customers have reached each of the four steps or gone further. */
 export const funnelOf = (scope: ReportScope, source: Source<SQL & { step: SQL }>) => {
   const reaching = (least: number) => measure(source, ({ step }) => count(sql`${step} >= ${least}`))
   return overall(scope, {

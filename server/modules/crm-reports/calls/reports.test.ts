@@ -60,10 +60,11 @@ test.each<[string, object]>([
   ] } }],
   ['call-customer-statuses?', { calls: [{ total: 8 }], customers: [{ total: 3 }] }],
   ['call-favorite-items?', { data: [{ name: 'Chair', crm_calls_count: 2 }, { name: 'Chair', crm_calls_count: 1 }] }],
-  // The chairs carry "VIP" by their customer and by their call, and count once; so does their payment of the next year.
+  // The order for the chairs has the tag "VIP" through its customer and through its call, but counts only once. So does
+  // its payment in the next year.
   ['call-tag-sales?', { data: [{ name: 'VIP', sales: 1640, collection: 1190 }, { name: 'Offer', sales: 1140, collection: 690 }] }],
   ['call-duration-daily-timeline?date=2024-03-01', { 'Mona Adel': [{ creation_hour: 12, creation_minute: 0, duration: 1800 }] }],
-  // The end of the range is not part of it.
+  // The range does not include its end.
   ['dated-actions-timeline?date_range[]=2024-07-01T12:00:00Z&date_range[]=2024-12-10T12:00:00Z', [
     { title: 'Palm', ends_at: expect.stringContaining('12:30'), representative: { user: { name: 'Mona Adel' } } },
   ]],
@@ -75,7 +76,7 @@ test.each<[string, object]>([
   ['leads-campaign-sales?', { costs: { Spring: { amount: 200 } }, sales: { Spring: { amount: 500 }, Autumn: { amount: 1140 } } }],
   ['leads-campaign-statistics?campaign_name[]=Spring', [{ has_sales: false, total: 1 }, { has_sales: true, total: 1 }]],
 
-  // Cedar, who was visited too, has no place.
+  // Cedar was visited too, but has no known location.
   ['visit-map?', [1, 2].map(() => ({ customer: { company_name: 'Lotus', location: '30.05,31.23' } }))],
   ['visit-timeline?', { per_page: 20, data: [
     { result_data: { reason: 'high_price' } }, { result: 'scheduled_follow_up' }, { call_catalogue_views: [{ item: { name: 'Chair' } }, {}] },

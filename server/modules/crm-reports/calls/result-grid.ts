@@ -22,7 +22,7 @@ interface Entry {
 const dimensions = { marketing_provider: 'marketing_provider', representative_id: 'member_id' }
 const total_clients = measures.contacted
 
-/** The actions and customers of each result, across agencies or members. */
+/** How many actions and customers had each result, for each agency or member. */
 export const resultGrid = <Slug extends string>(slug: Slug, across: keyof typeof dimensions) => {
   const column = { [across]: dimensions[across] }
   const ofMembers = across === 'representative_id'
@@ -37,7 +37,7 @@ export const resultGrid = <Slug extends string>(slug: Slug, across: keyof typeof
     )
     return {
       reports: await scope.sorted(entries as SQL as SQL<Entry>, { sort: [heading, across, 'result'], ascending: true }),
-      /** A customer with several results counts once here. */
+      /** A customer with several results counts only once here. */
       totalCustomers: await scope.keyed(
         totals(scope, column, { total_clients }) as SQL as SQL<Pick<Entry, typeof across | 'total_clients'>>,
         across,
@@ -45,7 +45,7 @@ export const resultGrid = <Slug extends string>(slug: Slug, across: keyof typeof
     }
   }
 
-  /** The page's grid, with actions and customers in columns of their own. */
+  /** The same grid as on the page, but with separate columns for actions and customers. */
   const sheet = async (scope: ReportScope) => {
     const { reports, totalCustomers } = await grid(scope)
     const everybody = await overall(scope, { total_clients })

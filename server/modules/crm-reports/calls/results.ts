@@ -7,7 +7,7 @@ import { overall, totals } from '../totals'
 import { funnelOf } from './funnel'
 import { resultGrid } from './result-grid'
 
-/** The actions that ended so, day by day and by reason. */
+/** The actions with this result, by day and by reason. */
 const endedIn = (result: CallResult) => async (asked: ReportScope) => {
   const scope = asked.asking({ result })
   const total = measures.actions
@@ -20,7 +20,7 @@ const endedIn = (result: CallResult) => async (asked: ReportScope) => {
 export const callCanceled = crmFigures('call-canceled', endedIn('canceled'))
 export const callNoInterest = crmFigures('call-no-interest', endedIn('not_interested'))
 
-/** New clients without an action, whom the filters of actions would leave out by their nature. */
+/** New clients without an action. The filters for actions are removed, because they would exclude all of them. */
 export const notContacted = measure(
   scope => newClients(scope.asking({ result: undefined, master_call_only: undefined })),
   ({ is_contacted }) => count(sql`not ${is_contacted}`),

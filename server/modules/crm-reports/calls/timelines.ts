@@ -16,7 +16,7 @@ interface Span {
   duration: number
 }
 
-/** The actions of one day, by the names of their members. */
+/** The actions of one day, grouped by the member's name. */
 export const callDurationTimeline = crmFigures('call-duration-daily-timeline', asked => {
   const scope = asked.days.first ? asked : asked.asking({ date: today(asked.context) })
   const acted = actions(scope)
@@ -41,7 +41,7 @@ export const datedActionsTimeline = crmReport(
     const { context } = asked
     const scope = orThisMonth(asked).asking({}, ['crm_view_others_dated_timeline'])
     const open = followUps(scope)
-    // A calendar's range ends with the midnight that begins the next one.
+    // The range of a calendar ends at midnight, when the next range begins.
     const end = asBorder(asList(context.query.date_range)[1], context, true)
     return sql<DatedAction>`
       select call_id as id, customer_name as title, date, member_id,

@@ -11,7 +11,7 @@ import { namesOf } from '../lookups'
 import { acted, count, measure, measures, newClients } from '../measures'
 import { totals } from '../totals'
 
-// Reports on who the customers are, rather than on single sales.
+// Reports about who the customers are, not about single sales.
 
 export const countryClients = crmReport(
   'country-clients',
@@ -62,10 +62,10 @@ export const clientsEvaluation = crmFigures('clients-evaluation', async scope =>
   return Object.fromEntries(groupsOf(rows, ({ referral }) => referral ?? ''))
 })
 
-/** What a customer has bought or heard from a colleague counts too. */
+/** Sales and calls of colleagues with the customer count too. */
 const byAnybody = (scope: ReportScope): ReportScope => ({ ...scope, member: () => sql`true` })
 
-/** The customers who were there by the period's end, and of whom a fact has no row. */
+/** Customers who existed at the end of the period and for whom a fact has no row. */
 const clientsWithout = (scope: ReportScope, fact: SQL & { customer_id: SQL }) => {
   const [all, { last }] = [clients(scope, { anyPeriod: true }), scope.days]
   return sql`${all} where not exists (select from ${fact} where ${fact.customer_id} = ${all.customer_id})

@@ -21,7 +21,7 @@ export const clientSales = crmReport(
       scope,
       { ...client, country_code: 'country_code', marketing_provider: 'marketing_provider', referral: 'referral' },
       salesMeasures,
-      // Each row carries the sums of all, which saves reading the year a second time.
+      // Each row also has the totals over all rows, so that the year is not read a second time.
       group => ({
         all_sales: overAll(group.total_sales_item_amount),
         all_due: overAll(group.total_sales_due_amount),
@@ -75,7 +75,7 @@ type CallSale = OfOrder & { call_id: number | null; created_at: string } & Recor
     number
   >
 
-/** One row for each order, with all that has ever been paid on it. `sales_amount` is what was collected. */
+/** One row for each order, with everything that was ever paid on it. `sales_amount` is the collected amount. */
 export const clientCallSales = crmReport(
   'client-call-sales',
   scope => sql<CallSale>`
@@ -110,7 +110,7 @@ type OverdueOrder = OfOrder & { customer_created_at: string; country_code: strin
     number
   >
 
-/** One row for each order of which something is overdue, whenever it was made. */
+/** One row for each order with an overdue amount, whenever it was made. */
 export const clientOverdue = crmReport(
   'client-overdue',
   scope => sql<OverdueOrder>`
@@ -130,7 +130,9 @@ const shapeOf = ({ group_price, group_date }: Record<string, unknown>) => ({
   byDate: isTruthy(group_date),
 })
 
-/** A price is what the customer paid for one unit, after discount and with tax: times the quantity it gives the sales. */
+/**
+ * The price is what the customer paid for one unit, after discount and with tax. Price times quantity gives the sales.
+ */
 export const clientItemSales = crmReport(
   'client-item-sales',
   scope => {
@@ -172,10 +174,10 @@ export const clientItemSales = crmReport(
   },
 )
 
-/** More curves than these cannot be told apart. */
+/** More curves could not be distinguished. */
 const mostCurves = 12
 
-/** The customers who have bought most, and all others together. */
+/** The customers who have bought most. All others are added up as one. */
 export const clientsMonthlySales = crmFigures('clients-monthly-sales', async scope => {
   const { data: best } = await scope.page(
     totals(scope, ['customer_id'], { sales: measures.sales, collection: measures.collection }),

@@ -32,7 +32,7 @@ const waiting = {
   total_payments: measure(paidIn, payment => count(sql`${payment.unconfirmed} <> 0`)),
 }
 
-/** Each payment that waits for its confirmation, or with `group_by=order` those of an order together. */
+/** Payments that wait for confirmation. With `group_by=order`, those of the same order are added up. */
 export const memberUnconfirmedSop = crmReport('member-unconfirmed-sop', scope => membersWith(scope, waiting), {
   ...inBands,
   async extra(scope, all, shown) {
@@ -54,7 +54,7 @@ interface Unconfirmed {
   member_id: number | null
   collectable: { payable: { id: number; customer: { company_name: string } } }
   collection: number
-  /** When the money came. */
+  /** When the money was received. */
   created_at: string
 }
 

@@ -36,7 +36,7 @@ interface Collected extends Record<'id' | 'order_id' | 'amount', number> {
   pay_at: string
 }
 
-/** An order stands with all its payments, whoever has collected them. */
+/** An order is listed with all its payments, whoever has collected them. */
 const ofTheSale = { bySaleDate: true, bySeller: true }
 
 const collectedOn = async (context: Context, rows: CallWithSale[]) => {
@@ -51,7 +51,7 @@ const collectedOn = async (context: Context, rows: CallWithSale[]) => {
   return orders.map(id => byOrder.get(id) ?? [])
 }
 
-/** Each order stands once, with the call that made it. */
+/** Each order appears once, with the call that led to it. */
 export const callCollectionDetails = crmReport(
   'call-collection-details',
   scope => {

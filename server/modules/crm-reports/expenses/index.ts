@@ -23,7 +23,7 @@ export const byCategory = crmReport(
   { ...listed, sort: ['total', 'category_id'] },
 )
 
-/** The customer who is asked for, if the caller may open him or sees expenses on him. */
+/** The requested customer, if the caller may open him or sees expenses for him. */
 const askedCustomer = async ({ context }: ReportScope, hasExpenses: boolean) => {
   const [customer] = await context.db
     .select({ id: customers.id, company_name: customers.company_name })
@@ -90,7 +90,7 @@ const numberOf = (unit: 'day' | 'month') => (fact: Record<string, SQL>) =>
 
 type OfMonth = { month: number; total: number }
 
-/** A page holds whole years: it counts categories or members, not their months. */
+/** Pages count categories or members, not their months. So a page always contains whole years. */
 const yearOf =
   <Kind extends 'category' | 'member'>(kind: Kind, nameOf: NameOf) =>
   async (scope: ReportScope) => {
@@ -111,7 +111,7 @@ const yearOf =
 export const categoriesYearly = crmFigures('expense-categories-yearly', yearOf('category', categoryName), inBothApps)
 export const membersYearly = crmFigures('expense-members-yearly', yearOf('member', memberName), inBothApps)
 
-/** It tells the sales too, so the expenses app alone does not open it. */
+/** It also shows sales, so the right to use the expenses app is not enough. */
 export const monthlyStats = crmFigures('expense-monthly-stats', async scope => {
   const byDay = (total: Measure) => scope.keyed(totals(scope, { day: numberOf('day') }, { total }), 'day')
   return {

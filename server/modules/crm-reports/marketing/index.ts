@@ -19,7 +19,7 @@ export const agencyResults = crmReport(
 
 export const agencySales = crmFigures('marketing-agency-sales', scope => monthlySales(scope, 'marketing_provider'))
 
-/** The new clients of each day and what they cost, under a name of theirs or of what is joined to them. */
+/** The new clients of each day and their cost, grouped by a name from their own or a joined table. */
 const dailyClients = (scope: ReportScope, name: SQL, joined?: SQL) =>
   scope.grouped(
     sql<{ name: string | null; creation_date: string; total: number; total_cost: number }>`

@@ -45,7 +45,7 @@ interface Forecast {
   member_id: number | null
   member_name: string | null
   forecasted_sales: number
-  /** These four only in the detailed form. */
+  /** Only the detailed form has these four. */
   call_id?: number
   customer_name?: string
   forecast_contracted?: boolean
@@ -69,7 +69,7 @@ export const memberCallForecastedSales = crmReport('member-call-forecasted-sales
   extra: scope => overall(scope, { total: measures.forecast }),
 })
 
-/** Day by day through the chosen month, or through the present one. */
+/** A value for each day of the chosen month, or of the present one. */
 const throughMonth = <Slug extends string>(slug: Slug, value: Measure) =>
   crmFigures(slug, asked => {
     const scope = orThisMonth(asked)
@@ -92,7 +92,7 @@ export const memberVisitOverview = crmFigures('member-visit-overview', async sco
   )
   return {
     visitPlanStatistics: await scope.sorted(planned, { sort: ['customer_class', 'is_visited'], ascending: true }),
-    // One entry for all members, since averages do not add up.
+    // One entry for all members together, because averages cannot be added up.
     visitStatistics: made.total_visits ? [{ ...made, avg_duration: made.total_duration / made.total_visits }] : [],
   }
 })

@@ -6,28 +6,30 @@ import { shortMember } from '../../team/members'
 import type { Measure } from '../measures'
 import { totals } from '../totals'
 
-/** For `totals`: the name beside a group's `member_id`. */
+/** For `totals`: adds the member's name to groups by `member_id`. */
 export const withMemberName = (group: { member_id: SQL }) => ({ member_name: memberName(group.member_id) })
 
-/** For the `fields` of rows that are members: the name with the picture. */
+/** For the `fields` of rows that are members: name and picture. */
 export const memberUser = {
   user: async (...given: Parameters<ReturnType<typeof one>>) =>
     (await one('id', () => shortMember)(...given)).map(member => member?.user ?? null),
 }
 
-/** The members who have any of these measures, with them. */
+/** The members for whom one of these measures is not zero, with the measures. */
 export const membersWith = <Measures extends Record<string, Measure>>(scope: ReportScope, measures: Measures) =>
   totals(scope, { id: 'member_id' }, measures, ({ id }) => ({ name: memberName(id) }))
 
 export const byName = { sort: ['name', 'id'], ascending: true } as const
 
-/** A report that gives each member a band of rows is paged by its members: few at a time, since bands are long. */
+/**
+ * For reports with several rows for each member. Their pages count members, and only a few, because each has many rows.
+ */
 export const inBands = { ...byName, rows: 'members', few: true, perPage: 5, fields: memberUser } as const
 
 const isAnyOf = (ids: (number | null)[]) =>
   sql`member_id in ${ids} ${ids.includes(null) ? sql`or member_id is null` : undefined}`
 
-/** Of a query's rows those that belong to the members of the page. */
+/** The rows of a query that belong to the members on the page. */
 export const rowsOfMembers = <Row>(
   scope: ReportScope,
   query: SQL<Row>,

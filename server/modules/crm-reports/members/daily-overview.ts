@@ -10,7 +10,9 @@ import { crmFigures } from '../frame'
 import { measures } from '../measures'
 import { overall, totals } from '../totals'
 
-/** One member's day. What is not of that day is the rest of its month, against which his target stands. */
+/**
+ * One member's day. Everything that is not for that day is for the rest of its month, to compare it with his target.
+ */
 export const memberDailyOverview = crmFigures('member-daily-overview', async asked => {
   const { context } = asked
   const day = asDay(context.query.date, context) ?? today(context)

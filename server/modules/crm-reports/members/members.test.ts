@@ -15,7 +15,7 @@ let year: Awaited<ReturnType<typeof businessYear>>
 beforeAll(async () => {
   year = await businessYear()
   const { karim, mona, sara, lotus, chair, desk, calls } = year
-  // Karim sells Lotus a second time, without a call.
+  // Karim makes a second sale to Lotus, without a call.
   const renewal = await year.order(karim, '2024-03-20', { customer_id: lotus.id, items: [year.line(desk, 2, 450)] })
   await year.plan(renewal, [100, '2024-03-20', 'paid'], [200, '2024-03-25', 'paid'])
   await asOwner(year.here, async ({ db }) => {
@@ -29,7 +29,7 @@ beforeAll(async () => {
       .update(scheduledPayments)
       .set({ confirmed_at: new Date('2024-04-01') })
       .where(eq(scheduledPayments.amount, 400))
-    // Sara's call collects the last part of Karim's order.
+    // The last part of Karim's order is collected through Sara's call.
     await db.update(scheduledPayments).set({ call_id: calls.requested.id }).where(eq(scheduledPayments.amount, 300))
   })
 })
@@ -66,7 +66,7 @@ test.each<[string, object]>([
     first_sales: 1140, first_collection: 390, sales_orders_sum_sales: 900, completed_scheduled_payments_sum_amount: 300,
   }] }, salesStatistics: { sales_amount: 2040, tax_total: 140 }, totals: { total_collection: 690 } }],
   ['member-statistics?sort_by=crm_visits_count&sort_method=asc', { reports: { data: [sara, mona, karim].map(named) } }],
-  // 1,040 are due. The page takes the discount of 10 off again.
+  // 1,040 are due. The page subtracts the discount of 10 again.
   ['member-detailed-statistics?year=2024&per_page=1', {
     members: { data: [named(karim)], total: 3 }, clients: [{ company_name: 'Lotus' }], salesStatistics: { sales_amount: 3040 },
     payments: [{ total_collection: 690, total_discount: 10 }], sales: [{ total_sales: 2040, tax_total: 140, total_due: 822 }],
@@ -92,7 +92,7 @@ test.each<[string, object]>([
   ['member-unconfirmed-collections?year=2025', { data: [
     { member: named(sara), collection: 300, collectable: { payable: { customer: { company_name: 'Lotus' } } } },
   ] }],
-  // Two calls name this order, and Sara has collected on it.
+  // Two calls name this order, and Sara has collected money for it.
   ['call-collection-details?member_id=KARIM', { data: [
     { is_visit: true, synced_sales_order: { sales: 1140 }, completed_scheduled_payments: [{ amount: 400 }, { amount: 300 }] },
   ] }],
@@ -112,7 +112,7 @@ test("a team leader gets nothing of another team's member, however she asks", as
   const outsider = await year.member({ apps: ['crm'] })
   for (const { path } of [...memberReports, ...collection]) {
     const { body } = await year.mona.get(`${path}?${asked}`)
-    // An id may read as an amount does.
+    // An id may look like an amount, so ids are excluded.
     expect(JSON.stringify(body), path).not.toMatch(/Sara|Palm|(?<!id":)\b[56]00\b(?!":)/)
     expect((await outsider.get(path)).status, path).toBe(403)
   }
@@ -121,7 +121,7 @@ test("a team leader gets nothing of another team's member, however she asks", as
 // prettier-ignore
 test.each<[string, number, unknown[]]>([
   ['member-statistics?should_export=1&year=2024&member_id=KARIM', 1, [karim, 1, 2, 1140, 390, 900, 300, 2040, 690, 2, 1, 0]],
-  // Two members have talked to Lotus, who counts once among all.
+  // Two members have talked to Lotus, but the total counts it once.
   ['member-call-result?export=true&year=2024', -1, ['Total', 3, 1, 2, 2, 3, 1, 8, 3]],
   ['member-item-sales?exportable=excel-ssr', 2, [karim, 'Desk', 2, 900]],
   ['collection-details?should_export=1&client_name=palm', 1, [sara, 'Palm', expect.any(Number), 500, expect.any(Date), 500, 'Installment', 'Completed', expect.any(Date)]],

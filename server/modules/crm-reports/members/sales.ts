@@ -17,7 +17,7 @@ const amount = (key: string, label = key): SheetColumn => ({ key, label, amount:
 
 const onCards = { sales, tax, collection, actions: measures.actions }
 
-/** The figures of the cards above both kinds of statistics, from the members of all pages. */
+/** The totals on the cards above both kinds of statistics, for the members of all pages. */
 const cardsOf = (all: Record<keyof typeof onCards, number>[]) => ({
   totals: { total_collection: sumOf(all, 'collection') },
   salesStatistics: { sales_amount: sumOf(all, 'sales'), tax_total: sumOf(all, 'tax') },
@@ -107,7 +107,8 @@ export const memberDetailedStatistics = crmReport(
         payments: entries
           .filter(entry => entry.collection || entry.discount)
           .map(entry => ({ ...pairOf(entry), total_collection: entry.collection, total_discount: entry.discount })),
-        // The page takes the discount off what is due, though it has settled its part already.
+        // The page subtracts the discount from the due amount. But that amount is already without the discount, so it
+        // is added here.
         sales: entries.map(entry => ({
           ...pairOf(entry),
           tax_total: entry.tax,

@@ -11,7 +11,7 @@ import { customerQuotations } from '../../quotations/tables'
 import { shortMember } from '../../team/members'
 import { crmFigures, crmReport } from '../frame'
 
-/** The filters choose projects. What is actual is a project's last quotation, of all that the reader may see. */
+/** The filters select projects. The actual values come from a project's last quotation that the reader may see. */
 const lastQuotations = (scope: ReportScope) => {
   const unfiltered = scope.asking(Object.fromEntries(Object.keys(scope.context.query).map(name => [name, undefined])))
   const quoted = quotations(unfiltered)
@@ -83,7 +83,7 @@ const expectationOf = (planned: ReturnType<typeof projects>) => sql`
 
 const area = one('area_id', () => areaRecord)
 
-/** The likeliest first, and of those the largest. */
+/** The most likely projects come first, and among equally likely ones the largest. */
 export const projectExpectationRanking = crmReport(
   'projects/expectation-ranking',
   scope => {
@@ -99,12 +99,12 @@ export const projectExpectationRanking = crmReport(
 interface Forecast extends Expectation {
   customer_quotation_id: number | null
   last_customer_quotation: { created_at: string; total: number } | null
-  /** From 1 to 12; none where it falls into another year. */
+  /** From 1 to 12. Null if the month is in another year. */
   expected_month: number | null
   actual_month: number | null
 }
 
-/** The projects that are expected to finish in the year, or were last quoted in it. */
+/** Projects that are expected to end in this year, or had their last quotation in it. */
 const forecasts = (scope: ReportScope) => {
   const { planned, last, both } = withLastQuotation(scope, { anyPeriod: true })
   const monthIf = (inYear: SQL, moment: SQL) => sql`case when ${inYear} then ${scope.numberOf('month', moment)} end`

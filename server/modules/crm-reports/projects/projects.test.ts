@@ -60,7 +60,7 @@ test('expectations stand against the last quotation of each project, in the curr
     },
   })
   expect((await ask('area-statistics')).data).toMatchObject([{ area_id: maadi.id, ...sums(1200, 900) }, sums(700, 650)])
-  // The project is Karim's and in Maadi, though Mona wrote its last quotation and the customer is in Dokki.
+  // The project is Karim's and in Maadi. Its last quotation is by Mona, and the customer is in Dokki.
   expect((await ask(`area-statistics?member_ids[]=${karim.id}&area_id=${maadi.id}`)).data).toMatchObject([
     sums(1000, 900),
   ])

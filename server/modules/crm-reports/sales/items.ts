@@ -6,7 +6,7 @@ import { measures } from '../measures'
 import { profitMeasures } from '../shapes'
 import { totals } from '../totals'
 
-/** A free line has no item, and is known by its name. */
+/** A free line has no item, so it is identified by its name. */
 const item = ['item_id', 'item_name'] as const
 const sold = { total_quantity: measures.quantity, total_price: measures.sales }
 
@@ -42,7 +42,7 @@ interface ItemMonth {
   total_price: number
 }
 
-/** A page is so many items with all their months, so that no curve is cut in two. */
+/** A page contains a number of items with all their months, so that no curve is cut. */
 export const itemsMonthlySales = crmFigures('items-monthly-sales', async scope => {
   const months = totals(
     scope,

@@ -20,7 +20,7 @@ export const yearlySalesStatistics = crmFigures('yearly-sales-statistics', async
   }
 })
 
-/** Each figure by its period, as "2026-3": the third month, or the third quarter. */
+/** Keys such as "2026-3" stand for the third month or the third quarter. */
 export const monthlySalesCompare = crmFigures('monthly-sales-compare', async scope => {
   const months = isTruthy(scope.context.query.is_quarter) ? 3 : 1
   const period = (fact: Record<string, SQL>) =>

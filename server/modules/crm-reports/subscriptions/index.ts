@@ -18,7 +18,10 @@ import { crmFigures, crmReport } from '../frame'
 
 type Status = 'active' | 'expired'
 
-/** A subscription is what its own order is: one row for that, or one for each of its lines. The period is that of its end. */
+/**
+ * A subscription is defined by its order. One row for each subscription, or one for each of its lines. The period
+ * applies to its end.
+ */
 const subscribed = (
   scope: ReportScope,
   sold: SQL & Record<'order_id' | 'member_id' | 'customer_id', SQL>,
@@ -101,7 +104,7 @@ const totalsBy = <Key extends string, Value>(
     Record<Key, Value>
   >
 
-/** A subscription counts once in each category of which it has an item. */
+/** A subscription counts once for each category of its items. */
 export const subscriptionMembersStats = crmFigures('sales-subscription-members-stats', async scope => {
   const lines = saleLines(scope, { anyPeriod: true })
   const running = subscribed(scope, lines, lines.item_category_id)

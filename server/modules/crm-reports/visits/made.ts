@@ -27,7 +27,7 @@ const people = {
   representative: one('representative_id', () => shortMember),
 }
 
-/** The latest visits to customers whose place is known. */
+/** The latest visits to customers whose location is known. */
 export const visitMap = crmFigures('visit-map', async scope => {
   const found = await scope.rows(sql<Visit>`
     select ${visitColumns} from ${visits(scope)}

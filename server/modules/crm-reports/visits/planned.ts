@@ -31,7 +31,7 @@ interface PlannedVisit {
   plan_member: { id: number; name: string }
 }
 
-/** A page holds the whole month of so many customers. */
+/** A page contains this number of customers, with their whole month. */
 const customersInPage = 50
 
 export const plannedVisitStatus = crmFigures('planned-visit-status', async asked => {
