@@ -1,5 +1,5 @@
 import { inOrder } from '../core/app-module'
-// For their tables, which are there whether an app uses them or not.
+// Imported for their tables, which exist whether an app uses them or not.
 import '../core/routines'
 import '../core/tasks'
 import account from './account'
@@ -71,7 +71,7 @@ import timers from './timers'
 import warehouses from './warehouses'
 import website from './website'
 
-/** What all apps share. These may use each other. */
+/** Apps that all others share. They may use each other. */
 const shared = [
   central,
   tenancy,
@@ -91,8 +91,8 @@ const shared = [
 ]
 
 /**
- * Every app, from the bottom up: one imports only from those before it, which the lint step sees to. Needs and sample
- * data are made in this order too.
+ * All apps from the bottom up. An app may import only from apps before it; the lint step checks that. Needs and sample
+ * data are also made in this order.
  */
 export const apps = inOrder([
   ...shared,

@@ -75,7 +75,7 @@ export const removeFiles = async (tenant: number, slugs: string[]) => {
   for (const slug of slugs) await rm(placeOf(tenant, slug), { force: true })
 }
 
-/** The bytes go once that is certain. */
+/** The files are deleted from the disk only after the commit. */
 export const deleteFiles = async ({ db, tenant, afterCommit }: Context, where: SQL) => {
   const gone = await db.delete(fileEntries).where(where).returning()
   afterCommit(() =>
@@ -86,12 +86,15 @@ export const deleteFiles = async ({ db, tenant, afterCommit }: Context, where: S
   )
 }
 
-// A generator opens the file only when somebody reads the answer.
+// As a generator, it opens the file only when somebody reads the answer.
 async function* read(place: string, start: number, end: number) {
   yield* createReadStream(place, { start, end })
 }
 
-/** The bytes of a stored file, which never changes under its slug. Nothing in it can run. */
+/**
+ * Answers the content of a stored file. The file with this slug never changes. The headers prevent any script in it
+ * from running.
+ */
 export const answerFile = async (
   { header }: Context,
   entry: Pick<Entry, 'tenant_id' | 'slug' | 'detail'> | undefined,

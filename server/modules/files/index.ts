@@ -55,7 +55,10 @@ const renaming: ResourceOptions<typeof fileEntries> = {
   check: (context, _values, before) => refuseProtected(context, eq(fileEntries.id, before!.id)),
 }
 
-/** A folder goes with its content, if all of that is the caller's to delete; the bytes go once that is certain. */
+/**
+ * Deletes a folder with its content, if the caller may delete all of that. The files are deleted from the disk only
+ * after the commit.
+ */
 const remove = async (context: Context, entry: Row) => {
   const { db, tenant, afterCommit } = context
   const within = db
@@ -64,7 +67,7 @@ const remove = async (context: Context, entry: Row) => {
     .where(or(eq(fileEntries.id, entry.id), like(fileEntries.virtual_path, `${entry.virtual_path}/%`)))
   const going = or(eq(fileEntries.id, entry.id), inArray(fileEntries.folder_id, within))
   await refuseProtected(context, going)
-  // What records hold outlives the folder that happened to be open when it was uploaded.
+  // Files of records stay, even if they were uploaded while this folder happened to be open.
   if (entry.is_folder)
     await db
       .update(fileEntries)
@@ -83,7 +86,7 @@ const remove = async (context: Context, entry: Row) => {
   )
 }
 
-/** The answer carries no message: the list of uploads already tells how each went. */
+/** The answer has no message, because the list of uploads already shows each result. */
 const stored = async (context: Context, row: Row) => {
   const [entry] = await fileRecord.complete(context, [row])
   await raise(context, { name: 'created', table: fileEntries, record: entry })
@@ -104,7 +107,7 @@ const findBySlug = async ({ db, params }: Context) =>
 
 const view = async (context: Context) => answerFile(context, await transaction(context, findBySlug))
 
-/** The tenant stands in the address, because an image tag sends no headers. */
+/** The address contains the tenant, because the browser sends no headers for an image tag. */
 const viewByAddress = async (context: Context) => {
   const tenant = Number(context.params.tenant)
   if (!Number.isSafeInteger(tenant)) throw notFound()

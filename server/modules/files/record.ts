@@ -15,7 +15,10 @@ import { isOneOf } from './types'
 
 type Row = typeof fileEntries.$inferSelect
 
-/** Works in an image tag: who has the address needs nothing else. Stored texts keep it, so it never changes. */
+/**
+ * An address that works in an image tag: whoever has it can open the file. Stored texts contain it, so it must never
+ * change.
+ */
 const addressOf = ({ tenant_id, slug, detail }: Row) =>
   `/tenancy/central/files/${tenant_id}/${slug}/${encodeURIComponent(detail!.file_name)}`
 
@@ -45,7 +48,7 @@ export interface Picture {
   type: string
 }
 
-/** The picture whose file a column names. */
+/** The picture whose file a column refers to. */
 export const picture =
   (column: string): Field<Picture | null> =>
   async (context, rows) =>
@@ -53,16 +56,16 @@ export const picture =
       file?.detail ? { id: file.id, preview: file.detail.original_url, type: file.detail.mime_type } : null,
     )
 
-/** A kind of record: its table, or a name for what has none. */
+/** A kind of record: its table, or a name if it has no table. */
 export type Owner = PgTable | string
 
 const typeOf = (owner: Owner) => (typeof owner === 'string' ? owner : kindOf(owner))
 
-/** The ties of files to these records. */
+/** The links between files and these records. */
 export const tiesOf = (owner: Owner, ids: number[]) =>
   and(eq(attachments.owner_type, typeOf(owner)), among(attachments.owner_id, ids))
 
-/** The files attached to each record; without a collection those of all roles. */
+/** The files attached to each record. Without a collection, the files of all roles. */
 export const attachedFiles =
   (owner: Owner, collection?: string): Field<FileEntry[]> =>
   async (context, rows) => {
@@ -97,17 +100,19 @@ export const attachedFiles =
   }
 
 interface Uploads {
-  /** They were uploaded for this field of a form; otherwise by the caller himself. */
+  /** The form field for which the files were uploaded. Without it, the caller must have uploaded them himself. */
   field?: string
-  /** Types that the form takes. */
+  /** The file types that the form accepts. */
   kinds?: string[]
 }
 
-/** For what uploads wait that name no field: for their login, or for the browser of their visitor. */
+/**
+ * The value of `waits_for` for uploads that belong to no field: it names the caller's login, or a visitor's browser.
+ */
 export const ownUploads = ({ user, header }: Context) =>
   user ? `login ${user.id}` : `visitor ${(header('client-browser') ?? '').slice(0, 64)}`
 
-/** Of these files the uploads that wait for the record. From now on they are files of the company like others. */
+/** Takes those of these files that were uploaded for this record. From then on they are normal files of the company. */
 const takeUploads = async (context: Context, ids: number[], { field = ownUploads(context), kinds }: Uploads) => {
   const taken = await context.db
     .update(fileEntries)
@@ -121,8 +126,8 @@ const takeUploads = async (context: Context, ids: number[], { field = ownUploads
 }
 
 /**
- * Makes these the record's files in one role. Nothing sent changes nothing; a file that the caller neither sees nor has
- * uploaded for this is missing.
+ * Makes these the record's files for one role. If nothing is sent, nothing changes. A file counts as missing if the
+ * caller can neither see it nor has uploaded it for this.
  */
 export const attachFiles = async (
   context: Context,
@@ -152,6 +157,6 @@ const texts = defineTexts({
   too_many: ['At most {count} files can be attached', 'الحد الأقصى لعدد المرفقات: {count}'],
 })
 
-/** For the `check` of a record that takes only so many attachments. */
+/** For the `check` of a record with a limited number of attachments. */
 export const faultOfFileCount = (files: unknown, count: number): FieldErrors =>
   new Set(asIds(files)).size > count ? { files: filled(texts.too_many, { count }) } : {}

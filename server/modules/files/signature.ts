@@ -13,7 +13,7 @@ const receiveDrawing = async (address: unknown) => {
   return file
 }
 
-/** Stores a `signature_image` that was drawn in a form as a file, which the endpoint gets as its `signature_file_ids`. */
+/** Stores a drawn `signature_image` as a file. The endpoint then gets it as `signature_file_ids`. */
 export const withDrawnSignature = (endpoint: Endpoint): Endpoint => ({
   ...endpoint,
   ownTransactions: true,

@@ -8,7 +8,7 @@ export interface StoredFile {
   size: number
 }
 
-/** Folders and files of the tenant in one tree. */
+/** The company's folders and files, in one tree. */
 export const fileEntries = table(
   'file_entries',
   {
@@ -16,24 +16,24 @@ export const fileEntries = table(
     description: text(),
     is_folder: flag(),
     folder_id: ref((): PgTable => fileEntries, 'cascade'),
-    /** Opens the file without further rights, so it is long and random; also its name on the disk. */
+    /** Whoever knows it can open the file, so it is long and random. It is also the file's name on the disk. */
     slug: text().notNull(),
     disk: text().notNull().default('default'),
-    /** The slugs from the root down to this folder. */
+    /** The slugs from the root to this folder. */
     virtual_path: text(),
     detail: json<StoredFile>(),
-    /** Uploaded for a record, and so nobody else's while none holds it. */
+    /** Uploaded for a record. While no record has it, only the person who uploaded it can see it. */
     of_record: flag(),
     member_id: ref((): PgTable => members, 'set null'),
-    /** The network address from which a visitor, or a customer in the portal, has uploaded it. */
+    /** The network address from which a visitor or a customer in the portal has uploaded it. */
     sender: secret(text()),
-    /** The field of a form for which he did, or his login, until a record takes it. */
+    /** The form field for which it was uploaded, or the login of the sender. Cleared when a record takes the file. */
     waits_for: secret(text()),
   },
   { unique: [['slug']], indexes: [['sender', 'created_at']] },
 )
 
-/** Ties files to records of any kind. */
+/** Links files to records of any kind. */
 export const attachments = table(
   'attachments',
   {

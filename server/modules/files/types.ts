@@ -26,12 +26,12 @@ const officeFiles: Record<string, [RegExp, string]> = {
 export const unknownType = 'application/octet-stream'
 
 const texts: Record<string, string> = { txt: 'text/plain', csv: 'text/csv' }
-/** Characters that no text has. */
+/** Control characters that a text file never contains. */
 const control = /[\x00-\x08\x0e-\x1a\x1c-\x1f\x7f]/
 
 /**
- * The type that the bytes show. The name only tells apart office files and texts, which look alike and are never shown
- * inline.
+ * Finds the type by the content. The name only distinguishes between office files and between texts. Their content
+ * looks alike, and browsers never show them directly.
  */
 export const typeOf = (bytes: Uint8Array, name: string) => {
   const head = Buffer.from(bytes.subarray(0, 16)).toString('latin1')
@@ -43,9 +43,9 @@ export const typeOf = (bytes: Uint8Array, name: string) => {
   return texts[ending] && !control.test(Buffer.from(bytes).toString('latin1')) ? texts[ending] : unknownType
 }
 
-/** Whether a type is one of those that a form lists, which call the second of these by the first, too. */
+/** Whether a type is in the list of a form. Lists use the first of these names for the second type too. */
 export const isOneOf = (type: string, kinds: string[]) =>
   kinds.some(kind => kind.trim().replace('image/jpg', 'image/jpeg') === type)
 
-/** Types that a browser shows without running anything of them. */
+/** Types that a browser can show without running anything in them. */
 export const isShownInline = (type: string) => /^(image|audio|video)\/|^application\/pdf$/.test(type)

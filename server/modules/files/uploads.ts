@@ -10,10 +10,10 @@ import { unknownType, isOneOf } from './types'
 const megabyte = 2 ** 20
 const largest = 10 * megabyte
 
-/** What one network address may upload in 15 minutes. A whole office can share it. */
+/** The most that one network address can upload in 15 minutes. A whole office may share it. */
 const most = { files: 100, bytes: 300 * megabyte }
 
-/** For an endpoint that takes what visitors upload. */
+/** Options for an endpoint that accepts uploads of visitors. */
 export const takesUploads = { for: 'anyone', ownTransactions: true, largestBody: largest + 2 ** 16 } as const
 
 const checkAmount = async (context: Context) => {
@@ -27,9 +27,9 @@ const checkAmount = async (context: Context) => {
 }
 
 /**
- * Keeps what somebody uploads who cannot browse the company's files: a visitor, or a customer in the portal. No member
- * finds it before `attachFiles` ties it to a record, and what no record takes within a day is deleted. With a `field` it is
- * for that field of a form alone, without one for its sender's own records.
+ * Stores an upload by somebody who cannot browse the company's files: a visitor, or a customer in the portal. Members
+ * cannot find it until `attachFiles` links it to a record. If no record takes it within a day, it is deleted. `field`
+ * limits it to that field of a form; by default it is for the sender's own records.
  */
 export const keepUpload = async (context: Context, given: unknown, field = ownUploads(context), kinds?: string[]) => {
   const file = await receive(given)
@@ -43,7 +43,7 @@ export const keepUpload = async (context: Context, given: unknown, field = ownUp
   })
 }
 
-/** For records that are deleted: what visitors have sent with them goes, too. */
+/** Call it when records are deleted: it deletes the files that visitors have sent with them. */
 export const deleteUploads = async (context: Context, owner: Owner, ids: number[]) => {
   const ties = await context.db.delete(attachments).where(tiesOf(owner, ids)).returning()
   const files = ties.map(({ file_id }) => file_id)

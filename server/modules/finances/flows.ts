@@ -34,14 +34,15 @@ export const movementFields = [
 const flowFields = [...movementFields, 'currency', 'type', 'check_status', 'due_date']
 
 /**
- * A form sends each share as a percentage and as an amount. An amount that was typed is booked as it is; one that is merely
- * its rounded percentage, or was left over from another total, is not, so that two halves make a whole.
+ * A form sends each share as a percentage and as an amount. An amount that somebody has typed is booked exactly. An
+ * amount that is only the rounded percentage, or is left over from an earlier total, is ignored, so that two halves add
+ * up to the whole.
  */
 const readShares = (given: unknown, total: number) =>
   asList(given).map(share => {
     const [percentage, amount] = [asNumber(share?.percentage), asNumber(share?.amount)]
     const byAmount = amount === undefined || !(total > 0) ? undefined : (amount / total) * 100
-    // Rounding up to here and up to the share before it makes a cent at most.
+    // Rounding this share and the one before it changes the amount by a cent at most.
     const isRounded = percentage !== undefined && Math.abs((amount ?? 0) - (total * percentage) / 100) < 0.0101
     const stale = byAmount === undefined || (percentage !== undefined && Math.abs(byAmount - percentage) >= 1)
     return { center_id: asId(share?.center_id)!, percentage: stale || isRounded ? (percentage ?? 0) : byAmount }
@@ -60,7 +61,7 @@ interface Flow {
   remove(context: Context, id: number): Promise<void>
 }
 
-/** Revenues and expenses are read like any record, and written by the payments alone. */
+/** Revenues and expenses are read like other records, but only the payments engine writes them. */
 const flowEndpoints = (flow: Flow) => {
   const { path, table, record, rights, fields, types } = flow
   const modifying = { can: rights[1] }
@@ -127,7 +128,8 @@ const flowEndpoints = (flow: Flow) => {
       extra: async (context, where) => {
         const decimals = decimalsOf(await baseCurrency(context))
         const worth = sql`round(${table.amount} * ${table.currency_rate}, ${decimals}::int)`
-        // Canceled money is in the list, but not in the books; it has a total only where nothing else is listed.
+        // The list also shows canceled money, which is not in the books. It is added up only if the list shows nothing
+        // else.
         const counted = context.query.status === 'canceled' ? sql`true` : live
         const [total] = await context.db
           .select({ totalAmount: sql`coalesce(sum(${worth}) filter (where ${counted}), 0)`.mapWith(Number) })
@@ -145,7 +147,7 @@ const flowEndpoints = (flow: Flow) => {
   ]
 }
 
-/** Half a document would be money that settles nothing. */
+/** A document needs both type and id. Otherwise the money would settle nothing. */
 const payableIn = ({ payable_type, payable_id }: Body) => {
   if (!payable_type && !payable_id) return undefined
   if (!payable_type || !payable_id) throw invalid({ [payable_type ? 'payable_id' : 'payable_type']: 'required' })
@@ -173,9 +175,9 @@ export default [
     fields: flowFields,
     types: expenseTypes,
     save: (context, values, { supplier_id, payable_type, payable_id }) => {
-      // Documents are paid by payments.
+      // Documents are paid through payments, not through expenses.
       if (payable_type || payable_id) throw invalid({ payable_type: 'wrong' })
-      // A supplier who has never been booked has no account that a form could name.
+      // A supplier has no account until something is booked on him, so the form can name only the supplier.
       const account = supplier_id && { type: modelClass.supplier, id: asId(supplier_id) ?? 0 }
       return payments.saveExpense(context, { ...values, ...(account && { account }) })
     },

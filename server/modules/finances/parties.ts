@@ -22,7 +22,10 @@ const readDate = async (context: Context, given: unknown) => {
   return day && noonOf(context, day)
 }
 
-/** Gives every customer an account, and with a date lets all opening balances begin on it, which is for those who keep the books. */
+/**
+ * Gives every customer an account. With a date, all opening balances begin on that date; only members who keep the
+ * books may do that.
+ */
 const adjustOpeningBalances = async (context: Context) => {
   const date = await readDate(context, context.body.date)
   if (date && refusalOf(context, { path: customersPath, app: ['general-finances', 'ga'] })) throw forbidden()
@@ -31,7 +34,10 @@ const adjustOpeningBalances = async (context: Context) => {
   return done(context, 'updated')
 }
 
-/** Above zero the customer owes, in his own currency. A customer who is named again gets the new amount. */
+/**
+ * In the customer's currency. Amounts above zero are owed by the customer. Importing a customer again replaces his
+ * amount.
+ */
 const importOpeningBalances = spreadsheetImport(`${customersPath}/import-opening-balance`, {
   ...keepingCustomers,
   required: ['customer', 'opening_balance'],

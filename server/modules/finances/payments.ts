@@ -27,12 +27,15 @@ const path = 'modules/general-finances/payments'
 const viewing = { can: ['gf_view_payments', 'gf_modify_payments'] } satisfies Access
 const modifying: Access = { can: 'gf_modify_payments' }
 
-/** Their members pay their own documents through these addresses. */
+/** Members of these apps pay their own documents through these addresses. */
 const paying: AppKey[] = ['general-finances', 'pms', 'lms']
 
 const may = (context: Context, access: Access) => !refusalOf(context, { path, ...access })
 
-/** Beside those who keep the finances, whoever may pay a kind of document reaches the payments of those that he sees. */
+/**
+ * Members who manage the finances can use all payments. Somebody who may pay a kind of document can use the payments of
+ * the documents that he sees.
+ */
 const checkAccess = async (context: Context, ofFinances: Access, type: string | null, id: number | null) => {
   if (may(context, ofFinances)) return
   const kind = paidOutAs(type)
@@ -57,14 +60,15 @@ const show = async (context: Context) => {
 }
 
 /**
- * Several documents at once are each paid in full, unless none of them owes anything; the answer is the payment of the last.
+ * Several documents at once are paid in full; the answer is the payment of the last one. If none of them owes anything,
+ * the request is refused.
  */
 const create = async (context: Context) => {
   const { type, payable_type, payable_id, multi_payment } = context.body
   const kind = paidOutKind(type)
   if (!kind) await checkAccess(context, modifying, null, null)
   if (!kind && type !== 'none') throw invalid({ type: type ? 'wrong' : 'required' })
-  // What is paid for a document must not be booked as a general expense.
+  // A payment for a document must not be booked as a general expense.
   if (!kind && (payable_type || asList(payable_id).length)) throw invalid({ type: 'wrong' })
   const ids = [...new Set(asList(payable_id).map(id => asId(id) ?? 0))]
   const inFull = isTruthy(multi_payment)

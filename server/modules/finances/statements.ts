@@ -4,7 +4,7 @@ import { get, type Access } from '../../core/endpoint'
 import { visibleRecord } from '../../core/visible-record'
 import { existingAccount, statementOf } from '../books'
 
-/** The balance and the journal lines of a wallet, a customer or a supplier that the caller can open. */
+/** The balance and journal lines of a wallet, customer or supplier that the caller can open. */
 export const balanceOf = (path: string, type: string, access: Access) =>
   get(
     `${path}/{id}/balance`,

@@ -4,7 +4,7 @@ import { customers } from '../customers/tables'
 import { scheduledPayments } from '../payments/tables'
 import { members } from '../team/tables'
 
-/** Written acknowledgements of cash. They post nothing: the money itself is entered as a revenue. */
+/** Written receipts for cash. They are not booked; the money itself is entered as a revenue. */
 export const cashReceipts = table(
   'cash_receipts',
   {

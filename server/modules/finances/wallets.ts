@@ -23,10 +23,10 @@ interface Opening {
   opening_balance?: number
 }
 
-/** The apps whose forms name a wallet. */
+/** Apps that have forms with a wallet. */
 const picking: AppKey[] = ['general-finances', 'ga', 'pms', 'invoices', 'crm', 'lms', 'pos']
 
-/** Whether anything but its own opening stands on a wallet's account, or will when a check is collected. */
+/** Whether a wallet's account has lines other than its opening balance, or will get some when a check is collected. */
 const hasMovements = async (context: Context, owner: books.Reference) => {
   const named = owner.type === modelClass.treasury ? 'treasury_id' : 'bank_account_id'
   for (const flow of [revenues, expenses])
@@ -56,14 +56,14 @@ const checkWallet =
   ): Promise<FieldErrors | void> => {
     const { currency } = values
     if (currency && !(await isCurrency(context, currency))) return { currency: 'wrong' }
-    // A bank account can begin overdrawn, a cash box cannot.
+    // A bank account can begin below zero, a treasury cannot.
     if (!before && table === treasuries && values.opening_balance! < 0) return { opening_balance: 'wrong' }
     if (before && currency && currency !== before.currency)
       if (await hasMovements(context, { type: kindOf(table), id: before.id! }))
         return { currency: texts.currency_fixed }
   }
 
-/** What a wallet began with goes with it; any other line keeps it from being deleted. */
+/** A wallet is deleted together with its opening balance. Any other line prevents the deletion. */
 const removeWallet =
   (table: Wallets) =>
   async (context: Context, { id }: { id?: number }) => {
@@ -79,7 +79,7 @@ export default [
     app: picking,
     fields: ['name', 'active', 'opening_balance', 'currency', 'opening_balance_date'],
     search: ['name'],
-    // Those of others are the matter of who looks into treasuries.
+    // Treasuries that others manage are visible only with the right to view treasuries.
     scope: context =>
       context.can('common_view_treasuries', 'gf_view_reports') ? undefined : books.keptByCaller(context),
     where: {

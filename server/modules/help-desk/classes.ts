@@ -8,7 +8,7 @@ import { ticketCategories, ticketLabels } from './tables'
 export const categoryRecord = record(ticketCategories, translatedName)
 export const labelRecord = record(ticketLabels, translatedName)
 
-/** Both have the same fields. */
+/** Categories and labels have the same fields. */
 export type TicketClass = RecordFrom<typeof categoryRecord>
 
 const options = { fields: ['is_visible'], search: ['name'], filters: ['is_visible'], ...readsTranslatedName } as const

@@ -12,7 +12,7 @@ import { portalPath, portalTickets, staffPath, ticketResource } from './tickets'
 
 type TicketsOf = { row(context: Context, id: unknown, purpose?: Purpose): Promise<TicketRow> }
 
-/** What customer and staff write to each other; both read the same. */
+/** The messages between a customer and the staff. Both sides see the same. */
 const chat = (path: string, { row }: TicketsOf, access: Pick<ResourceOptions, 'for' | 'rights'>) => {
   const ticketOf = (context: Context, purpose: Purpose) => row(context, context.params.ticket, purpose)
   return resource(`${path}/{ticket}/messages`, messageRecord, {
@@ -25,7 +25,7 @@ const chat = (path: string, { row }: TicketsOf, access: Pick<ResourceOptions, 'f
       if (status === 'closed') throw new Refusal(409, texts.closed)
       Object.assign(values, { ticket_id: id, user_id: context.user?.id ?? context.member!.user_id })
     },
-    // Blanks alone can be sent, nothing cannot.
+    // A message may consist of blanks, but must not be empty.
     check: ({ body }) => (body.message ? undefined : { message: 'required' }),
     async saved(context) {
       const ticket = await ticketOf(context, 'update')
@@ -36,7 +36,7 @@ const chat = (path: string, { row }: TicketsOf, access: Pick<ResourceOptions, 'f
 
 const quietDays = 30
 
-/** A ticket that waits for an answer of the staff stays open, however long. */
+/** A ticket stays open while the customer waits for an answer, however long that takes. */
 export const archiveQuietTickets = async (context: Context) => {
   const before = new Date(now(context).getTime() - quietDays * 24 * 3600_000)
   const answeredLongAgo = sql`(

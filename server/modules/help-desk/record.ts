@@ -10,7 +10,7 @@ import { ticketLabelTies, ticketMessages, tickets, type TicketRow } from './tabl
 
 const common = {
   user: one('user_id', () => shortUser),
-  /** The login of the member to whom it is assigned: what a picture and a name need. */
+  /** The user of the assigned member, with the fields for picture and name. */
   member: async (context: Context, rows: TicketRow[]) =>
     (await one('member_id', () => shortMember)(context, rows)).map(member => member?.user ?? null),
   category: one('category_id', () => only(categoryRecord, ['id', 'name'])),
@@ -22,7 +22,7 @@ export const ticketRecord = record(tickets, {
   labels: linked(ticketLabelTies, 'ticket_id', 'label_id', () => only(labelRecord, ['id', 'name'])),
 })
 
-/** As its customer sees it. */
+/** The ticket as its customer sees it. */
 export const portalTicketRecord = record(tickets, { ...common, opened_by_id: withheld })
 
 export const messageRecord = record(ticketMessages, { user: one('user_id', () => shortUser) })
@@ -31,7 +31,7 @@ export type Ticket = RecordFrom<typeof ticketRecord>
 export type PortalTicket = RecordFrom<typeof portalTicketRecord>
 export type TicketMessage = RecordFrom<typeof messageRecord>
 
-/** What a ticket goes through besides what its forms send. */
+/** Changes a ticket in ways that its form does not offer, such as closing it, and raises the event. */
 export const changeTicket = async (context: Context, before: TicketRow, values: Partial<TicketRow>) => {
   const [after] = await context.db.update(tickets).set(values).where(eq(tickets.id, before.id)).returning()
   const [saved] = await ticketRecord.complete(context, [after])

@@ -14,7 +14,7 @@ const can = 'hd_view_reports'
 const seen = (scope: ReportScope): SQL =>
   sql`${scope.company(tickets)} and ${seenTickets(scope.context) ?? sql`true`} and ${scope.filtered(tickets)}`
 
-/** Of this month, whatever period the figures beside it are asked for. */
+/** Always for the present month, whatever period the other figures have. */
 const byDay = (scope: ReportScope, moment: PgColumn) =>
   scope.rows(sql<{ report_day: string; total: number }>`
     select to_char(${scope.period('day', moment)}, 'MM-DD') as report_day, count(*) as total
@@ -48,11 +48,11 @@ interface MemberStatistics {
   member_name: string | null
   status: TicketStatus
   total: number
-  /** The average of the closed ones, which are resolved; 0 for others. */
+  /** The average time until a ticket was resolved; 0 if there is none. */
   resolved_seconds: number
 }
 
-/** Paged by members, each with all his rows. */
+/** Pages count members, each with all his rows. */
 export const memberStatistics = figures(
   'modules/hd/members/reports/member-statistics',
   async scope => {

@@ -17,7 +17,7 @@ const labels = [
   ['Call back', 'معاودة الاتصال'],
 ]
 
-/** Who has written it: the customer himself in the portal, or somebody of the staff after a call. */
+/** Who wrote it: the customer in the portal, or a member after a phone call. */
 type By = 'portal' | 'layla' | 'karim' | 'nobody'
 type Course = { hours?: number; answer?: string }
 

@@ -17,16 +17,16 @@ export const tickets = table(
     category_id: ref(() => ticketCategories).notNull(),
     priority: text({ enum: ticketPriorities }).notNull().default('low'),
     status: text({ enum: ticketStatuses }).notNull().default('open'),
-    /** The customer's login. Without one he is known by name and email alone. */
+    /** The customer's user. Without one, he is known only by name and e-mail. */
     user_id: ref(() => users, 'set null'),
     name: text(),
     email: email(),
-    /** To whom it is assigned. */
+    /** The member to whom the ticket is assigned. */
     member_id: ref(() => members),
-    /** Who of the staff has opened it, where it was not the customer. */
+    /** The member who has opened it for the customer. */
     opened_by_id: ref(() => members),
     resolved_at: moment(),
-    /** Seconds from its opening. */
+    /** Seconds from opening to closing. */
     resolve_time: integer(),
   },
   { model: modelClass.helpDeskTicket, indexes: [['created_at'], ['member_id'], ['user_id', 'created_at']] },

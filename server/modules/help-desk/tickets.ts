@@ -23,7 +23,7 @@ import { texts } from './texts'
 export const staffPath = 'modules/hd/members/tickets'
 export const portalPath = 'modules/hd/users/tickets'
 
-/** Those of the members whom the caller leads, those that he has opened, and those that wait for somebody. */
+/** Tickets of members whom the caller leads, tickets that he has opened, and tickets that are not assigned yet. */
 export const seenTickets = (context: Context, purpose: Purpose = 'view') => {
   const led = byLedMembers(context, tickets.member_id, keysToSeeAll('hd', purpose))
   return led && or(led, isNull(tickets.member_id), eq(tickets.opened_by_id, context.member?.id ?? 0))
@@ -55,7 +55,7 @@ const listing = {
   where: { date_range: (range: unknown, context: Context) => during(tickets.created_at, range, context) },
 } as const
 
-/** A ticket newly gets only the login of a customer whom the caller may name. */
+/** A newly named user must belong to a customer whom the caller may choose. */
 const loginOwner = async (context: Context, user_id: number) =>
   (
     await context.db
@@ -137,7 +137,7 @@ const resolve = post(
   { can: 'hd_update_tickets' },
 )
 
-/** A customer's own tickets, whoever has opened them. A member may open the page, and has none. */
+/** A customer's own tickets, whoever has opened them. Members may open the page, but find none. */
 const own = ({ customer, user }: Context) => (customer ? eq(tickets.user_id, user!.id) : sql`false`)
 
 const portalList = resource(portalPath, portalTicketRecord, {

@@ -19,7 +19,7 @@ import { rooms } from './tables'
 
 export type FreeRoom = Room & { rates: Awaited<ReturnType<typeof ratesFor>> }
 
-/** Rooms that are free on every night; without dates all that match. */
+/** Rooms that are free for all nights. Without dates, all rooms that match. */
 const search = async (context: Context) => {
   const { db, query, member } = context
   const [starts_at, ends_at] = asList(query.checkin_range).map(day => asDay(day, context))

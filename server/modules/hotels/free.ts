@@ -6,21 +6,21 @@ import { filled } from '../../core/texts'
 import { packages, rooms, stays, type StayRow } from './tables'
 import { texts } from './texts'
 
-/** Longer ones are years that were typed wrongly. */
+/** A longer stay is a typing error in the year. */
 export const mostNights = 366
 
 const usualNights = 31
 
-/** All stays hold their rooms but the canceled ones. */
+/** Every stay needs its room, unless it is canceled. */
 export const holding = sql`${stays.declined_at} is null and not exists (
   select from ${packages} where ${packages.id} = ${stays.reservation_id} and ${packages.hotel_reservation_status} = 'cancelled')`
 
-/** The nights of stays, within some days: the day of departure is none. */
+/** The nights of a stay between two days. The day of departure is not a night. */
 const nights = (first: SQL, last: SQL) => sql`generate_series(${first}, ${last} - 1, interval '1 day') night`
 
 /**
- * Refuses what these stays have just taken where more stays hold a room than there are. Of two who take the last room at
- * once, the second waits here and is refused.
+ * Refuses new stays if more stays than rooms would fall on the same night. If two people take the last room at the same
+ * time, the second waits here and is refused.
  */
 export const refuseFull = async (context: Context, taken: Pick<StayRow, 'id' | 'room_id'>[]) => {
   const { db } = context
@@ -42,7 +42,10 @@ export const refuseFull = async (context: Context, taken: Pick<StayRow, 'id' | '
   if (full) throw new Refusal(409, filled(texts.room_full, { ...full, night: full.night.replaceAll('-', '/') }))
 }
 
-/** The rooms that are full on some night of a stay. Told the company, the database checks it once and not on each row. */
+/**
+ * The rooms that are full on at least one night of a stay. With the condition on the company, the database checks row
+ * security once and not for each row.
+ */
 export const fullRooms = async ({ db, tenant }: Context, first: string, last: string) => {
   const days = nights(sql`greatest(${stays.starts_at}, ${first}::date)`, sql`least(${stays.ends_at}, ${last}::date)`)
   const held = sql`(

@@ -31,7 +31,7 @@ export const hotelRecord = record(hotels, {
 
 export type Hotel = RecordFrom<typeof hotelRecord>
 
-/** With its meals, from which the price of a package follows. */
+/** Includes the prices of meals, which are needed for the price of a package. */
 export const shortHotel = only(record(hotels), ['id', 'name', ...mealPrices])
 export type ShortHotel = RecordFrom<typeof shortHotel>
 
@@ -45,7 +45,7 @@ export const faultsOfHotel = async (context: Context, hotel: Partial<HotelRow>):
   }
 }
 
-/** Everybody who works here sees and changes everything; whose it is matters to those who filter by it. */
+/** Every member of this app can see and change everything. The member who entered a record matters only for filters. */
 export const filteredByMaker = (column: PgColumn) => (context: Context) => byChosenMembers(context, column)
 
 export const hotelResource = resource(hotelsPath, hotelRecord, {
@@ -84,7 +84,7 @@ export const hotelResource = resource(hotelsPath, hotelRecord, {
   check: (context, values, before) => faultsOfHotel(context, { ...before, ...values }),
 })
 
-/** What lies below the hotel of the path. Other paths name none. */
+/** Limits records to the hotel in the path. Paths without a hotel are not limited. */
 export const ofHotel = (column: PgColumn) => async (context: Context) =>
   'hotel_id' in context.params ? eq(column, (await pathHotel(context)).id) : undefined
 

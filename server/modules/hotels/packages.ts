@@ -33,13 +33,13 @@ export type Trip = RecordFrom<typeof tripRecord>
 
 const shortTrip = only(tripRecord, ['id', 'name', 'price', 'model_name', 'reservation_id'])
 
-/** Orders sell trips, and keep what they have sold when a trip is no more. */
+/** Orders can sell trips. A sold trip stays on its order when the trip itself is deleted. */
 defineLinkable(trips, {
   record: () => shortTrip,
   describe: ({ id, name, price }) => ({ name: name || `#${id}`, price }),
 })
 
-/** What people enter of a package. */
+/** The fields of a package that members enter. */
 const entered = [
   'customer_id',
   ...packageParts,
@@ -58,7 +58,7 @@ const entered = [
   'transportation_notes',
 ] as const
 
-/** What follows its stays, where it has any. */
+/** The fields that are worked out from its stays, if it has any. */
 const figures = [
   'hotel_id',
   'rooms_no',
@@ -81,7 +81,8 @@ export const packageRecord = record(packages, {
   room_reservation_ids: (_context, _rows, records: { room_reservations: { id: number }[] }[]) =>
     records.map(({ room_reservations }) => room_reservations.map(({ id }) => id)),
   trips: tripLines.field(),
-  // Whoever saves an older one would drop what others have entered, such as trips. Stays come and go while a form is open.
+  // Changes with the fields that members enter and with the trips, so that an older form cannot undo other members'
+  // changes. Stays do not count, because they may be added or removed while a form is open.
   version: tripLines.version(row => entered.map(name => row[name])),
 })
 
@@ -91,7 +92,7 @@ const faultOfOrder = ownsOrder(packages, (context, id) => packageResource.row(co
 
 type Options = ResourceOptions<typeof packages>
 
-/** The stays that a request names, held until it ends. Each is of one package at most. */
+/** The stays that a request names, locked until it ends. A stay belongs to at most one package. */
 const staysToAttach = async ({ db, body }: Context, id?: number) => {
   const ids = asIds(body.room_reservation_ids)
   if (!ids.length) return []
@@ -101,7 +102,7 @@ const staysToAttach = async ({ db, body }: Context, id?: number) => {
   return named.filter(({ reservation_id }) => !reservation_id)
 }
 
-/** What a package tells of its stays, of which only the days are known. */
+/** The figures that a package gets from its stays. A stay has days without times. */
 const figuresOf = async (context: Context, all: StayRow[], dates?: Partial<PackageRow>) => {
   const dated = all.map(async stay => ({
     ...stay,
@@ -117,8 +118,8 @@ const figuresOf = async (context: Context, all: StayRow[], dates?: Partial<Packa
 }
 
 /**
- * A form attaches the stays that it names and detaches none: it may have been opened before a colleague attached others.
- * Where it does not know all of them, nor are its figures theirs.
+ * A form adds the stays that it names and removes none, because a colleague may have added others after it was opened.
+ * If the form does not know all stays, the figures that it sends are wrong and are worked out here.
  */
 const complete: Options['complete'] = async (context, values, before) => {
   enteredBy('member_id')(context, values, before)
@@ -139,7 +140,7 @@ const inRange = (name: 'created_at' | 'arrives_at' | 'departures_at') => (range:
 
 const asPart = (given: unknown) => packageParts.find(part => part === given)
 
-/** Trips have a status each, and a package has it as soon as one of them does. */
+/** Each trip has its own status. A package matches if one of its trips does. */
 const hasStatus = ({ db, query }: Context, status: unknown) => {
   const ofTrips = db
     .select({ id: trips.id })
@@ -198,7 +199,7 @@ export const packageResource = resource(packagesPath, packageRecord, {
   async saved(context, row, _body, before) {
     for (const { id } of await staysToAttach(context, row.id))
       await context.db.update(stays).set({ reservation_id: row.id }).where(eq(stays.id, id))
-    // Nobody may have taken its rooms in the meantime.
+    // Its rooms may have been taken in the meantime.
     if (isCanceled(before) && !isCanceled(row)) await refuseFull(context, await staysOf(context, row.id))
   },
   async remove({ db }, { id, sales_order_id }) {
@@ -208,8 +209,8 @@ export const packageResource = resource(packagesPath, packageRecord, {
 })
 
 /**
- * What a package tells of its stays, after one of them has changed: then the dates are theirs. One that is gone leaves the
- * dates as they were.
+ * Updates the figures and dates of a package after one of its stays has changed. If the stay was deleted, the dates
+ * remain.
  */
 export const renewPackage = async (context: Context, id: number | null, { isGone = false } = {}) => {
   if (!id) return
@@ -235,7 +236,7 @@ const attach = async (context: Context) => {
   return done(context, 'updated', await packageResource.update(context, context.params.id, { room_reservation_ids }))
 }
 
-/** It may be deleted already, and then the package is as it should be. */
+/** If the stay has been deleted already, there is nothing left to do. */
 const detach = async (context: Context) => {
   const { db } = context
   const { id } = await packageResource.row(context, context.params.id, 'update')

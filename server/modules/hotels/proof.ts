@@ -6,7 +6,7 @@ import { hotelsPath } from './hotels'
 import { packagesPath } from './packages'
 import { rooms, stays } from './tables'
 
-/** A few nights of next month, so that guests soon meet. */
+/** Only a few nights of next month, so that reservations soon compete for the same rooms. */
 const dayOf = (days: number) => new Date(Date.now() + (30 + days) * 864e5).toISOString().slice(0, 10)
 
 export default defineProof({

@@ -24,7 +24,7 @@ const ratesPath = `${hotelsPath}/{hotel_id}/room-rates`
 const rateRecord = record(roomRates)
 export type RoomRate = RecordFrom<typeof rateRecord> & { price?: { amount: number } | null }
 
-/** All that touch a range of days. */
+/** Finds records whose period overlaps a range of days. */
 export const touching = (first: PgColumn, last: PgColumn) => (range: unknown, context: Context) => {
   const [from, to] = asList(range).map(day => asDay(day, context))
   return and(from ? gte(last, from) : undefined, to ? lte(first, to) : undefined)
@@ -71,7 +71,7 @@ const chosenRooms = (context: Context, hotel_id: number) => {
   return { where: and(ofTheHotel, gte(rooms.id, asId(first) ?? 0), lte(rooms.id, asId(last) ?? 0)) }
 }
 
-/** The same rate for many rooms: all get it or none does. */
+/** Creates the same rate for many rooms: for all of them or for none. */
 const createBulk = async (context: Context) => {
   const { id: hotel_id } = await pathHotel(context)
   const names = ['room_type', 'starts_at', 'ends_at', ...prices]
@@ -126,7 +126,7 @@ const ownPrice = async (context: Context, rate_id: number, id: unknown) => {
   return price
 }
 
-/** One that comes with an id is changed. */
+/** With an id, an existing price is changed. */
 const savePrice = async (context: Context) => {
   const { db, body } = context
   const { id: rate_id } = await pathRate(context)
@@ -167,7 +167,7 @@ export const rateEndpoints = [
   del(`${ratesPath}/{rate_id}/prices/{id}`, removePrice),
 ]
 
-/** The teams of a member and all above them: what is agreed with a team holds for those below it. */
+/** The teams of a member and all teams above them, because a price for a team also applies to the teams below it. */
 const teamsOf = (member: number) => sql`(
   with recursive own as (
     select team_id as id from team_members where member_id = ${member}::int
@@ -176,7 +176,9 @@ const teamsOf = (member: number) => sql`(
   )
   select id from own)`
 
-/** The rates that price a stay, in the order in which they count, each with the lowest price of the member's teams. */
+/**
+ * The rates for a stay, in the order in which they apply. Each has the lowest price that any of the member's teams has.
+ */
 export const ratesFor = async (
   context: Context,
   room_ids: number[],

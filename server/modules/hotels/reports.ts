@@ -17,10 +17,10 @@ import { texts } from './texts'
 const path = `${app}/reports`
 const can = 'hms_view_reports'
 
-/** Who may read these reports sees what everybody has done. */
+/** Whoever may read these reports sees the records of all members. */
 const ofAll = (scope: ReportScope) => scope.asking({}, [can])
 
-/** Only orders that were made for packages. */
+/** Only orders for packages. */
 const ofPackages = (scope: ReportScope) => scope.asking({ saleable_type: modelClass.hmsReservation }, [can])
 
 const made = (scope: ReportScope, table: typeof packages | typeof stays) =>
@@ -84,7 +84,7 @@ export const overview = figures(
   { can },
 )
 
-/** The order of each package, whoever has made it and whenever. */
+/** The order of each package, whoever made it and whenever that was. */
 const orderOf = (scope: ReportScope) =>
   sales(
     ofPackages(scope).asking({
@@ -188,7 +188,7 @@ interface OfMonth {
   amount: number
 }
 
-/** By the agency that has brought the customer. */
+/** Grouped by the agency that brought the customer. */
 export const byAgency = figures(
   `${path}/marketing-agency-sales`,
   async scope => {
@@ -210,13 +210,13 @@ export const byAgency = figures(
 
 interface Occupied {
   company: string
-  /** A day of the month that is asked for. */
+  /** A day of the requested month. */
   starts_at: string
   total_nights: number
   total_reservations: number
 }
 
-/** The nights of stays that lie in a month, by the company of their package. */
+/** The nights of stays within a month, grouped by the company of their package. */
 export const ofMonthlyRooms = figures(
   `${path}/monthly-room-reservations`,
   async asked => {
@@ -253,7 +253,7 @@ interface Installment {
 export const ofDuePayments = report(
   `${path}/client-due-payments`,
   asked => {
-    // It stands under the rights of the CRM.
+    // This part needs the rights of the CRM.
     const scope = asked.asking({ saleable_type: modelClass.hmsReservation }, ['crm_view_others_reports'])
     const part = payments(scope)
     const { payment_status } = scope.context.query

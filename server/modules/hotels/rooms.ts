@@ -53,7 +53,7 @@ export const faultsOfRoom = (room: Partial<RoomRow>): FieldErrors => {
   }
 }
 
-/** In the order in which the types are offered. */
+/** Keeps the room's types in the order in which they are offered. */
 export const completeRoom = (room: Partial<RoomRow>) => {
   if (room.type?.every(name => roomTypes.includes(name)))
     room.type = roomTypes.filter(name => room.type!.includes(name))
@@ -95,7 +95,7 @@ export const roomResource = resource(`${hotelsPath}/{hotel_id}/rooms`, roomRecor
   check: (_context, values) => faultsOfRoom(values),
 })
 
-/** The names of the copies: its own with each number, or those that are listed. */
+/** The names of the copies: the listed names, or the room's own name with numbers. */
 const copyNames = ({ body }: Context, room: RoomRow) => {
   const names = asList(body.names_array).map(asText)
   const [first, last] = asList(body.range).map(Number)
@@ -120,7 +120,7 @@ const copyOf = <Row extends { id: number; created_at: Date; updated_at: Date; te
   ...values
 }: Row) => values
 
-/** Copies of a room with its rates and what teams pay. */
+/** Copies a room with its rates and the prices for teams. */
 const duplicate = async (context: Context) => {
   const { db } = context
   const room = await roomResource.row(context, context.params.id)

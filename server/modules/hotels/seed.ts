@@ -21,7 +21,7 @@ interface SampleRoom {
   category: Room['category']
   type: RoomType[]
   stock: number
-  /** A night by wholesale, in the first and in the second half of the year. */
+  /** The wholesale price of a night in the first and in the second half of the year. */
   prices: [number, number]
 }
 
@@ -75,19 +75,19 @@ const hotels: SampleHotel[] = [
 ]
 
 interface Trip {
-  /** Days ago that it was sold, and that the guests arrive: none for today. */
+  /** How many days ago it was sold, and in how many days the guests arrive. Undefined means today. */
   sold: number
   arrives: number
   nights: number
   at: number
-  /** The types as which the hotel's first rooms are booked; without any the price is typed. */
+  /** The types in which the hotel's first rooms are booked. Without them, the price is typed by hand. */
   rooms?: RoomType[]
   status: ConfirmationStatus
   meal_plan?: MealPlan
   transport?: number
   trip?: [name: string, type: string, price: number]
   decision?: 'approved_at' | 'declined_at'
-  /** The last part of what they pay is late. */
+  /** Their last payment is late. */
   isLate?: boolean
 }
 
@@ -178,7 +178,7 @@ const sold: Trip[] = [
   },
 ]
 
-/** They have come by an agency. */
+/** Travellers who came through an agency. */
 const travellers = [
   ['Nadia Helmy', 'Facebook'],
   ['أسرة عبد العزيز', 'Instagram'],
@@ -186,7 +186,7 @@ const travellers = [
   ['Farid Shoukry', 'Website'],
 ] as const
 
-/** What all their orders come to, and what the hotels ask for it. */
+/** The total of all their orders, and the amounts that the hotels charge for it. */
 const [allSales, bills] = [120_000, [42_000, 33_000, 25_000]]
 
 const tripTypes = ['Boat trip', 'Safari', 'Sightseeing']
@@ -302,7 +302,7 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, branches }: See
       if (trip.decision)
         await as('omar', { on: daysAgo(trip.sold, 12) }).put(`${hotelsPath}/${hotel.id}/room-reservations/${stay.id}`, {
           [trip.decision]: daysAgo(trip.sold, 12),
-          // What is paid later is approved on that condition.
+          // If a part is paid later, the approval says by which date.
           ...(trip.isLate && { payment_due_at: daysAgo(20) }),
         })
     }
@@ -311,7 +311,7 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, branches }: See
     const [name, type, tripPrice] = trip.trip ?? ['', '', 0]
     const booked = sumOf(stays, 'price') + (stays.length ? mealPlanPrice(hotel, trip.meal_plan ?? 'no_meal') : 0)
     const others = transport + tripPrice
-    // The last package has no rooms yet, and its price makes up what the others leave.
+    // The last package has no rooms yet. Its price is the difference between the others and the total.
     const price = stays.length ? 0 : left - others
     const figures = {
       customer_id: guests[index % guests.length].id,
@@ -319,7 +319,7 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, branches }: See
       is_hotel_reservation: true,
       hotel_reservation_status: trip.status,
       meal_plan: trip.meal_plan ?? 'no_meal',
-      // Booked rooms tell their dates themselves.
+      // With booked rooms, the dates are taken from the stays.
       ...(!stays.length && {
         arrives_at: daysAgo(trip.arrives, 12),
         departures_at: daysAgo(trip.arrives - trip.nights, 12),
@@ -384,7 +384,7 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, branches }: See
     ordered.push({ order, isLate: trip.isLate })
   }
 
-  // Invoices are numbered as they are written, and those of the days before are there already.
+  // Invoices get their numbers in the order of writing, and those of earlier days exist already.
   for (const { order, isLate } of ordered)
     await omar.post(invoicesPath, {
       is_draft: false,

@@ -34,7 +34,7 @@ export const stayRecord = record(stays, {
   hotel: one('hotel_id', () => shortHotel),
   room: one('room_id', () => shortRoom),
   reservation: one('reservation_id', () => ofPackage),
-  /** Guests pay what teams pay; retail prices enter no stay. */
+  /** Guests pay the wholesale price of a team. Stays never use retail prices. */
   is_retail: state(() => false),
   is_canceled: state(
     ({ declined_at, reservation }) => !!declined_at || reservation?.hotel_reservation_status === 'cancelled',

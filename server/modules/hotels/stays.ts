@@ -37,13 +37,13 @@ const faultsOfGuests = ({ adults_number, children_number }: Stay, room: RoomRow)
 
 const priced = ['room_id', 'room_type', 'starts_at', 'ends_at', 'booking_type'] as const
 
-/** What its maker pays, also when a colleague moves it. */
+/** The price for the member who entered the stay, even if a colleague moves it. */
 const priceOf = async (context: Context, stay: StayRow, room: RoomRow) => {
   const rates = await ratesFor(context, [room.id], { member_id: stay.member_id, until: stay.ends_at })
   return computeRoomStayPrice({ ...room, rates }, stay.room_type, stay)
 }
 
-/** A stay can change its hotel; the path then names the new one. */
+/** A stay can be moved to another hotel. The path then names the new hotel. */
 const complete: ResourceOptions<typeof stays>['complete'] = async (context, values, before) => {
   enteredBy('member_id')(context, values, before)
   values.hotel_id = 'hotel_id' in context.params ? (await pathHotel(context)).id : before?.hotel_id
@@ -112,7 +112,7 @@ export const stayResource = resource(staysPath, stayRecord, {
   },
 })
 
-/** The stays of all hotels; where none is chosen, "all" stands in its place. */
+/** The stays of all hotels. The client sends "all" if no hotel is chosen. */
 const everyStay = resource(`${staysPath}/global`, stayRecord, {
   methods: ['list'],
   fields: [],

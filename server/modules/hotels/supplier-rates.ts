@@ -16,7 +16,7 @@ export default resource(`${path}/rates`, rateRecord, {
     const { hotel_id, from, to } = { ...before, ...values }
     return {
       ...faultsOfNegatives(values, ['amount']),
-      // One whose hotel is gone stays as it is.
+      // If the hotel has been deleted, the rate stays without one.
       ...(!hotel_id && (!before || before.hotel_id) && { hotel_id: 'required' as const }),
       ...(from && to && to < from && { to: 'before_start' }),
     }

@@ -19,7 +19,7 @@ import { members, teams } from '../team/tables'
 const amount = () => money().notNull().default(0)
 const service = () => text({ enum: hotelServices }).notNull().default('no')
 const status = () => text({ enum: confirmationStatuses }).notNull().default('not_confirmed')
-/** Who has made it. */
+/** The member who has entered it. */
 const maker = () => ref(() => members, 'set null')
 
 export const hotels = table(
@@ -29,7 +29,7 @@ export const hotels = table(
     name: text().notNull(),
     stars: integer().notNull().default(0),
     address: text().notNull(),
-    /** Latitude, a comma and longitude. */
+    /** Latitude and longitude, separated by a comma. */
     map_location: text(),
     branches_count: integer().notNull().default(1),
     company_name: text(),
@@ -57,7 +57,7 @@ export const hotelContacts = table(
   { indexes: [['hotel_id']] },
 )
 
-/** A kind of room, of which the hotel has as many as its stock. */
+/** A type of room. `stock` is the number of such rooms in the hotel. */
 export const rooms = table(
   'hms_rooms',
   {
@@ -85,7 +85,7 @@ export const rooms = table(
 
 const roomType = () => text({ enum: roomTypes }).notNull().default('single')
 
-/** What a room costs from the first to the last day of a period. */
+/** The price of a room from the first to the last day of a period. */
 export const roomRates = table(
   'hms_room_rates',
   {
@@ -101,7 +101,7 @@ export const roomRates = table(
   { indexes: [['hotel_id'], ['room_id', 'starts_at']] },
 )
 
-/** A wholesale price for some teams, and for those below them. */
+/** A wholesale price for some teams and for all teams below them. */
 export const ratePrices = table(
   'hms_room_rate_prices',
   { rate_id: ref(() => roomRates, 'cascade').notNull(), amount: money().notNull() },
@@ -114,7 +114,7 @@ export const ratePriceTeams = table(
   { unique: [['price_id', 'team_id']] },
 )
 
-/** What one customer is sold together: a hotel, transport and trips. Its money is that of its order. */
+/** What is sold to one customer as a whole: hotel, transport and trips. It is paid through its order. */
 export const packages = table(
   'hms_reservations',
   {
@@ -166,7 +166,7 @@ export const trips = table(
   { model: modelClass.hmsReservationTrip, indexes: [['reservation_id']] },
 )
 
-/** A room that is booked for the nights from its first day up to the last one. */
+/** A booked room. It is taken for all nights from the first to the last day. */
 export const stays = table(
   'hms_room_reservations',
   {
@@ -176,13 +176,16 @@ export const stays = table(
     reservation_id: ref(() => packages, 'cascade'),
     starts_at: day().notNull(),
     ends_at: day().notNull(),
-    /** Follows from both days. Long stays are few, and found apart: so the others are found by their beginning. */
+    /**
+     * Worked out from the two days. Because there are few long stays, searches treat them separately and find all
+     * others by their first day.
+     */
     nights: olderRows(integer().notNull(), sql`ends_at - starts_at`),
     room_type: roomType(),
     adults_number: integer().notNull().default(1),
     children_number: integer().notNull().default(0),
     booking_type: text({ enum: bookingTypes }).notNull().default('days'),
-    /** As it was sold. */
+    /** The price at which it was sold. */
     price: amount(),
     payment_due_at: noon(),
     approved_at: moment(),
@@ -202,7 +205,7 @@ export const stays = table(
   },
 )
 
-/** What a supplier asks for a hotel. */
+/** What a supplier charges for a hotel. */
 export const supplierRates = table('hms_rates', {
   member_id: maker(),
   hotel_id: ref(() => hotels, 'set null'),

@@ -70,7 +70,7 @@ export const fieldNames = defineTexts({
 const wordsOf = <Value extends string>(values: readonly Value[], key: (value: Value) => keyof typeof english) =>
   Object.fromEntries(values.map(value => [value, named(key(value) as 'hotel')])) as Record<Value, Words>
 
-/** How cells of a spreadsheet name them. */
+/** The names of the types in the cells of a spreadsheet. */
 export const typeWords = wordsOf(roomTypes, type => `room_type_${type}`)
 export const categoryWords = wordsOf(roomCategories, category => `room_category_${category}`)
 export const flagWords = { 0: ['No', 'لا'], 1: ['Yes', 'نعم'] } satisfies Record<string, Words>

@@ -4,10 +4,10 @@ import type { Context } from '../../core/context'
 import { byLedMembers, recordAccess } from '../team/access'
 import { invoices } from './tables'
 
-/** Whoever enters the orders of all members writes and keeps their invoices too. */
+/** With this right a member enters orders for all members, so he can also write and change their invoices. */
 const forEverybody = ['common_sales_orders_create_all']
 
-/** Storekeepers look up what they hand out and take back, whoever has sold it. */
+/** Storekeepers can see every document whose goods they hand out or take back, whoever has sold them. */
 const storekeeping = ['wsm_modify_delivery_note_transactions', 'wsm_modify_refund_note_transactions']
 
 export const openInvoices = (context: Context, purpose: Purpose) => {
@@ -15,5 +15,5 @@ export const openInvoices = (context: Context, purpose: Purpose) => {
   return recordAccess(context, invoices.member_id, [...forEverybody, ...reading])
 }
 
-/** Of the members that a column names, those for whom the caller writes invoices. */
+/** Limits a column with members to those for whom the caller can write invoices. */
 export const invoicesFor = (context: Context, member: PgColumn) => byLedMembers(context, member, forEverybody)

@@ -11,11 +11,11 @@ import { total } from './reports/frame'
 import { isReturned, isSale } from './sums'
 import { invoiceItems, invoices } from './tables'
 
-// What the accountants learn from the documents rather than from the journals.
+// Figures for the accountants that come from the documents, because the journals do not contain them.
 
 const sign = sql`(case when invoices.type = 'invoices' then 1 else -1 end)`
 
-/** The tax is on what the lines come to, before the document's own discount: together, on its subtotal. */
+/** Tax is worked out on the lines before the document's own discount; together that is the subtotal. */
 const taxedAmount = sql`coalesce(
   line.amount * invoices.subtotal / nullif(sum(line.amount) over (partition by invoices.id), 0), 0)`
 
@@ -39,7 +39,7 @@ defineTradeFigures(async asked => {
   return { ...figures, salesOverDuePayments: 0 }
 })
 
-// The lines of a maintenance invoice name devices that stand at the customer's already.
+// The lines of a maintenance invoice name devices that the customer already has.
 defineSoldLines(
   scope => sql<Sold>`
     select line.item_id, invoice_date as sold_at, ${sign} * line.quantity as quantity, ${sign} * line.net_amount as net

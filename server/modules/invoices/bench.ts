@@ -4,7 +4,9 @@ import { reportsBench } from './reports/bench'
 
 const path = 'modules/invoices/invoices'
 
-/** The database knows the companies that it has, and must notice in time how this one grows. */
+/**
+ * The database has statistics about the existing companies. This shows whether it notices in time that a new one grows.
+ */
 const enterFirstThousand = async ({ newcomer }: BenchTools) => {
   const { owner } = await newcomer()
   const make = async (name: string, values: object) =>

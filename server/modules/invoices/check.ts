@@ -21,7 +21,7 @@ import { texts } from './texts'
 
 type Step = (context: Context, invoice: InvoiceRow, before?: InvoiceRow) => Promise<Partial<InvoiceRow>>
 
-/** A record that the caller cannot open is as good as missing. */
+/** Treats a record that the caller cannot open like one that does not exist. */
 const named = <Row>(field: string, found: Promise<Row>) =>
   found.catch(refusal => {
     throw refusal instanceof Refusal ? invalid({ [field]: 'missing_record' }) : refusal
@@ -30,16 +30,17 @@ const named = <Row>(field: string, found: Promise<Row>) =>
 const origins = new Map<string, Step>()
 
 /**
- * What an app above says of the invoices that are made from its records: it completes them, or refuses. One that has been
- * made from the same record before comes as it was. None leaves its record.
+ * For apps further up: a function for invoices that are created from their records. It completes the invoice or refuses
+ * it. `before` is the stored invoice if it was created from the same record already. An invoice can never be separated
+ * from its record.
  */
 export const defineInvoiceOrigin = (type: string, complete: Step) => void origins.set(type, complete)
 
-/** An invoice that is made from an order, or from the call that has one, takes over that order. */
+/** An invoice that is created from an order, or from a call with an order, belongs to that order. */
 const origin: Step = async (context, invoice, before) => {
   const { type, targetable_type, targetable_id } = invoice
   const moved = targetable_id !== before?.targetable_id || targetable_type !== before?.targetable_type
-  // A return is a copy of its invoice, but was not made from that one's call or order.
+  // A return copies its invoice, but it was not created from the invoice's call or order.
   if (isReturn(type) && invoice.reference_id) {
     const { target_type } = (await findInvoice(context, invoice.reference_id)) ?? invoice
     return { target_type, targetable_type: null, targetable_id: null, sales_order_id: null, service_order_id: null }
@@ -64,7 +65,9 @@ const origin: Step = async (context, invoice, before) => {
   return { sales_order_id, service_order_id: null, ...own }
 }
 
-/** The customer of the sale that a document follows. He stays its customer when another member looks after him by now. */
+/**
+ * The customer of the original sale. He stays the customer of the document even if another member now looks after him.
+ */
 const followedCustomer = async (context: Context, { type, reference_id, sales_order_id }: InvoiceRow) => {
   const sale = isReturn(type) && reference_id ? await findInvoice(context, reference_id) : undefined
   return (sale ?? (sales_order_id ? await findOrder(context, sales_order_id) : undefined))?.customer_id
@@ -104,7 +107,7 @@ const rate: Step = async (context, invoice, before) => {
   return { currency_rate: sale.currency_rate }
 }
 
-/** Nobody writes a document that is not his to keep afterwards. */
+/** The caller can choose only a member whose invoices he may also change later. */
 const seller: Step = async (context, { member_id, sales_order_id }, before) => {
   if (before && (member_id ?? before.member_id) === before.member_id) return { member_id: before.member_id }
   const served = invoicesFor(context, members.id)
@@ -153,7 +156,7 @@ export const checkInvoice = async (
   return errors
 }
 
-/** Completes what is sent of a document, and prices it. */
+/** Completes the values that a request sends for a document, and works out its prices. */
 export const completeInvoice = async (
   context: Context,
   values: Partial<InvoiceRow>,
@@ -170,6 +173,6 @@ export const completeInvoice = async (
   if (invoice().type !== 'invoices') values.payment_type = 'cash'
   const left = isReturn(invoice().type) ? await leftToReturn(context, invoice()) : undefined
   Object.assign(values, await priceInvoice(context, { ...invoice(), left }, items))
-  // It is collected as the invoice is published, and from then on one installment among others.
+  // The down payment is collected when the invoice is published. From then on it is a normal installment.
   if (!invoice().is_draft || (before && !before.is_draft) || invoice().payment_type === 'cash') values.down_payment = 0
 }

@@ -15,7 +15,7 @@ import { invoiceLines, invoiceReference } from './lines'
 import { isLive } from './sums'
 import { invoiceItems, invoices, type InvoiceRow } from './tables'
 
-// What a sales document is to the books, the payments, the stock and the chains.
+// How a sales document appears to the books, the payments, the stock, and related documents.
 
 export const isPublished = (invoice: InvoiceRow) => invoiceState(invoice) === 'published'
 
@@ -29,7 +29,7 @@ export const returnsOf = ({ db }: Context, id: number) =>
     .from(invoices)
     .where(and(eq(invoices.reference_id, id), isLive))
 
-/** What a sale, or that of a return, has left to take back beside this document. */
+/** How much of a sale can still be returned, not counting this document. */
 export const leftToReturn = async (context: Context, { id, type, reference_id }: Partial<InvoiceRow>) => {
   const sale = await findInvoice(context, (type === 'invoices' ? id : reference_id) ?? null)
   if (!sale || !isPublished(sale)) return
@@ -51,7 +51,7 @@ const partyOf = ({ customer_id }: InvoiceRow): AccountRef =>
 
 const orderOf = ({ sales_order_id }: InvoiceRow) => (sales_order_id ? [orderReference(sales_order_id)] : [])
 
-/** The documents whose notes move the goods of this one. */
+/** The documents whose notes move the goods of this document. */
 export const movedBy = (invoice: InvoiceRow) => [invoiceReference(invoice.id), ...orderOf(invoice)]
 
 export const postInvoice = async (context: Context, invoice: InvoiceRow) => {
@@ -60,7 +60,7 @@ export const postInvoice = async (context: Context, invoice: InvoiceRow) => {
   const source = invoiceReference(invoice.id)
   const kind = type === 'invoices' ? 'invoice' : type
   if (!isPublished(invoice)) return unpost(context, source, kind)
-  // At the worths that the document states, so that reports of sales and the books never differ.
+  // Uses the same converted amounts as the document, so that sales reports and the books never differ.
   const lines = [
     debit(partyOf(invoice), invoice.currency_total, { base: invoice.total }),
     debit('taxPrepaid', invoice.currency_extra_tax_amount, { base: invoice.extra_tax_amount }),

@@ -15,13 +15,13 @@ import { ofInstallmentDates, ofPlan, paidInPeriod, type FactOptions, type Paymen
 import { byNumber, dueAt, inBase, isLive, isReturned, isSale } from './sums'
 import { invoiceItems as lines, invoices } from './tables'
 
-// The book of the invoices' reports, never added to that of the orders. Amounts are in the company's currency.
+// The facts for the invoices' reports. Never add them to the facts about orders. Amounts are in the company's currency.
 
 const isPaid = sql`${parts.status} = 'completed'`
 const present = (scope: ReportScope) => sql`${now(scope.context).toISOString()}::timestamptz`
 const only = (condition: SQL, amount: SQLWrapper) => sql`(case when ${condition} then ${amount} else 0 end)`
 
-/** Beside each document its customer, if it has one, and all its payments and returns, whenever they were made. */
+/** For each document: its customer, if it has one, and all its payments and returns, whenever they were made. */
 const surroundings = (scope: ReportScope) => sql`
   left join ${customers} on ${customers.id} = ${invoices.customer_id}
   left join (
@@ -33,11 +33,11 @@ const surroundings = (scope: ReportScope) => sql`
     select reference_id, sum(currency_total) as total from ${invoices}
     where reference_id is not null and ${isLive} group by 1) back on back.reference_id = ${invoices.id}`
 
-// Of one invoice, in its currency.
+// The paid amount of one invoice, in its currency.
 const paid = sql`coalesce(plan.paid, 0)`
 const left = sql`(${invoices.currency_total} - ${paid} - coalesce(back.total, 0))`
 
-/** Of one installment. */
+/** What one installment still asks for. */
 const asked = sql`(case when ${isPaid} or back.total is null then ${parts.amount} else ${stillOwed('invoice_id', left)} end)`
 
 const status = sql`(case when ${isSale} then ${paidStatus(left, paid)} end)`
@@ -45,14 +45,14 @@ const status = sql`(case when ${isSale} then ${paidStatus(left, paid)} end)`
 const isOverdue = (scope: ReportScope) => sql`(${isSale} and ${left} > 0
   and case when plan.pending > 0 then plan.has_past else ${dueAt(scope.context)} < ${present(scope)} end)`
 
-/** What is overdue is unpaid or partly paid as well. */
+/** An overdue invoice is also unpaid or partly paid, so it matches these too. */
 const ofStatus = (scope: ReportScope) =>
   or(
     chosenAs(scope, 'status', status),
     chosenAs(scope, 'status', sql`(case when ${isOverdue(scope)} then 'over_due' end)`),
   )
 
-/** The fields in which reports ask for a customer's name. */
+/** The query fields by which reports search for a customer's name. */
 const customerNames = ['client', 'client_name', 'customer']
 
 const ofDocument = (scope: ReportScope, member: PgColumn | SQL = invoices.member_id) =>
@@ -60,7 +60,7 @@ const ofDocument = (scope: ReportScope, member: PgColumn | SQL = invoices.member
     scope.member(member),
     scope.branch(invoices.branch_id),
     scope.filtered(invoices),
-    // A document may be made out to another name than its customer's, or have no customer.
+    // The name on a document may differ from its customer's, and some documents have no customer.
     ofCustomer(scope, { ...getTableColumns(customers), company_name: undefined }),
     scope.containing([customers.company_name, invoices.to_name], ...customerNames),
     ofTags(scope, { customer_id: invoices.customer_id }),
@@ -77,7 +77,7 @@ const ofPeriod = (scope: ReportScope, { anyPeriod }: FactOptions) =>
 
 const documentDimensions = {
   invoice_id: invoices.id,
-  /** With its branch, as people know it. */
+  /** The number with its branch, as people know it. */
   number: sql`(${invoices.branch_id} || '-' || ${invoices.display_id})`,
   type: invoices.type,
   is_sale: isSale,
@@ -87,13 +87,13 @@ const documentDimensions = {
   customer_id: invoices.customer_id,
   to_name: invoices.to_name,
   ...customerDimensions,
-  /** Who has no record is known by the name on the document. */
+  /** A customer without a record appears with the name on the document. */
   party_name: sql`coalesce(${customers.company_name}, ${invoices.to_name})`,
   tax_card_number: customers.tax_card_number,
 }
 
 interface DocumentOptions extends FactOptions {
-  /** For a list of documents. They have their own amounts, and are 0 in every measure of sales and returns. */
+  /** For lists of documents. Quotations have amounts of their own and count as 0 for sales and returns. */
   withQuotations?: boolean
 }
 
@@ -110,10 +110,10 @@ export const invoiced = (scope: ReportScope, options: DocumentOptions = {}) => {
       subtotal: invoices.subtotal,
       taxes: invoices.taxes,
       total: invoices.total,
-      /** With tax, as `returns` are. */
+      /** With tax, like `returns`. */
       sales: only(isSale, invoices.total),
       returns: only(isReturned, invoices.total),
-      /** Those of the lines and that of the document. */
+      /** The discounts of the lines plus that of the document. */
       discount: only(isSale, sql`${invoices.discount} + ${invoices.total_discount_amount}`),
       /** After all discounts and before tax. */
       net: only(isSale, net),
@@ -121,7 +121,10 @@ export const invoiced = (scope: ReportScope, options: DocumentOptions = {}) => {
       cost: only(isSale, invoices.total_cost),
       cost_returned: only(isReturned, invoices.total_cost),
       profit: only(isSale, sql`${net} - ${invoices.total_cost}`),
-      /** These two are as of today, whenever the money came. A return lowers the due on its own day. */
+      /**
+       * Both are as of today, whenever the money was received. A return reduces the due amount on the day of the
+       * return.
+       */
       paid: inBase(paid),
       due: sql`(${only(isSale, sql`${invoices.total} - ${inBase(paid)}`)} - ${only(isReturned, invoices.total)})`,
     },
@@ -130,8 +133,8 @@ export const invoiced = (scope: ReportScope, options: DocumentOptions = {}) => {
 }
 
 /**
- * Money on customers' accounts that belongs to no document, by customer: what they have paid on account, less what was
- * given back to them. It counts for the member who looks after the customer.
+ * Money on customers' accounts that belongs to no document: what they have paid in advance, minus what they got back.
+ * It counts for the member who looks after the customer.
  */
 const onAccount = (scope: ReportScope, { anyPeriod }: FactOptions) => {
   const tied = sql`(select coalesce(sum(amount - discount), 0) from ${parts} where revenue_id = ${revenues.id})`
@@ -147,9 +150,9 @@ const onAccount = (scope: ReportScope, { anyPeriod }: FactOptions) => {
 }
 
 /**
- * What each customer has bought, returned and paid in the period, and owes for it or has in credit. All sales without a
- * customer are one debtor. With all periods and branches it is his account's balance, but for opening balances, bookings by
- * hand, and what other apps book on it.
+ * What each customer has bought, returned and paid in the period, and what he still owes or has as credit. All sales
+ * without a customer count as one debtor. For all periods and branches together, this is the balance of his account,
+ * except for opening balances, entries by hand, and the documents of other apps.
  */
 export const debtors = (scope: ReportScope, options: FactOptions = {}) => {
   const sold = invoiced(scope, options)
@@ -166,11 +169,11 @@ export const debtors = (scope: ReportScope, options: FactOptions = {}) => {
 }
 
 interface LineOptions extends FactOptions {
-  /** For whom a document counts, where that is not who wrote it. */
+  /** The member for whom a document counts, if that is not the one who wrote it. */
   member?: SQL
 }
 
-/** One row for each of their lines, free ones too, with its part of the document's discount taken off. */
+/** One row for each line of these documents, including free lines, after its share of the document's discount. */
 export const invoicedLines = (scope: ReportScope, options: LineOptions = {}) =>
   fact(
     options.as ?? 'invoiced_lines',
@@ -185,7 +188,7 @@ export const invoicedLines = (scope: ReportScope, options: LineOptions = {}) =>
       quantity_returned: only(isReturned, lines.quantity),
       net: only(isSale, lines.net_amount),
       net_returned: only(isReturned, lines.net_amount),
-      /** Sold or returned, for whoever tells these apart by `is_sale`. */
+      /** The quantity sold or returned. Use `is_sale` to distinguish the two. */
       quantity_moved: lines.quantity,
       net_moved: lines.net_amount,
       cost_moved: sql`(${lines.cost} * ${lines.quantity})`,
@@ -197,7 +200,7 @@ export const invoicedLines = (scope: ReportScope, options: LineOptions = {}) =>
       where (${isSale} or ${isReturned}) and ${and(ofDocument(scope, options.member), ofPeriod(scope, options), ofItem(scope))}`,
   )
 
-/** One row for each installment of an invoice, pending ones too. It counts for the invoice's member. */
+/** One row for each installment of an invoice, including pending ones. It counts for the invoice's member. */
 export const invoicePayments = (scope: ReportScope, options: PaymentOptions = {}) => {
   const ownPeriod = options.completed ? scope.during(parts.completed_at) : paidInPeriod(scope)
   return fact(
@@ -217,7 +220,7 @@ export const invoicePayments = (scope: ReportScope, options: PaymentOptions = {}
       /** In the invoice's currency. */
       currency_amount: asked,
       amount: inBase(asked),
-      /** With its discount; 0 while it is pending. */
+      /** Includes the discount. 0 while the installment is pending. */
       paid: only(isPaid, inBase(parts.amount)),
     },
     sql`${parts} join ${invoices} on ${invoices.id} = ${parts.invoice_id} ${surroundings(scope)}
@@ -227,9 +230,9 @@ export const invoicePayments = (scope: ReportScope, options: PaymentOptions = {}
 }
 
 /**
- * What is overdue today, of any period: one row for each pending installment that is past, or for the invoice where it
- * has none pending. Where returns have left less than the plan asks for, the oldest installments are the ones owed, and
- * where a customer has something in credit, his oldest debts.
+ * Everything that is overdue today, for all periods: one row for each pending installment that is past due, or for the
+ * invoice if it has none. If returns leave less to pay than the plan asks for, the oldest installments are the ones
+ * still owed. If a customer has credit, it reduces his oldest debts first.
  */
 export const overdueDebts = (scope: ReportScope) => {
   const owed = sql`greatest(0, least(coalesce(late.amount, ${left}), ${left} - coalesce(late.earlier, 0)))`

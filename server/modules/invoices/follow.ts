@@ -20,7 +20,7 @@ import { texts } from './texts'
 const quantityOf = (lines: Pick<InvoiceLine, 'item_id' | 'quantity'>[], item: number | null) =>
   exactSum(lines.filter(line => line.item_id === item).map(line => line.quantity))
 
-/** No more comes back than was sold, and all of it on the invoice's terms. */
+/** Returns cannot exceed the sale, and they have the same terms as the invoice. */
 const checkReturns = async (context: Context, sale: InvoiceRow) => {
   const returns = await returnsOf(context, sale.id)
   if (!returns.length) return
@@ -28,11 +28,11 @@ const checkReturns = async (context: Context, sale: InvoiceRow) => {
   if (!isPublished(sale) || returns.some(back => terms.some(term => back[term] !== sale[term])))
     throw new Refusal(409, texts.has_returns)
 
-  // Each further return is rounded by itself, which may cost a cent.
+  // Each further return is rounded separately, so the sum may differ by a cent.
   const over = minorUnits(sumOf(returns, 'currency_total') - sale.currency_total, sale.currency)
   if (over >= returns.length) throw new Refusal(409, texts.returned_too_much)
 
-  // A credit note may lower the price of goods that stay with the customer.
+  // A credit note can reduce the price of goods that the customer keeps.
   const goods = idsOf(returns.filter(({ type }) => type === 'bounce_invoice'))
   const back = await context.db.select().from(invoiceItems).where(among(invoiceItems.invoice_id, goods))
   const lines = await invoiceLines.stored(context, sale.id)
@@ -43,7 +43,7 @@ const checkReturns = async (context: Context, sale: InvoiceRow) => {
   }
 }
 
-/** What the storekeepers have moved by hand stays covered by the document. */
+/** The document must still include all goods that the storekeepers have moved by hand. */
 const checkNotes = async (context: Context, invoice: InvoiceRow, before: InvoiceRow) => {
   const moved = await movedFor(context, [invoiceReference(invoice.id)], eq(stockTransactions.automatic, false))
   if (!moved.size) return
@@ -86,13 +86,16 @@ const followPaymentType = async (context: Context, invoice: InvoiceRow, wishes: 
   }
 }
 
-/** What a member asks for along with saving a document. */
+/** Additional requests that a member can make when saving a document. */
 interface Wishes {
   moveGoods?: boolean
   downPayment?: number
 }
 
-/** After a document has been stored or canceled: journal, order, payments and stock follow, or refuse the change. */
+/**
+ * Call it after a document has been saved or canceled. It updates journal, order, payments and stock, or refuses the
+ * change.
+ */
 export const followInvoice = async (
   context: Context,
   invoice: InvoiceRow,

@@ -9,7 +9,7 @@ import { invoices } from './tables'
 
 const definitions = settingDefinitions.filter(({ group }) => group === 'invoices')
 
-/** What a new document begins with. Texts in two languages come as JSON text. */
+/** The default values for a new document. Texts in two languages are sent as JSON text. */
 export default get('modules/invoices/form-data', async context => {
   const stored = await settingRecord.select(context, eq(settings.group, 'invoices'))
   const default_settings = definitions.map(({ key, value: standard }) => {

@@ -8,7 +8,7 @@ import { sample } from './seed'
 import sending from './sending'
 import { fieldNames } from './texts'
 
-// What the apps above use of the invoices.
+// What apps further up use of the invoices.
 export * from './facts'
 export { invoiceResource } from './invoices'
 export * from './record'

@@ -156,7 +156,8 @@ test('an invoice takes over its order once, and hands it back when it is cancele
   const freed = (await owner.get(`${resources}/sales-orders/${order.id}`)).body.data
   expect(freed).toMatchObject({ invoice_id: null, collection: 400 })
 
-  // The order's cash still follows its total, though the invoice was to be paid by a plan meanwhile.
+  // The order's cash payment still changes with its total, although the invoice was meant to be paid in installments in
+  // the meantime.
   const larger = await sell({ ...fromOrder, items: chairs(6) })
   await change(larger.id, { payment_type: 'installment' })
   await cancel(larger.id)
@@ -263,7 +264,7 @@ test('a document has one automatic note, which follows it; notes made by hand ho
   expect((await keeper.get(`${path}/${sold.id}`)).body.data).toMatchObject({ is_of_others: true })
   const reader = await member({ apps: ['invoices', 'wsm'], keys: ['invoices_view_others_reports'] })
   const deliver = async (by: Caller) => (await by.post(`${path}/${sold.id}/delivery-note/${warehouse.id}`)).status
-  // A warehouse with members is theirs, until whoever sells moves the goods.
+  // Only the members of a warehouse can move its goods. With automatic invoicing, whoever sells can do it too.
   const ofOwner = { warehouse_id: warehouse.id, member_id: owner.id, permissions: [] }
   await asOwner(here, ({ db }) => db.insert(warehouseMembers).values(ofOwner))
   expect(await deliver(keeper)).toBe(403)
@@ -303,7 +304,7 @@ test("members reach their own documents only, unless they may see everybody's", 
   expect((await write({ type: 'bounce_invoice', reference_id: foreign.id }, seller)).status).toBe(422)
   expect((await write({ member_id: owner.id }, seller)).status).toBe(422)
 
-  // His customer is another's now, but what he has sold can come back to him.
+  // Another member looks after the customer now, but the seller can still take back what he has sold.
   await asOwner(here, ({ db }) =>
     db.update(customers).set({ member_id: outsider.id }).where(eq(customers.id, lotus.id)),
   )

@@ -52,7 +52,7 @@ const byPhone = (phone: unknown, context: Context) => {
   return ofCustomer && or(sql`${invoices.to_phone}->>'value' like ${`%${soughtDigits(phone)}%`}`, ofCustomer)
 }
 
-/** With automatic invoicing whoever sells moves the goods; otherwise that is the storekeepers' work. */
+/** With automatic invoicing, the seller moves the goods. Otherwise only storekeepers do. */
 const checkMayMove = async (
   context: Context,
   note: NonNullable<ReturnType<typeof noteTypeOf>>,
@@ -157,14 +157,17 @@ export const invoiceResource = resource(invoicesPath, invoiceRecord, {
   },
 })
 
-/** The document that a request names; one of another series than the named one is not there. */
+/** The document that a request names. If it does not belong to the requested series, it counts as missing. */
 export const namedInvoice = async (context: Context, id: unknown, type?: unknown, purpose?: Purpose) => {
   const invoice = await invoiceResource.row(context, id, purpose)
   if (type && type !== invoice.type) throw notFound()
   return invoice
 }
 
-/** A form's fields under the names of their columns. It sends 0 for no bank account, and a phone without a number. */
+/**
+ * Renames a form's fields to the names of the columns. The form sends 0 if there is no bank account, and a phone object
+ * even without a number.
+ */
 const asColumns = ({ invoiceable_id, paid_amount, ...body }: Context['body']) => ({
   ...body,
   ...(invoiceable_id !== undefined && { customer_id: invoiceable_id }),
@@ -179,7 +182,7 @@ const seriesOf = ({ query }: Context) => invoiceTypes.find(type => type === quer
 
 type Numbered = Pick<InvoiceRow, 'id' | 'type' | 'branch_id' | 'display_id' | 'reference_id'>
 
-/** What a single document tells beside its record. */
+/** Further fields for the answer with a single document. */
 const withNeighbours = async <Invoice extends Numbered>(context: Context, invoice: Invoice) => {
   const { type, branch_id, display_id } = invoice
   const series = await invoiceResource.listed({ ...context, query: { type, branch_id } })
@@ -198,7 +201,7 @@ const show = async (context: Context) => {
   return { data: await withNeighbours(context, (await invoiceRecord.complete(context, [invoice]))[0]) }
 }
 
-/** What a program need not say of a new document. A form says all of it. */
+/** Default values for programs, which may leave out these fields. Forms always send them. */
 const defaultsOf = async (context: Context) => {
   const defaults: Context['body'] = { invoice_date: now(context).toISOString() }
   for (const [field, key] of Object.entries({ ...issuerSettings, currency: 'currency' }))
@@ -240,7 +243,7 @@ export const cancelInvoice = async (context: Context, id: unknown) => {
   return record
 }
 
-/** Asking again rewrites the one note to the present lines. */
+/** A second request does not create another note. It updates the existing one to the present lines. */
 const makeNote = (note: 'delivery_note' | 'refund_note') => async (context: Context) => {
   const warehouse_id = asId(context.params.warehouse)
   const { isStorekeeper } = await checkMayMove(context, note, warehouse_id)
@@ -253,7 +256,7 @@ const makeNote = (note: 'delivery_note' | 'refund_note') => async (context: Cont
   return done(context, texts.note_made, made ? { id: made.id, type: made.type } : null)
 }
 
-/** A list and its export are those of one series. */
+/** Lists and exports contain documents of only one series. */
 const ofSeries = (endpoint: Endpoint): Endpoint => ({
   ...endpoint,
   answer: context => {
@@ -273,7 +276,7 @@ export default [
   post(one, update, withLines),
   put(`${one}/{field}`, updateField),
   del(one, async context => done(context, texts.canceled, await cancelInvoice(context, context.params.id))),
-  // Documents are drawn by the client; this is what it draws them from.
+  // The client draws the document; this answers the data for it.
   post(`${invoicesPath}/pdf/{id}`, context => show({ ...context, query: { type: context.body.type } })),
   post(`${one}/delivery-note/{warehouse}`, makeNote('delivery_note')),
   post(`${one}/refund-note/{warehouse}`, makeNote('refund_note')),

@@ -15,10 +15,10 @@ export type InvoiceLine = Line<typeof invoiceItems>
 
 export const invoiceReference = (id: number) => ({ type: modelClass.invoice, id })
 
-/** As many decimals as the columns keep, so that the stored entries give the stored totals again. */
+/** The entries have as many decimals as the columns, so that stored entries always give the stored totals again. */
 const entries = { quantity: 3, currency_price: 10, currency_cost: 10, tax_value: 10, discount_value: 10 } as const
 
-/** Lines that leave their cost to the catalog. */
+/** Lines whose cost is taken from the catalog. */
 const uncosted = new WeakSet<object>()
 
 export const invoiceLines = linesOf(invoiceItems, 'invoice_id', {
@@ -33,7 +33,7 @@ export const invoiceLines = linesOf(invoiceItems, 'invoice_id', {
     if (!(line.quantity > 0)) errors.quantity = 'above_zero'
     if (!line.name && !line.item_id) errors.item_id = 'required'
     if (sent.currency_cost === undefined || sent.currency_cost === null) uncosted.add(line)
-    // Its cost is at the rate that the document has now, and no longer at that of the stored line.
+    // The cost must use the document's present exchange rate, not the one stored with the line.
     delete (line as Partial<InvoiceLine>).currency_rate
     return errors
   },
@@ -52,7 +52,7 @@ const completeFromCatalog = async ({ db }: Context, lines: InvoiceLine[], rate: 
   }
 }
 
-/** Works out the lines and answers the document's totals, whatever the form has made of them. */
+/** Works out the lines and returns the document's totals, whatever totals the form has sent. */
 export const priceInvoice = async (
   context: Context,
   invoice: InvoiceRow & { left?: LeftOfSale },

@@ -16,7 +16,9 @@ import { invoiceLines } from './lines'
 import { due, isSale, overdue, paid, paymentStatus, returned } from './sums'
 import { invoices, type InvoiceRow } from './tables'
 
-/** Where a published sales invoice stands with its customer, in its own currency. Other documents owe nothing. */
+/**
+ * The state of a published sales invoice, in its own currency: what is paid and what is due. Other documents have none.
+ */
 export interface Balance {
   status: 'paid' | 'partially_paid' | 'unpaid'
   paid: number
@@ -39,7 +41,7 @@ const balance: Field<Balance | null> = async (context, rows: InvoiceRow[]) => {
 
 const storedItems = invoiceLines.field({ item: one('item_id', () => shortItem) })
 
-/** Each line tells how much of it has been delivered, or has come back. */
+/** Adds to each line how much of it was delivered or returned. */
 const items = async (context: Context, rows: InvoiceRow[]) => {
   const [lines, moved] = [await storedItems(context, rows), await movedForEach(context, rows.map(movedBy))]
   return lines.map((own, index) => withProcessed(own, moved[index]))
@@ -48,7 +50,7 @@ const items = async (context: Context, rows: InvoiceRow[]) => {
 type Balanced = InvoiceRow & { balance: Balance | null }
 type Planned = { scheduled_payments: { revenue_id: number | null }[] }
 
-/** A document as other records carry it: enough to name it and to open it. */
+/** A document inside other records, with the fields to name it and to open it. */
 export const shortInvoice = only(record(invoices), [
   'id',
   'model_name',
@@ -87,7 +89,10 @@ export const invoiceRecord = record(invoices, {
     records.map(({ balance, down_payment }) => balance?.paid ?? down_payment),
 })
 
-/** A single document also names its neighbours in its series, and what can still be returned. */
+/**
+ * A single document also has the ids of the documents before and after it in its series, and what can still be
+ * returned.
+ */
 export type Invoice = RecordFrom<typeof invoiceRecord> & {
   next?: number | null
   previous?: number | null

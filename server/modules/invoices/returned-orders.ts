@@ -4,7 +4,7 @@ import { returnsOfOrders } from '../sales'
 import { salesOrderItems as lines } from '../sales/tables'
 import { invoiceItems, invoices } from './tables'
 
-// What has come back of orders by returns and credit notes of their invoices, for the book of the orders.
+// What was returned from orders, through the returns and credit notes of their invoices. For the facts about orders.
 
 const documents = (scope: ReportScope) => sql`
   ${invoices} back join ${invoices} sale on sale.id = back.reference_id and sale.sales_order_id is not null
@@ -16,8 +16,8 @@ const byOrder = (scope: ReportScope) => sql`
   from ${documents(scope)} group by 1`
 
 /**
- * Few orders come back, so their lines are looked up for each. Whatever else a document takes back, as shipping or a line
- * that the order does not have, counts by the lines' shares.
+ * Few orders have returns, so their lines are read separately for each. Other returned amounts, such as shipping or
+ * lines that the order does not have, are divided among the lines by their share.
  */
 const byLine = (scope: ReportScope) => {
   const goods = sql`coalesce(item_id::text, name)`

@@ -18,7 +18,7 @@ export const sample = async ({ context, db, as, grant, memberId, daysAgo, branch
   await grant('youssef', { invoices: ['invoices_view_reports', 'invoices_view_others_reports'] })
   await grant('mona', { invoices: ['invoices_view_reports'] })
   await grant('karim', { invoices: [] })
-  // He delivers what others have invoiced.
+  // He delivers the goods that others have invoiced.
   await grant('tarek', { invoices: [] })
 
   for (const [key, value] of Object.entries({
@@ -61,7 +61,7 @@ export const sample = async ({ context, db, as, grant, memberId, daysAgo, branch
       return { item_id: item.id, quantity, currency_price: priceFor(item, buyer?.category_id), tax_value: 14 }
     })
 
-  /** Documents are numbered as they are written, so they are written in the order of their days. */
+  /** Documents get their numbers in the order of writing, so they are written day by day. */
   const diary: [days: number, work: (days: number) => Promise<unknown>][] = []
   const on = (...entry: (typeof diary)[number]) => diary.push(entry)
 
@@ -69,7 +69,7 @@ export const sample = async ({ context, db, as, grant, memberId, daysAgo, branch
     const sale = { items: lines(buyer, basket), due_date: daysAgo(days - 30), member_id: buyer.member_id }
     return write(days, buyer, { ...sale, ...values }, branch)
   }
-  /** By default one piece of the invoice's last line. */
+  /** The default is one piece of the invoice's last line. */
   const takeBack = (
     days: number,
     { id, invoiceable, member_id, discount_type, extra_tax, items }: Invoice,
@@ -85,7 +85,7 @@ export const sample = async ({ context, db, as, grant, memberId, daysAgo, branch
       ...values,
     })
 
-  // An order is invoiced on its day; the newest is still waiting.
+  // An order is invoiced on the same day. The newest order has no invoice yet.
   let owing: Invoice
   const orders = await orderRecord.select(context, undefined)
   const [newest] = [...orders].sort((one, other) => other.created_at.getTime() - one.created_at.getTime())

@@ -17,7 +17,7 @@ import { serializeInvoice } from './signatures'
 import { invoices, invoiceSignatures } from './tables'
 import { texts } from './texts'
 
-// How a document leaves the house: signed as an electronic invoice, or by mail.
+// The ways to send a document: signed as an electronic invoice, or by mail.
 
 const mostAtOnce = 50
 
@@ -40,7 +40,7 @@ const serialize = async (context: Context) => {
   return { data }
 }
 
-/** The signatures are recorded with what they have signed. No tax authority is reached from here. */
+/** Stores the signatures with the signed texts. Nothing is sent to a tax authority. */
 const submit = async (context: Context) => {
   const { db, member } = context
   const signatures = asObject(context.body.signatures)

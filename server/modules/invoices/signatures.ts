@@ -8,7 +8,7 @@ import { findInvoice } from './documents'
 import { invoiceLines } from './lines'
 import { invoices, invoiceSignatures, type InvoiceRow } from './tables'
 
-/** Every name in capitals and every value in quotes; the entries of a list each repeat its name. */
+/** All names are in capitals and all values in quotes. Each entry of a list repeats the name of the list. */
 const canonical = (value: unknown): string => {
   if (value === null || typeof value !== 'object') return `"${String(value ?? '').replace(/["\\]/g, '\\$&')}"`
   const parts = Object.entries(value).map(([key, part]) => {
@@ -20,7 +20,7 @@ const canonical = (value: unknown): string => {
 
 const numberOf = (invoice?: InvoiceRow) => invoice && invoiceNumber(invoice)
 
-/** The text that is signed: the same document always gives the same one. */
+/** The text that is signed. It is always the same for the same document. */
 export const serializeInvoice = async (context: Context, invoice: InvoiceRow) => {
   const setting = (key: string) => settingValue<string>(context, 'invoices', key)
   const [customer] = await context.db
@@ -29,7 +29,8 @@ export const serializeInvoice = async (context: Context, invoice: InvoiceRow) =>
     .where(eq(customers.id, invoice.customer_id ?? 0))
   const lines = await invoiceLines.stored(context, invoice.id)
   const { invoice_date, created_at } = invoice
-  // Its date is noon. One that is signed in the morning must not seem to be issued later than that.
+  // The invoice's date is stored as noon. An invoice that is signed in the morning must not have a time of issue after
+  // the signing.
   const isOfThatDay = (await noonOf(context, created_at)).getTime() === invoice_date.getTime()
   return canonical({
     issuer: {
@@ -76,7 +77,7 @@ export const serializeInvoice = async (context: Context, invoice: InvoiceRow) =>
   })
 }
 
-/** A signature is worth nothing for a document that says something else now, which is then to be signed again. */
+/** A signature is valid only for the content that was signed. After a change, the document must be signed again. */
 export const forgetOutdatedSignature = async (context: Context, invoice: InvoiceRow) => {
   if (!invoice.eta_submitted_at) return
   const [last] = await context.db

@@ -8,7 +8,7 @@ import { isPast, overdueBand, overdueOn, paidOn, paidStatus } from '../payments'
 import { scheduledPayments } from '../payments/tables'
 import { invoices } from './tables'
 
-// SQL over the table under its own name, `invoices`. Amounts are in the document's currency.
+// SQL for use in queries that read the table `invoices` under its own name. Amounts are in the document's currency.
 
 const id = sql`${invoices}.id`
 
@@ -23,25 +23,25 @@ export const returned = sql<number>`(
   select coalesce(sum(back.currency_total), 0) from ${invoices} back
   where back.reference_id = ${id} and not back.is_draft and not back.is_canceled)`
 
-/** Below zero where more has come back than was left to pay. */
+/** Below zero if more was returned than was still to be paid. */
 export const due = sql<number>`(invoices.currency_total - ${returned} - ${paid})`
 
 export const paymentStatus = paidStatus(due, paid)
 
 /**
- * As a part of the document's rounded total, so that what is paid up leaves nothing. It keeps so many decimals that sums of
- * payments and sums by invoice never differ by a cent.
+ * Converts an amount as its share of the document's rounded total, so that a paid invoice leaves no remainder. The
+ * result has enough decimals that sums by payment and sums by invoice never differ by a cent.
  */
 export const inBase = (amount: SQLWrapper) => sql`(case when ${invoices.currency_rate} = 1 then ${amount}
   else coalesce(round((${amount}) * ${invoices.total} / nullif(${invoices.currency_total}, 0), 10), 0) end)`
 
-/** The due date, or without one the day of issue, lasts until it has ended where the caller is. */
+/** An invoice is overdue when its due date, or else its date of issue, has ended on the caller's clock. */
 export const dueAt = (context: Context) =>
   endOfDay(context, sql`coalesce(invoices.due_date, ${localTime(context, invoices.invoice_date)}::date)`)
 
 export const overdue = (context: Context) => overdueOn(modelClass.invoice, id, due, dueAt(context), context)
 
-/** An invoice of which something is overdue in this band of days. */
+/** Whether an amount of the invoice has been overdue for this range of days. */
 export const isOverdueIn = (context: Context, band: number) => sql`(${isSale} and ${overdue(context)} > 0 and coalesce(
   (select bool_or(${overdueBand(sql`part.pay_at`, now(context))} is not distinct from ${band})
     from ${scheduledPayments} part where part.invoice_id = ${id} and part.status = 'pending' and ${isPast(sql`part.pay_at`, context)}),

@@ -33,8 +33,8 @@ import { members } from '../team/tables'
 const amount = () => money().notNull().default(0)
 
 /**
- * Sales invoices, returns, credit notes and quotations. Amounts that begin with `currency_` are in the document's
- * currency, their twins in the company's. Those of returns are above zero too.
+ * Sales invoices, returns, credit notes and quotations. Amounts whose name begins with `currency_` are in the
+ * document's currency; the same names without it are in the company's. Amounts of returns are above zero too.
  */
 export const invoices = table(
   'invoices',
@@ -46,7 +46,7 @@ export const invoices = table(
     canceled_at: moment(),
     invoice_date: noon().notNull(),
     due_date: day(),
-    /** The customer's own reference of his purchase. */
+    /** The customer's own number for his purchase. */
     po: text(),
     member_id: ref(() => members, 'set null'),
 
@@ -64,25 +64,25 @@ export const invoices = table(
     to_phone: json<ContactPhone>(),
     to_address: text(),
 
-    /** The record from which it was made: a call, a contract, an order. */
+    /** The record from which the invoice was created: a call, a contract or an order. */
     targetable_type: text(),
     targetable_id: integer(),
     target_type: text({ enum: ['sales', 'maintenance'] })
       .notNull()
       .default('sales'),
     sales_order_id: ref(() => salesOrders, 'set null'),
-    /** The service order up to which it charges the counters of its contract. */
+    /** For maintenance contracts: the last service order whose counter readings are charged by this invoice. */
     service_order_id: refAbove('set null'),
-    /** Of a return or credit note: the invoice whose due it lowers. */
+    /** For returns and credit notes: the invoice whose due amount they reduce. */
     reference_id: ref((): PgTable => invoices),
-    /** Where its automatic note moves the goods. */
+    /** The warehouse for its automatic note. */
     warehouse_id: ref(() => warehouses, 'set null'),
 
     currency: text().notNull(),
     currency_rate: numericRate().notNull(),
     custom_currency_rate: flag(),
     tax_type: text({ enum: invoiceTaxTypes }).notNull().default('percentage'),
-    /** What a new line begins with, as `discount_value` and `price_includes_tax` are. */
+    /** Default value for new lines, like `discount_value` and `price_includes_tax`. */
     tax_value: amount(),
     price_includes_tax: flag(),
     discount_type: text({ enum: invoiceDiscountTypes }).notNull().default('no'),
@@ -94,7 +94,7 @@ export const invoices = table(
 
     currency_subtotal: amount(),
     subtotal: amount(),
-    /** Of the lines; the subtotal is without it already. */
+    /** The discounts of the lines. The subtotal is already without them. */
     currency_discount: amount(),
     discount: amount(),
     currency_total_discount_amount: amount(),
@@ -113,7 +113,10 @@ export const invoices = table(
     payment_type: text({ enum: paymentTypes }).notNull().default('installment'),
     pay_starts_at: noon(),
     pay_ends_at: noon(),
-    /** Of a draft: what will be collected as it is published. What has been paid is a sum of installments. */
+    /**
+     * Only for drafts: the amount that will be collected when the invoice is published. Actual payments are the sum of
+     * its installments.
+     */
     down_payment: amount(),
     paid_at: noon(),
     payment_method: text({ enum: paymentMethods }),
@@ -123,11 +126,11 @@ export const invoices = table(
     terms: localText(),
     notes: localText(),
     signature_text: text(),
-    /** A drawn one, as a data address. */
+    /** A drawn signature, as a data URL. */
     signature_image: longText(),
     template_id: integer(),
     receiver_type: text().notNull().default('B'),
-    /** When it was signed as it stands now. */
+    /** When the present version was signed. */
     eta_submitted_at: moment(),
   },
   {
@@ -155,24 +158,30 @@ export const invoiceItems = table(
     currency_cost: unitPrice(),
     cost: amount(),
     tax_included: flag(),
-    /** A flat tax or discount of another document is a percentage here, which four decimals would not give back. */
+    /**
+     * A fixed tax or discount of the original document is stored here as a percentage. Four decimals would not be
+     * enough to work out the amount again.
+     */
     tax_value: unitPrice(),
     currency_tax_amount: amount(),
     tax_amount: amount(),
     discount_value: unitPrice(),
     currency_discount_amount: amount(),
     discount_amount: amount(),
-    /** After its own discount and before tax. */
+    /** After the line's own discount and before tax. */
     currency_amount: amount(),
     amount: amount(),
-    /** For reports, to the cent: together the lines are the subtotal less the document discount, and the taxes. */
+    /**
+     * For reports, rounded to cents. The net amounts of all lines add up to the subtotal minus the document's discount;
+     * the taxes add up too.
+     */
     net_amount: amount(),
     net_tax: amount(),
   },
   { model: modelClass.invoiceItem },
 )
 
-/** What was signed as an electronic invoice, and by whom. */
+/** The text that was signed as an electronic invoice, and who signed it. */
 export const invoiceSignatures = table('invoice_signatures', {
   invoice_id: ref(() => invoices, 'cascade').notNull(),
   member_id: ref(() => members, 'set null'),

@@ -10,7 +10,7 @@ export default resource('modules/common/resources/item-categories', itemCategory
   search: ['name'],
   filters: ['parent_id', 'pos_module'],
   where: { main: main => (isTruthy(main) ? isNull : isNotNull)(itemCategories.parent_id) },
-  // Each main category, then those below it.
+  // Each main category is followed by those below it.
   order: [sql`coalesce(parent_id, id)`, sql`parent_id nulls first`, sql`id`],
   perPage: 50,
   check: (context, { parent_id }, before) => checkTwoLevels(context, itemCategories, parent_id, before?.id),

@@ -15,8 +15,8 @@ const plain = ['name', 'code', 'barcode', 'unit', 'price', 'cost', 'description'
 type Column = (typeof plain)[number] | 'id' | 'category'
 
 /**
- * A row with the code of a stored item changes that item, and so does one with its id, if its name is the same or neither
- * has a code: an exported list can be edited and brought back. An empty cell changes nothing.
+ * A row changes the stored item with the same code. It also changes the item with its id, if the names are equal or
+ * neither has a code, so that an exported list can be edited and imported again. Empty cells change nothing.
  */
 const reader = async (context: Context) => {
   await takeTurns(context, 'items')

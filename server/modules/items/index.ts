@@ -30,7 +30,9 @@ const pricedWithin = (range: unknown) => {
 const otherCodes = (given: unknown[], own?: string | null) =>
   [...new Set(given.map(code => String(code).trim()))].filter(code => code && code !== own)
 
-/** Spreadsheets name an item by its code in any case, so two codes must differ by more than that. */
+/**
+ * Spreadsheets name items by code, and upper or lower case does not matter. So two codes must differ in more than that.
+ */
 const isCodeTaken = async (context: Context, code: string, own = 0) => {
   await takeTurns(context, 'items')
   return (await context.db.$count(items, and(sql`lower(${items.code}) = lower(${code})`, ne(items.id, own)))) > 0
@@ -43,7 +45,7 @@ const attachCatalogue = async (context: Context, id: number, given: unknown) => 
   await attachFiles(context, { type: items, id }, given, 'catalogue')
 }
 
-/** The items that the lines of a spreadsheet name. */
+/** Finds the items for the lines of a spreadsheet. */
 const withCodes = async (context: Context) => {
   const codes = asList(context.query.codes).map(code => String(code).toLowerCase())
   const named = among(sql`lower(${items.code})`, codes)

@@ -9,11 +9,11 @@ import { itemsPath } from './rules'
 import { itemIngredients } from './tables'
 import { texts } from './texts'
 
-/** The item that the path names. */
+/** The item in the path. */
 export const itemInPath = async (context: Context) =>
   (await visibleRecord(context, modelClass.item, context.params.item_id)).id as number
 
-/** Whether one item is, or at any depth contains, the other. */
+/** Whether `whole` is the same item as `part`, or contains it at any depth. */
 const contains = async ({ db }: Context, whole: number, part: number) => {
   const found = await db.select({ id: sql`id` }).from(sql`(
     with recursive parts as (

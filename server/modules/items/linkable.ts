@@ -7,7 +7,7 @@ import type { ServerText } from '../../core/texts'
 import { shortItem } from './record'
 import { items } from './tables'
 
-/** How much an order is to have of a record, and how much it had before. */
+/** The quantity of a record that an order wants, and the quantity that it already had. */
 export interface Wanted {
   id: number
   quantity: number
@@ -15,26 +15,26 @@ export interface Wanted {
 }
 
 interface Linkable<T extends PgTable> {
-  /** What a line answers as its `itemizable`. */
+  /** The record that a line answers as `itemizable`. */
   record: () => Embedded<T, any>
-  /** What a line is called that has no name of its own, and the price below which not everybody may sell. */
+  /** The name for a line without a name of its own, and the price below which only some members may sell. */
   describe: (row: T['$inferSelect']) => { name: string; price: number }
   /**
-   * Says why an order cannot have more of these records than it had, by their ids. Orders are checked one at a time, so
-   * no two of them take the last one.
+   * Returns the reasons why an order cannot have more of these records than before, by their ids. Orders are checked
+   * one at a time, so two orders cannot both take the last one.
    */
   refuse?: (context: Context, wanted: Wanted[]) => Promise<Map<number, ServerText>>
 }
 
 const linkables = new Map<string, Linkable<any>>()
 
-/** Lets the lines of orders name the records of a table, as they name the items of the catalog. */
+/** Allows lines of orders to refer to records of this table, like items of the catalog. */
 export const defineLinkable = <T extends PgTable>(table: T, linkable: Linkable<T>) =>
   void linkables.set(kindOf(table), linkable)
 
 defineLinkable(items, { record: () => shortItem, describe: ({ name, price }) => ({ name, price }) })
 
-/** A line that names a record, or none. */
+/** A line that may refer to a record. */
 export interface Linking {
   itemizable_type: string | null
   itemizable_id: number | null
@@ -45,7 +45,7 @@ const keyOf = (type: string | null, id: number | null) => `${type} ${id}`
 export const isSameLink = (one: Linking, other?: Linking) =>
   one.itemizable_type === other?.itemizable_type && one.itemizable_id === other.itemizable_id
 
-/** For each line what is found for the record that it names. */
+/** Finds a value for each line, by the record to which it refers. */
 const forEach = async <Line extends Linking, Found>(
   lines: Line[],
   find: (linkable: Linkable<any>, ids: number[], own: Line[]) => Promise<Iterable<[id: number, found: Found]>>,
@@ -59,7 +59,7 @@ const forEach = async <Line extends Linking, Found>(
   return lines.map(line => found.get(keyOf(line.itemizable_type, line.itemizable_id)))
 }
 
-/** What each line names, as its catalog describes it; nothing where that is no more. */
+/** Name and price of the record behind each line. Undefined if it no longer exists. */
 export const describedLinks = ({ db }: Context, lines: Linking[]) =>
   forEach(lines, async ({ record, describe }, ids) => {
     const { table } = record()
@@ -67,7 +67,9 @@ export const describedLinks = ({ db }: Context, lines: Linking[]) =>
     return rows.map(row => [row.id, describe(row)])
   })
 
-/** For each line why its record cannot be had, where these lines want more of it than the `former` ones had. */
+/**
+ * For each line, the reason why its record is not available, if these lines want more of it than the `former` ones had.
+ */
 export const refusedLinks = <Line extends Linking & { quantity: number }>(
   context: Context,
   lines: Line[],
@@ -86,7 +88,7 @@ export const refusedLinks = <Line extends Linking & { quantity: number }>(
 
 type ShortItem = Awaited<ReturnType<typeof shortItem.select>>[number]
 
-/** An item, or a record of another kind, which may lack what only items have. */
+/** An item, or a record of another kind without the fields that only items have. */
 export type Linked = Pick<ShortItem, 'id' | 'price'> & Partial<ShortItem>
 
 /** The field `itemizable` of a line. */

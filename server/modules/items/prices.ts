@@ -26,11 +26,11 @@ interface NewPrice {
   price: number
 }
 
-/** One statement takes any number of them as one value. */
+/** Passes any number of prices to a statement as a single value. */
 const asTable = (prices: NewPrice[]) =>
   sql`jsonb_to_recordset(${JSON.stringify(prices)}::text::jsonb) as given (item_id int, price numeric)`
 
-/** An item has one price in a category: a second takes the place of the first. */
+/** An item has one price for each category. A second one replaces the first. */
 const storeCategoryPrices = ({ db }: Context, category_id: number, prices: NewPrice[]) =>
   db.execute(sql`
     insert into ${itemPrices} (item_id, category_id, price) select item_id, ${category_id}::int, price from ${asTable(prices)}
@@ -70,7 +70,7 @@ const readRule = (body: Record<string, unknown>) => {
   return { ...body, amount } as ItemPricingRule
 }
 
-/** In place of a category's id, the address says -1 for the base prices. */
+/** For the base prices, the path has -1 in place of a category's id. */
 const categoryInPath = async ({ db, params }: Context) => {
   if (params.id === '-1') return undefined
   const [category] = await db
@@ -83,7 +83,7 @@ const categoryInPath = async ({ db, params }: Context) => {
 
 const mostNamed = 5
 
-/** Changes one price list for every item that has a price to start from, or for none of them. */
+/** Changes a price list for every item that has a starting price, or for none. */
 const applyRule = async (context: Context) => {
   const category_id = await categoryInPath(context)
   const rule = readRule(context.body)

@@ -17,7 +17,7 @@ export const itemCategoryRecord = record(itemCategories, {
 const addressOf = (file?: FileEntry) => file?.detail?.original_url ?? null
 const isPicture = ({ detail }: FileEntry) => detail?.mime_type.startsWith('image/')
 
-/** An item as the lines of documents carry it. */
+/** An item inside the lines of documents. */
 export const shortItem = record(items, {
   avg_cost: (_, rows: ItemRow[]) => rows.map(({ avg_cost, cost }) => avg_cost ?? cost),
   files: attachedFiles(items, 'files'),

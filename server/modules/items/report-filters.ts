@@ -4,11 +4,11 @@ import type { ReportScope } from '../../core/report-scope'
 import { inCategories } from './rules'
 import { items } from './tables'
 
-/** The item's filters of every fact that has `items` joined; nothing where none is asked for. */
+/** Filters by item, for every fact that joins `items`. Empty if the query asks for none. */
 export const ofItem = (scope: ReportScope) => {
   const { context } = scope
   const { item_id, item, item_category_id, item_category_ids, category_id } = context.query
-  // A name may hold a comma.
+  // A name may contain a comma, so the value is not split.
   const names = [item].flat().filter(name => name && typeof name === 'string')
   const categories = [item_category_id, item_category_ids, category_id].flatMap(asList)
   return and(

@@ -10,14 +10,14 @@ import { texts } from './texts'
 type Item = typeof items.$inferSelect
 
 export const itemsPath = 'modules/common/resources/items'
-/** The named records that items take their units from. */
+/** The group of named records with the units for items. */
 export const unitGroup = 'item-unit'
 
 const amounts = ['price', 'cost', 'commission_rate', 'minimum_amount', 'lifetime'] as const
 
 export const mayPrice = ({ member, can }: Context) => !isBoundToPrices({ isOwner: Boolean(member?.is_owner), can })
 
-/** What is wrong with an item, whether a form or a spreadsheet has brought it. */
+/** Finds mistakes in an item from a form or a spreadsheet. */
 export const itemFaults = (context: Context, values: Partial<Item>, before?: Item) => {
   const item = { ...before, ...values }
   const errors: FieldErrors = {}
@@ -29,7 +29,7 @@ export const itemFaults = (context: Context, values: Partial<Item>, before?: Ite
   return errors
 }
 
-/** A main category stands for those below it too. */
+/** A main category includes all categories below it. */
 export const inCategories = (column: PgColumn, given: unknown, { db }: Pick<Context, 'db'>) => {
   const ids = asIds(given)
   if (!ids.length) return undefined

@@ -8,7 +8,7 @@ const expiring = { tracking_method: 'expiration' }
 const atLeast = (minimum_amount: number) => ({ minimum_alert: true, minimum_amount })
 const service = { is_service: true, commission_rate: 10 }
 
-/** Each main category, then the categories below it with their items. */
+/** Each main category, followed by the categories below it with their items. */
 const catalogue: [en: string, ar: string, below: [en: string, ar: string, samples: Sample[]][]][] = [
   [
     'Equipment',

@@ -3,11 +3,11 @@ import { text, type PgTable } from 'drizzle-orm/pg-core'
 import { flag, list, localText, money, quantity, ref, table } from '../../core/columns'
 import { customerCategories } from '../customers/tables'
 
-/** Two levels: main categories, and those below them. */
+/** There are two levels: main categories, and the categories below them. */
 export const itemCategories = table('item_categories', {
   name: localText().notNull(),
   parent_id: ref((): PgTable => itemCategories),
-  /** Offered at the point of sale. */
+  /** Available at the point of sale. */
   pos_module: flag(),
 })
 
@@ -18,29 +18,29 @@ export const items = table(
     code: text(),
     barcode: text(),
     description: text(),
-    /** The name of an entry of the named records "item-unit". */
+    /** The name of an entry in the group "item-unit" of the named records. */
     unit: text(),
     category_id: ref(() => itemCategories),
-    /** Is bought and sold, but never in stock. */
+    /** It is bought and sold, but not kept in stock. */
     is_service: flag(),
 
     price: money().notNull().default(0),
     cost: money().notNull().default(0),
-    /** Only the stock writes it. Empty until the item has moved; `cost` stands in until then. */
+    /** Only the stock engine writes it. It is empty until the item has moved; until then `cost` is used. */
     avg_cost: money(),
     commission_type: text({ enum: ['percentage', 'flat'] })
       .notNull()
       .default('percentage'),
-    /** Percent of what a line sells for, or an amount for each unit sold. */
+    /** A percentage of the line's price, or an amount for each sold unit. */
     commission_rate: money().notNull().default(0),
 
     tracking_method: text({ enum: ['default', 'expiration'] })
       .notNull()
       .default('default'),
-    /** Is reported when its stock has fallen to `minimum_amount`. */
+    /** Whether to report the item when its stock falls to `minimum_amount`. */
     minimum_alert: flag(),
     minimum_amount: quantity().notNull().default(0),
-    /** Of a spare part: the meter amount that one of them lasts. */
+    /** For spare parts: how much the device's counter can rise before the part must be replaced. */
     lifetime: quantity().notNull().default(0),
     alternative_codes: list(),
     replacement_codes: list(),
@@ -48,7 +48,7 @@ export const items = table(
   { model: modelClass.item, unique: [['code'], ['barcode']] },
 )
 
-/** What customers of one category pay in place of the base price. */
+/** The price for customers of one category, which replaces the base price. */
 export const itemPrices = table(
   'item_prices',
   {
@@ -59,7 +59,7 @@ export const itemPrices = table(
   { unique: [['item_id', 'category_id']] },
 )
 
-/** What goes into one unit of an item. */
+/** The ingredients for one unit of an item. */
 export const itemIngredients = table(
   'item_ingredients',
   {

@@ -8,7 +8,7 @@ import { leadItems, leads as table, leadTags } from './tables'
 
 const { country_code, state_id, area_id, industry_id, referral, marketing_provider, campaign_name, status_id } = table
 
-/** Its own, also once it has a customer. */
+/** The lead's own properties, even after it has become a customer. */
 const dimensions = {
   country_code,
   state_id,
@@ -31,7 +31,10 @@ const ofLead = (scope: ReportScope) => {
   )
 }
 
-/** One row for each lead. Its `cost` is never added to that of customers, who take it over. */
+/**
+ * One row for each lead. Never add its `cost` to the cost of customers, because customers take it over from their
+ * leads.
+ */
 export const leads = (scope: ReportScope, { anyPeriod = false, as = 'lead_rows' } = {}) =>
   fact(
     as,

@@ -24,7 +24,7 @@ export const leadsPath = 'modules/crm/leads'
 
 const holding = (column: PgColumn) => (text: unknown) => matches([column], text)
 
-/** One of two words says that the column is filled, the other that it is empty. */
+/** One word asks for rows where the column is filled, the other for rows where it is empty. */
 const whether = (column: PgColumn, filledIn: string, empty: string) => (word: unknown) =>
   word === filledIn ? isNotNull(column) : word === empty ? isNull(column) : undefined
 
@@ -90,13 +90,13 @@ const options = {
   }),
 } satisfies ResourceOptions<typeof leads>
 
-/** Other apps bring leads in through its `create`. */
+/** Other apps create leads through its `create`. */
 export const leadResource = resource(leadsPath, leadRecord, {
   ...options,
   lines: { contacts: contactLines(leadContacts, 'lead_id') },
 })
 
-/** The same for people whom nobody has asked for a phone number. */
+/** The same for leads who were not asked for a phone number. */
 export const leadsWithoutPhone = resource(leadsPath, leadRecord, {
   ...options,
   methods: [],
@@ -112,8 +112,8 @@ const askedRange = ({ idFrom, idTo }: Context['body']) => {
 }
 
 /**
- * The leads that a request names, held until it ends: all of its `ids`, or between `idFrom` and `idTo` the unlinked ones
- * that are the caller's to touch.
+ * The leads that a request names, locked until it ends: all leads in `ids`, or those between `idFrom` and `idTo` that
+ * are not customers yet and that the caller may change.
  */
 export const chosenLeads = async (context: Context, touchable?: SQL) => {
   const { body, db } = context

@@ -23,7 +23,7 @@ import { texts } from './texts'
 
 type Candidate = { lead: LeadRow; contacts: (typeof leadContacts.$inferSelect)[] }
 
-/** The unlinked among the leads that a request names. */
+/** Those of the requested leads that are not customers yet. */
 const candidatesOf = async (context: Context): Promise<Candidate[]> => {
   const rows = (await chosenLeads(context)).filter(lead => !lead.customer_id)
   const contacts = await context.db
@@ -39,10 +39,10 @@ const candidatesOf = async (context: Context): Promise<Candidate[]> => {
 }
 
 const nameOf = ({ lead }: Candidate) => lead.company.toLowerCase()
-/** Two that have none do not share it. */
+/** Two leads without a number do not count as having the same one. */
 const numbersOf = ({ contacts }: Candidate) => contacts.flatMap(({ number }) => number || [])
 
-/** Parts the leads into those that can become customers, and those that would repeat a customer or an earlier lead. */
+/** Separates leads that can become customers from duplicates of a customer or of an earlier lead. */
 const sortOut = async (context: Context) => {
   const { db } = context
   const allowed = await duplicationRule(context)
@@ -75,7 +75,7 @@ const sortOut = async (context: Context) => {
   return { free, duplicates: [...byNumber, ...byName] }
 }
 
-/** Makes a customer of each lead, with its contacts and tags, for the member who has looked after it. */
+/** Creates a customer from each lead, with its contacts and tags. The customer belongs to the lead's member. */
 const link = async (context: Context, candidates: Candidate[]) => {
   const rows = candidates.map(({ lead }) => lead)
   const [home, currency] = [await defaultCountry(context), await baseCurrency(context)]

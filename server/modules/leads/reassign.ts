@@ -12,7 +12,7 @@ import { leadRecord } from './record'
 import { leads } from './tables'
 import { texts } from './texts'
 
-/** Country and province follow the area. */
+/** Country and province are taken from the area. */
 const newPlace = async (context: Context) => {
   if (!context.body.area_id) return {}
   const area = await areaRecord.find(context, context.body.area_id)

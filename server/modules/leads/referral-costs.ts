@@ -19,17 +19,17 @@ const bearers = { leads: leadRecord, customers: customerRecord }
 
 interface Shares {
   cost_id: number
-  /** Once the cost is saved anew, its former shares count no more. */
+  /** When the cost is saved again, shares from the earlier version no longer count. */
   saved_at: number
   bearer: keyof typeof bearers
   ids: number[]
   /** In the smallest unit of the currency. */
   share: number
-  /** Up to this one they bear a unit more. */
+  /** Leads up to this id get one unit more than the others. */
   last_odd: number
 }
 
-// Both have the columns that matter here.
+// Both tables have the columns that are used here.
 const typeOf = (bearer: Shares['bearer']) => bearers[bearer] as unknown as RecordType<typeof leads>
 
 const task = 'referral_costs'
@@ -51,7 +51,10 @@ const charge = changeInSteps<Shares>(task, async (context, { ids, share, last_od
   )
 })
 
-/** Shares a cost evenly among the leads, or the customers, that it covers. The first ones bear the odd piasters. */
+/**
+ * Divides a cost equally among the leads or customers that it covers. If a remainder is left, the first ones get one
+ * more of the smallest unit each.
+ */
 const spread = async (context: Context, cost: Cost, bearer: Shares['bearer']) => {
   const { table } = typeOf(bearer)
   const narrowing = (['referral', 'marketing_provider', 'country_code'] as const).map(name =>
@@ -79,12 +82,12 @@ export const referralCosts = resource('modules/crm/lead-referral-costs', referra
   fields: [
     'referral', 'marketing_provider', 'country_code', 'cost_amount', 'from', 'to', 'override_leads', 'override_customers',
   ],
-  // A cost changes everybody's leads.
+  // A cost changes the leads of all members.
   rights: Object.fromEntries(['view', 'create', 'update', 'delete'].map(action => [action, 'crm_leads_update_all'])),
   complete: ({ member }, values, before) =>
     Object.assign(values, before ? { from: before.from, to: before.to } : { member_id: member!.id }),
   async check(context, values, before): Promise<FieldErrors | undefined> {
-    // Of two costs that cover the same leads the later one counts.
+    // If two costs cover the same leads, the later one counts. So another cost must be completely divided first.
     const ofOthers = sql`(${backgroundTasks.state}->>'cost_id')::int <> ${before?.id ?? 0}`
     await refuseWhileRunning(context, task, ofOthers)
     if (values.to! < values.from!) return { to: 'wrong' }

@@ -8,7 +8,7 @@ import { customerStatuses } from '../customers/tables'
 import { items } from '../items/tables'
 import { leadsPath } from './leads'
 
-/** Each with its contact. */
+/** Each company with its contact. */
 const companies = Object.entries({
   'Nile Print House': 'Sherif Adel',
   'عيادات الرحمة': 'د. هبة سالم',

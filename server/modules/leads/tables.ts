@@ -10,7 +10,7 @@ import { contactColumns, customers, customerStatuses } from '../customers/tables
 import { items } from '../items/tables'
 import { members } from '../team/tables'
 
-/** What a lead passes on to its customer under the same name. */
+/** The columns that a customer takes over from his lead under the same names. */
 const inherited = {
   status_id: ref(() => customerStatuses),
   sub_status_id: ref(() => customerStatuses),
@@ -46,10 +46,10 @@ export const leads = table(
     company: text().notNull(),
     ...inherited,
     representative_id: ref(() => members, 'set null'),
-    /** Who has last handed it over. */
+    /** The member who last gave it to somebody else. */
     reassign_member_id: ref(() => members, 'set null'),
     reassigned_at: moment(),
-    /** The customer who was made of it. */
+    /** The customer who was created from it. */
     customer_id: ref(() => customers, 'set null'),
   },
   { model: modelClass.crmLead, indexes: [['created_at']] },
@@ -67,14 +67,17 @@ export const leadTags = table(
   { unique: [['lead_id', 'tag_id']] },
 )
 
-/** What a lead is interested in. */
+/** The items in which a lead is interested. */
 export const leadItems = table(
   'lead_items',
   { ...ofLead(), item_id: ref(() => items, 'cascade').notNull() },
   { unique: [['lead_id', 'item_id']] },
 )
 
-/** Money spent on bringing in leads during a period. Source, agency and country narrow whom it covers, if they are named. */
+/**
+ * Money spent on finding leads during a period. Source, agency and country limit which leads are covered, if they are
+ * set.
+ */
 export const leadReferralCosts = table('lead_referral_costs', {
   member_id: ref(() => members, 'set null'),
   referral: text({ enum: marketingSources }),

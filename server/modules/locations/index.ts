@@ -11,7 +11,7 @@ channelRules.push(liveLocationRule)
 
 const locationRecord = record(memberLocationRecords)
 
-/** A member's position at a moment. */
+/** A member's position at one moment. */
 export type MemberLocationRecord = RecordFrom<typeof locationRecord>
 
 const path = 'modules/crm/member-location-records'
@@ -22,12 +22,12 @@ const endpoints = [
     fields: [],
     scope: context => ofSeenMembers(context, memberLocationRecords.member_id),
     where: { date_range: (value, context) => during(memberLocationRecords.created_at, value, context) },
-    // A phone leaves a point every five minutes: a page is a day.
+    // A phone sends a position every five minutes, so a page covers one day.
     perPage: 300,
   }),
   ...resource(path, locationRecord, {
     methods: ['create'],
-    // Phones follow whoever the company wants to follow, whatever his apps.
+    // The company may want to follow any member, whatever his apps.
     for: 'person',
     app: 'common',
     events: false,

@@ -7,20 +7,23 @@ import type { ChannelPart } from '../../core/realtime'
 import { recordAccess } from '../team/access'
 import { members } from '../team/tables'
 
-/** Where somebody is and was concerns those who lead him and those who may read everybody's reports, nobody else. */
+/** A member's position is visible only to those who lead him and those who may read everybody's reports. */
 export const ofSeenMembers = (context: Context, column: PgColumn) =>
   recordAccess(context, column, ['crm_view_others_reports'])
 
-/** What a member's phone tells the others while he moves. */
+/** What a member's phone sends to the others while he moves. */
 export interface LiveLocationMessage {
   name: string
   user_id: number
   member_id: number
-  /** JSON text of a `Position`. */
+  /** A `Position` as JSON text. */
   coords: string
 }
 
-/** Every member may tell where he is; of others he hears only in the CRM, and only of those whose records he sees. */
+/**
+ * Every member may send his position. He receives those of others only if he works in the CRM and can see their
+ * records.
+ */
 export const liveLocationRule = async (context: Context, channel: string): Promise<ChannelPart | undefined> => {
   const { db, tenant, member } = context
   if (!member || channel !== privateChannel(liveLocationChannelName(tenant.public_key))) return undefined
@@ -29,7 +32,7 @@ export const liveLocationRule = async (context: Context, channel: string): Promi
     : await db.select({ id: members.id }).from(members).where(ofSeenMembers(context, members.id))
   const seen = new Set(rows.map(({ id }) => id))
   return {
-    // Who it is, the session tells, whatever the message says.
+    // The sender is taken from the session, whatever the message says.
     says(message): LiveLocationMessage | undefined {
       const position = readPosition(message?.coords)
       if (!position) return undefined

@@ -1,7 +1,7 @@
 import type { Seeding } from '../../core/seeding'
 import { memberLocationRecords } from './tables'
 
-/** Yesterday's rounds of the sales team, from the office through the town and back. */
+/** Yesterday's routes of the sales team: from the office through the town and back. */
 export const sample = async ({ db, members, random, daysAgo }: Seeding) => {
   const office = { lat: 30.0596, lon: 31.2173 }
   const steps = 36

@@ -2,7 +2,7 @@ import { json, ref, table } from '../../core/columns'
 import type { Position } from '../../core/places'
 import { members } from '../team/tables'
 
-/** Where members have been. */
+/** The positions of members over time. */
 export const memberLocationRecords = table(
   'member_location_records',
   { member_id: ref(() => members, 'cascade').notNull(), coords: json<Position>().notNull() },

@@ -20,7 +20,7 @@ interface Addressed {
   slug?: string
 }
 
-/** An address that was left empty follows the name. */
+/** An empty address is filled in from the name. */
 export const completeSlug = async (
   context: Context,
   table: PgTable & Record<'id' | 'slug', PgColumn>,
@@ -42,7 +42,7 @@ export const faultOfSlug = async (
   return (await isSlugTaken(context, table, slug, before?.id)) ? { slug: 'taken' } : {}
 }
 
-/** For records that show so many pictures, and no other files. */
+/** For records that allow only pictures, and only a limited number. */
 export const faultOfPictures = async ({ db, body }: Context, most: number): Promise<FieldErrors> => {
   const isOther = sql`coalesce(${fileEntries.detail} ->> 'mime_type', '') not like 'image/%'`
   const others = await db.$count(fileEntries, sql`${among(fileEntries.id, asIds(body.files_ids))} and ${isOther}`)
@@ -69,7 +69,7 @@ export default [
   ...resource(`${base}/categories`, categoryRecord, {
     fields: ['slug', 'published'],
     search: ['name'],
-    // Products and coupons name categories.
+    // Needed for both, because products and coupons refer to categories.
     rights: {
       view: ['ecom_view_categories', 'ecom_view_products', 'ecom_view_coupons'],
       ...changes('ecom_modify_categories'),

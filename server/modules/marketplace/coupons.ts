@@ -54,7 +54,7 @@ export const couponRecord = record(ecomCoupons, {
 
 export type EComCoupon = RecordFrom<typeof couponRecord>
 
-/** The lists of ids in which a form sends for what a coupon holds. */
+/** The form's lists of ids that say for which products and categories a coupon is valid. */
 const sentScopes = {
   included_categories: { excluded: false, column: 'category_id' },
   included_products: { excluded: false, column: 'product_id' },
@@ -73,7 +73,7 @@ const saveScope = async (context: Context, { id }: CouponRow, body: Record<strin
   }
 }
 
-/** Capitals make no difference. */
+/** Upper and lower case do not matter. */
 const hasCode = (code: string) => sql`lower(${ecomCoupons.code}) = ${code.toLowerCase()}`
 
 const faultOfCode = async (context: Context, code: string | undefined, own = 0): Promise<FieldErrors> => {
@@ -134,7 +134,7 @@ interface Buyer {
   phone_number: string
 }
 
-/** How many orders have the coupon, of all and of this buyer. */
+/** How many orders have used the coupon: in total, and by this buyer. */
 const usesOf = async ({ db }: Context, coupon: CouponRow, { customer_id, phone_number }: Buyer) => {
   const isHis = customer_id
     ? eq(ecomOrders.customer_id, customer_id)
@@ -160,7 +160,7 @@ const refuseUsed = async (context: Context, coupon: CouponRow, buyer: Buyer, cod
   if (uses.his >= (coupon.use_per_customer ?? Infinity)) throw refusedCoupon(texts.coupon_used, code)
 }
 
-/** A canceled order has given its use back, and others may have had it since. */
+/** Canceling an order makes its use of the coupon available again, and other orders may have taken it since. */
 export const refuseUsedCoupon = async (context: Context, order: EComOrderRow) => {
   const [coupon] = await context.db
     .select()
@@ -169,7 +169,7 @@ export const refuseUsedCoupon = async (context: Context, order: EComOrderRow) =>
   if (coupon) await refuseUsed(context, coupon, order, coupon.code)
 }
 
-/** A coupon that holds today for an order of this subtotal, or a refusal that says why it does not. */
+/** The coupon if it is valid today for an order with this subtotal. Otherwise refuses and says why. */
 export const validCoupon = async (
   context: Context,
   given: unknown,

@@ -8,7 +8,7 @@ import { automaticNoteOf, defineStockSource, moveWhatIsOpen } from '../stock'
 import { countsStock, shopWarehouse } from './stock'
 import { ecomOrderItems, ecomOrders, type EComOrderRow } from './tables'
 
-// What an order is to the books, the payments and the stock.
+// How an order appears to the books, the payments and the stock.
 
 export const orderReference = (id: number) => ({ type: modelClass.ecomOrder, id })
 
@@ -40,7 +40,7 @@ definePayable(modelClass.ecomOrder, async (context, id) => {
     ? await context.db.select({ name: customers.company_name }).from(customers).where(eq(customers.id, customer_id))
     : []
   return {
-    // What is not sold yet takes no money, not even a plan.
+    // An order that is not sold yet accepts no money, not even planned payments.
     state: soldAt(order) ? 'open' : 'canceled',
     total,
     currency,
@@ -64,7 +64,7 @@ defineStockSource(modelClass.ecomOrder, async (context, id) => {
   return { moves: 'delivery_note', party_id: order.customer_id, lines }
 })
 
-/** Goods that are held stay where they are held; others come from the shop's warehouse. */
+/** Reserved goods are taken from where they are reserved, all others from the shop's warehouse. */
 const moveGoods = async (context: Context, order: EComOrderRow) => {
   const document = orderReference(order.id)
   const note = await automaticNoteOf(context, document)
@@ -78,10 +78,13 @@ const moveGoods = async (context: Context, order: EComOrderRow) => {
   })
 }
 
-/** After an order has been placed, or got another status: journal, payment and goods follow, or refuse it. */
+/**
+ * Call it after an order was placed or its status has changed. It updates journal, payment and goods, or refuses the
+ * change.
+ */
 export const followOrder = async (context: Context, order: EComOrderRow, before?: EComOrderRow) => {
   const document = orderReference(order.id)
-  // Without a sale, now or before, there is no money.
+  // Money moves only if the order is sold now or was sold before.
   if (soldAt(order) || (before && soldAt(before))) {
     await postOrder(context, order)
     if (soldAt(order)) await collectInCash(context, document)

@@ -12,7 +12,7 @@ import { ordersPath } from './orders'
 const aDayAgo = new Date(Date.now() - 86_400_000)
 const inBoth = (name: string) => ({ en: { name }, ar: { name } })
 
-/** A shop with a chair, tea and a keyboard on sale, and the program through which its customers order. */
+/** A shop that sells a chair, tea and a keyboard, and the program that sends its customers' orders. */
 const shop = async () => {
   const here = await company()
   onTestFinished(() => expectSoundBooks(here))
@@ -204,7 +204,7 @@ test('the last piece and the last use are sold once, and so is an order that is 
   expect(second.body.data.id).toBe(first.body.data.id)
   expect(await stockOf(chair.id)).toBe(2)
 
-  // A canceled order gives its goods back, and has to find them free to be taken up again.
+  // A canceled order releases its goods. To reactivate it, they must still be free.
   const { id } = first.body.data
   await set(id, 'canceled')
   const other = (await order(all(chair.id, 3))).body.data
@@ -281,7 +281,7 @@ test('an order of a customer stands on his account, and a confirmed payment keep
     password_phrase: 'Portal-pass-1',
   })
   const { user_id } = (await owner.get(`modules/common/resources/customers/${customer.id}`)).body.data
-  // Members reach the customers whom they can open; the shop's program serves all.
+  // Members can order only for customers whom they may open. The shop's program can order for all.
   const clerk = await member({ apps: ['ecom'], keys: ['ecom_view_orders', 'ecom_modify_orders'] })
   const items = [{ product_id: chair.id, qty: 1 }]
   const asked = await clerk.post(ordersPath, { items, phone_number: '01001234567', user_id })

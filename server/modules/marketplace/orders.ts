@@ -38,18 +38,18 @@ const orderLines = linesOf(ecomOrderItems, 'order_id', {
   fields: ['product_id', 'qty'],
   required: true,
   check(_context, line) {
-    // What is charged is what the column keeps and the stock moves.
+    // Uses exactly the quantity that the column can store and the stock can move, so that the price fits it.
     line.qty = valueCasts.number(line.qty, 3)
   },
 })
 
 const account = only(userRecord, ['id', 'name', 'phone_number', 'avatar', 'previewable_avatar'])
 
-/** Whoever may not change customers can only look at them. */
+/** Members without the right to change customers can only read them. */
 const isOfOthers: Field<boolean> = (context, rows) =>
   context.can('common_update_customers') ? outside(customers, ownCustomers)(context, rows) : rows.map(() => true)
 
-/** The customer whose login has ordered. */
+/** The customer who has placed the order. */
 const buyer = only(record(customers, { user: one('user_id', () => account), is_of_others: isOfOthers }), [
   'id',
   'user',
@@ -57,7 +57,7 @@ const buyer = only(record(customers, { user: one('user_id', () => account), is_o
 ])
 type Buyer = Awaited<ReturnType<typeof buyer.select>>[number]
 
-/** The orders before and after each, by their ids. */
+/** The ids of the orders before and after this one. */
 const neighbour =
   (side: 'before' | 'after'): Field<number | null> =>
   async ({ db }, rows) => {
@@ -87,7 +87,7 @@ export const orderRecord = record(ecomOrders, {
 
 export type EComOrder = RecordFrom<typeof orderRecord>
 
-/** By its number, its phone number however that is written, or its customer's name. */
+/** Searches by the order's number, by phone number in any form, or by the customer's name. */
 const sought = (given: unknown, { db }: Context) => {
   const text = asText(given)
   if (!text) return
@@ -112,7 +112,7 @@ const refusedProduct = (index: number, text: Words, product: OrderLine['name'], 
 
 type Lines = Awaited<ReturnType<typeof orderLines.read>>
 
-/** Goods that others hold are not free. */
+/** Refuses quantities that are not free. Goods reserved for others do not count as free. */
 const refuseMissing = async (context: Context, branch_id: number, lines: Lines) => {
   if (!countsStock(context)) return
   const free = await freeStock(
@@ -128,7 +128,7 @@ const refuseMissing = async (context: Context, branch_id: number, lines: Lines) 
   }
 }
 
-/** Sells the products as they stand today. */
+/** Takes the present names and prices of the products. */
 const priceLines = async (context: Context, lines: Lines, currency: string) => {
   const products = await soldProducts(
     context,
@@ -153,7 +153,10 @@ const priceLines = async (context: Context, lines: Lines, currency: string) => {
   })
 }
 
-/** All of a new order but its lines' products, its buyer and his notes is worked out here. */
+/**
+ * For a new order, requests send only products and quantities, the buyer and his notes. Everything else is worked out
+ * here.
+ */
 const price = async (context: Context, values: Partial<EComOrderRow>, lines: Lines) => {
   const currency = await baseCurrency(context)
   const priced = await priceLines(context, lines, currency)
@@ -177,7 +180,7 @@ const changing = { can: 'ecom_modify_orders' } as const
 
 const orderResource = resource(ordersPath, orderRecord, {
   methods: ['list', 'get'],
-  // What a request may say of them is up to the endpoints below.
+  // Which of these fields a request can really change is decided by the endpoints below.
   fields: ['branch_id', 'customer_id', 'phone_number', 'notes', 'coupon_code', 'status'],
   lines: { items: orderLines },
   rights: { view: 'ecom_view_orders', update: changing.can },
@@ -192,7 +195,7 @@ const orderResource = resource(ordersPath, orderRecord, {
   },
   async check(context, values, before, { items }) {
     if (before && (before.status !== 'canceled' || values.status === 'canceled')) return
-    // A live order holds its goods, and one use of its coupon.
+    // An active order reserves its goods and one use of its coupon.
     await refuseMissing(context, (before?.branch_id ?? values.branch_id)!, items)
     if (before) await refuseUsedCoupon(context, before)
   },
@@ -202,7 +205,7 @@ const orderResource = resource(ordersPath, orderRecord, {
 })
 changingTables.add(ecomOrders)
 
-/** The customer who logs in to the portal as this user, if the caller may open him. */
+/** The customer with this user, if the caller may open him. */
 const customerOf = async (context: Context) => {
   const { db, body } = context
   if (!body.user_id) return null
@@ -235,7 +238,7 @@ const changeStatus = async (context: Context) => {
 
 export default [
   ...orderResource.map(ofEveryBranch),
-  // For the program that is the shop: no page offers it.
+  // For the shop's program; no page of the client uses it.
   post(ordersPath, context => onceByKey(context, context.body.key, () => place(context)), {
     ...changing,
     ...takingLines('items'),

@@ -27,7 +27,7 @@ interface Tied {
   resource: TiedItem | null
 }
 
-/** What is the item's is never copied, so that one price and one stock hold everywhere. */
+/** Values of the item are never copied, so that price and stock are the same everywhere. */
 const ofItem = {
   name: ({ locale }: Context, rows: ProductRow[]) => rows.map(({ name }) => name[locale]),
   resource: one('resource_id', () => tiedItem),
@@ -37,7 +37,7 @@ const ofItem = {
     rows.map(({ sku }, index) => (records[index].resource ? records[index].resource.code : sku)),
 }
 
-/** Nothing for what never runs out. */
+/** Null for products whose stock is not counted. */
 const stock: Field<number | null> = async (context, _rows, records: Tied[]) => {
   const goods = records.map(({ resource }) => (resource && !resource.is_service ? resource.id : undefined))
   const counted = countsStock(context) ? goods.flatMap(id => id ?? []) : []
@@ -63,7 +63,7 @@ export const productRecord = record(ecomProducts, {
   is_of_others: shownOnlyWithout('ecom_modify_products'),
 })
 
-/** A product as orders and coupons name it. */
+/** A product inside orders and coupons. */
 export const shortProduct = only(record(ecomProducts, ofItem), [
   'id',
   'name',
@@ -78,7 +78,7 @@ export const shortProduct = only(record(ecomProducts, ofItem), [
 
 export type EComProduct = RecordFrom<typeof productRecord>
 
-/** Those of one order, as they are sold at this moment. */
+/** The products for an order, with their present prices and stock. */
 export const soldProducts = async (context: Context, ids: number[]) => {
   const found = await record(ecomProducts, {
     ...ofItem,
@@ -133,7 +133,7 @@ export const productResource = resource(productsPath, productRecord, {
     },
   },
   rights: {
-    // Coupons name products.
+    // Needed for both, because coupons refer to products.
     view: ['ecom_view_products', 'ecom_view_coupons'],
     create: 'ecom_modify_products',
     update: 'ecom_modify_products',
@@ -181,7 +181,7 @@ const [list, ...others] = productResource
 export default [
   {
     ...list,
-    // The list of the page shows deleted ones at their place. A picker asks for no page, and offers none of them.
+    // The list on the page also shows deleted products. Pickers ask for no page, and get only existing ones.
     answer: (context: Context) =>
       list.answer(context.query.page ? context : { ...context, query: { ...context.query, in_pickers: true } }),
   },

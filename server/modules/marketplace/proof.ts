@@ -18,7 +18,7 @@ export default defineProof<'shopOrders'>({
   invariants: {
     'a completed order of the shop has its journal, and no other one has': none(sql`
       select id from ecom_orders where (status = 'completed' and subtotal > 0) <> ${traces.journal}`),
-    // What finance has taken back waits to be paid again.
+    // If finance has canceled the payment, the order waits to be paid again.
     'a completed order of the shop is paid, and no other one is': none(sql`
       select id from ecom_orders where case status when 'completed' then total else 0 end <> (
         select coalesce(sum(amount), 0) from scheduled_payments

@@ -13,13 +13,13 @@ import { byChosenMembers } from '../team/access'
 import { base } from './catalog'
 import { ecomOrderItems, ecomOrders } from './tables'
 
-/** Orders have no member: those of a member are his customers'. */
+/** Orders have no member of their own. They count for the member who looks after the customer. */
 const ofChosenMembers = ({ context }: ReportScope) => {
   const chosen = byChosenMembers(context, customers.member_id)
   return chosen ? sql`customer_id in (select id from ${customers} where ${chosen})` : sql`true`
 }
 
-/** Counts what was ordered, whether it has been paid yet or not. */
+/** Counts orders whether they are paid or not. */
 export const overview = figures(
   `${base}/reports/overview`,
   async scope => {
@@ -41,7 +41,7 @@ export const overview = figures(
   { can: 'ecom_view_reports' },
 )
 
-// What the accountants learn from the orders, and whoever asks what was sold. They are sold once they are completed.
+// Figures about sold orders, for the accountants and for sales reports. An order is sold when it is completed.
 
 const isSold = sql`ecom_orders.status = 'completed'`
 

@@ -25,7 +25,7 @@ interface Offer {
   about: Names
   category: Category
   brand?: number
-  /** The code of its item. */
+  /** The code of the item that it sells. */
   item?: string
   more?: object
 }
@@ -141,7 +141,7 @@ const offers: Offer[] = [
   },
 ]
 
-/** By the codes of their items; nothing large, so that the shop takes little from the warehouse. */
+/** Quantities by item code. They are small, so that the shop takes little from the warehouse. */
 const baskets: Record<string, number>[] = [
   { 'CHR-ER': 1, 'TEA-10': 2 },
   { 'KBD-01': 1 },
@@ -156,7 +156,7 @@ const baskets: Record<string, number>[] = [
 const phones = ['+201001234561', '+201001234562', '+201201234563', '+201101234564', '+201551234565']
 const notes = ['Please call before you come', 'يرجى ترك الطلب مع الحارس', 'The entrance is on the side street']
 
-/** From the oldest to today's: so many days ago, and what became of it. */
+/** From the oldest order to today's: how many days ago it was placed, and its status. */
 const orders: [days: number, status: EComOrderStatus][] = [
   ...[178, 170, 163, 154, 147, 139, 128, 120, 112, 101, 92, 84, 73, 66, 55, 47, 38, 29, 21].map(
     (days, index): [number, EComOrderStatus] => [days, index % 6 === 4 ? 'canceled' : 'completed'],
@@ -245,7 +245,7 @@ export const sample = async ({ db, as, grant, daysAgo }: Seeding) => {
   for (const [index, [days, status]] of orders.entries()) {
     const on = daysAgo(days, 8 + Math.floor(random() * 6))
     const basket = Object.entries(baskets[index % baskets.length])
-    // The shop's program places what its customers order, in the owner's name.
+    // The shop's program places orders for customers, as the owner.
     const customer = index % 5 === 3 && login
     const order = await as(customer ? 'omar' : 'sara', { on }).post<EComOrder>(ordersPath, {
       items: basket.map(([code, qty]) => ({ product_id: products.get(code), qty })),

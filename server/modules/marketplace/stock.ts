@@ -4,10 +4,10 @@ import type { Context } from '../../core/context'
 import { freeStockIn } from '../stock'
 import { warehouses } from '../stock/tables'
 
-/** Without the app of the warehouses nothing is counted. */
+/** Without the warehouses app, stock is not counted. */
 export const countsStock = ({ tenant }: Context) => tenant.apps.includes('wsm')
 
-/** The branch of the request, else the main one: a program belongs to none. */
+/** The requested branch, or else the main one, because a program belongs to no branch. */
 export const shopBranch = (context: Context) => workingBranch({ ...context, member: undefined })
 
 export const shopWarehouse = async ({ db }: Context, branch_id: number | undefined) => {
@@ -22,7 +22,7 @@ export const shopWarehouse = async ({ db }: Context, branch_id: number | undefin
   return first?.id
 }
 
-/** How much of each item lies in the shop's warehouse and is held for nobody. */
+/** For each item, how much is in the shop's warehouse and not reserved for anybody. */
 export const freeStock = async (context: Context, branch_id: number | undefined, itemIds: number[]) => {
   const warehouse_id = await shopWarehouse(context, branch_id)
   return warehouse_id ? freeStockIn(context, warehouse_id, itemIds) : new Map<number, number>()

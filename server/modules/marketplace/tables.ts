@@ -7,7 +7,7 @@ import { customers } from '../customers/tables'
 import { items } from '../items/tables'
 
 const amount = () => money().notNull().default(0)
-/** Filled in where none is given. */
+/** If none is given, it is filled in. */
 const slug = () => text().notNull().default('')
 
 export const ecomCategories = table(
@@ -36,7 +36,7 @@ export const ecomProducts = table(
     category_id: ref(() => ecomCategories),
     brand_id: ref(() => ecomBrands),
 
-    /** The catalog's item that it sells; price, code and stock are then those of the item. */
+    /** The item of the catalog that it sells. Price, code and stock are then taken from the item. */
     resource_type: text({ enum: [modelClass.item] }),
     resource_id: ref(() => items),
     price: amount(),
@@ -46,7 +46,7 @@ export const ecomProducts = table(
     sale_ends_at: moment(),
     weight: quantity(),
     weight_type: text({ enum: ecomWeightTypes }).notNull().default('kg'),
-    /** Orders and coupons keep a deleted product. */
+    /** The row of a deleted product stays, because orders and coupons refer to it. */
     deleted_at: moment(),
   },
   { model: modelClass.ecomProduct, unique: [['slug']] },
@@ -57,7 +57,7 @@ export const ecomCoupons = table('ecom_coupons', {
   description: text(),
   discount_type: text({ enum: ecomDiscountTypes }).notNull().default('flat'),
   discount_value: money().notNull(),
-  /** Of a percentage. */
+  /** The highest discount, for a percentage. */
   discount_max: money(),
   starts_at: moment(),
   ends_at: moment(),
@@ -65,12 +65,12 @@ export const ecomCoupons = table('ecom_coupons', {
   use_per_all: integer(),
   use_per_customer: integer(),
   exclude_onsale: flag(),
-  /** For the shop to show. */
+  /** Whether the shop shows the highest discount. */
   display_discount_max: flag(),
   free_shipping: flag(),
 })
 
-/** A category or a product for which a coupon holds, or does not hold. */
+/** A category or product for which a coupon is valid, or is not valid. */
 export const ecomCouponScopes = table(
   'ecom_coupon_scopes',
   {
@@ -86,12 +86,12 @@ export const ecomOrders = table(
   'ecom_orders',
   {
     branch_id: ref(() => branches).notNull(),
-    /** None for a guest. */
+    /** Empty for a guest. */
     customer_id: ref(() => customers),
     phone_number: code().notNull(),
     notes: text(),
     status: text({ enum: ecomOrderStatuses }).notNull().default('pending'),
-    /** When it was handed over and paid. */
+    /** When it was delivered and paid. */
     completed_at: moment(),
 
     currency: text().notNull(),
@@ -100,13 +100,13 @@ export const ecomOrders = table(
     coupon_code: text(),
     discount_amount: amount(),
     total: amount(),
-    /** Of all lines together. */
+    /** The quantity of all lines together. */
     quantity: quantity().notNull().default(0),
   },
   { model: modelClass.ecomOrder, indexes: [['created_at'], ['coupon_id'], ['completed_at']] },
 )
 
-/** What was sold stays as it was on that day, whatever becomes of the product. */
+/** Names and prices of the products on the day of the sale. Later changes of a product do not matter. */
 export const ecomOrderItems = table(
   'ecom_order_items',
   {
@@ -117,9 +117,9 @@ export const ecomOrderItems = table(
     qty: quantity().notNull(),
     price: amount(),
     amount: amount(),
-    /** Less its share of the discount. */
+    /** After its share of the order's discount. */
     net_amount: amount(),
-    /** The item that leaves the stock for it. */
+    /** The item that is taken from the stock. */
     item_id: ref(() => items),
   },
   { indexes: [['order_id', 'position']] },

@@ -32,7 +32,7 @@ export type ScheduledMeeting = RecordFrom<typeof meetingRecord>
 const askedCustomer = async (context: Context, options?: { toChange: boolean }): Promise<number> =>
   (await visibleRecord(context, modelClass.customer, context.params.id, options)).id
 
-/** Until it is used, a member who asks again gets the same link. */
+/** A member who asks again gets the same link until it is used. */
 const offer = async (context: Context) => {
   const { db, body } = context
   const [member_id, customer_id] = [context.member!.id, await askedCustomer(context, { toChange: true })]
@@ -60,7 +60,7 @@ const booked = async (context: Context) => {
   return { data: await meetingRecord.select(context, seen, [desc(meetings.starts_at)]) }
 }
 
-/** A link leads nowhere once the company has given up the app, or its member has left. */
+/** The link no longer works when the company no longer has the app, or when the member has left. */
 const linkedMeeting = async (context: Context, token: unknown) => {
   if (!context.tenant.apps.includes('appointments') || typeof token !== 'string' || !/^[\w-]+$/.test(token))
     throw notFound()
@@ -72,7 +72,7 @@ const linkedMeeting = async (context: Context, token: unknown) => {
 
 export type LinkedMeeting = Awaited<ReturnType<typeof linkedMeeting>>
 
-/** A link can be passed on, so it tells nothing of the customer or of whoever has booked. */
+/** A link can be forwarded, so the page shows nothing about the customer or about the person who booked. */
 const forVisitors = ({ token, member_id, member, starts_at, is_mailed }: LinkedMeeting) => {
   const { name, first_name, avatar } = member.user!
   return { id: token, member_id, member: { name, user: { name, first_name, avatar } }, starts_at, is_mailed }
@@ -89,7 +89,7 @@ const show = async (context: Context) => {
 
 export type BookingOffer = Sent<Awaited<ReturnType<typeof show>>>
 
-/** The link says whose times are meant: a member's id could be counted up. */
+/** The link identifies the member. If the address contained his id, visitors could try other ids. */
 const takenTimes = async (context: Context) => {
   const { member_id } = await linkedMeeting(context, context.query.meeting_id)
   return (await askedAppointments(context, member_id))
@@ -97,7 +97,7 @@ const takenTimes = async (context: Context) => {
     .map(({ starts_at }) => starts_at)
 }
 
-/** The last day that the calendar offers ends at another moment for each visitor. */
+/** The last day in the calendar ends at a different moment in each visitor's time zone. */
 const isTooFar = (context: Context, starts_at: Date) => {
   const last = new Date(now(context))
   last.setUTCMonth(last.getUTCMonth() + bookableMonths, last.getUTCDate() + 2)
@@ -125,7 +125,7 @@ const readRequest = async (context: Context, body: Context['body']) => {
   const emails = [...new Set(sent)]
   if (!emails.length) errors.emails = 'required'
   else if (emails.length > mostInvited) errors.emails = filled(texts.too_many_invited, { most: mostInvited })
-  // A comma would make several receivers of one.
+  // A comma would turn one address into several receivers.
   else if (emails.some(address => !isEmail(address) || /[,;\0]/.test(address))) errors.emails = 'wrong'
 
   if (Object.keys(errors).length) throw invalid(errors)

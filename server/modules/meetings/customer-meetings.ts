@@ -23,7 +23,7 @@ export type CustomerMeeting = RecordFrom<typeof meetingRecord>
 
 const hostedBy = (those?: SQL) => those && sql`${meetings.host_id} in (select id from ${customers} where ${those})`
 
-/** Of the staff's list and the portal's. */
+/** For the lists of the staff and of the portal. */
 export const listing = {
   order: [desc(meetings.starts_at), desc(meetings.id)],
   search: ['name'] as const,
@@ -38,7 +38,7 @@ export const listing = {
 export const faultOfTimes = ({ starts_at, ends_at }: Partial<CustomerMeetingRow>): FieldErrors =>
   ends_at! < starts_at! ? { ends_at: texts.ends_before_start } : {}
 
-/** Whoever is in the meeting already may stay. */
+/** Somebody who already takes part in the meeting can stay. */
 const faultOfCustomers = async (context: Context, host_id?: number, before?: CustomerMeetingRow) => {
   const arePickable = async (ids: number[]) =>
     (await context.db.$count(customers, and(among(customers.id, ids), pickableCustomers(context)))) === ids.length

@@ -21,7 +21,7 @@ interface Period {
   ends_at: Date
 }
 
-/** As "2026/03/02 09:30 (UTC+02:00)". */
+/** In the form "2026/03/02 09:30 (UTC+02:00)". */
 const timeText = (moment: Date, timeZone: string) => {
   const { day, minutes } = onClock(moment, timeZone)
   return `${day.replaceAll('-', '/')} ${clockText(minutes)} (UTC${zoneBehind(offsetOfZone(timeZone, moment))})`
@@ -29,7 +29,7 @@ const timeText = (moment: Date, timeZone: string) => {
 
 const calendarFile = (context: Context, id: number, title: string, { starts_at, ends_at }: Period) => {
   const stamp = (moment: Date) => moment.toISOString().replace(/[-:]|\.\d+/g, '')
-  // A line holds 75 bytes, and a letter takes up to four.
+  // A line may have 75 bytes, and one character may take four.
   const summary = title
     .replace(/\s+/g, ' ')
     .match(/.{1,16}/gu)!
@@ -53,8 +53,9 @@ const calendarFile = (context: Context, id: number, title: string, { starts_at, 
 }
 
 /**
- * Invites whom the visitor has named and tells the member; answers whether the mails have a carrier. What the visitor
- * has typed goes to the member alone, or anybody with a link could write to strangers in the company's name.
+ * Invites the people whom the visitor has named and informs the member. Answers whether mails can be sent. Only the
+ * member gets the text that the visitor has typed. Otherwise anybody with a link could send mails to strangers in the
+ * company's name.
  */
 export const tellOfBooking = async (context: Context, meeting: LinkedMeeting, period: Period) => {
   const { db, locale, tenant, timeZone } = context
@@ -82,7 +83,7 @@ export const tellOfBooking = async (context: Context, meeting: LinkedMeeting, pe
   const time = timeText(period.starts_at, time_zone)
   const news = filled(texts.has_booked, { name: meeting.name!, customer: company_name, time })
   const [{ apps, is_owner }] = await db.select().from(members).where(eq(members.id, member.id))
-  // There he finds what was said to the customer, and enters the meeting.
+  // There he finds the earlier calls with the customer and can enter the meeting.
   const action = (is_owner || apps.includes(appRegistry.CRM.key)) && {
     action: { route: 'crm_customer_calls', params: { customerId: meeting.customer_id } },
   }

@@ -108,7 +108,7 @@ const midnight = Math.ceil(Date.now() / day) * day + day
 const at = (hours: number, days = 0) => new Date(midnight + days * day + hours * 3600_000).toISOString()
 const request = { name: '<b>Hany</b>', phone_number: '0100', emails: ['hany@lotus.example'], starts_at: at(9) }
 
-/** The owner can be met from nine to eleven on the week day of the day after tomorrow. */
+/** The owner can be booked from nine to eleven on the weekday of the day after tomorrow. */
 const withLinks = async () => {
   const here = await company()
   const range = { week_day: new Date(midnight).getUTCDay(), start: at(9), end: at(11), time_zone: 'UTC' }

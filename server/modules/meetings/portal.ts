@@ -17,7 +17,10 @@ const portalPath = 'modules/ciu/customers/meetings'
 
 const { contacts, area, country, state } = customerRecord.fields
 
-/** What those who meet learn of each other: nothing that the company notes about them, and of own fields only the portal's. */
+/**
+ * What participants of a meeting see of each other: none of the company's notes, and only those own fields that the
+ * portal shows.
+ */
 const participantCard = only(record(customers, { contacts, area, country, state, custom: portalValues }), [
   'id',
   'created_at',
@@ -43,7 +46,7 @@ const portalRecord = record(meetings, {
 
 export type PortalMeeting = RecordFrom<typeof portalRecord>
 
-/** A member may open the portal's pages, and has no meetings there. */
+/** Members may open the portal's pages, but have no meetings there. */
 const own = ({ customer }: Context) =>
   customer
     ? sql`(${meetings.host_id} = ${customer.id}

@@ -17,7 +17,7 @@ const meetings = [
   ['Shared delivery routes', -12, 'pending'],
 ] as const
 
-/** Mornings and afternoons in Cairo, Sunday to Thursday. */
+/** In the morning and afternoon in Cairo, from Sunday to Thursday. */
 const officeHours = [0, 1, 2, 3, 4].flatMap(week_day =>
   [
     ['09:00', '12:00'],
@@ -29,7 +29,7 @@ const officeHours = [0, 1, 2, 3, 4].flatMap(week_day =>
 )
 
 export const sample = async ({ db, context, as, grant, memberId, daysAgo }: Seeding) => {
-  // The first of them has the login to the portal.
+  // The first customer has a login for the portal.
   const [lotus, ...others] = (await db.select().from(customers).orderBy(customers.id).limit(6)).map(({ id }) => id)
   for (const [index, [name, days, status]] of meetings.entries()) {
     const [other, third] = [index, index + 2].map(place => others[place % others.length])

@@ -5,7 +5,7 @@ import { calls } from '../calls/tables'
 import { customers } from '../customers/tables'
 import { members } from '../team/tables'
 
-/** Between customers: members arrange it, its host answers in the portal. */
+/** Meetings between customers. Members arrange them, and the host answers in the portal. */
 export const customerMeetings = table(
   'customer_meetings',
   {
@@ -14,7 +14,7 @@ export const customerMeetings = table(
     starts_at: moment().notNull(),
     ends_at: moment().notNull(),
     status: text({ enum: meetingStatuses }).notNull().default('pending'),
-    /** When the host has last moved it. */
+    /** When the host last changed the time. */
     rescheduled_at: moment(),
     notes: text().notNull().default(''),
   },
@@ -30,22 +30,22 @@ export const meetingParticipants = table(
   { unique: [['meeting_id', 'customer_id']] },
 )
 
-/** A member's offer to meet a customer. Whoever has its link can take it up, once. */
+/** A member's offer to meet a customer. Whoever has its link can book it once. */
 export const scheduledMeetings = table(
   'scheduled_meetings',
   {
-    /** Stands for it in its link. */
+    /** The secret part of its link. */
     token: secret(text().notNull()),
     member_id: ref(() => members, 'cascade').notNull(),
     customer_id: ref(() => customers, 'cascade').notNull(),
     call_id: ref(() => calls, 'set null'),
-    /** From here on as the visitor has booked it. */
+    /** From here on, the values that the visitor has booked. */
     starts_at: moment(),
     name: text(),
     phone_number: code(),
     emails: list(),
     notes: text(),
-    /** The company had somebody to carry the invitations. */
+    /** Whether the company could send the invitations by mail. */
     is_mailed: flag(),
   },
   { unique: [['token']] },

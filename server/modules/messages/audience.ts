@@ -10,13 +10,16 @@ import { openableCustomers } from '../customers/access'
 import { customerContacts, customers } from '../customers/tables'
 import { texts } from './texts'
 
-/** Whom a message is meant for: a condition on the customers. */
+/** The receivers of a message: a condition on the customers. */
 export type Audience = SQL | undefined
 
-/** The customers that filter values find for the caller. A query leaves empty values out, so a body's do not count either. */
+/**
+ * The customers whom the caller finds with these filters. Empty values in a body are ignored, because queries never
+ * contain them.
+ */
 export const filteredAudience = (context: Context, values: Query): Promise<Audience> => {
   const given = Object.entries(values).filter(([, value]) => value !== null && value !== undefined && value !== '')
-  // Without saying whose records it means, a list is a picker's, which may offer everybody's customers.
+  // Without an access type the list would work as for a picker, which may offer everybody's customers.
   const query = Object.fromEntries(given)
   return customerList.listed({
     ...context,
@@ -24,7 +27,7 @@ export const filteredAudience = (context: Context, values: Query): Promise<Audie
   })
 }
 
-/** Each once, and only if the caller may open them all. */
+/** Each customer once. Refuses if the caller may not open all of them. */
 export const chosenAudience = async (context: Context, given: unknown) => {
   const ids = [...new Set(asIds(given))]
   if (!ids.length) throw invalid({ customer_ids: 'required' })
@@ -33,7 +36,7 @@ export const chosenAudience = async (context: Context, given: unknown) => {
   return { audience, size: ids.length }
 }
 
-/** Whoever came without a phone number has an empty one. */
+/** Somebody who came without a phone number has an empty one. */
 const reachedAt = { mail: sql`${customerContacts.email}`, sms: sql`nullif(${customerContacts.number}, '')` }
 
 export type Way = keyof typeof reachedAt
@@ -58,7 +61,7 @@ const reachable = ({ db }: Context, way: Way, audience: Audience) =>
     )
     .orderBy(customerContacts.customer_id, sql`${customerContacts.is_primary} desc`, customerContacts.id)
 
-/** One address a customer: that of his primary contact, or else of the first who has one. */
+/** One address for each customer: that of his primary contact, or of the first contact who has one. */
 export const addressees = (context: Context, way: Way, audience: Audience): Promise<Addressee[]> =>
   reachable(context, way, audience)
 
@@ -70,7 +73,7 @@ export const withinLimit = (found: Addressee[]) => {
   return found
 }
 
-/** Customers may share an address; whoever reads it gets the message once. */
+/** Customers may have the same address. It gets the message only once. */
 export const eachAddressOnce = (found: Addressee[]) => {
   if (!found.length) throw new Refusal(422, texts.nobody)
   const seen = new Set<string>()

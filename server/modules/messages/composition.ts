@@ -5,7 +5,7 @@ import { invalid, type FieldErrors } from '../../core/refusal'
 import { filled } from '../../core/texts'
 import { texts } from './texts'
 
-/** The subject and the text of a message, which a mail calls `message` and an SMS `content`. */
+/** The subject and text of a message. For mails the field is called `message`, for SMS `content`. */
 export const readComposition = ({ body }: Context, field: 'message' | 'content', longest: number) => {
   const [subject, text] = [asText(body.subject).replace(/\s+/g, ' '), asText(body[field])]
   const errors: FieldErrors = {}
@@ -15,7 +15,7 @@ export const readComposition = ({ body }: Context, field: 'message' | 'content',
   return { subject, text }
 }
 
-/** Names the first of these that is no mail address. */
+/** The error for the first of these that is not a mail address. */
 export const faultOfAddresses = (addresses: string[]) => {
   const address = addresses.find(one => !isAddress(one))
   return address !== undefined && filled(texts.not_an_address, { address: address.slice(0, 80) })

@@ -32,7 +32,7 @@ const mailChosen = async (context: Context) => {
   return mailTo(context, await addressees(context, 'mail', audience), size)
 }
 
-/** The search of this dialog asks for the company's name, in the count and in the send alike. */
+/** The search in this dialog looks for the company's name, both when counting receivers and when sending. */
 const filtered = (context: Context, values: Query) => filteredAudience(context, { ...values, searchBy: 'company_name' })
 
 const path = 'modules/common/resources/customers/bulk-mail'

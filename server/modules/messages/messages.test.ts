@@ -89,7 +89,7 @@ test('500 customers can be written to by filter or SMS, 501 cannot', async () =>
   expect(await owner.post(`${mail}/filter`, text)).toMatchObject(tooMany)
   expect(await owner.post(`${sms}/filter`, text)).toMatchObject(tooMany)
   expect(await owner.post(sms, { ...text, customer_ids })).toMatchObject(tooMany)
-  // Only the lack of a provider stands in the way of this one.
+  // Everything about this message is right; only a provider is missing.
   expect((await owner.post(mail, { ...text, customer_ids })).status).toBe(409)
   await owner.post(`${sms}/filter`, { ...text, referral: 'Website' })
   expect((await owner.get(log)).body.total).toBe(500)
@@ -106,7 +106,7 @@ test("the log tells what has become of each SMS, to those who see the sender's r
   expect((await mona.get(log)).body.data).toMatchObject([
     { status: 'fail', sent_at: null, delivery: { error: 'Unknown receiver' }, member: { id: karim.id } },
     { status: 'completed', sent_at: expect.any(String), customer: { company_name: 'Delta Foods' } },
-    // Nobody was there to carry it, and it does not wait for the provider that came later.
+    // There was no provider then, and the message does not wait for a later one.
     { status: 'fail', sent_at: null, delivery: { error: null } },
   ])
   expect((await mona.get(`${log}?customer_id=${ids[0]}`)).body.total).toBe(1)

@@ -6,7 +6,7 @@ const texted: [SampleMember, daysAgo: number, subject: string, content: string][
   ['omar', 2, 'New price list', 'Our new price list is valid from next week. Your representative will send it to you.'],
 ]
 
-/** The sample company has no provider, so these never leave. */
+/** The sample company has no provider, so these are never sent. */
 export const sample = async ({ as, daysAgo }: Seeding) => {
   for (const [index, [name, days, subject, content]] of texted.entries()) {
     const sender = as(name, { on: daysAgo(days) })

@@ -28,10 +28,10 @@ const smsMessages = table(
   'sms_messages',
   {
     customer_id: ref(() => customers, 'set null'),
-    /** None where the suite has sent it by itself. */
+    /** Empty if the suite itself has sent it. */
     member_id: ref(() => members, 'set null'),
     phone_number: text().notNull(),
-    /** Only names it in the log; the phone gets the content. */
+    /** Only for the log. The phone receives the content. */
     subject: text().notNull(),
     content: text().notNull(),
     outbox_id: secret(ref(() => outbox)).notNull(),
@@ -63,10 +63,10 @@ const smsRecord = record(smsMessages, {
 
 export type SmsMessage = RecordFrom<typeof smsRecord>
 
-/** Ten parts of an SMS; providers turn longer ones away. */
+/** Ten parts of an SMS. Providers refuse longer ones. */
 export const longestSms = 1600
 
-/** Sends one text to these numbers, each as a line of the log. */
+/** Sends a text to these numbers and logs each message. */
 export const sendSms = async (
   context: Context,
   receivers: { to: string; customer_id?: number }[],

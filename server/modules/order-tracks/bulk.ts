@@ -14,7 +14,7 @@ import { orderTracks, type OrderTrackRow } from './tables'
 import { texts } from './texts'
 import { asShownStep, faultOfWindow, following, tracksPath } from './tracks'
 
-/** Moves tracks that stand at one step on to the next one: all of them, or none. */
+/** Moves tracks at the same step to the next one: all of them or none. */
 export const confirmBulk = post(
   `${tracksPath}/confirm-bulk`,
   async context => {

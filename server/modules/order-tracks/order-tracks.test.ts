@@ -39,7 +39,7 @@ const open = async () => {
   return { here, owner: here.owner, clerk, track, ...records }
 }
 
-/** The stamps up to a step, an hour apart, the last one at the given moment. */
+/** The timestamps up to a step, an hour apart. The last one has the given moment. */
 const stampedUntil = (last: (typeof shownSteps)[number], at = new Date()) => {
   const steps = shownSteps.slice(0, shownSteps.indexOf(last) + 1)
   return Object.fromEntries(

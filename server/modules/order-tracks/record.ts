@@ -21,7 +21,10 @@ const order = record(salesOrders, {
 })
 
 export const orderTrackRecord = record(orderTracks, {
-  /** Whoever saves a form that others have overtaken would move the track back, or call off its canceling. */
+  /**
+   * Changes with the step and when the track is canceled. So an older form cannot move the track back or undo the
+   * canceling.
+   */
   version: (_, rows: OrderTrackRow[]) => rows.map(({ step, canceled_at }) => (canceled_at ? `${step} canceled` : step)),
   member: one('member_id', () => shortMember),
   customer: one('customer_id', () => customer),

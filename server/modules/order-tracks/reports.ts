@@ -23,7 +23,7 @@ const canceled = (scope: ReportScope) =>
 const withOrders = sql`${orderTracks} left join ${salesOrders} on ${salesOrders.id} = ${orderTracks.sales_order_id}`
 const withCustomers = sql`${withOrders} join ${customers} on ${customers.id} = ${orderTracks.customer_id}`
 
-/** Country and city are the customer's; the area is where the track goes. */
+/** Country and city are those of the customer; the area is the destination. */
 const ofPlaces = (scope: ReportScope) =>
   ofCustomer(scope, {
     country_code: customers.country_code,
@@ -60,7 +60,7 @@ export const overview = figures(
 
 const nameOfState = (scope: ReportScope) =>
   sql`(select ${states.name} ->> ${scope.context.locale}::text from ${states} where ${states.id} = state_id)`
-/** As pages read a record inside of a grouped row. */
+/** In the form in which pages expect a record inside a grouped row. */
 const stateText = sql`case when state_id is not null then json_build_object('id', state_id, 'name', state_name)::text end`
 
 export const byCity = report(
@@ -98,7 +98,7 @@ interface OfCourier {
   sales_total: number
   shipping_cost_total: number
   total_delayed_orders: number
-  /** Minutes from the courier to the customer. */
+  /** Minutes from handing it to the courier until the customer receives it. */
   avg_time: number
 }
 

@@ -18,14 +18,14 @@ interface Course {
   canceled?: OrderTrack['cancelation_reason']
   notes?: string
   isLate?: boolean
-  /** What is sold with it, and invoiced today. */
+  /** The items that are sold with it and invoiced today. */
   basket?: Record<string, number>
 }
 
-/** What was in those that have been paid. */
+/** The items of the shipments that have been paid. */
 const paidBaskets: Course['basket'][] = [{ 'KBD-01': 1 }, { 'PAP-A4': 5, 'PEN-BL': 10 }, { 'TNR-85': 1 }]
 
-/** How many days ago it was made, and how far it has come. */
+/** How many days ago it was created, and the last step that it has reached. */
 const shipments: [days: number, last?: ShownStep, course?: Course][] = [
   [58, 'shipper_paid_at'],
   [55, 'shipper_paid_at', { isLate: true }],
@@ -55,7 +55,7 @@ const shipments: [days: number, last?: ShownStep, course?: Course][] = [
   [0],
 ]
 
-/** After how many hours a shipment usually gets each stamp. */
+/** After how many hours a shipment usually gets each timestamp. */
 const usual = [1, 5, 26, 30, 54, 150]
 const sources = ['Facebook', 'Instagram', 'Phone', 'Website']
 const sellers = ['karim', 'sara'] as const
@@ -86,7 +86,7 @@ export const sample = async ({ context, db, as, grant, memberIds, daysAgo, branc
 
   for (const [index, [days, last, { canceled, notes, isLate, ...course } = {}]] of shipments.entries()) {
     const on = daysAgo(days, 8)
-    /** So many hours later, unless that lies ahead. */
+    /** This many hours later, but never in the future. */
     const after = (hours: number) => new Date(Math.min(on.getTime() + hours * 3600_000, Date.now()))
     const side = index % sellers.length
     const customer = buyers[side][Math.floor(index / 2) % buyers[side].length]
@@ -119,7 +119,7 @@ export const sample = async ({ context, db, as, grant, memberIds, daysAgo, branc
         tax_value: 14,
         items,
       })
-      // Invoices are numbered as they are written, and those of the days before are there already.
+      // Invoices get their numbers in the order of writing, and those of earlier days exist already.
       if (!isPaid)
         await as('omar', { branch: branches[0] }).post(invoicesPath, {
           is_draft: false,

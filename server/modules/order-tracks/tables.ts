@@ -7,19 +7,19 @@ import { customers } from '../customers/tables'
 import { salesOrders } from '../sales/tables'
 import { members } from '../team/tables'
 
-/** A customer's shipment on its way. It posts nothing: its money and goods are those of its sales order. */
+/** A shipment to a customer. It is not booked; its money and goods belong to its sales order. */
 export const orderTracks = table(
   'order_tracks',
   {
     member_id: ref(() => members, 'set null'),
     customer_id: ref(() => customers).notNull(),
-    /** Where it goes, which need not be the customer's own area. */
+    /** The destination, which can differ from the customer's own area. */
     area_id: ref(() => areas),
     sales_order_id: ref(() => salesOrders, 'set null'),
     source: text(),
     notes: text(),
 
-    /** The pending one; it follows from the stamps. */
+    /** The next step. It is worked out from the timestamps. */
     step: text({ enum: orderTrackSteps }).notNull().default('booked_at'),
     booked_at: moment(),
     preparing_started_at: moment(),
@@ -37,7 +37,7 @@ export const orderTracks = table(
     shipping_starts_at: moment(),
     shipping_ends_at: moment(),
 
-    /** Kept for the programs that send them. */
+    /** Stored only for programs that send them. */
     orderable_type: text(),
     orderable_id: integer(),
     items_in_orderable: flag(),

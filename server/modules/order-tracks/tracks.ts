@@ -29,13 +29,13 @@ type Track = Partial<OrderTrackRow>
 
 export const asShownStep = (given: unknown) => shownSteps.find(step => step === given)
 
-/** Under a step stand the tracks that have just been through it, and wait for the next one. */
+/** The list for a step shows tracks that have completed it and wait for the next one. */
 export const atStep = (given: unknown) => {
   const step = asShownStep(given)
   return step && equals(orderTracks.step, stepAfter(step))
 }
 
-/** Country and city are the customer's; the area is where the track goes. */
+/** Country and city are those of the customer; the area is the destination. */
 const ofCustomers =
   (name: 'country_id' | 'state_id'): ListFilter =>
   async (value, context) => {
@@ -52,7 +52,7 @@ const checkRights = ({ can }: Context, track: Track, before?: Track) => {
   for (const step of shownSteps) if (!same(track[step], before?.[step]) && !can(rightToStamp(step))) throw forbidden()
 }
 
-/** Also a form may move a track by several steps at once. */
+/** Forms too can move a track by several steps at once. */
 const faultsOfCourse = (track: Track, before?: Track): FieldErrors => {
   const stamped = shownSteps.filter(step => track[step])
   const errors: FieldErrors = Object.fromEntries(
@@ -72,7 +72,7 @@ export const faultOfWindow = ({ shipping_starts_at: from, shipping_ends_at: to }
 const faultOfOrder = ownsOrder(orderTracks, (context, id) => trackResource.row(context, id, 'update'))
 printsOwner(only(record(orderTracks), ['id', 'client_received_at']))
 
-/** Whatever has been stamped, these follow from it. */
+/** The values that are worked out from the timestamps. */
 export const following = (track: Track) => ({
   step: pendingStep(track),
   completed_at: track.shipper_paid_at ?? null,
@@ -87,7 +87,7 @@ const columnOf: Partial<Record<(typeof orderTrackExportColumns)[number], Omit<Sh
   total: { value: ({ sales_order }) => sales_order?.sales, amount: true },
 }
 
-/** How many wait for each step, under all that the list is asked for but the step itself. */
+/** How many tracks wait at each step. All filters of the list apply except the step itself. */
 const countSteps = async (context: Context): Promise<Record<string, number>> => {
   const { step: _, ...query } = context.query
   return countRowsBy(context, orderTracks.step, await trackResource.listed({ ...context, query }))

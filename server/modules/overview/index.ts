@@ -17,7 +17,10 @@ const costOfSales = '51'
 const shownExpenses = [costOfSales, '52', '53', '54']
 const shownLiabilities = ['2111', '22', '2113']
 
-/** The dashboard of accounting: the whole company as it stands: the page has no filters that could tell of a branch or a period. */
+/**
+ * The accounting dashboard. It always covers the whole company and all time, because the page has no filters for branch
+ * or period.
+ */
 export const overview = figures(
   'modules/ga/reports/overview',
   async ({ context }) => {

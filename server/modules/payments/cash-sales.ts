@@ -5,7 +5,7 @@ import { kindOf } from '../../core/columns'
 import type { ReportScope } from '../../core/report'
 import { paidOn } from './payables'
 
-/** What an app's sales that are paid on the spot come to, for `defineTradeFigures`: whatever is due of them is overdue. */
+/** The totals of an app's sales that are paid at once, for `defineTradeFigures`. Any unpaid amount is overdue. */
 export const cashSales = async (scope: ReportScope, sold: PgTable & { id: PgColumn }, where: SQL) => {
   const { sales, paid } = await scope.row(sql<{ sales: number; paid: number }>`
     select coalesce(sum(total), 0) as sales, coalesce(sum(${paidOn(kindOf(sold), sql`${sold.id}`)}), 0) as paid

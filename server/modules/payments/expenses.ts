@@ -12,7 +12,7 @@ interface ExpenseValues extends FlowValues {
   method?: ExpenseRow['method']
 }
 
-/** Books money spent, on its account or else as a general expense. With an `id` it changes that expense. */
+/** Books an expense on the given account, or as a general expense. With an `id`, changes that expense. */
 export const saveExpense = async (context: Context, values: ExpenseValues) => {
   await holdBooks(context)
   const before = values.id ? await rowOf(context, expenses, values.id) : undefined

@@ -13,11 +13,11 @@ import { expenses, revenues, type ExpenseRow, type MethodDetails, type RevenueRo
 import { texts } from './texts'
 import { chosenWallet, currencyOfWallet, walletFor } from './wallet'
 
-/** What revenues, expenses and payments have in common. What is not named stays as it is. */
+/** The common fields of revenues, expenses and payments. Fields that are not given stay as they are. */
 export interface MovementValues extends Partial<WalletIds> {
   id?: number
   amount?: number
-  /** By default the wallet's, and the rate of the day. */
+  /** The default is the wallet's currency, and the exchange rate of the day. */
   currency?: string | null
   currency_rate?: number | null
   paid_at?: Date | null
@@ -38,7 +38,7 @@ export interface FlowValues extends MovementValues {
 type Movement = Pick<RevenueRow, keyof Omit<MovementValues, 'id'> | 'member_id'>
 type FlowRow = RevenueRow | ExpenseRow
 
-/** Completes and checks the values of money that moves. */
+/** Completes and checks the values for money that comes in or goes out. */
 export const movement = async (context: Context, values: MovementValues, before?: Movement): Promise<Movement> => {
   const given = { ...before, ...named(values) }
   const chosen = chosenWallet(values, before)
@@ -74,7 +74,7 @@ export const movement = async (context: Context, values: MovementValues, before?
   }
 }
 
-/** Money that comes in, and its mirror image. */
+/** Money that comes in, and below it the same for money that goes out. */
 export const incoming = {
   table: revenues,
   type: modelClass.gfRevenue,
@@ -100,7 +100,7 @@ export const outgoing = {
 
 type Flow = typeof incoming | typeof outgoing
 
-/** Completes and checks the values of a revenue or an expense. */
+/** Completes and checks the values of a revenue or expense. */
 export const flowValues = async (context: Context, flow: Flow, values: FlowValues, before?: FlowRow) => {
   if (before?.canceled_at) throw new Refusal(409, texts.canceled)
   const moved = await movement(context, values, before)
@@ -152,7 +152,7 @@ export const postFlow = async (context: Context, flow: Flow, row: FlowRow) => {
   })
 }
 
-/** A check under collection has reached its wallet, or left it. */
+/** Marks a check as collected: the money has now reached its wallet or left it. */
 export const collectFlow = async (context: Context, flow: Flow, id: number) => {
   await books.holdBooks(context)
   const before = await rowOf(context, flow.table, id)

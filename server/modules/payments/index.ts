@@ -2,7 +2,7 @@ import { defineApp } from '../../core/app-module'
 import { changingTables } from '../../core/events'
 import { expenses, payments, revenues, scheduledPayments } from './tables'
 
-// What the apps use of the payments. Endpoints and screens belong to finances, sales and purchases.
+// What other apps use of the payments. Endpoints and screens belong to finances, sales and purchases.
 export { cashSales } from './cash-sales'
 export * from './expenses'
 export type { FlowValues, MovementValues } from './flows'

@@ -13,7 +13,7 @@ import { checkChoice } from './wallet'
 const paymentsOf = ({ db }: Context, document: Reference) =>
   db.select().from(payments).where(payables.namesPayable(payments, document)).orderBy(payments.id)
 
-/** The money leaves at the rate of its day; a document's party is relieved at the document's. */
+/** The money is booked at the exchange rate of its day, but the party's account at the document's rate. */
 const postPayment = (context: Context, payment: PaymentRow, relief?: { rate: number; base: number }) => {
   const { id, amount, paid_at: date, branch_id, currency, currency_rate: rate } = payment
   return post(context, { type: modelClass.gfPayment, id }, 'gf_payment', {
@@ -29,7 +29,10 @@ const postPayment = (context: Context, payment: PaymentRow, relief?: { rate: num
   })
 }
 
-/** Refuses a change of a document that its payments do not bear, and books them at its present rate. */
+/**
+ * Refuses a change of a document that its payments do not allow. Otherwise books the payments again at the document's
+ * present rate.
+ */
 export const syncPayments = async (context: Context, document: Reference) => {
   const paid = await paymentsOf(context, document)
   if (!paid.length) return
@@ -46,7 +49,10 @@ export const syncPayments = async (context: Context, document: Reference) => {
   for (const [index, payment] of paid.entries()) await postPayment(context, payment, { rate, base: reliefs[index] })
 }
 
-/** Those of some documents on which anything is due. One that takes no money yet stays among them, so that it is refused. */
+/**
+ * Those of these documents that have something to pay. A document that cannot accept money yet is included, so that
+ * paying it is refused.
+ */
 export const owing = async (context: Context, documents: Reference[]) => {
   await holdBooks(context)
   const found = []
@@ -59,8 +65,8 @@ export const owing = async (context: Context, documents: Reference[]) => {
 }
 
 /**
- * Pays out for a document, in its currency and at most what is due; without an amount, all of that. Without a document
- * it is a general expense. With an `id` it changes that payment.
+ * Pays for a document in its currency, at most what is due; without an amount, everything due. Without a document, it
+ * is a general expense. With an `id`, changes that payment.
  */
 export const pay = async (context: Context, meant: Reference | null, values: MovementValues) => {
   await holdBooks(context)
@@ -93,7 +99,7 @@ export const pay = async (context: Context, meant: Reference | null, values: Mov
   return payment
 }
 
-/** Deletes a payment: its document is due again. */
+/** Deletes a payment, so that its document is due again. */
 export const cancelPayment = async (context: Context, id: number) => {
   await holdBooks(context)
   const payment = await rowOf(context, payments, id)

@@ -11,47 +11,52 @@ import { refused } from './rows'
 import { payments, scheduledPayments } from './tables'
 import { texts } from './texts'
 
-/** Each document is settled and posted by itself, while nobody else posts anything. */
+/** Each document is settled and booked separately, and nobody else can book meanwhile. */
 export const mostPaidAtOnce = 200
 
-/** What the payments need to know of a document. */
+/** What the payments need to know about a document. */
 export interface Payable {
-  /** Only an open one takes money. A draft, a quotation or a return can merely be planned for; a canceled one not even that. */
+  /**
+   * Only open documents accept money. Payments can be planned for drafts, quotations and returns, but not for canceled
+   * documents.
+   */
   state: 'open' | 'draft' | 'canceled'
   /** In its own currency. */
   total: number
-  /** The totals of the returns and credit notes that lower its due. */
+  /** The totals of returns and credit notes that reduce the due amount. */
   returns?: number[]
-  /** What it comes to in the company's currency after them, if that is stored. */
+  /** The total after returns in the company's currency, if it is stored. */
   worth?: number
   currency: string
   rate: number
-  /** For reports, what makes the total of an order, also of an invoiced one, what it is in the company's currency. */
+  /**
+   * For reports: the rate that converts an order's total into the company's currency, also if the order is invoiced.
+   */
   order_rate?: number
-  /** Whose debt it is; an anonymous sale's is "walkIn". */
+  /** The account that owes it. For a sale without a customer it is "walkIn". */
   account: AccountRef
   branch_id: number
   date: Date
-  /** The party, as vouchers print it. */
+  /** The name of the customer or supplier, as printed on vouchers. */
   name?: string | null
-  /** Reports count installments by order and by invoice. Other documents are neither. */
+  /** Reports count installments by order and by invoice. Leave it out for other documents. */
   is?: 'order' | 'invoice'
-  /** Of an invoice: its order. */
+  /** For an invoice: its order. */
   order?: Reference | null
-  /** Of an order: its published invoice, which then takes the money. */
+  /** For an order: its published invoice, which then receives the money. */
   invoice?: Reference | null
 }
 
-/** For documents that the company pays; the others are paid to it, in installments. */
+/** For documents that the company pays. All others are paid by customers, in installments. */
 interface PaidOut {
-  /** The `type` of its payments: "pms_invoices". */
+  /** The `type` of its payments, such as "pms_invoices". */
   key: string
   category: Words
-  /** Who may pay these besides those who manage all payments. */
+  /** Who may pay these documents, besides members who manage all payments. */
   access: Access
-  /** Who may look at all payments of these. */
+  /** Who may see all payments for these documents. */
   viewing?: Access
-  /** What a payment embeds as its `payable`. */
+  /** The record that a payment shows as its `payable`. */
   record?: () => AnyRecordType
 }
 
@@ -59,12 +64,12 @@ type Load = (context: Context, id: number) => Promise<Payable | undefined>
 
 const kinds = new Map<string, { load: Load; paidOut?: PaidOut }>()
 
-/** Lets a kind of document be paid. `load` answers nothing for one that is no more. */
+/** Allows a kind of document to be paid. `load` returns undefined for a document that no longer exists. */
 export const definePayable = (type: string, load: Load, paidOut?: PaidOut) => void kinds.set(type, { load, paidOut })
 
 export const paidOutAs = (type: string | null) => kinds.get(type ?? '')?.paidOut
 
-/** The kind of document that payments of this `type` are for. */
+/** The kind of document for payments of this `type`. */
 export const paidOutKind = (key: unknown) => {
   const [type, { paidOut }] = [...kinds].find(([, kind]) => kind.paidOut && kind.paidOut.key === key) ?? ['', {}]
   return paidOut && { ...paidOut, type }
@@ -95,7 +100,7 @@ export const amountOf = (rows: { amount: number }[], currency: string) =>
     currency,
   )
 
-/** What is left of a document once these are paid. Below zero, the party has paid too much. */
+/** What is left to pay after these payments. Below zero, the customer or supplier has paid too much. */
 export const dueAfter = ({ total, returns = [], currency }: Payable, paid: { amount: number }[]) =>
   sumMoney([total, -sumMoney(returns, currency), -amountOf(paid, currency)], currency)
 
@@ -107,7 +112,7 @@ export const moreThanDue = (due: number, currency: string) =>
 export const belowPaid = (paid: number, currency: string) =>
   refused('total', filled(texts.below_paid, { paid: told(paid, currency) }))
 
-/** The worths of amounts at a rate, rounded so that together they are worth as much as their sum. */
+/** Converts amounts at a rate and rounds them so that they add up to their converted sum. */
 export const worthsAt = (amounts: number[], rate: number, base: string) => {
   let [sum, given] = [0, 0]
   return amounts.map(amount => {
@@ -118,44 +123,47 @@ export const worthsAt = (amounts: number[], rate: number, base: string) => {
   })
 }
 
-// For lists and reports. Columns of the outer query are named with their table: sql`invoices.id`.
+// SQL for lists and reports. Write columns of the outer query with their table: sql`invoices.id`.
 
 const sumOf = (table: SQLWrapper, where: SQLWrapper) =>
   sql<number>`(select coalesce(sum(part.amount), 0) from ${table} part where ${where})`
 
 const partOf = (type: string, id: SQLWrapper) => sql`part.payable_type = ${type} and part.payable_id = ${id}`
 
-/** What a customer has paid on a document, discounts included, in its currency. */
+/** How much a customer has paid for a document, including discounts, in its currency. */
 export const paidOn = (type: string, id: SQLWrapper) =>
   sumOf(scheduledPayments, sql`${partOf(type, id)} and part.status = 'completed'`)
 
-/** What a customer has paid on an order and on its invoice. */
+/** How much a customer has paid for an order and its invoice together. */
 export const paidOnOrder = (id: SQLWrapper) =>
   sumOf(scheduledPayments, sql`part.order_id = ${id} and part.status = 'completed'`)
 
-/** What the company has paid out for a document, in its currency. */
+/** How much the company has paid for a document, in its currency. */
 export const paidOutOn = (type: string, id: SQLWrapper) => sumOf(payments, partOf(type, id))
 
 const sumsOf = (table: SQLWrapper, type: string, which = sql`true`) =>
   sql`(select payable_id, sum(amount) as paid from ${table} where payable_type = ${type} and ${which} group by 1)`
 
-/** `paidOn` and `paidOutOn` for reports over many documents: rows of `payable_id` and `paid` to join, where any is. */
+/**
+ * Like `paidOn` and `paidOutOn`, but for reports on many documents: rows of `payable_id` and `paid` to join. Documents
+ * without payments have no row.
+ */
 export const allPaidOn = (type: string) => sumsOf(scheduledPayments, type, sql`status = 'completed'`)
 export const allPaidOutOn = (type: string) => sumsOf(payments, type)
 
-/** "paid", "unpaid", or what the app calls the state between them. */
+/** "paid", "unpaid", or the app's own word for partly paid. */
 export const paidStatus = (due: SQLWrapper, paid: SQLWrapper, partly = 'partially_paid') =>
   sql<string>`(case when (${due}) <= 0 then 'paid' when (${paid}) > 0 then ${partly}::text else 'unpaid' end)`
 
 type Asker = Parameters<typeof startOfToday>[0]
 
-/** An installment is overdue once its day has ended where the caller is. */
+/** An installment is overdue when its day has ended on the caller's clock. */
 export const isPast = (payAt: SQLWrapper, asker: Asker) =>
   sql`(${payAt} < ${startOfToday(asker).toISOString()}::timestamptz)`
 
 /**
- * What is overdue: the pending installments that are past, or without any all that is due once `dueAt` is past. Never more
- * than is due.
+ * The overdue amount: all pending installments that are past due. If there are none, everything due once `dueAt` is
+ * past. Never more than the due amount.
  */
 export const overdueOn = (type: string, id: SQLWrapper, due: SQLWrapper, dueAt: SQLWrapper, asker: Asker) => {
   return sql<number>`(
@@ -166,8 +174,8 @@ export const overdueOn = (type: string, id: SQLWrapper, due: SQLWrapper, dueAt: 
 }
 
 /**
- * What a pending installment still asks for where goods have come back and only so much is `left` to pay: the oldest
- * installments are the ones owed.
+ * What a pending installment still asks for if returned goods leave only this much to pay: the oldest installments are
+ * the ones still owed.
  */
 export const stillOwed = (document: 'order_id' | 'invoice_id', left: SQLWrapper) => {
   const { amount, pay_at, id, [document]: key } = scheduledPayments
@@ -176,7 +184,9 @@ export const stillOwed = (document: 'order_id' | 'invoice_id', left: SQLWrapper)
     where earlier.${sql.identifier(document)} = ${key} and earlier.status = 'pending' and (earlier.pay_at, earlier.id) < (${pay_at}, ${id}))))`
 }
 
-/** How long ago something fell due: up to 30, 45, 60 or 90 days, 120 for longer, and null while it has not. */
+/**
+ * For how many days something has been due: up to 30, 45, 60 or 90 days, 120 if longer, and null if it is not due yet.
+ */
 export const overdueBand = (dueAt: SQLWrapper, moment: Date) => {
   const days = sql`extract(epoch from ${moment.toISOString()}::timestamptz - ${dueAt}) / 86400`
   const bands = [30, 45, 60, 90].map(band => sql`when floor(${days}) <= ${sql.raw(`${band} then ${band}`)}`)

@@ -18,7 +18,7 @@ const dollars = 'Main Treasury (USD)'
 const completed = { status: 'completed' } as const
 const day = (date: number) => new Date(Date.UTC(2026, 2, date))
 
-/** A company in which every step is a transaction of the owner, and whose books must be sound in the end. */
+/** A company whose steps are transactions of the owner. At the end its books must be sound. */
 const books = async () => {
   const made = await company()
   onTestFinished(() => expectSoundBooks(made))

@@ -12,7 +12,7 @@ import { expenses, payments, revenues, scheduledPayments, type InstallmentRow, t
 
 const isBank = (_: Context, rows: WalletIds[]) => rows.map(({ bank_account_id }) => bank_account_id !== null)
 
-/** The cost centers of revenues or expenses, each with its share as `cost`. */
+/** The cost centers of revenues or expenses. Each has its share as `cost`. */
 const centralizedCosts = async (context: Context, rows: { shares: CostShare[] }[]) => {
   const ids = rows.flatMap(({ shares }) => shares.map(share => share.center_id))
   const centers = ids.length ? await costCenterRecord.select(context, inArray(costCenters.id, ids)) : []
@@ -29,7 +29,7 @@ const flowFields = {
   centralized_costs: centralizedCosts,
 }
 
-/** What people call the document that a revenue is for. */
+/** The number by which people know the document of a revenue. */
 const payableNumber = (context: Context, rows: Parameters<typeof payableOf>[0][]) =>
   numbersOf(context, rows.map(payableOf))
 
@@ -69,7 +69,7 @@ export const paymentRecord = record(payments, {
 export const installmentRecord = record(scheduledPayments, {
   ...walletFields,
   is_bank_payment: isBank,
-  /** Whoever saves a plan that others have overtaken would take back what they have collected. */
+  /** Changes when an installment is changed, so that an older form cannot undo what others have collected. */
   version: (_, rows: InstallmentRow[]) => rows.map(({ updated_at }) => updated_at),
 })
 

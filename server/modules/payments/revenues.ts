@@ -14,11 +14,11 @@ import { checkChoice } from './wallet'
 interface RevenueValues extends FlowValues {
   type?: string
   name?: string | null
-  /** The document that it settles. Its party is then the revenue's account. */
+  /** The document that it pays. The revenue is then booked on the account of that document's customer. */
   payable?: Reference
 }
 
-/** Books money received, on its account or else as other income. With an `id` it changes that revenue. */
+/** Books received money on the given account, or as other income. With an `id`, changes that revenue. */
 export const saveRevenue = async (context: Context, { payable: meant, ...values }: RevenueValues) => {
   await holdBooks(context)
   const before = values.id ? await rowOf(context, revenues, values.id) : undefined
@@ -39,7 +39,7 @@ export const saveRevenue = async (context: Context, { payable: meant, ...values 
   }
   for (const field of ['amount', 'currency', 'ga_account_id'] as const)
     if (tied.length && next[field] !== before![field]) throw refused(field, texts.revenue_tied)
-  // A revenue on a treasury's account takes the money out of that treasury.
+  // A revenue that is booked on a treasury's account takes the money out of that treasury.
   if (next.ga_account_id !== before?.ga_account_id)
     await checkTreasuryOf(context, await findAccount(context, next.ga_account_id))
 
@@ -57,7 +57,7 @@ export const saveRevenue = async (context: Context, { payable: meant, ...values 
 
 export const collectRevenue = (context: Context, id: number) => collectFlow(context, incoming, id)
 
-/** As for a check that has bounced: what the revenue had paid is due again. */
+/** For a check that has bounced, for example: everything that the revenue had paid is due again. */
 export const cancelRevenue = async (context: Context, id: number) => {
   await cancelFlow(context, incoming, id)
   const tied = await tiedTo(context, [id])

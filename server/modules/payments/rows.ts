@@ -8,7 +8,7 @@ import type { ServerText } from '../../core/texts'
 
 type Row<T extends PgTable> = T['$inferSelect']
 
-/** What is not named stays as it is. */
+/** Leaves out undefined values, so that those fields stay as they are. */
 export const named = <T extends object>(values: T) =>
   Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined)) as T
 
@@ -34,7 +34,7 @@ export const insertRow = async <T extends PgTable>(context: Context, table: T, v
   return record
 }
 
-/** Stores and tells what differs, if anything does. */
+/** Stores the changed values and raises the event, if there are any. */
 export const changeRow = async <T extends PgTable>(
   context: Context,
   table: T,

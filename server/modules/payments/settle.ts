@@ -14,14 +14,14 @@ export const isCompleted = (installment: Pick<InstallmentRow, 'status'>) => inst
 
 export const followsTotal = (row: InstallmentRow) => row.is_automatic && !row.confirmed_at
 
-/** Paid for good: no change of the document undoes it. */
+/** Really paid, so no change of the document can undo it. */
 export const isFirm = (row: InstallmentRow) => isCompleted(row) && !followsTotal(row)
 
-/** What changes hands for an installment. */
+/** The amount of money that an installment moves. */
 export const moneyOf = ({ amount, discount, currency }: Pick<InstallmentRow, 'amount' | 'discount' | 'currency'>) =>
   roundMoney(amount - discount, currency)
 
-/** Oldest first. */
+/** The oldest comes first. */
 export const installmentsOf = ({ db }: Context, document: Reference) =>
   db
     .select()
@@ -36,7 +36,7 @@ export const tiedTo = ({ db }: Context, revenueIds: number[]) =>
     .where(inArray(scheduledPayments.revenue_id, revenueIds))
     .orderBy(scheduledPayments.id)
 
-/** The revenue that is the money of installments, at the rate of its day if there is one. */
+/** Writes the revenue for installments, with the exchange rate of its day if there is one. */
 export const writeAutomaticRevenue = async (
   context: Context,
   document: Reference,
@@ -49,7 +49,7 @@ export const writeAutomaticRevenue = async (
   const currency_rate =
     values.currency_rate ??
     (rateStands ? before.currency_rate : ((await rateOn(context, currency, values.paid_at)) ?? payable.rate))
-  // A wallet that was chosen for one currency may not take another.
+  // A wallet is chosen for one currency and may not accept another, so after a change of currency it is not kept.
   const former = before && before.currency !== currency ? { ...before, ...noWallet } : before
   const next = {
     ...(await flowValues(context, incoming, { ...values, currency, currency_rate, account, branch_id }, former)),
@@ -65,7 +65,7 @@ export const writeAutomaticRevenue = async (
   return revenue
 }
 
-/** Brings a revenue and its installments to say the same. */
+/** Makes the amounts of a revenue and its installments equal again. */
 const followInstallments = async (context: Context, id: number) => {
   let revenue = await rowOf(context, revenues, id)
   if (revenue.canceled_at) return
@@ -90,7 +90,7 @@ const followInstallments = async (context: Context, id: number) => {
     })
 }
 
-/** What the revenues have taken off the party's account for each of their installments, in the company's currency. */
+/** For each installment, how much its revenue has reduced the customer's debt, in the company's currency. */
 const receivedFor = async (context: Context, completed: InstallmentRow[], base: string) => {
   const ids = completed.flatMap(({ revenue_id }) => revenue_id ?? [])
   const tied = await tiedTo(context, ids)
@@ -105,8 +105,8 @@ const receivedFor = async (context: Context, completed: InstallmentRow[], base: 
 }
 
 /**
- * The revenue posts an installment's money. What is left to post is its discount, and the difference by which the party
- * is relieved at the document's rate rather than at that of the day. A settled document leaves nothing behind.
+ * The revenue already books an installment's money. This books the rest: its discount, and the difference between the
+ * exchange rate of the document and that of the day. So nothing remains of a document that is settled.
  */
 const postInstallments = async (context: Context, document: Reference) => {
   const payable = await findPayable(context, document)
@@ -149,7 +149,7 @@ const postInstallments = async (context: Context, document: Reference) => {
         ...difference(reliefs[index] - (received.get(id) ?? 0) - roundMoney(discount * rate, base)),
       ],
     })
-  // Returns alone can settle a document too.
+  // A document can also be settled by returns alone.
   await post(context, document, 'scheduled_payment', {
     date: payable.date,
     branch_id,
@@ -159,7 +159,10 @@ const postInstallments = async (context: Context, document: Reference) => {
   })
 }
 
-/** After the installments of documents have changed: their revenues and journals follow, also revenues they have left. */
+/**
+ * Call it after installments of documents have changed. It updates their revenues and journals, also those of revenues
+ * that were replaced (`left`).
+ */
 export const settle = async (context: Context, documents: Reference[], left: (number | null | undefined)[] = []) => {
   const ids = new Set(left)
   for (const document of documents)

@@ -13,13 +13,13 @@ import { texts } from './texts'
 
 const isTakenOver = (row: InstallmentRow) => row.entered_on !== row.payable_type && row.order_id !== null
 
-/** An invoice takes its order's installments, the completed ones first, up to its total. */
+/** An invoice takes over its order's installments up to its total, beginning with completed ones. */
 const takeOver = async (context: Context, invoice: Reference, payable: Payable, order: Reference) => {
   const offered = await installmentsOf(context, order)
   if (offered.some(row => row.currency !== payable.currency)) throw new Refusal(409, texts.paid_is_fixed)
   for (const row of [...offered.filter(isCompleted), ...offered.filter(row => !isCompleted(row))]) {
     const own = await installmentsOf(context, invoice)
-    // Money that has come for the order goes before what the invoice merely assumes or plans.
+    // Money that was really received for the order takes priority over amounts that the invoice only assumes or plans.
     const room = dueAfter(
       payable,
       isCompleted(row) ? own.filter(one => isFirm(one) || (isCompleted(one) && isTakenOver(one))) : own,
@@ -29,7 +29,7 @@ const takeOver = async (context: Context, invoice: Reference, payable: Payable, 
   }
 }
 
-/** Gives installments back to their orders, and answers those. */
+/** Gives installments back to their orders, and returns those orders. */
 const handBack = async (context: Context, rows: InstallmentRow[]) => {
   const orders = new Map<number, Reference>()
   for (const row of rows) {
@@ -40,7 +40,10 @@ const handBack = async (context: Context, rows: InstallmentRow[]) => {
   return [...orders.values()]
 }
 
-/** A document that is deleted, canceled or a draft again keeps no money. Only a draft keeps its plan. */
+/**
+ * Releases the money of a document that was deleted, canceled or turned into a draft again. Only a draft keeps its
+ * planned installments.
+ */
 const release = async (context: Context, document: Reference, payable?: Payable) => {
   const rows = await installmentsOf(context, document)
   const own = rows.filter(row => !isTakenOver(row))
@@ -70,7 +73,10 @@ const checkFirm = async (context: Context, payable: Payable, firm: InstallmentRo
   if (paid > payable.total) throw belowPaid(paid, payable.currency)
 }
 
-/** The installment of a cash sale is what nothing else has paid. One that came from the order only ever shrinks. */
+/**
+ * Adjusts the installment of a cash sale to everything that is not paid otherwise. An installment that came from the
+ * order can become smaller, but never larger.
+ */
 const followTotal = async (context: Context, payable: Payable, rows: InstallmentRow[]) => {
   const following = rows.filter(followsTotal)
   let room = dueAfter({ ...payable, returns: [] }, rows.filter(isFirm))
@@ -83,8 +89,8 @@ const followTotal = async (context: Context, payable: Payable, rows: Installment
 }
 
 /**
- * To be called after a document has been stored, changed, published, canceled or deleted, and for an invoice after its
- * returns have. What is paid on it follows, or the change is refused.
+ * Call it after a document was saved, published, canceled or deleted, and for an invoice also after its returns have
+ * changed. It updates the payments for the document, or refuses the change.
  */
 export const syncPayable = async (context: Context, document: Reference): Promise<void> => {
   await holdBooks(context)
@@ -112,7 +118,10 @@ export const syncPayable = async (context: Context, document: Reference): Promis
   )
 }
 
-/** What was collected in cash stays as it is, and follows the total no more: the document is now paid by a plan. */
+/**
+ * Fixes the collected cash at its present amount. It no longer follows the total, because the document is now paid in
+ * installments.
+ */
 export const keepAsPaid = async (context: Context, document: Reference) => {
   await holdBooks(context)
   for (const row of await installmentsOf(context, document))
@@ -120,8 +129,8 @@ export const keepAsPaid = async (context: Context, document: Reference) => {
 }
 
 /**
- * After these installments have lost money, as with a bounced check. What is left of an order's advance moves up, but
- * the cash of a sale must not grow to make up for it.
+ * Call it after money of these installments was lost, for example by a bounced check. The remaining advance of an order
+ * then pays for more of the document. But the cash installment must not grow to replace the lost money.
  */
 export const afterTakingBack = async (context: Context, installments: InstallmentRow[]) => {
   for (const document of installments.filter(isCompleted).map(payableOf)) {

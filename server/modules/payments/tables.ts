@@ -11,7 +11,7 @@ export interface MethodDetails {
   check_number?: string | null
 }
 
-/** Exactly one of the two, or none where the method moves no money. */
+/** Exactly one of the two is set, or none if the payment method moves no money. */
 const wallet = () => ({ treasury_id: ref(() => treasuries), bank_account_id: ref(() => bankAccounts) })
 
 const movement = () => ({
@@ -20,10 +20,10 @@ const movement = () => ({
   member_id: ref(() => members, 'set null'),
   amount: money().notNull(),
   currency: text().notNull(),
-  /** That of its own day, not that of a document which it settles. */
+  /** The rate of its own day, not that of the document which it pays. */
   currency_rate: numericRate().notNull(),
   paid_at: moment().notNull(),
-  /** The other side of the booking: whom it is from or for, or what. */
+  /** The account on the other side of the booking: the customer or supplier, or the kind of income or expense. */
   ga_account_id: ref(() => accounts).notNull(),
   details: json<MethodDetails>().notNull().default({}),
   amount_text: text(),
@@ -34,7 +34,7 @@ const payable = () => ({ payable_type: text(), payable_id: integer() })
 
 const flow = () => ({
   ...movement(),
-  /** Of checks only. One under collection reaches the wallet at `collected_at`. */
+  /** Only for checks. A check under collection reaches the wallet at `collected_at`. */
   check_status: text({ enum: checkStatuses }),
   due_date: day(),
   collected_at: moment(),
@@ -50,9 +50,11 @@ export const revenues = table(
     ...payable(),
     type: text().notNull().default('none'),
     method: text({ enum: paymentMethods }).notNull().default('cash'),
-    /** From whom it was received. */
+    /** The person from whom it was received. */
     name: text(),
-    /** Made by completing an installment: it is worth the money of its installments and goes with them. */
+    /**
+     * Created by completing an installment. Its amount is the money of its installments, and it is deleted with them.
+     */
     is_automatic: flag(),
   },
   { model: modelClass.gfRevenue, indexes: [['paid_at'], ['payable_type', 'payable_id']] },
@@ -68,31 +70,34 @@ export const expenses = table(
   { model: modelClass.gfExpense, indexes: [['paid_at']] },
 )
 
-/** Money paid out for a document, such as a purchase invoice, or for nothing in particular. */
+/** Money that was paid for a document, such as a purchase invoice, or as a general expense. */
 export const payments = table(
   'payments',
   {
     ...movement(),
     ...payable(),
-    /** The key of the kind of document. */
+    /** The key of the kind of document that it pays. */
     type: text().notNull().default('none'),
     method: text({ enum: paymentMethods }).notNull().default('cash'),
   },
   { model: modelClass.gfPayment, indexes: [['paid_at'], ['payable_type', 'payable_id']] },
 )
 
-/** Installments: what a customer is to pay for a document, or has paid. */
+/** Installments: what a customer has to pay for a document, or has already paid. */
 export const scheduledPayments = table(
   'scheduled_payments',
   {
     ...wallet(),
     payable_type: text().notNull(),
     payable_id: integer().notNull(),
-    /** The kind of document on which it was entered; an order's go back there when their invoice is canceled. */
+    /**
+     * The kind of document for which it was entered. Installments of an order return to it when the invoice is
+     * canceled.
+     */
     entered_on: text().notNull(),
     order_id: integer(),
     invoice_id: integer(),
-    /** What has completed it, and who. */
+    /** The record through which it was completed, and who did that. */
     call_id: refAbove('set null'),
     completable_type: text(),
     completable_id: integer(),
@@ -105,7 +110,10 @@ export const scheduledPayments = table(
     pay_at: noon().notNull(),
     completed_at: moment(),
     confirmed_at: moment(),
-    /** In the document's currency, and at its order's rate if it has one. The money is the amount less the discount. */
+    /**
+     * In the document's currency, converted at its order's rate if it has one. The paid money is the amount minus the
+     * discount.
+     */
     amount: money().notNull(),
     discount: money().notNull().default(0),
     currency: text().notNull(),
@@ -114,7 +122,7 @@ export const scheduledPayments = table(
     notes: text(),
     revenue_id: ref(() => revenues),
     cash_receipt_id: refAbove('set null'),
-    /** That of a cash sale, which follows the total until it is confirmed. */
+    /** The installment of a cash sale. It changes with the document's total until it is confirmed. */
     is_automatic: flag(),
   },
   {

@@ -10,13 +10,16 @@ export const noWallet: WalletIds = { treasury_id: null, bank_account_id: null }
 
 export const walletIds = ({ treasury_id, bank_account_id }: WalletIds): WalletIds => ({ treasury_id, bank_account_id })
 
-/** The wallet that values name, else the one that was named before. */
+/** The wallet in the new values, or else the one that was chosen before. */
 export const chosenWallet = ({ treasury_id, bank_account_id }: Partial<WalletIds>, before: WalletIds = noWallet) => {
   if (bank_account_id) return { ...noWallet, bank_account_id }
   return treasury_id ? { ...noWallet, treasury_id } : walletIds(before)
 }
 
-/** A treasury must be open to whoever chooses it. What is booked later because of that choice is not checked. */
+/**
+ * Whoever chooses a treasury must be allowed to use it. Later bookings that follow from the choice are not checked
+ * again.
+ */
 export const checkChoice = async (context: Context, values: Partial<WalletIds>, before?: WalletIds) => {
   const { treasury_id } = chosenWallet(values)
   if (treasury_id && treasury_id !== before?.treasury_id) await checkTreasury(context, treasury_id)
@@ -27,7 +30,10 @@ export const currencyOfWallet = async (context: Context, { treasury_id, bank_acc
   if (treasury_id) return (await rowOf(context, treasuries, treasury_id)).currency
 }
 
-/** Where money really moves: through the chosen wallet if it takes the currency, without a choice through the branch's. */
+/**
+ * The wallet that really receives or pays the money: the chosen one if it accepts the currency; without a choice, the
+ * branch's.
+ */
 export const walletFor = async (
   context: Context,
   { method, currency, branch_id, ...chosen }: WalletIds & { method: string; currency: string; branch_id: number },

@@ -26,7 +26,7 @@ export const attendanceOrderResource = resource(path, orderRecord, {
     date_range: (range, context) => during(attendanceOrders.starts_at, range, context),
   },
   scope: orders.scope,
-  // Who approves an order reads it also without the right to the page.
+  // Somebody who has to approve an order can read it, even without the right to the page.
   rights: { create: right, update: right, delete: 'hr_delete_attendance_orders' },
   async complete(context, values, before) {
     await orders.complete(context, values, before)

@@ -14,7 +14,7 @@ const templateRecord = record(contractTemplates, { files: attachedFiles(contract
 const basicSalary: Field<number | undefined> = (context, rows: EmployeeRow[]) =>
   rows.map(row => (context.can('hr_view_employee_salaries') ? row.basic_salary_amount : undefined))
 
-/** What a contract says of the employee. */
+/** The employee's fields in a contract. */
 const contractedEmployee = only(
   record(employees, {
     title: (_context, rows: EmployeeRow[]) => rows.map(({ job_title }) => job_title),

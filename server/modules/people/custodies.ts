@@ -37,7 +37,7 @@ export default [
     rights: { view: right, create: right, update: right, delete: right },
     check(context, values, before) {
       const { receive_date, return_date } = { ...before, ...values }
-      // The day counts: who returns it on the same one picks no time.
+      // Only the day counts, because the form has no time for returning it on the same day.
       if (return_date && asDay(return_date, context)! < asDay(receive_date, context)!)
         return { return_date: texts.returned_before }
     },

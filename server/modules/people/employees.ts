@@ -25,7 +25,7 @@ const member = one('member_id', () => shortMember)
 const department = one('department_id', () => shortDepartment)
 const title: Field<string | null> = (_context, rows: EmployeeRow[]) => rows.map(row => row.job_title)
 
-/** An employee inside other records: nothing of his pay, and nothing that is personal. */
+/** An employee inside other records, without pay and personal data. */
 export const shortEmployee = only(record(employees, { title, member, department }), [
   'id',
   'name',
@@ -42,20 +42,20 @@ const maySeeAll = 'hr_view_employees'
 
 type Column = keyof EmployeeRow & string
 
-/** What everybody may know of an employee. */
+/** Fields of an employee that everybody may see. */
 const openColumns = ['id', 'tenant_id', 'created_at', 'updated_at', 'name', 'member_id', 'job_title', 'department_id']
 const personalFields = (Object.keys(getTableColumns(employees)) as Column[]).filter(
   name => !openColumns.includes(name) && ![...payFields, 'hire_date'].includes(name),
 ) as Exclude<Column, (typeof payFields)[number] | 'hire_date' | 'name' | 'member_id' | 'job_title' | 'department_id'>[]
 
-/** Whoever makes up salaries has to know since when somebody is here. */
+/** Whoever prepares salaries needs to know the hire date. */
 const settings = {
   ...toldTo(employees, personalFields, maySeeAll),
   ...toldTo(employees, ['hire_date'], maySeeAll, maySeePay),
   department,
 }
 
-/** An employee's settings as lists show them, as far as the caller may see them. */
+/** An employee's settings in lists. Contains only what the caller may see. */
 const cardRecord = record(employees, settings)
 type Card = RecordFrom<typeof cardRecord>
 
@@ -74,7 +74,7 @@ export const employeeRecord = record(employees, {
   member,
   department,
   employee_settings: card,
-  // Reports know the same by this name.
+  // Reports use this name for the same field.
   hr_employee_settings_instance: (_context, _rows, records) =>
     records.map(({ employee_settings }): Card => employee_settings),
 })
@@ -87,7 +87,7 @@ const ofPersonnel =
   async (context, rows, records) =>
     context.can(maySeeAll) ? field(context, rows, records) : rows.map(() => undefined)
 
-/** All that the form of an employee shows. */
+/** Everything that an employee's form shows. */
 const settingsRecord = record(employees, {
   ...settings,
   ...toldTo(employees, payFields, maySeePay),
@@ -114,7 +114,7 @@ export const checkAmounts = (values: Partial<EmployeeRow>): FieldErrors => {
   return Object.fromEntries(wrong.map(name => [name, 'wrong' as const]))
 }
 
-/** An employee reads his own pay and ratings, so whose file it is decides who reads them. */
+/** An employee can read his own pay and ratings. So linking an employee to a member decides who can read them. */
 const checkLink = ({ can, member }: Context, member_id: number | null, before?: EmployeeRow) => {
   if (member_id === (before?.member_id ?? null) || member!.is_owner) return
   if (before?.member_id === member!.id) throw new Refusal(403, texts.own_link)
@@ -125,7 +125,7 @@ export const employeeResource = resource(path, settingsRecord, {
   methods: ['get', 'update'],
   fields: writable,
   rights: { view: maySeeAll, update: maySeeAll },
-  // Pay that is sent by somebody who may not change it, or who cannot see what he would replace, stays as it is.
+  // Pay stays unchanged if the sender may not change it, or cannot see the value that he would replace.
   async complete(context, values, before) {
     const { can } = context
     if (values.member_id !== undefined) checkLink(context, values.member_id, before)
@@ -156,7 +156,7 @@ const create = async (context: Context) => {
   return done(context, 'created', await employeeRecord.find(context, id))
 }
 
-/** With a month, also what that month holds for his salary. */
+/** If the query names a month, the answer includes that month's figures for the salary. */
 const read = async (context: Context) => {
   const row = await employeeResource.row(context, context.params.id)
   const [found] = await settingsRecord.complete(context, [row])

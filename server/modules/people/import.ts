@@ -25,7 +25,7 @@ const paid = [
   'bank_iban',
 ] as const satisfies readonly (typeof payFields)[number][]
 
-/** Departments and branches are found by their names. Pay is taken from those who may change it, as in the form. */
+/** Departments and branches are found by name. As in the form, only somebody with the right can change pay. */
 export default spreadsheetImport(`${hrPath}/employees/import`, {
   can: 'team_create_members',
   required: ['name'],

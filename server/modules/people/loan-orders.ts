@@ -36,7 +36,7 @@ const loanRecord = record(loanOrders, {
   ...orders.fields,
   scheduled_payments: installments.field(),
   collection: (_context, _rows, records) => records.map(({ scheduled_payments }) => loanCollection(scheduled_payments)),
-  // Installments are paid back while a form is open, which must not undo that.
+  // Changes with the installments. They may be paid back while a form is open, and saving the form must not undo that.
   version: installments.version(),
 })
 
@@ -63,7 +63,7 @@ export const loanOrderResource = resource(path, loanRecord, {
     date_range: (range, context) => during(loanOrders.starts_at, range, context),
   },
   scope: orders.scope,
-  // Who approves an order reads it also without the right to the page.
+  // Somebody who has to approve an order can read it, even without the right to the page.
   rights: { create: right, update: right, delete: 'hr_delete_loan_orders' },
   async complete(context, values, before, lines) {
     const maySetTerms = await orders.complete(context, values, before)
@@ -74,7 +74,7 @@ export const loanOrderResource = resource(path, loanRecord, {
     const sent = new Map(lines.scheduled_payments.map(line => [line.id, line]))
     if (!maySetTerms)
       lines.scheduled_payments = stored.map(line => ({ ...line, status: sent.get(line.id)?.status ?? line.status }))
-    // Only HR says what has been paid back, and what a salary has collected stays so.
+    // Only HR can enter repayments. Repayments that were taken from a salary cannot be changed.
     const maySettle = await executesFor(context, values.employee_id ?? before!.employee_id)
     for (const line of lines.scheduled_payments) {
       const known = stored.find(({ id }) => id === line.id)
@@ -96,7 +96,8 @@ export const loanOrderResource = resource(path, loanRecord, {
     const isOther = isOtherPlan(stored, payments)
     const refusal = orders.check(values, before, isOther)
     const amount = values.loan_amount ?? before?.loan_amount ?? 0
-    // A loan from before this rule can still be approved and paid back.
+    // A loan whose installments do not add up can still be approved and paid back, as long as they and its amount stay
+    // unchanged.
     if (refusal || !(isOther || amount !== before?.loan_amount)) return refusal
     const total = sumMoney(
       payments.map(payment => payment.amount),

@@ -8,7 +8,7 @@ import { baseCurrency } from '../common/exchange-rates'
 import { openInstallments } from './repayment'
 import { employeePenalties, employeeSalaries, type EmployeeRow } from './tables'
 
-// What a month holds for an employee's salary.
+// The figures of a month that an employee's salary needs.
 
 export interface EmployeeMonth {
   employee_id: number
@@ -16,12 +16,12 @@ export interface EmployeeMonth {
   month: string
 }
 
-/** What was recorded of somebody's presence in a month. */
+/** An employee's recorded attendance in a month. */
 export interface MonthOfAttendance {
   overtime_minutes: number
-  /** For lateness. */
+  /** The penalties for lateness. */
   penalty_amount: number
-  /** Executed absences without permission. */
+  /** Executed absences that were not permitted. */
   unpermitted_days: number
   /** Work on public holidays. */
   holiday_seconds: number
@@ -33,20 +33,23 @@ const nothing: MonthOfAttendance = { overtime_minutes: 0, penalty_amount: 0, unp
 
 let recorded: Attendance = async (_context, months) => months.map(() => nothing)
 
-/** Attendance stands further up, and says here what it knows. Answers what takes that back. */
+/**
+ * The attendance app is further up, so it registers here the function that reads its figures. Returns a function that
+ * removes it again.
+ */
 export const tellAttendance = (tell: Attendance) => {
   const former = recorded
   recorded = tell
   return () => void (recorded = former)
 }
 
-/** One answer for each of the months, in their order. */
+/** Returns one result for each of the months, in their order. */
 export const attendanceOf: Attendance = (context, months) =>
   months.length ? recorded(context, months) : Promise.resolve([])
 
 export const daysOfMonth = (month: string) => asMonth(month, { timeZone: 'UTC' })!
 
-/** A salary lies on the 15th of its month. */
+/** A salary has the date of the 15th of its month. */
 export const salaryDay = (month: string) => `${month.slice(0, 7)}-15`
 
 export const penaltiesIn = (employee_id: number, [first, last]: Days) =>

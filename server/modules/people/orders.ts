@@ -33,7 +33,7 @@ import { shortEmployee } from './employees'
 import { employees } from './tables'
 import { texts } from './texts'
 
-// What employees ask for: their superiors approve it, and HR then says whether it was carried out.
+// Requests of employees: their superiors approve them, and HR then records whether they were carried out.
 
 interface OrderRow {
   id: number
@@ -47,20 +47,26 @@ interface OrderRow {
 type OrderTable = PgTable & { id: PgColumn; employee_id: PgColumn }
 
 interface OrderKind<Term> {
-  /** With this key somebody asks in the name of others. */
+  /** With this right somebody can make requests for other employees. */
   forAll: PermissionKey
-  /** What was approved beside whose order it is: another value withdraws that, and is refused once the order is executed. */
+  /**
+   * The fields that were approved, besides the employee. Changing one withdraws the approval, and is refused once the
+   * order is executed.
+   */
   terms: readonly Term[]
-  /** How approvers are told of it. */
+  /** The name of the order in notices to its approvers. */
   name: Words
-  /** The component that shows it to whoever opens that notice. */
+  /** The component that shows the order when somebody opens such a notice. */
   notice: string
 }
 
-/** Whoever holds it says whether an approved order was carried out, and what of a loan has been paid back. */
+/**
+ * With this right somebody records whether an approved order was carried out, and which part of a loan has been paid
+ * back.
+ */
 export const executes = 'hr_execute_absences'
 
-/** Who approves what an employee asks for, by HR's own structure. Of nobody the approvals make the owner. */
+/** The members who approve an employee's requests, by the structure of HR. If there is none, the owner approves. */
 const approversFor = async (context: Context, employee_id: number) => {
   const { db } = context
   const [employee] = await db.select().from(employees).where(eq(employees.id, employee_id))
@@ -77,7 +83,7 @@ const approversFor = async (context: Context, employee_id: number) => {
   return found.map(({ id }) => id).filter(id => id !== employee.member_id)
 }
 
-/** Whether the caller may say what this employee has been given or has paid back. */
+/** Whether the caller may record what this employee has received or paid back. */
 export const executesFor = async (context: Context, employee_id: number) =>
   context.can(executes) &&
   (context.member!.is_owner || !(await ownEmployees(context)).some(({ id }) => id === employee_id))
@@ -92,7 +98,9 @@ interface Reader {
   row(context: Context, id: unknown): Promise<{ id: number }>
 }
 
-/** The rules that all kinds of orders share: `fields` go into a kind's record, the rest into its resource. */
+/**
+ * The rules that all kinds of orders share. `fields` belong into the record of a kind, all others into its resource.
+ */
 export const orderKind = <Row extends OrderRow>(
   table: OrderTable,
   { forAll, terms, name, notice }: OrderKind<keyof Row & string>,
@@ -101,8 +109,8 @@ export const orderKind = <Row extends OrderRow>(
   const own = (context: Context) => inArray(table.employee_id, ownEmployees(context))
 
   /**
-   * The caller's own until they are approved: nobody but the owner settles what he has asked for himself. Those of others for
-   * whoever asks in their name or executes.
+   * An employee can change his own orders until they are approved; after that only the owner can. Orders of others can
+   * be changed by members who may make requests for others, or who execute them.
    */
   const changeable = (context: Context): SQL | undefined => {
     if (context.member?.is_owner) return undefined
@@ -120,15 +128,15 @@ export const orderKind = <Row extends OrderRow>(
   const isApproved = async ({ db }: Context, id: number) =>
     (await db.$count(table, and(eq(table.id, id), inArray(table.id, approvedRecords({ db } as Context, model))))) > 0
 
-  /** Whether these values are other terms than the stored ones. */
+  /** Whether these values change the terms. */
   const differs = (values: Readonly<Partial<Row>>, before: Row) =>
     (['employee_id', ...terms] as const).some(
       term => values[term] !== undefined && !isDeepStrictEqual(values[term], before[term]),
     )
 
   /**
-   * Leaves of what was sent what the caller may decide, and tells whether he may set the terms. `changed` says whether
-   * terms that lie in other tables are others now.
+   * Removes values that the caller may not decide. Returns whether he may set the terms. `changed` says whether terms
+   * in other tables have changed.
    */
   const complete = async (context: Context, values: Partial<Row>, before?: Row) => {
     const { can, body } = context
@@ -150,13 +158,13 @@ export const orderKind = <Row extends OrderRow>(
     return true
   }
 
-  /** Other terms are yet to be executed. */
+  /** If the terms change, the order is no longer executed. */
   const beginAnew = (values: Partial<Row>, before?: Row, changed = false) => {
     if (before && (changed || differs(values, before)))
       Object.assign(values, { apply_status: 'pending', apply_notes: null })
   }
 
-  /** Refuses other terms of what is executed already. */
+  /** Refuses a change of terms if the order is already executed. */
   const check = (values: Readonly<Partial<Row>>, before?: Row, changed = false): FieldErrors | undefined => {
     const { starts_at, ends_at } = { ...before, ...values }
     if (starts_at && ends_at && ends_at < starts_at) return { ends_at: 'before_start' }
@@ -194,7 +202,7 @@ export const orderKind = <Row extends OrderRow>(
       await removeApproval(context, model, id)
       await context.db.delete(table).where(eq(table.id, id))
     },
-    /** Either decision answers the whole order, so that lists follow. */
+    /** After a decision, the answer contains the whole order, so that lists are updated. */
     decision: (path: string, orders: Reader, type: { find(context: Context, id: unknown): Promise<unknown> }) =>
       post(
         `${path}/{id}/approve`,

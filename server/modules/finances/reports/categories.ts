@@ -13,19 +13,19 @@ import { askedAccount, askedKind, forTreasurers, isOpening } from './wallets'
 /** The statement has no pages. */
 const mostLines = 5000
 
-/** A collected check belongs to what it was given for, which the journal of its revenue or expense says. */
+/** A collected check counts for its original purpose, which is found in the journal of its revenue or expense. */
 const tellingJournal = sql`case when journals.kind <> 'check_collection' or journals.kind is null then journals.id else (
   select id from ${journals} given
   where given.source_type = journals.source_type and given.source_id = journals.source_id and given.id <> journals.id
   limit 1) end`
 
-/** The account on the other side of a line; of several, the one with the largest amount. */
+/** The account on the other side of a line. If there are several, the one with the largest amount. */
 const counterAccount = sql`(
   select account_id::text from ${journalLines} other where other.journal_id = ${tellingJournal}
   order by sign(journal_lines.currency_debit - journal_lines.currency_credit) * (other.currency_debit - other.currency_credit), other.id
   limit 1)`
 
-/** Which lines each statement shows, and by what it groups them. */
+/** For each statement, the lines that it shows and the value by which it groups them. */
 const statements = new Map<unknown, { shown: SQL; category: SQL }>([
   ['revenue', { shown: sql`debit > 0 and ${not(isOpening)}`, category: counterAccount }],
   ['expense', { shown: sql`credit > 0 and ${not(isOpening)}`, category: counterAccount }],

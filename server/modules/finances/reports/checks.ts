@@ -9,7 +9,7 @@ type Check = Pick<RevenueRow, 'id' | 'amount' | 'currency' | 'details' | 'due_da
 
 export type ReceivedCheck = Check & Record<keyof typeof walletFields, { name: string } | null>
 
-/** The period is that of their collection dates. */
+/** The period refers to the collection dates. */
 export const receivedChecks = ({ context, during }: ReportScope) => {
   const status = context.query.collect_status
   return sql<Check>`

@@ -4,7 +4,7 @@ import { company } from '../../../testing/suite'
 const finances = 'modules/general-finances'
 const between = (from: string, to: string) => `date_range[]=2025-${from}&date_range[]=2025-${to}`
 
-/** A treasury that opens in February with 1,000, is emptied in March and gets 70 in April. */
+/** A treasury that opens in February with 1,000, is emptied in March and receives 70 in April. */
 const withTreasury = async () => {
   const here = await company()
   const add = async (path: string, body: object) => (await here.owner.post(path, body)).body.data

@@ -17,7 +17,7 @@ const noted = { [modelClass.gfRevenue]: revenues, [modelClass.gfExpense]: expens
 
 type Sourced = { journal: { source_type: string | null; source_id: number | null } | null }
 
-/** Lines with what members have noted on the revenue, expense or payment that made them. */
+/** Adds the notes that members have written on the revenue, expense or payment of each line. */
 const withSources = async <Line extends Sourced>({ db }: Context, lines: Line[]) => {
   const sources = new Map<string, { notes: string | null }>()
   for (const [type, table] of Object.entries(noted)) {
@@ -43,7 +43,8 @@ const statement = async (scope: ReportScope, page: Part) => {
   const [earlier] = await totalsOf(context, [account], before)
   const [finalBalanceStatement] = await totalsOf(context, [account], listed)
 
-  // Without a balance before, the page takes the opening balance out of the period's debits, so it must lie among them.
+  // If there is no balance before the period, the page subtracts the opening balance from the period's debits. So this
+  // is true only if those debits contain it.
   const outside = or(before, and(isOpening, not(scope.until(journalLines.date))))
   const hasStart = await context.db.$count(journalLines, and(eq(journalLines.account_id, account.id), outside))
   return {

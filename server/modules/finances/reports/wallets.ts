@@ -9,7 +9,7 @@ import { figures, type ReportScope } from '../../../core/report'
 import { accountRecord, existingAccount, totalsOf } from '../../books'
 import { accounts, bankAccounts, journalLines, journals, treasuries } from '../../books/tables'
 
-// A wallet is one purse for all branches, so none of its reports is narrowed to one.
+// All branches share a wallet, so none of its reports is limited to one branch.
 
 export const forTreasurers = { can: 'gf_view_reports' } as const
 
@@ -24,7 +24,7 @@ export const askedKind = ({ context: { query } }: ReportScope) => {
   return kinds[query.wallet_type as keyof typeof kinds]
 }
 
-/** The account of the wallet that a field of the query names. */
+/** The account of the wallet that a query field names. */
 export const askedAccount = async ({ context }: ReportScope, type: string, field: string) => {
   const id = asId(context.query[field])
   if (!id) throw invalid({ [field]: 'required' })
@@ -33,10 +33,10 @@ export const askedAccount = async ({ context }: ReportScope, type: string, field
   return account
 }
 
-/** Whether a line books what a wallet began with. */
+/** Whether a line books the opening balance of a wallet. */
 export const isOpening = sql`${journalLines.journal_id} in (select id from ${journals} where source_type in ${walletTypes})`
 
-/** What is in the wallets at the end of the period, by kind and in their own currencies. */
+/** The balances of all wallets at the end of the period, by kind and in their own currencies. */
 export const moneyHeld = async ({ context, until }: ReportScope) => {
   const owned = await context.db
     .select()
@@ -91,7 +91,8 @@ export const walletBalances = figures(
         await context.db.$count(accounts, ofKind),
         page,
       ),
-      // The page adds the wallet's opening balance on top, also in a period that ends before the wallet was opened.
+      // The page always adds the wallet's opening balance, even if the period ends before the wallet was opened. So it
+      // is subtracted here.
       accountData: Object.fromEntries(
         wallets.map(({ account, targetable }, index) => [
           account.id,

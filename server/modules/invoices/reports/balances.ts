@@ -18,8 +18,8 @@ import { ofCustomer } from '../../customers/report-filters'
 import { customers } from '../../customers/tables'
 import { amountColumn, forReaders, momentColumn, total } from './frame'
 
-// Balances are read from the journal, so they hold opening balances and bookings by hand too. An account counts for
-// the member who looks after its customer.
+// These balances come from the journals, so they include opening balances and entries by hand. An account counts for
+// the member who looks after the customer.
 
 const isSeen = (scope: ReportScope) => sql`${scope.member(customers.member_id)} and ${scope.filtered(customers)}`
 
@@ -42,7 +42,7 @@ interface Balance {
   updated_at: string
 }
 
-/** The totals of each account in the currency of its customer. */
+/** The totals of each account, in its customer's currency. */
 const inOwnCurrency = async (context: Context, rows: Balance[]) => {
   const ids = rows.filter(({ targetable }) => targetable.currency).map(({ account_id }) => account_id)
   const found = await context.db.select().from(accounts).where(among(accounts.id, ids))
@@ -102,7 +102,7 @@ const statement = async (scope: ReportScope, page: Part = paging(scope.context))
   const listed = scope.during(journalLines.date)
   const { startBalance, transactions } = await statementOf(context, account, { counted, listed, page })
   if (transactions.total) return { startBalance, transactions }
-  // A period without lines begins with a balance all the same.
+  // A period without lines still has an opening balance.
   const [before] = await totalsOf(context, [account], and(counted, scope.before(journalLines.date)))
   return { startBalance: before.total_amount, transactions }
 }

@@ -11,14 +11,14 @@ const owed = `invoices i left join ${paid} on p.invoice_id = i.id where ${live}`
 const parts = `scheduled_payments p join invoices i on i.id = p.invoice_id where ${sale}`
 const lines = `invoice_items l join invoices i on i.id = l.invoice_id left join items on items.id = l.item_id where ${live}`
 const late = `${parts} and p.status = 'pending' and p.pay_at < now()`
-/** Without pending installments, all that is left of an invoice is overdue after its day. */
+/** If no installment is pending, the whole remaining amount of an invoice is overdue after its due date. */
 const unplanned = `select sum(total - coalesce(paid, 0)) from ${owed} and invoice_date < now()`
 const page = (columns: string, source: string) => `select ${columns}, count(*) over () from ${source} limit 15`
 
 const byCustomer = page('sum(total), sum(paid)', `${owed} group by customer_id order by 1 desc`)
 const byItem = page('sum(net_amount), sum(quantity)', `${lines} group by l.item_id, items.name, i.type order by 1 desc`)
 
-/** The least that would give each report's figures. */
+/** The smallest queries that return each report's figures. */
 const bareSql: Record<string, string[]> = {
   dashboard: [
     `select sum(total), sum(paid) from ${owed}`,
@@ -67,7 +67,9 @@ const bareSql: Record<string, string[]> = {
   ],
 }
 
-/** On the invoices of the app's bench. Each gets an installment, of which one in five is pending, and a journal. */
+/**
+ * Uses the invoices of the app's bench. Each gets a journal and an installment; one in five installments is pending.
+ */
 export const reportsBench = defineBench(async ({ owner, fill, figure }) => {
   await fill(
     sql`insert into scheduled_payments (payable_type, payable_id, entered_on, invoice_id, branch_id, status, pay_at,

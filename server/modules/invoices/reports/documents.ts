@@ -33,7 +33,7 @@ export const dashboard = figures(
           (select ${total(paid.paid)} from ${paid}) as "totalPaymentsAmount",
           (select ${total(late.overdue)} from ${late}) as "totalOverDue"
         from ${debtors(scope)} debtors`)),
-      // What is overdue is without its payments already.
+      // The overdue amount is already without payments, so the page has nothing to subtract.
       totalOverDuePayments: 0,
       totalSalesDates: await scope.rows(byDay(soldLately, soldLately.sales)),
       totalPaymentDates: await scope.rows(byDay(paidLately, paidLately.paid)),
@@ -47,7 +47,7 @@ interface Document extends Record<'id' | 'subtotal' | 'taxes' | 'total', number>
   to_name: string | null
   type: InvoiceType
   invoice_date: string
-  /** Of sales invoices only. */
+  /** Only for sales invoices. */
   status: 'paid' | 'partially_paid' | 'unpaid' | null
 }
 
@@ -95,7 +95,7 @@ interface MemberFigures {
   member_id: number | null
   invoices_sum_total: number
   completed_scheduled_payments_sum_amount: number
-  /** Of all members. */
+  /** The totals of all members. */
   totals: { sales_amount: number; total_collection: number }
 }
 
@@ -113,7 +113,7 @@ export const memberStatistics = report('modules/invoices/reports/member-statisti
     user: (_context: Context, _rows: MemberFigures[], records: { member: ShortMember | null }[]) =>
       records.map(({ member }) => member?.user ?? null),
   },
-  // Any row knows the totals; a page beyond the last has none.
+  // Every row contains the totals. After the last page there is no row, and so no totals.
   async extra(scope: ReportScope, [row]: MemberFigures[]) {
     const { totals } = row ?? (await scope.row(byMember(scope))) ?? { totals: { sales_amount: 0, total_collection: 0 } }
     return { totals }

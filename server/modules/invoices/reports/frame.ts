@@ -6,7 +6,7 @@ import { invoiced, invoicePayments } from '../facts'
 export const forReaders = { can: 'invoices_view_reports' } as const
 export const forOverseers = { can: 'invoices_view_others_reports' } as const
 
-/** 0 where there are no rows. */
+/** 0 if there are no rows. */
 export const total = (measure: SQL) => sql`coalesce(sum(${measure}), 0)`
 
 export const amountColumn = (key: string, label: SheetColumn['label']): SheetColumn => ({ key, label, amount: true })

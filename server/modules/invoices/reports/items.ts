@@ -14,7 +14,7 @@ import { stockMovements } from '../../stock/tables'
 import { invoiced, invoicedLines } from '../facts'
 import { amountColumn, forReaders, momentColumn } from './frame'
 
-/** Free lines are told apart by their names. */
+/** Free lines are identified by their names. */
 interface OfItem {
   item_id: number | null
   name: string
@@ -45,11 +45,11 @@ export const itemNetSales = report(
 
 interface Moved extends OfItem, Record<'quantity' | 'price' | 'amount', number> {
   invoice_type: string
-  // In detail only.
+  // Only in the detailed form.
   line_id?: number
   invoice_display_id?: string
   client_name?: string | null
-  /** Its names by language, as JSON. */
+  /** The name in each language, as JSON text. */
   area_name?: string | null
   created_at?: string
 }
@@ -63,7 +63,7 @@ const detailColumns: SheetColumn[] = [
   momentColumn('created_at', 'date'),
 ]
 
-/** Sales and returns of each item, or line by line. The price is what a unit has brought after all discounts. */
+/** Sales and returns by item, or by line. The price is the average for one unit after all discounts. */
 export const itemMovements = report(
   'modules/invoices/reports/items',
   scope => {
@@ -102,7 +102,7 @@ interface ItemStats extends Record<'id' | 'price' | 'cost' | 'avg_cost', number>
   code: string | null
 }
 
-/** Over all warehouses, and only of the items that are shown. */
+/** For all warehouses together, but only for the items on the page. */
 const inStock = async (context: Context, shown: { id: number }[]) => {
   const stock = await reportScope(context, []).map(sql<{ key: number; value: number }>`
     select item_id as key, sum(quantity) as value from ${stockMovements}

@@ -9,7 +9,7 @@ import { amountColumn, forReaders, momentColumn } from './frame'
 interface Payment {
   id: number
   completed_at: string
-  /** In the currency of the invoice. */
+  /** In the invoice's currency. */
   amount: number
   invoice_id: number
 }

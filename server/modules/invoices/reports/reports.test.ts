@@ -31,7 +31,7 @@ test.each([
   ['a team leader', mona, { sales: 2906.5, paid: 1216.5, due: 1212, overdue: 462, net: 2566.5 }],
 ])('the reports of a year agree for %s', async (_who, caller, { sales, paid, due, overdue, net }) => {
   const answer = (report: string) => ask(`${report}?year=2024`, caller)
-  /** Over all pages, of two rows each. */
+  /** Adds up all pages, with two rows each. */
   const sum = async (report: string, figure: (row: any, answer: any) => number, reader = caller, more = '') => {
     const figures: number[] = []
     for (let page = 1, last = 1; page <= last; page++) {
@@ -74,7 +74,8 @@ test.each([
     ),
   ]).toEqual(Array(5).fill(due))
 
-  // These two reports open only to those who see everybody, so the owner asks for the leader's team.
+  // Only members who can see everybody's records may open these two reports. So the owner asks for the leader's team
+  // instead.
   const team = caller === owner ? '' : `&member_ids=${mona.id},${karim.id}`
   const listed = (await caller.get('modules/invoices/invoices')).body.data
   expect([
@@ -124,7 +125,7 @@ test.each([
   ['country_code=JO', [1666.5]],
   ['sales_payment_type=installment&sales_installment_type=collected_multi_payments', [1140]],
   ['branch_id=999999', []],
-  // Of another branch is no document with this number.
+  // There is no document with this number in another branch.
   ['display_id=999999-1', []],
 ])('the documents under "%s"', async (query, totals) => {
   expect((await cellsOf(`documents?${query}`, 'total')).flat()).toEqual(totals)
@@ -138,7 +139,7 @@ test('a payment is listed on its own day and in its currency, and in the details
   ])
   expect(await rowsOf('payments?method=check')).toEqual([])
   const details = (query: string) => cellsOf(`collection-details?${query}`, 'sales_amount', 'paid_amount', 'status')
-  // 228 of it have come back, and the last installment asks for so much less.
+  // 228 of it were returned, so the last installment asks for 228 less.
   expect(await details('year=2024&client_name=Lotus')).toEqual([
     [1140, 400, 'completed'],
     [1140, 212, 'pending'],
@@ -174,7 +175,7 @@ test("lines bear their part of the document's discount, by item and by rate of t
 
 test("balances are the journal's, each in its customer's currency, and a statement begins with what lay before", async () => {
   const { records, totals } = await ask('balances')
-  // Palm has also paid 500 on an order that has no invoice.
+  // Palm has also paid 500 for an order without an invoice.
   expect(records.data.map((row: any) => [row.targetable.id, row.total_amount])).toEqual([
     [cedar.id, 20],
     [palm.id, 500],
