@@ -89,7 +89,7 @@ test('a month’s pay is worked out to the cent, and takes the installment of a 
   expect([final_salary, await collected()]).toEqual([7620.67, 333.33])
   const address = `${at}/employee-salaries/${id}`
 
-  // A part leaves the rest due, to the next salary as to this one's figures.
+  // If a salary pays only a part of what is due, the rest is due in the next salary.
   const due = async (month: string) =>
     (await owner.get(`${at}/employees/${employee_id}/settings?month_date=${month}-15`)).body.data.loan_amount
   const plan = async () =>
@@ -149,7 +149,8 @@ test('whoever may not see pay saves an employee without touching it', async () =
     salary_items: [{ pivot: { item_id: item.id, amount: 150.5 } }],
   })
 
-  // As that employee somebody reads the pay in the reports about himself, and his boss approves other people's requests.
+  // With this login somebody sees his own pay in reports, and his superior approves requests. So linking it needs more
+  // rights.
   const link = async (by: typeof clerk, member: { id: number }, employee = id) =>
     (await by.post(`${at}/employees/${employee}/settings`, { member_id: member.id })).status
   const manager = await colleague('hr_view_employees', 'hr_view_employee_salaries')
@@ -189,7 +190,7 @@ test('employees come out of a spreadsheet with their pay, and salaries go into o
     { employee_settings: { code: 'E2', hire_date: '2024-05-11', department: { name: 'Sales' } } },
     { employee_settings: { code: 'E1' } },
   ])
-  // Whoever may not change pay imports none.
+  // Somebody who may not change pay cannot import it.
   const paid = { basic_salary_amount: 7500.5, bank_iban: 'EG38', bank_account: '1002' }
   expect(await read(data[0])).toMatchObject({ ...paid, passport_number: 'A12' })
   expect(await read(data[1])).toMatchObject({ basic_salary_amount: 0, bank_iban: null, passport_number: 'A12' })
@@ -240,7 +241,7 @@ test('superiors in HR’s own structure approve, and only HR executes', async ()
   expect((await decide(lead, false)).body.data.approvers[0].status).toBe('declined')
   expect((await decide(lead, true)).body.data.is_approved).toBe(true)
 
-  // What was approved is neither raised, paid back nor executed by the employee.
+  // After the approval, the employee can neither raise his loan nor mark it as paid back or executed.
   const paid = scheduled_payments.map((payment: object) => ({ ...payment, status: 'completed' }))
   const raised = { loan_amount: 9000, apply_status: 'approved', scheduled_payments: paid }
   expect((await karim.put(address, raised)).status).toBe(403)
@@ -252,7 +253,7 @@ test('superiors in HR’s own structure approve, and only HR executes', async ()
   expect((await owner.put(address, { scheduled_payments: anew })).status).toBe(409)
   expect((await owner.put(address, { loan_amount: 900 })).status).toBe(409)
 
-  // Another's form was open while HR marked the first installment.
+  // Somebody else still has the form open from before HR marked the first installment.
   const { version, scheduled_payments: seen } = executed
   const mark = (at: number) =>
     hr.put(address, {
@@ -261,7 +262,7 @@ test('superiors in HR’s own structure approve, and only HR executes', async ()
     })
   expect([(await mark(1)).body.data.collection, (await mark(2)).status]).toEqual([666.66, 409])
 
-  // An order of somebody without superiors waits for the owner; other terms go back to him.
+  // The owner approves the orders of somebody without superiors, and must approve them again when the terms change.
   const order = {
     employee_id: other,
     type: 'delay',
@@ -327,7 +328,7 @@ test('departments form a tree without circles, and stay as long as somebody need
   const remove = async (id: number) => (await owner.delete(`${at}/departments/${id}`)).status
   expect([await remove(sales), await remove(shops)]).toEqual([409, 409])
   expect((await owner.delete(`${at}/branches/${branch_id}`)).status).toBe(409)
-  // The branch in the header is another thing than the site where somebody works.
+  // The branch in the header is not the place where somebody works, so it must not limit the list.
   const elsewhere = { 'client-branch-id': String(branch_id + 1) }
   expect((await owner.get(`${at}/employees?department_ids[]=${shops}`, elsewhere)).body.data).toMatchObject([
     { employee_settings: { department: { name: 'Shops' } }, hr_employee_settings_instance: { department_id: shops } },

@@ -12,7 +12,8 @@ import { baseCurrency } from '../common/exchange-rates'
 import { employees, loanInstallments as installments, loanOrders, type SalaryRow } from './tables'
 import { texts } from './texts'
 
-// How salaries pay loans back: what they take off settles the oldest installments, and what is left of one stays due.
+// How salaries pay back loans: the deducted amount pays the oldest installments. If an installment is paid only partly,
+// the rest stays due.
 
 const ofExecutedLoans = ({ db }: Context, employee_id: number) =>
   exists(
@@ -28,7 +29,10 @@ const ofExecutedLoans = ({ db }: Context, employee_id: number) =>
       ),
   )
 
-/** The installments that a salary can take, the oldest first: those still open, and those that it has taken itself. */
+/**
+ * The installments that a salary can pay, the oldest first: those that are open, and those that this salary has already
+ * paid.
+ */
 export const openInstallments = (context: Context, employee_id: number, salary_id?: number) =>
   context.db
     .select()
@@ -47,13 +51,16 @@ const totalOf = (amounts: { amount: number }[], currency: string) =>
     currency,
   )
 
-/** What a salary takes off beyond the fixed amount, which pays back what was never kept here as a loan. */
+/**
+ * The amount that a salary deducts beyond the employee's fixed amount. The fixed amount is for a loan that is not
+ * recorded here.
+ */
 const takenOff = async ({ db }: Context, { employee_id, loan_amount }: SalaryRow, currency: string) => {
   const [employee] = await db.select().from(employees).where(eq(employees.id, employee_id))
   return Math.max(0, roundMoney(numberOrZero(loan_amount) - employee.loan_amount, currency))
 }
 
-/** Who has never had a loan here owes what HR enters. */
+/** If an employee has no recorded loan, HR may enter any amount. */
 export const faultOfRepayment = async (context: Context, salary: SalaryRow) => {
   const currency = await baseCurrency(context)
   const taken = await takenOff(context, salary, currency)
@@ -63,7 +70,9 @@ export const faultOfRepayment = async (context: Context, salary: SalaryRow) => {
     return { loan_amount: filled(texts.more_than_loan, { left, more: roundMoney(taken - left, currency) }) }
 }
 
-/** Opens again what a salary has taken. An installment of which it took a part is whole again. */
+/**
+ * Reopens the installments that a salary has paid. Installments that were split by a partial payment are joined again.
+ */
 export const giveBack = async (context: Context, salary_id: number) => {
   const { db } = context
   const taken = await db
@@ -94,7 +103,10 @@ export const giveBack = async (context: Context, salary_id: number) => {
   return idsOf(taken)
 }
 
-/** Settles the oldest installments with what a salary takes off, in place of those that it had taken before. */
+/**
+ * Pays the oldest installments with the amount that a salary deducts. Installments that the salary had paid before are
+ * reopened first.
+ */
 export const payBack = async (context: Context, salary: SalaryRow): Promise<Changes> => {
   const { db } = context
   const currency = await baseCurrency(context)

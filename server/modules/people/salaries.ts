@@ -26,7 +26,7 @@ const changes = 'hr_update_employee_salaries'
 
 const department = one('department_id', () => shortDepartment)
 
-/** What a payslip says of the employee beyond his name. */
+/** The employee's data on a payslip, besides his name. */
 const paidSettings: Field<{
   hire_date: string | null
   holidays_hours_rate: number
@@ -50,7 +50,7 @@ const paidEmployee = only(
   ['id', 'name', 'title', 'member_id', 'member', 'department', 'employee_settings'],
 )
 
-/** The penalties of that month, for whoever asks for them. */
+/** The penalties of that month, if the query asks for them. */
 const penalties: Field<PenaltyOfRecord[] | undefined> = async (context, rows: SalaryRow[]) => {
   if (!asList(context.query.with).includes('penalties')) return rows.map(() => undefined)
   const found: PenaltyOfRecord[][] = []
@@ -60,7 +60,7 @@ const penalties: Field<PenaltyOfRecord[] | undefined> = async (context, rows: Sa
 }
 
 const salaryRecord = record(employeeSalaries, {
-  // Amounts are secrets of their table: they are told here and nowhere else.
+  // The amounts are secret columns of their table. Only these records contain them.
   ...toldTo(employeeSalaries, [...salaryAmountFields, 'final_salary', 'salary_items_values'], sees),
   employee: one('employee_id', () => paidEmployee),
   member_id: (_context, _rows, records) => records.map(({ employee }): number | null => employee.member_id),
@@ -75,7 +75,7 @@ const salaryRecord = record(employeeSalaries, {
 
 export type HrEmployeeSalary = RecordFrom<typeof salaryRecord>
 
-/** Nobody changes the loans of an employee while a salary collects them, nor makes another salary of his. */
+/** While a salary is being saved, nobody else can change the employee's loans or create another salary for him. */
 const holdPay = async (context: Context, employee_id: number) => {
   await takeTurns(context, `salary of employee ${employee_id}`)
   await context.db
@@ -85,14 +85,14 @@ const holdPay = async (context: Context, employee_id: number) => {
     .for('update')
 }
 
-/** Whether a salary says anew what it takes back of loans. */
+/** Whether a salary changes how much of the loans it pays back. */
 const repaysAnew = (salary: SalaryRow, before?: SalaryRow) =>
   !before || before.employee_id !== salary.employee_id || before.loan_amount !== salary.loan_amount
 
 const ofEmployees = ({ db }: Context, where?: SQL) =>
   where && inArray(employeeSalaries.employee_id, db.select({ id: employees.id }).from(employees).where(where))
 
-/** Headed by the app's words for these keys. */
+/** The columns get their names from the app's own words for these keys. */
 const sheet: SheetColumn[] = [
   { key: 'employee' },
   { key: 'department', value: ({ employee }) => employee.department },

@@ -16,7 +16,7 @@ import { texts } from './texts'
 const itemRecord = record(salaryItems)
 export type HrSalaryItem = RecordFrom<typeof itemRecord>
 
-/** The company's own items with what an employee or a salary has of each. */
+/** The company's salary items, each with the amount that an employee or a salary has for it. */
 export const itemsWithAmounts =
   (key: PermissionKey): Field<(typeof salaryItems.$inferSelect & { pivot: { item_id: number; amount: number } })[]> =>
   async (context, rows: { salary_items_values: SalaryItemsValues }[]) => {
@@ -28,7 +28,7 @@ export const itemsWithAmounts =
     )
   }
 
-/** The amounts as they are kept. Those of items that are gone are dropped. */
+/** The amounts in the form in which they are stored. Amounts of deleted items are removed. */
 export const readItemsValues = async (context: Context, sent: unknown): Promise<SalaryItemsValues> => {
   const currency = await baseCurrency(context)
   const given = asObject(sent)
@@ -52,7 +52,7 @@ const slices = linesOf(taxSlices, 'group_id', {
 const groupRecord = record(taxGroups, { slices: slices.field() })
 export type HrSalaryTaxGroup = RecordFrom<typeof groupRecord>
 
-/** A month's tax on what somebody earns in a year, unless no group says how that is taxed. */
+/** The tax for one month, based on somebody's yearly earnings. Undefined if no tax group covers them. */
 export const taxOn = async (context: Context, base: number) => {
   const [group] = await context.db
     .select()

@@ -7,7 +7,7 @@ import { hrPath } from './organization'
 
 const asking: PermissionKey[] = ['hr_view_attendance_orders', 'hr_view_loan_orders']
 
-/** Everything of this app but what takes an administrator. */
+/** All rights of this app except those of an administrator. */
 const personnel: PermissionKey[] = [
   ...asking,
   'hr_view_employees',
@@ -41,13 +41,13 @@ const offices = ['Sales', 'Administration', 'Warehouse', 'Service'] as const
 
 interface Person {
   name: string
-  /** Those who log in. */
+  /** Set for people who can log in. */
   member?: SampleMember
   office: (typeof offices)[number]
   job_title: string
   job_level: string
   basic: number
-  /** How many years ago he came. */
+  /** How many years ago he was hired. */
   since: number
   born: string
   branch?: number
@@ -171,7 +171,7 @@ const slices = [
   [200_001, 400_000, 22.5],
 ].map(([start_amount, end_amount, percentage]) => ({ start_amount, end_amount, percentage }))
 
-/** What he earns each month, with the shares and the tax that follow from it. */
+/** His monthly pay, and the contributions and tax that are worked out from it. */
 const payOf = ({ basic }: Person) => {
   const insurance_wage = Math.round(basic * 0.7)
   const pay = {
@@ -209,7 +209,7 @@ export const sample = async ({ as, grant, memberId, daysAgo, monthly, random }: 
   for (const [key, value] of Object.entries(settings))
     await omar.post('modules/settings', { group: 'human-resources', key, value })
 
-  /** Whom HR asks to approve: the manager of a department, and above all Omar. */
+  /** HR's structure for approvals: the manager of each department, and Omar above all of them. */
   const team = async (name: string, members: SampleMember[], parent_team_id?: number): Promise<number> => {
     const member_ids = []
     for (const member of members) member_ids.push(await memberId(member))
@@ -254,13 +254,13 @@ export const sample = async ({ as, grant, memberId, daysAgo, monthly, random }: 
   await omar.post(`${hrPath}/salary-tax-groups`, { amount: 0, slices })
   await omar.post(`${hrPath}/salary-items`, { name: 'Meals', slug: 'meals', group: 'sum' })
 
-  /** The months that are past for good, the oldest first: how many days ago their 25th was. */
+  /** Months that are completely over, the oldest first. Each is given as the number of days since its 25th. */
   const months = monthly(25)
     .filter(days => daysAgo(days).toISOString().slice(0, 7) < daysAgo(0).toISOString().slice(0, 7))
     .slice(-4, -1)
   const dayOf = (days: number, day: number) => `${daysAgo(days).toISOString().slice(0, 8)}${day}`
 
-  // A loan in six installments, of which the salaries below take three.
+  // A loan in six installments. The salaries below pay three of them.
   const begun = months[0] + 24
   const loan = await as('karim', { on: daysAgo(begun) }).post(`${hrPath}/loan-orders`, {
     loan_amount: 6000,

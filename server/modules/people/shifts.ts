@@ -10,7 +10,7 @@ import { attendanceShifts } from './tables'
 
 export type ShiftRow = typeof attendanceShifts.$inferSelect
 
-/** Screens read times of day out of moments: those of today. */
+/** Screens expect a time of day as a moment of today. */
 const asOfToday =
   (column: 'starts' | 'ends'): Field<Date> =>
   async (context, rows: ShiftRow[]) => {
@@ -28,7 +28,7 @@ export const shiftRecord = record(attendanceShifts, {
 
 export type AttendanceShift = RecordFrom<typeof shiftRecord>
 
-/** The moments that are sent, and the columns that keep their time of day. */
+/** The moments that requests send, and the columns in which their time of day is stored. */
 const times = [['start', 'starts'] as const, ['end', 'ends'] as const]
 
 const readTimes = async (context: Context, values: Partial<ShiftRow>) => {
@@ -54,7 +54,7 @@ const shifts = resource(`${hrPath}/attendance-shifts`, shiftRecord, {
   check: faultsOfTimes,
 })
 
-/** Their list sends its page inside of `params`. */
+/** This list's page sends its query inside `params`. */
 const unwrapped = (context: Context) => ({ ...context, query: { ...context.query, ...asObject(context.query.params) } })
 
 export default shifts.map(endpoint =>

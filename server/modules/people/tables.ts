@@ -35,32 +35,32 @@ export const departments = table('departments', {
   name: text().notNull(),
   parent_department_id: ref((): PgTable => departments),
   active: flag(true),
-  /** Week days from "0", the Sunday. They replace those of the company. */
+  /** Weekdays, beginning with "0" for Sunday. They replace the company's weekend. */
   weekend_days: list(),
 })
 
-/** A site where people work; not the branch of the company that counts its documents. */
+/** A place where people work. It is not a branch of the company with its own document numbers. */
 export const hrBranches = table('hr_branches', {
   name: text().notNull(),
   code: text().notNull(),
-  /** Latitude, a comma and longitude. */
+  /** Latitude and longitude, separated by a comma. */
   location: text().notNull(),
 })
 
 export const attendanceShifts = table('attendance_shifts', {
   name: text().notNull(),
-  /** At the company, or out at customers and suppliers. */
+  /** At the company, or outside at customers and suppliers. */
   type: text({ enum: ['in', 'out'] })
     .notNull()
     .default('in'),
-  /** Minutes since midnight on the company's clock, so that summer time moves no shift. */
+  /** Minutes since midnight on the company's clock, so that summer time does not move shifts. */
   starts: integer().notNull(),
   ends: integer().notNull(),
 })
 
 export const penaltyTypes = table('penalty_types', { name: text().notNull() })
 
-/** What a company pays or takes off beyond the usual. It is shown, but enters no sum. */
+/** Additional payments or deductions of the company. They are only shown and do not change any total. */
 export const salaryItems = table(
   'salary_items',
   {
@@ -71,17 +71,17 @@ export const salaryItems = table(
   { unique: [['slug']] },
 )
 
-/** By the id of the item. */
+/** Amounts by the id of the item. */
 export type SalaryItemsValues = Record<string, number>
 
-/** Only those who may see what people earn are told these, also in the audit log. */
+/** Only members who may see pay receive these columns, also in the audit log. */
 const pay = () => secret(money().notNull().default(0))
 
 export const employees = table(
   'employees',
   {
     name: text().notNull(),
-    /** His login, if he has one. */
+    /** The member with whom he logs in, if he can. */
     member_id: ref(() => members, 'set null'),
     code: text(),
     department_id: ref(() => departments),
@@ -136,7 +136,7 @@ export const employeeShifts = table(
   { unique: [['employee_id', 'shift_id']] },
 )
 
-/** The one with the highest amount that a yearly base reaches says how that base is taxed. */
+/** A group applies to yearly earnings from its amount up to that of the next group. */
 export const taxGroups = table('salary_tax_groups', { amount: money().notNull().default(0) })
 
 export const taxSlices = table('salary_tax_slices', {
@@ -151,7 +151,7 @@ export const employeeSalaries = table(
   'employee_salaries',
   {
     employee_id: ref(() => employees).notNull(),
-    /** Its 15th day. */
+    /** The 15th of the month. */
     month: day().notNull(),
     basic_salary_amount: pay(),
     commission_amount: pay(),
@@ -183,17 +183,17 @@ export const employeePenalties = table(
   'employee_penalties',
   {
     date: day().notNull(),
-    /** A penalty of nobody takes nothing off anybody's pay. */
+    /** Required, because a penalty without an employee would reduce nobody's pay. */
     employee_id: ref(() => employees),
     penalty_type_id: ref(() => penaltyTypes).notNull(),
     amount: money().notNull().default(0),
-    /** Who has issued it. */
+    /** The member who has issued it. */
     creator_id: ref(() => members, 'set null'),
   },
   { indexes: [['employee_id', 'date']] },
 )
 
-/** What everything has that an employee asks for: once it is approved, HR says whether it was carried out. */
+/** The columns of everything that employees can request. After the approval, HR records whether it was carried out. */
 export const orderColumns = () => ({
   employee_id: ref(() => employees).notNull(),
   apply_status: text({ enum: executionStatuses }).notNull().default('pending'),
@@ -224,7 +224,7 @@ export const loanOrders = table(
   { model: modelClass.hrLoanOrder, indexes: [['employee_id']] },
 )
 
-/** What an employee pays back. No payment of the books: it is taken off his salary. */
+/** What an employee pays back. It is deducted from his salary and is not a payment in the books. */
 export const loanInstallments = table(
   'loan_installments',
   {
@@ -237,7 +237,7 @@ export const loanInstallments = table(
       .notNull()
       .default('pending'),
     notes: text(),
-    /** The salary from which it was taken. */
+    /** The salary that has paid it. */
     salary_id: ref(() => employeeSalaries, 'set null'),
   },
   { indexes: [['loan_id'], ['salary_id']] },
@@ -245,7 +245,7 @@ export const loanInstallments = table(
 
 export const contractFields = table('hr_contract_fields', {
   ...ownFieldColumns(['text']),
-  /** Without one, contracts of every type have the field. */
+  /** Empty means that contracts of every type have the field. */
   contract_type: text({ enum: hrContractTypes }),
 })
 

@@ -46,7 +46,7 @@ type Named = keyof typeof english
 /** The app's own words for a field, in both languages. */
 const words = (name: Named): Words => [english[name], arabic[name]]
 
-/** What the form of an employee asks for; a spreadsheet's columns are found by these words. */
+/** The fields of an employee's form. The columns of spreadsheets are found by the same names. */
 const personal = [
   'job_level',
   'job_tasks',

@@ -18,7 +18,7 @@ import { texts } from './texts'
 
 const path = 'modules/opsi/items'
 
-/** A mistyped year would otherwise make a plan of centuries. */
+/** A typing error in the year could otherwise create a plan for centuries. */
 const isYear = (year: unknown): year is number => Number.isInteger(year) && Number(year) >= 2000 && Number(year) <= 2100
 
 const askedYear = (context: Context) => {
@@ -37,7 +37,7 @@ const byItemAndMonth = <R extends Entered>(rows: R[]) => {
   return (id: number) => found.get(id) ?? {}
 }
 
-/** The middle of a month, which is in that month wherever the caller is. */
+/** The middle of a month. It is in the same month in every time zone. */
 const middleOf = ({ timeZone }: Context, key: string) => {
   const [year, month] = key.split('-').map(Number)
   return momentOn(new Date(Date.UTC(year, month - 1, 15)).toISOString(), 0, timeZone)
@@ -94,7 +94,7 @@ export type PlannedItem = RecordFrom<typeof plannedItemRecord>
 const rightTo = <Action extends 'view' | 'update' | 'delete'>(action: Action) =>
   ({ own: `opsi_${action}_items`, all: `opsi_${action}_items_all` }) as const
 
-/** Two plans of one item would order it twice. */
+/** With two plans for one item, it would be ordered twice. */
 const faultOfItem = async (context: Context, values: Partial<PlanRow>, before?: PlanRow): Promise<FieldErrors> => {
   const { item_id, start_year } = { ...before, ...values }
   if (!item_id || !start_year || (item_id === before?.item_id && start_year === before.start_year)) return {}
@@ -130,7 +130,7 @@ const plan = resource(path, plannedItemRecord, {
   }),
 })
 
-/** What is sent of one month, where the item is the caller's to change. */
+/** The values for one month, if the caller may change this item. */
 const sentMonth = async (context: Context) => {
   const item = await plan.row(context, context.params.id, 'update')
   const [year, month] = [asNumber(context.body.year), asNumber(context.body.month)]
@@ -143,11 +143,11 @@ const sentMonth = async (context: Context) => {
 const answerItem = async (context: Context, item: typeof plannedItems.$inferSelect, changes: Changes) => {
   const [saved] = await plannedItemRecord.complete(context, [item])
   await raise(context, { name: 'updated', table: plannedItems, record: saved, changes })
-  // Somebody who fills in a year reads no notice for each of its cells.
+  // The answer has no message, because somebody who fills in a whole year would get one for each cell.
   return { data: saved }
 }
 
-/** Only what was sent is changed, so that two people can fill in one month. */
+/** Changes only the amounts that were sent, so that two people can fill in the same month. */
 const saveAmounts = async (context: Context) => {
   const { item, at } = await sentMonth(context)
   const names = plannedQuantities.filter(name => name in context.body)
@@ -166,7 +166,7 @@ const saveAmounts = async (context: Context) => {
   )
 }
 
-/** Stores the rate that was edited. The others come along to complete a month that has none yet. */
+/** Stores the edited rate. The other rates are sent too, and are used only if the month has none yet. */
 const saveRate = async (context: Context) => {
   const { item, at } = await sentMonth(context)
   const key = planRateNames.find(name => name === context.body.key)

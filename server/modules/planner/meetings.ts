@@ -59,7 +59,7 @@ const answer = async (context: Context, name: string, row: typeof participants.$
   return done(context, name === 'created' ? 'created' : 'updated', saved)
 }
 
-/** Whoever takes part already stays as he is. */
+/** Members who already take part stay unchanged. */
 const add = async (context: Context) => {
   const { id: meeting_id } = await all.row(context, context.params.meeting_id)
   const member_id = Number((await readInput(context, participants, ['member_id'], context.body)).member_id)
@@ -74,7 +74,7 @@ const add = async (context: Context) => {
   return done(context, 'updated', known[0])
 }
 
-/** The row comes back as it was loaded, perhaps a while ago: what it lacks says nothing. */
+/** The page sends the row as it was loaded, perhaps long ago. So empty times in it do not clear stored ones. */
 const mark = async (context: Context) => {
   const before = await withId(context, context.body.id)
   const times = await readInput(context, participants, ['attended_at', 'left_at'], context.body)

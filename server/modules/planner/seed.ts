@@ -5,7 +5,7 @@ import { groups } from '../tasks/tables'
 
 const plannedCodes = 6
 
-/** Each with how many days ago it was, or ahead it is. */
+/** Each meeting with the number of days since or until it. */
 const meetings = [
   ['Quarterly sales review', 40, 'completed', 'Targets of the next quarter were agreed.'],
   ['مراجعة مستويات المخزون', 18, 'completed', 'سيتم رفع الحد الأدنى للأصناف سريعة الحركة.'],

@@ -29,12 +29,12 @@ export const participants = table(
   { unique: [['meeting_id', 'member_id']] },
 )
 
-/** An item of the catalog with what is expected of it, month by month. */
+/** An item of the catalog with its expected quantities for each month. */
 export const plannedItems = table(
   'planned_items',
   {
     item_id: ref(() => items).notNull(),
-    /** Who plans it. */
+    /** The member who plans it. */
     member_id: ref(() => members).notNull(),
     start_year: integer().notNull(),
     opening_planned_amount: quantity().notNull().default(0),
@@ -66,7 +66,7 @@ export const plannedAmounts = table(
   oncePerMonth,
 )
 
-/** The rates of single months; the item's own hold for all others. */
+/** Rates for single months. All other months use the item's own rates. */
 export const monthlyRates = table(
   'planned_rates',
   { ...ofMonth(), purchase_cost: money(), landed_cost: money(), price: money() },

@@ -15,7 +15,7 @@ const path = 'modules/crm/customers/classes'
 
 export type CrmCustomerClass = { name: string; visit_standard: number }
 
-/** A class is there while the pickers offer it or a customer has it. */
+/** A class exists as long as pickers offer it or a customer has it. */
 const classes = sql`(
   select name from ${namedRecords} where ${namedRecords.group} = ${namedRecordGroups.class}
   union select ${customers.class} from ${customers} where ${customers.class} <> ''

@@ -5,7 +5,9 @@ import { customerDimensions, ofCustomer, ofTags } from '../customers/report-filt
 import { customers } from '../customers/tables'
 import { actionPlans, actionPlanSlots as slots, visitStandards } from './tables'
 
-/** One row for each planned day. `visited` is 1 or 0, so coverage is its sum times 100 over the count. */
+/**
+ * One row for each planned day. `visited` is 1 or 0, so coverage is its sum times 100 divided by the number of rows.
+ */
 export const plannedVisits = (scope: ReportScope) =>
   fact(
     'planned_visits',

@@ -23,7 +23,7 @@ import { texts } from './texts'
 
 export const plansPath = 'modules/crm/action-plans'
 
-/** Those of the members whom the caller leads, narrowed as his query says. */
+/** Plans of members whom the caller leads, limited by his query. */
 export const visiblePlans = (context: Context, purpose: Purpose = 'view') =>
   recordAccess(context, actionPlans.member_id, keysToSeeAll('crm', purpose))
 
@@ -34,7 +34,7 @@ export const plans = resource(plansPath, planRecord, {
   rights: { delete: { own: 'crm_delete_action_plans', all: 'crm_delete_action_plans_all' } },
 })
 
-/** The first approval stands. Only who has nobody above him approves his own plan. */
+/** The first approval stays. Nobody approves his own plan, except the owner. */
 const approve = async (context: Context) => {
   const before = await plans.row(context, context.params.id, 'update')
   if (before.member_id === context.member!.id && !context.member!.is_owner) throw new Refusal(403, texts.own_plan)
@@ -61,7 +61,7 @@ const askedCustomers = (context: Context) => {
   )
 }
 
-/** The customers whom the asked members look after or are to visit, each with his plan of the month. */
+/** The customers whom the requested members look after or should visit, each with his plan for the month. */
 const customersWithPlans = async (context: Context) => {
   const { db, query } = context
   const period_date = askedMonth(context)
@@ -97,7 +97,10 @@ const customersWithPlans = async (context: Context) => {
   return paged(data, await db.$count(customers, where), page, { period_date })
 }
 
-/** A slot away from its plan: no more than the calendars read, since a month of many members has a hundred thousand. */
+/**
+ * A planned day outside its plan. A month of many members has a hundred thousand of them, so it contains only what the
+ * calendars need.
+ */
 export interface PlannedVisit {
   id: number
   plan_id: number
@@ -111,7 +114,7 @@ export interface PlannedVisit {
   plan_approval_member_id: number | null
 }
 
-/** By day, and on each day by the time. */
+/** Sorted by day, and within a day by time. */
 const monthlySlots = async (context: Context) => {
   const ofMonth = eq(actionPlans.period_date, askedMonth(context))
   const visits = await jsonRowsOf<PlannedVisit>(

@@ -35,7 +35,7 @@ export const sample = async ({ context, db, as, grant, memberId, random }: Seedi
     const member = names.get(customer.member_id)
     if (!member) continue
 
-    // A later visit would settle the follow-up that is open with him.
+    // A visit after this moment would complete the follow-up that is still open with the customer.
     const [open] = await db
       .select({ since: calls.created_at })
       .from(calls)
@@ -45,9 +45,9 @@ export const sample = async ({ context, db, as, grant, memberId, random }: Seedi
     for (const month of months) {
       const period_date = month.toISOString().slice(0, 10)
       const days = usualDays.map(usual => usual + (index % 5))
-      // Each representative has somebody to visit today.
+      // Makes sure that each representative has a visit today.
       if (index < 2 && month === months[1]) days.push(Number(day.slice(8)))
-      // A month can begin here hours before it does in UTC.
+      // Here a month can begin hours earlier than in UTC.
       const on = new Date(Math.min(month.getTime(), months[1].getTime(), now(context).getTime()))
       const leader = as('mona', { on })
       const plan = { day: days, period_date, customer_id: customer.id, member_id: customer.member_id }

@@ -24,7 +24,7 @@ import { planRecord, slotRecord } from './record'
 import { actionPlans, actionPlanSlots, type PlanRow, type SlotRow } from './tables'
 import { texts } from './texts'
 
-/** Timers find their slot through it too. */
+/** Timers use it too, to find their slot. */
 const slots = resource(`${plansPath}/slots`, slotRecord, {
   methods: ['get'],
   fields: ['plan_id', 'day', 'planned_on', 'starts_at', 'call_id'],
@@ -47,7 +47,7 @@ const readDays = (given: unknown) => {
   return days as number[]
 }
 
-/** Several days come with their month, a single one with a moment on that very day. */
+/** A request with several days names their month. A request with a single day has a moment on that day. */
 const readMonth = (context: Context, [day]: number[]) => {
   const { period_date, day: given } = context.body
   const moment = Array.isArray(given) ? undefined : asDate(period_date)
@@ -56,7 +56,7 @@ const readMonth = (context: Context, [day]: number[]) => {
   return month
 }
 
-/** The customer's plan of that month, made when he has none. */
+/** The customer's plan for that month. If he has none, it is created. */
 const planOfMonth = async (context: Context, period_date: string) => {
   const { db, body, member } = context
   const given = { customer_id: body.customer_id, period_date, member_id: body.member_id || member!.id }
@@ -94,21 +94,24 @@ const checkVisit = async (context: Context, plan: PlanRow, callId: number, slot?
     throw invalid({ call_id: texts.no_visit }, texts.no_visit)
 }
 
-/** A visit that turns out to have been a call, or with somebody else, leaves its day open again, whosever plan that is. */
+/**
+ * If a visit turns out to be a call or to belong to another customer, its planned day becomes open again, whoever owns
+ * the plan.
+ */
 onRecordEvent(async (context, { name, table, record: call, changes }) => {
   if (table !== calls || name !== 'updated' || !(changes.customer_id || changes.is_visit)) return
   const visited = await context.db.select().from(actionPlanSlots).where(eq(actionPlanSlots.call_id, call.id))
   await updateAll(context, slotRecord, visited, { call_id: null })
 })
 
-/** What a single day may bring. An empty field takes nothing away: the form may be older than the visit. */
+/** The details for a single day. Empty fields clear nothing, because the form may be older than the visit. */
 const readDetails = (context: Context) => {
   const { body } = context
   const named = Array.isArray(body.day) ? [] : ['starts_at', 'call_id'].filter(name => body[name])
   return readInput(context, actionPlanSlots, named, body) as Promise<Partial<SlotRow>>
 }
 
-/** Plans one day or several, or completes a day that is planned. Answers the slot of the first. */
+/** Plans one or several days, or completes a day that is already planned. Answers the slot of the first day. */
 const store = async (asked: Context) => {
   const context = { ...asked, query: {} }
   const { db, body } = context

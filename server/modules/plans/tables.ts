@@ -5,12 +5,12 @@ import { calls } from '../calls/tables'
 import { customers } from '../customers/tables'
 import { members } from '../team/tables'
 
-/** On which days of a month a member is to visit a customer. */
+/** The days of a month on which a member should visit a customer. */
 export const actionPlans = table(
   'action_plans',
   {
     customer_id: ref(() => customers, 'cascade').notNull(),
-    /** The first day of its month. */
+    /** The first day of the month. */
     period_date: day().notNull(),
     member_id: ref(() => members).notNull(),
     creator_member_id: ref(() => members, 'set null'),
@@ -26,13 +26,13 @@ export const actionPlanSlots = table(
     day: integer().notNull(),
     planned_on: day().notNull(),
     starts_at: moment(),
-    /** The visit that was made. */
+    /** The visit that took place. */
     call_id: ref(() => calls, 'set null'),
   },
   { model: modelClass.crmActionPlanSlot, unique: [['plan_id', 'day'], ['call_id']], indexes: [['planned_on']] },
 )
 
-/** How many visits the customers of a class should get. */
+/** How many visits customers of a class should get. */
 export const visitStandards = table(
   'visit_standards',
   { name: text().notNull(), visit_standard: integer().notNull() },

@@ -2,10 +2,10 @@ import { text } from 'drizzle-orm/pg-core'
 import { html, ref, table } from '../../core/columns'
 import { members } from '../team/tables'
 
-/** What every family of templates keeps. */
+/** The columns that all kinds of templates have. */
 export const templateColumns = () => ({
   name: text().notNull(),
-  /** Rich text with tags that stand for values of the printed record. */
+  /** Rich text with tags for values of the printed record. */
   content: html().notNull(),
   member_id: ref(() => members, 'set null'),
 })

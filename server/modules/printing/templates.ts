@@ -9,12 +9,12 @@ import { recordAccess } from '../team/access'
 const images = ['header_image', 'footer_image', 'watermark_image']
 
 interface Family {
-  /** Columns of the table beyond the `templateColumns`. */
+  /** Additional columns of the table besides `templateColumns`. */
   further?: string[]
   rights?: ResourceOptions['rights']
 }
 
-/** The templates of one family, whose table has the `templateColumns`. */
+/** The endpoints for one kind of template. Its table must have the `templateColumns`. */
 export const templateEndpoints = (
   path: string,
   type: RecordType,
@@ -23,7 +23,7 @@ export const templateEndpoints = (
   const { table } = type
   const columns = getTableColumns(table)
 
-  /** Narrows the list to some members' templates. Whoever prints may choose among all of them. */
+  /** Limits the list to the templates of some members. For printing, everybody can choose among all templates. */
   const ofMembers = (_: unknown, context: Context) => recordAccess(context, columns.member_id, keysToSeeAll())
 
   return resource(path, type, {
@@ -35,12 +35,13 @@ export const templateEndpoints = (
       date_range: (range, context) => during(columns.created_at, range, context),
       records_access_type: ofMembers,
     },
-    // They carry what the company's customers trust, as its bank account.
+    // Templates contain data that customers trust, such as the company's bank account. So only administrators can
+    // change those of others.
     rights: { update: { all: 'admin' }, ...rights },
     complete: enteredBy('member_id'),
     saved: async (context, { id }, body) => {
       for (const collection of images) {
-        // One picture at most has its place on a page.
+        // A page has room for one picture only.
         const ids = body[`${collection}_ids`]?.slice?.(0, 1)
         await attachFiles(context, { type: table, id }, ids, collection)
       }

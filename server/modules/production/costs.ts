@@ -2,7 +2,7 @@ import { roundMoney, spreadMoney } from '@contract/money'
 import { groupsOf } from '@contract/groups'
 import { exactSum } from '@contract/values'
 
-/** What one of an order's goods has used of something. */
+/** The quantity of something that one of an order's goods has used. */
 export interface Used {
   good_id: number
   quantity: number
@@ -10,7 +10,7 @@ export interface Used {
 export type UsedMaterial = Used & { item_id: number }
 export type UsedOverhead = Used & { overhead_id: number; unit_cost: number }
 
-/** What an order is charged for each overhead, rounded once. */
+/** What an order has to pay for each overhead, rounded once. */
 export const chargedOverheads = (used: UsedOverhead[], currency: string) =>
   [...groupsOf(used, ({ overhead_id }) => overhead_id)].map(([overhead_id, parts]) => ({
     overhead_id,
@@ -19,8 +19,8 @@ export const chargedOverheads = (used: UsedOverhead[], currency: string) =>
   }))
 
 /**
- * What the goods of an order are worth: the materials at what they were worth when they left, and the overheads. Of what
- * several goods have used each bears its part by quantity, and the last one the rest.
+ * The value of an order's goods: the materials at their value when they left the stock, plus the overheads. What
+ * several goods have used is divided among them by quantity; the last one gets the remainder.
  */
 export const worthsOfGoods = (
   materials: UsedMaterial[],

@@ -6,6 +6,6 @@ import type { ProdOrderRow } from './tables'
 
 export const orderReference = (id: number) => ({ type: modelClass.prodOrder, id })
 
-/** Moves an order on and tells of it. */
+/** Changes an order's state and raises the event. */
 export const changeOrder = async (context: Context, order: ProdOrderRow, values: Partial<ProdOrderRow>) =>
   (await updateAll(context, orderRecord, [order], values))[0]

@@ -12,14 +12,14 @@ const servicesOf = ({ db }: Context) =>
       new Set((await db.select({ id: items.id }).from(items).where(eq(items.is_service, true))).map(({ id }) => id)),
   )
 
-/** Services are neither made nor used up. */
+/** Services can be neither produced nor used as material. */
 export const faultOfGood = async (
   context: Context,
   item_id: number | null | undefined,
   field = 'item_id',
 ): Promise<FieldErrors> => (item_id && (await servicesOf(context)).has(item_id) ? { [field]: texts.service } : {})
 
-/** For the lines of goods and materials that a form sends. */
+/** For lines of goods and materials that a form sends. */
 export const goodsLines = {
   fields: ['item_id', 'quantity'],
   naming: 'item_id',
@@ -34,7 +34,7 @@ interface Goods {
   quantity: number
 }
 
-/** How much of each item: what is named several times adds up, and what is not wanted is left out. */
+/** The quantity of each item. Repeated items are added up, and items with a quantity of zero are left out. */
 export const addedUp = (lines: Goods[]): Goods[] => {
   const sums = new Map<number, number>()
   for (const { item_id, quantity } of lines)

@@ -34,11 +34,11 @@ type Goods = ReturnType<typeof addedUp>
 const lineOf = async ({ db }: Context, { line_id }: Pick<ProdOrderRow, 'line_id'>) =>
   (await db.select().from(lines).where(eq(lines.id, line_id)))[0]
 
-/** What is not there of an order's materials. */
+/** Which of an order's materials are not in stock. */
 const missingFor = async (context: Context, order: Pick<ProdOrderRow, 'line_id'>, goods: Goods) =>
   missingIn(context, (await lineOf(context, order)).warehouse_id, addedUp((await planFor(context, goods)).materials))
 
-/** Where an order stands that has not been run yet. */
+/** The status of an order that has not been started yet. */
 const waitsAs = async (
   context: Context,
   order: Pick<ProdOrderRow, 'line_id' | 'is_draft' | 'starts_at'> & { status?: ProdOrderStatus },
@@ -49,7 +49,7 @@ const waitsAs = async (
   return order.status === 'no_mat_stock' && (await missingFor(context, order, goods)) ? 'no_mat_stock' : 'pending'
 }
 
-/** Once goods are on the line, what is made of them, and where, is settled. */
+/** Once goods are in production, the order's goods, line and warehouse can no longer change. */
 const faultsOfRun = (order: ProdOrderRow, before: ProdOrderRow, goods: Goods, former: Goods): FieldErrors => ({
   ...Object.fromEntries(
     (['line_id', 'warehouse_id', 'is_draft'] as const)
@@ -59,7 +59,7 @@ const faultsOfRun = (order: ProdOrderRow, before: ProdOrderRow, goods: Goods, fo
   ...(!isDeepStrictEqual(new Set(goods), new Set(former)) && { items: texts.has_run }),
 })
 
-/** A request takes one order, also when two members make one at once. */
+/** A request can have only one order, even if two members create one at the same time. */
 const faultOfRequest = async (context: Context, { id, request_id }: Partial<ProdOrderRow>): Promise<FieldErrors> => {
   if (!request_id) return {}
   await takeTurns(context, `order for production request ${request_id}`)
@@ -125,18 +125,18 @@ defineStockSource(modelClass.prodOrder, async ({ db }, id) => {
   return used.length ? { moves: 'delivery_note', party_id: null, lines: addedUp(used) } : undefined
 })
 
-// It stands behind the sales order for which its goods were asked for.
+// In a chain of documents it follows the sales order whose goods were requested.
 defineChainedDocument(orders, ({ id, member_id, status, request }) => {
   const sale = request?.reference_type === modelClass.salesOrder && request.reference_id
   const document = orderReference(id)
-  // Of one that is deleted only the row is told.
+  // For a deleted order the event contains only its row, without the request.
   if (request === undefined) return { document, member_id }
   return sale
     ? { document, member_id, follows: { type: modelClass.salesOrder, id: sale }, state: { status } }
     : undefined
 })
 
-/** The order that an action is about, held; of two presses the second is refused. */
+/** The order of an action, locked. If the button is pressed twice, the second request is refused. */
 const orderAt = async (context: Context, status: ProdOrderStatus, otherwise: Words) => {
   const order = await orderResource.row(context, context.params.id, 'update')
   if (order.status !== status) throw new Refusal(409, otherwise)
@@ -215,7 +215,7 @@ const approve = post(
   { can: 'prod_approve_orders', orIn: 'quality' },
 )
 
-/** Scheduled orders may start when their time has come, and others once their materials are there. */
+/** Scheduled orders can start at their time, and others when their materials are in stock. */
 export const renewWaiting = async (context: Context) => {
   const due = and(
     inArray(

@@ -13,10 +13,10 @@ type Goods = ReturnType<typeof addedUp>
 
 const thousandths = (quantity: number) => Math.round(quantity * 1000) / 1000
 
-/** `(id, good_id)`: of several bills of a good, the newest holds. */
+/** `(id, good_id)`: if a good has several bills, the newest applies. */
 export const newestBoms = sql`(select distinct on (good_id) id, good_id from ${boms} order by good_id, id desc)`
 
-/** What these goods take by their bills, good by good; and those that have none. */
+/** The materials that these goods need according to their bills, and the goods without a bill. */
 export const planFor = async ({ db }: Context, goods: Goods) => {
   const ids = goods.map(({ item_id }) => item_id)
   const bills = await db
@@ -81,7 +81,10 @@ export const refuseUnplanned = async (context: Context, unplanned: number[]) => 
   throw invalid({ items: text }, text)
 }
 
-/** What a warehouse lacks of some materials, where others hold what they have noted. Says so, item by item. */
+/**
+ * Which materials are missing in a warehouse. Materials reserved by other notes count as missing. Returns a text for
+ * each item.
+ */
 export const missingIn = async (context: Context, warehouse_id: number, needed: Goods): Promise<Words | undefined> => {
   const free = await freeStockIn(
     context,

@@ -14,7 +14,7 @@ import { renewWaiting } from './orders'
 
 const path = 'modules/prod'
 
-/** A joinery: a desk takes a top, four legs and three quarters of an hour. */
+/** A workshop: a desk needs a top, four legs and three quarters of an hour. */
 const joinery = async () => {
   const here = await company()
   const { owner } = here

@@ -12,7 +12,7 @@ const broughtBack = sql`(
   where note.state = 'completed' and note.against = 'production' and taken.reference_type = ${modelClass.prodOrder} and taken.reference_id = prod_orders.id)`
 const materials = sql`(${valueOf(modelClass.prodOrder, 'prod_orders.id')} - ${broughtBack})`
 
-/** What an order is charged for its overheads, each rounded once. */
+/** What an order has to pay for its overheads, each rounded once. */
 const charged = sql`(
   select coalesce(sum(amount), 0) from (
     select round(sum(quantity * unit_cost), ${baseDecimals}) as amount from prod_used_overheads
@@ -43,7 +43,7 @@ export default defineProof<'productionOrders' | 'productionReceipts'>({
   async trade({ owner, warehouses, items, pick, chance, some, figure, quantity, send, on, made }) {
     const store = async (name: string, body: object) => (await owner.post(`modules/prod/${name}`, body)).body.data
     const overhead = await store('overheads', { name: 'Assembly', unit_cost: figure(90) })
-    // One good is made of another, which is made of a third.
+    // The first good is made from the second, and that one from the third.
     const [first, second, third] = items
     const bills = [
       { good: second, of: [first] },

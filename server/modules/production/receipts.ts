@@ -38,7 +38,7 @@ const find = async ({ db }: Context, id: number) => (await db.select().from(rece
 const orderOf = async ({ db }: Context, { order_id }: ReceiptRow) =>
   (await db.select().from(orders).where(eq(orders.id, order_id)))[0]
 
-/** What the goods of these orders are worth, order by order. Materials that were left over and came back are not in them. */
+/** The value of the goods of each of these orders. Materials that were left over and returned are not included. */
 const worthsOf = async (context: Context, ids: number[]) => {
   const { db } = context
   const currency = await baseCurrency(context)
@@ -108,7 +108,7 @@ onRevalued(async (context, notes) => {
   )
 })
 
-/** Charges the overheads of a finished order to what it has made. */
+/** Books the overheads of a finished order on the goods that it has produced. */
 const postOverheads = async (context: Context, receipt: ReceiptRow, { warehouse_id }: ProdOrderRow) => {
   const { db } = context
   const used = await db.select().from(usedOverheads).where(eq(usedOverheads.order_id, receipt.order_id))
@@ -126,7 +126,7 @@ const postOverheads = async (context: Context, receipt: ReceiptRow, { warehouse_
   })
 }
 
-/** The goods come into stock, at the worth of their materials and overheads. */
+/** Adds the goods to the stock. Their value is that of their materials and overheads. */
 export const completeReceipt = async (context: Context, pending: ReceiptRow) => {
   if (pending.status === 'completed') throw new Refusal(409, texts.already_completed)
   await holdBooks(context)
@@ -139,7 +139,7 @@ export const completeReceipt = async (context: Context, pending: ReceiptRow) => 
   return record
 }
 
-/** Takes the goods out again, as long as they are there, and the charge for overheads back. */
+/** Removes the goods from the stock, if they are still there, and cancels the booking of the overheads. */
 export const takeBackReceipt = async (context: Context, { id }: ReceiptRow) => {
   await cancelAutomaticNote(context, receiptReference(id))
   await unpost(context, receiptReference(id))

@@ -27,7 +27,7 @@ interface Priced {
   overhead?: { unit_cost: number } | null
 }
 
-/** At the present cost of the material or the overhead. */
+/** The present cost of the material or overhead. */
 const prices = {
   cost: (_context: unknown, _rows: unknown, lines: Priced[]) =>
     lines.map(({ item, overhead, quantity }) => pricedLine(quantity, item?.avg_cost ?? overhead?.unit_cost).cost),
@@ -44,7 +44,7 @@ export const bomOverheads = linesOf(tables.bomOverheads, 'bom_id', {
   naming: 'overhead_id',
   check: (_context, line) => faultsOfNegatives(line, ['quantity']),
 })
-/** Changing a locked bill takes a right of its own. */
+/** Changing a locked bill needs a separate right. */
 const isShownOnly = ({ can }: Context, rows: { locked_at: Date | null }[]) =>
   rows.map(({ locked_at }) => !can('prod_update_boms') || Boolean(locked_at && !can('prod_modify_locked_boms')))
 
@@ -70,7 +70,7 @@ export const orderItems = linesOf(tables.orderItems, 'order_id', goodsLines)
 export const orderRecord = record(tables.orders, {
   member: one('member_id', () => shortMember),
   line: one('line_id', () => lineRecord),
-  /** Entered while it runs. */
+  /** Entered by hand while the order runs. */
   complete_percent: (_, rows: tables.ProdOrderRow[]) =>
     rows.map(({ finished_at, complete_percent }) => (finished_at ? 100 : complete_percent)),
   warehouse: one('warehouse_id', () => shortWarehouse),
@@ -82,7 +82,7 @@ export const orderRecord = record(tables.orders, {
 const orderOfReceipt = only(orderRecord, ['id', 'title', 'status', 'warehouse', 'items'])
 export const receiptRecord = record(tables.receipts, { order: one('order_id', () => orderOfReceipt) })
 
-/** A request is done once there is an order for it. */
+/** A request is completed when it has an order. */
 export const requestRecord = record(tables.requests, {
   is_of_others: shownOnlyWithout('prod_update_requests'),
   items: requestItems.field({ item }),

@@ -18,7 +18,7 @@ const reports = `${path}/reports`
 const can: PermissionKey = 'prod_view_reports'
 const cost = sql`coalesce(${items.avg_cost}, ${items.cost})`
 
-/** `(item_id, line_id, quantity)`: the goods of finished orders, on the day of their receipt. */
+/** `(item_id, line_id, quantity)`: the goods of finished orders, on the day when they were added to the stock. */
 const produced = (scope: ReportScope) => sql`(
   select ${orderItems.item_id}, ${orders.line_id}, ${orderItems.quantity}
   from ${receipts} join ${orders} on ${orders.id} = ${receipts.order_id} join ${orderItems} on ${orderItems.order_id} = ${orders.id}
@@ -26,7 +26,9 @@ const produced = (scope: ReportScope) => sql`(
 
 const monthOf = (day: SQL) => sql`(extract(year from ${day}) * 12 + extract(month from ${day}))`
 
-/** `(item_id, quantity)`: what targets expect of the months in the period, of which each takes an even part. */
+/**
+ * `(item_id, quantity)`: what targets ask for in the months of the period. Each month gets an equal part of its target.
+ */
 const expected = ({ days: { first, last } }: ReportScope) => {
   const [start, end] = [monthOf(sql`${targets.start_date}`), monthOf(sql`${targets.end_date}`)]
   const from = first ? sql`greatest(${start}, ${monthOf(sql`${first}::date`)})` : start
@@ -36,7 +38,7 @@ const expected = ({ days: { first, last } }: ReportScope) => {
     from ${targets} join ${targetItems} on ${targetItems.target_id} = ${targets.id})`
 }
 
-/** Targets are of months, so that whatever is held against them is too. */
+/** Targets are for whole months, so figures that are compared with them must cover whole months too. */
 const inWholeMonths = (scope: ReportScope) => {
   const { first, last } = scope.days
   return first && last ? overDays(scope, asMonths([first, last], scope.context)) : scope
@@ -49,14 +51,14 @@ interface Good {
   avg_cost: number
 }
 
-/** What has a bill or has been produced. */
+/** Items that have a bill or have been produced. */
 const goods = () => sql<Good>`
   select id, code, name, ${cost} as avg_cost from ${items}
   where id in (select good_id from ${boms}) or exists (
     select from ${orderItems} join ${receipts} on ${receipts.order_id} = ${orderItems.order_id} where item_id = ${items.id})`
 const byName = { can, rows: 'items', sort: ['name', 'id'], ascending: true } as const
 
-/** Of the items on a page, by their ids. */
+/** The quantities for the items on a page, by their ids. */
 const quantities = (scope: ReportScope, rows: Good[], source: SQL) =>
   scope.map(sql<{ key: number; value: number }>`
     select item_id as key, round(sum(quantity), 3) as value from ${source} part

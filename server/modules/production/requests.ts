@@ -36,7 +36,7 @@ const requestResource = resource(requestsPath, requestRecord, {
   },
 })
 
-/** Whoever can open a sales order can also ask for its goods, without a right of production. */
+/** Whoever can open a sales order can also request its goods. He needs no right of the production app. */
 const create = post(
   requestsPath,
   async context => {

@@ -31,7 +31,7 @@ const overheadResource = resource(`${path}/overheads`, overheadRecord, {
   },
 })
 
-// What orders are charged is credited to the first; what was really spent, the accountants book on the second.
+// The overheads that orders pay are credited to the first account. Accountants book the real expenses on the second.
 defineAccountOwner(
   overheads,
   'productionOverheads',
@@ -65,7 +65,7 @@ const bomResource = resource(`${path}/boms`, bomRecord, {
       ...faultOfTitle(name),
       ...(await faultOfGood(context, good_id, 'good_id')),
       ...(before && good_id !== before.good_id && { good_id: texts.good_stands }),
-      // Its lines stand in sections that may be closed.
+      // The error is shown at the good, because the sections with the lines may be closed.
       ...(items.some(({ item_id }) => item_id === good_id) && { good_id: texts.own_material }),
     }
   },
@@ -76,7 +76,7 @@ const bomResource = resource(`${path}/boms`, bomRecord, {
 })
 
 const lineResource = resource(`${path}/lines`, lineRecord, {
-  // The form of an order offers them to whoever reviews its quality, too.
+  // Whoever reviews the quality of production needs them too, in the form of an order.
   readIn: 'quality',
   fields: ['name', 'active', 'warehouse_id'],
   search: ['name'],
@@ -91,7 +91,7 @@ const monthOf = (day: string) => day.slice(0, 7)
 const targetResource = resource(`${path}/lines/{line}/targets`, targetRecord, {
   fields: ['start_date', 'end_date'],
   lines: { items: targetItems },
-  // The path names the line that is picked in the form, to which a target moves.
+  // The path contains the line that is chosen in the form. When the form is saved, the target moves to that line.
   scope(context, purpose) {
     const line = asId(context.params.line)
     if (!line) throw notFound()

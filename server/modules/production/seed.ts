@@ -9,13 +9,13 @@ import { transactionsPath } from '../warehouses'
 import type { ProdOrder, ProdOrderReceipt, ProdOverhead } from './record'
 import { path } from './resources'
 
-/** What a desk is made of, with the stock that the workshop began with. */
+/** The materials for a desk, and the stock with which the workshop began. */
 const materials: [code: string, name: string, cost: number, ofDesk: number, stage: string, stock: number][] = [
   ['DSK-TP', 'لوح خشب زان 140 × 70 سم', 2750, 1, 'القص والتشطيب', 40],
   ['DSK-LG', 'Steel Desk Leg', 345, 4, 'Assembly', 160],
   ['DSK-FT', 'Fittings and Cable Tray', 195, 1, 'Assembly', 60],
 ]
-/** By the hour. What was really spent on them comes close to it. */
+/** The cost of one hour. The real expenses are close to it. */
 const overheads: [name: string, cost: number, ofDesk: number, spent: number][] = [
   ['Workshop Wages', 150, 2, 940],
   ['كهرباء وصيانة الورشة', 90, 2, 560],
@@ -95,7 +95,7 @@ export const sample = async ({ db, as, grant, daysAgo, memberId, branches }: See
       ...more,
     })
   const act = (days: number, { id }: ProdOrder, action: string) => tarek(days).post(`${path}/orders/${id}/${action}`)
-  /** Made from one day on, and finished on another. */
+  /** Started on one day and finished on another. */
   const finish = async (from: number, to: number, title: string, quantity: number, isAccepted = true) => {
     const order = await plan(from, title, quantity, { complete_percent: 100 })
     await act(from, order, 'run')

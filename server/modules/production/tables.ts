@@ -6,14 +6,14 @@ import { items } from '../items/tables'
 import { warehouses } from '../stock/tables'
 import { members } from '../team/tables'
 
-/** What production costs beside its materials, by a unit of its own, such as an hour. */
+/** Costs of production besides materials. Each has its own unit, such as an hour. */
 export const overheads = table(
   'prod_overheads',
   { name: text().notNull(), active: flag(true), unit: text(), unit_cost: money().notNull().default(0) },
   { model: modelClass.prodOverhead },
 )
 
-/** What one unit of a good is made of. */
+/** What is needed for one unit of a good. */
 export const boms = table(
   'prod_boms',
   {
@@ -49,14 +49,14 @@ export const bomOverheads = table(
   { model: modelClass.prodBomOverhead },
 )
 
-/** Its orders take their materials out of its warehouse. */
+/** Orders on this line take their materials from the line's warehouse. */
 export const lines = table('prod_lines', {
   name: text().notNull(),
   active: flag(true),
   warehouse_id: ref(() => warehouses).notNull(),
 })
 
-/** What a line is to make in some whole months, each of which is named by any of its days. */
+/** What a line should produce in a number of whole months. Any day of a month can stand for it. */
 export const targets = table(
   'prod_targets',
   { line_id: ref(() => lines, 'cascade').notNull(), start_date: day().notNull(), end_date: day().notNull() },
@@ -80,7 +80,7 @@ export const requests = table(
     member_id: ref(() => members, 'set null'),
     type: text().notNull(),
     notes: text(),
-    /** The document for which the goods are asked for, if there is one. */
+    /** The document that needs the goods, if there is one. */
     reference_type: text(),
     reference_id: integer(),
   },
@@ -100,7 +100,7 @@ export const orders = table(
     member_id: ref(() => members, 'set null'),
     title: text().notNull(),
     line_id: ref(() => lines).notNull(),
-    /** The goods come into this one. */
+    /** The warehouse that receives the goods. */
     warehouse_id: ref(() => warehouses).notNull(),
     is_draft: flag(true),
     status: text({ enum: allProdOrderStatuses }).notNull().default('pending'),
@@ -125,7 +125,7 @@ export const orderItems = table(
   { model: modelClass.prodOrderItem, indexes: [['item_id']] },
 )
 
-// What the bills said when an order was run: later changes of a bill leave the order alone.
+// A copy of the bills at the moment when the order was started. Later changes of a bill do not affect the order.
 
 const ofGood = () => ({
   order_id: ref(() => orders, 'cascade').notNull(),
@@ -154,7 +154,7 @@ export const usedOverheads = table(
   { indexes: [['order_id']] },
 )
 
-/** That an order's goods are finished. They come into stock once it is completed. */
+/** The receipt for an order's finished goods. They are added to the stock when it is completed. */
 export const receipts = table(
   'prod_receipts',
   {

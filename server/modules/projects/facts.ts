@@ -5,7 +5,7 @@ import { ofCustomer } from '../customers/report-filters'
 import { customers } from '../customers/tables'
 import { projects as table } from './tables'
 
-/** One row for each project, with its own area. */
+/** One row for each project, with the area of the project itself. */
 export const projects = (scope: ReportScope, { anyPeriod = false, as = 'project_rows' } = {}) =>
   fact(
     as,

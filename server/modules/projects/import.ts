@@ -10,7 +10,7 @@ import { projectRecord } from './record'
 import { projects, type ProjectRow } from './tables'
 import { wordsOf } from './texts'
 
-/** A choice is named by its value, or by its label in either language. */
+/** Finds a choice by its value or by its name in either language. */
 const choiceNamed = (field: ProjectChoice) =>
   finderOf(Object.entries(projectChoices[field]), ([value, label]) => [value, ...wordsOf(label)])
 

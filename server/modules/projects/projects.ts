@@ -14,19 +14,19 @@ import { projectContacts, projects, type ProjectRow } from './tables'
 
 export const projectsPath = 'modules/crm/projects'
 
-/** Whoever writes quotations names projects and opens them. */
+/** Members who write quotations need projects too. */
 export const projectApps: AppKey[] = ['crm', 'quotations']
 
 const projectPhones = ['owner_phone', 'consultant_phone'] as const
 
-/** What a project's phones and amount are read by. */
+/** Country and currency for reading a project's phone numbers and amount. */
 export const homeOf = async (context: Context) => ({
   country: await defaultCountry(context),
   currency: await baseCurrency(context),
 })
 type Home = Awaited<ReturnType<typeof homeOf>>
 
-/** Keeps phones and amount in the one form that each has, and refuses what cannot be expected. */
+/** Brings phone numbers and amount into their standard form, and refuses impossible values. */
 export const completeProject = (values: Partial<ProjectRow>, { country, currency }: Home) => {
   for (const name of projectPhones) {
     if (!values[name]) continue
@@ -86,7 +86,7 @@ export const projectResource = resource(projectsPath, projectRecord, {
 
 type OfProject = { project_id?: number | null }
 
-/** For the `check` of a record: it may newly name only a project that the caller sees. */
+/** For the `check` of a record: a newly chosen project must be one that the caller can see. */
 export const faultOfProject = async (context: Context, { project_id }: OfProject, before?: OfProject) => {
   if (!project_id || project_id === before?.project_id) return {}
   const seen = and(eq(projects.id, project_id), await projectResource.listed({ ...context, query: {} }))

@@ -15,7 +15,7 @@ export const projectRecord = record(projects, {
   files: attachedFiles(projects),
 })
 
-/** A project as quotations carry and print it. */
+/** A project inside quotations, also when they are printed. */
 export const shortProject = only(record(projects, { area }), [
   'id',
   'name',

@@ -3,7 +3,7 @@ import { areas } from '../common/tables'
 import type { Customer } from '../customers/record'
 import { projectsPath } from './projects'
 
-/** Name, status, state, the days since it was entered and until it should finish, amount and likelihood. */
+/** Name, status, state, days since it was entered, days until it should end, amount and probability. */
 const prospects = [
   ['New Cairo Head Office Fit-Out', 'contracted', 'in_hand', 320, -200, 185_000, 100],
   ['تجهيز فصول مدرسة المستقبل', 'contracted', 'in_hand', 270, -140, 96_000, 100],

@@ -5,7 +5,7 @@ import { areas } from '../common/tables'
 import { contactColumns, customers, type ContactPhone } from '../customers/tables'
 import { members } from '../team/tables'
 
-/** Business in prospect, which is followed until it is contracted, stopped or lost. */
+/** A possible sale that is followed until there is a contract, or until it is stopped or lost. */
 export const projects = table(
   'crm_projects',
   {
@@ -23,7 +23,7 @@ export const projects = table(
     location: text(),
     expected_finish_date: noon(),
     expected_finish_amount: money().notNull().default(0),
-    /** How likely that is, in percent. */
+    /** How likely the sale is, in percent. */
     expected_finish_rate: quantity().notNull().default(0),
     notes: text(),
   },

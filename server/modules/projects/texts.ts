@@ -3,7 +3,7 @@ import arabic from '../../../client/locales/ar/crm.json'
 import english from '../../../client/locales/en/crm.json'
 import { fieldLabel, type Words } from '../../core/texts'
 
-/** What the screens call it, so that a spreadsheet can use the same words. */
+/** The text that the screens use, so that spreadsheets use the same words. */
 export const wordsOf = (messageKey: string): Words => {
   const [namespace, key] = messageKey.split('.') as [string, keyof typeof english]
   return namespace === 'crm' ? [english[key], arabic[key]] : [fieldLabel('en', key), fieldLabel('ar', key)]

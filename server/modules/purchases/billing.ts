@@ -18,7 +18,8 @@ import { itemsOf, type PurchaseLine } from './lines'
 import { purchaseInvoices as invoices, type InvoiceRow } from './tables'
 import { texts } from './texts'
 
-// An invoice that is made from a receiving note bills it: once, and for no more than it has brought.
+// An invoice can be created from a receiving note. A note has only one such invoice, and it cannot contain more than
+// was received.
 
 const bills = (note: number | SQLWrapper) => and(eq(invoices.reference_id, note), isNull(invoices.canceled_at))
 
@@ -53,7 +54,7 @@ export const faultsOfBilling = async (context: Context, invoice: InvoiceRow, lin
   return errors
 }
 
-/** What a unit of each item has cost by an invoice and its settlement. */
+/** The cost of one unit of each item, according to an invoice and its settlement. */
 const landedCosts = async (context: Context, invoice: InvoiceRow) => {
   const { settlement } = invoice
   const settled = settlement ? (settlement.shipping_cost + settlement.other_cost) * settlement.currency_rate : 0
@@ -71,7 +72,10 @@ const restoreCosts = async (context: Context, note: number) => {
   if ((await linesOfNote(context, note)).some(line => line.landed_cost !== null)) await recost(context, note)
 }
 
-/** Where invoices control the costing, a note is worth what its published invoice says, and otherwise its own cost. */
+/**
+ * If invoices determine the costs, the goods of a note have the cost on its published invoice; otherwise the note's own
+ * cost.
+ */
 export const costBilledNote = async (context: Context, invoice: InvoiceRow, before?: InvoiceRow) => {
   const { reference_id: note } = invoice
   if (before?.reference_id && before.reference_id !== note) await restoreCosts(context, before.reference_id)
@@ -83,7 +87,7 @@ export const costBilledNote = async (context: Context, invoice: InvoiceRow, befo
 const goodsIn = (lines: unknown) =>
   (lines as Pick<PurchaseLine, 'item_id' | 'quantity'>[]).map(line => `${line.item_id} ${line.quantity}`).sort()
 
-// A billed note keeps its goods, its supplier and its state. Its costs, dates and places may be mended.
+// If a note has an invoice, its goods, supplier and state can no longer change. Its costs, dates and places can.
 onRecordEvent(async ({ db }, { table, name, record, changes }) => {
   if (table !== stockTransactions || name !== 'updated') return
   const otherGoods = changes.items && !isDeepStrictEqual(goodsIn(changes.items[0]), goodsIn(changes.items[1]))

@@ -58,7 +58,7 @@ export const findDocument = async <Table extends DocumentTable>({ db }: Context,
       .where(eq(table.id, id))
   ).at(0) as Table['$inferSelect'] | undefined
 
-/** Changes columns that no form writes, and tells of it. */
+/** Changes columns that forms cannot write, and raises the event. */
 export const changeDocument = async <Table extends DocumentTable, Row extends Table['$inferSelect']>(
   context: Context,
   type: Pick<AnyRecordType, 'complete'> & { table: Table },
@@ -76,7 +76,7 @@ export const changeDocument = async <Table extends DocumentTable, Row extends Ta
 
 export const supplierOf = ({ supplier_id }: DocumentRow) => ({ type: modelClass.supplier, id: supplier_id })
 
-/** What an invoice books while it is published; a return books the reverse. */
+/** What an invoice books while it is published. A return books the opposite. */
 export const postingOf = (document: DocumentRow) => {
   const { total, total_tax, extra_tax_amount, currency } = document
   const lines = [
@@ -95,7 +95,7 @@ export const postingOf = (document: DocumentRow) => {
   }
 }
 
-/** A document's goods for the notes that are made from it. A canceled one takes none. */
+/** A document's goods, for notes that are created from it. A canceled document allows no notes. */
 export const goodsOf = async (context: Context, kind: Kind, moves: StockSource['moves'], document?: DocumentRow) => {
   if (!document || document.canceled_at) return
   const lines = landedLines({ ...document, items: await kind.lines.stored(context, document.id) })
@@ -123,25 +123,25 @@ interface Description<Table extends DocumentTable, Row = Table['$inferSelect']> 
   kind: Kind
   record: Pick<AnyRecordType, 'complete'> & { table: Table }
   rights: Record<'view' | 'create' | 'update', PermissionKey>
-  /** Keys whose work needs a single one read, and no list. */
+  /** Rights that allow opening a single document, but not the list. */
   openedBy?: PermissionKey[]
-  /** The name under which a new one's number is proposed. */
+  /** The field under which the form gets a proposed number for a new document. */
   proposes: 'invoice_id' | 'order_id'
   fields?: (keyof Row & string)[]
-  /** Fields that can be changed when all others are fixed. */
+  /** Fields that can still be changed when all others cannot. */
   tracking?: readonly (keyof Row & string)[]
-  /** A published one stays editable also in a company without warehouses. */
+  /** Without the warehouses app, a published document can still be edited. */
   staysEditable?: boolean
   where?: ResourceOptions['where']
-  /** What it sets on the document is stored. */
+  /** May set values on the document; they are stored. */
   complete?(context: Context, document: Row, before?: Row): Promise<unknown>
-  /** Rules of its own. */
+  /** Additional rules for this kind of document. */
   check?(context: Context, document: Row, before: Row | undefined, lines: PurchaseLine[]): Promise<FieldErrors | void>
-  /** Lets a document that was stored or canceled take effect. */
+  /** Called after a document was saved or canceled. Updates what depends on it, such as journals and stock. */
   follow(context: Context, document: Row, before?: Row): Promise<unknown>
 }
 
-/** The endpoints of one kind of purchase documents. They are canceled, never deleted. */
+/** The endpoints for one kind of purchase document. Such documents are canceled and never deleted. */
 export const documentEndpoints = <Table extends DocumentTable>(described: Description<Table>): Endpoint[] => {
   const { kind, rights, proposes, record, fields = [], tracking = [], ...own } = described
   const { table } = kind
@@ -229,7 +229,7 @@ export const documentEndpoints = <Table extends DocumentTable>(described: Descri
     return { data: { [proposes]: (last ?? 0) + 1 } }
   }
 
-  /** With `branched_id` a document is asked for by the number that its branch gave it. */
+  /** With `branched_id`, the path contains the document's number within its branch and not its id. */
   const byNumberToo = (show: Endpoint): Endpoint => ({
     ...show,
     can: [rights.view, rights.update, ...(own.openedBy ?? [])],

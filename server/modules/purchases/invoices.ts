@@ -40,7 +40,7 @@ definePayable(
   },
 )
 
-// The goods of an invoice that bills a note have come already.
+// If an invoice was created from a note, its goods have already been received.
 defineStockSource(type, async (context, id) => {
   const invoice = await findDocument(context, invoices, id)
   return invoice?.reference_id ? undefined : goodsOf(context, invoiceKind, 'receiving_note', invoice)
@@ -91,7 +91,7 @@ const follow = async (context: Context, invoice: InvoiceRow, before?: InvoiceRow
   await costBilledNote(context, invoice, before)
 }
 
-/** An invoice has one settlement, in its own currency or the company's; a second takes the place of the first. */
+/** An invoice has one settlement, in its own currency or in the company's. A second one replaces the first. */
 const settle = async (context: Context) => {
   const invoice = (await visibleRecord(context, type, context.params.id, { hold: true })) as InvoiceRow
   await holdBooks(context)
@@ -125,7 +125,7 @@ export default [
     fields: ['due_days', 'delivered_at', 'payment_type', 'custom_currency_rate', 'reference_type', 'reference_id'],
     where: { payment_due_days: ofDebtAge(invoiceKind) },
     async complete(context, invoice, before) {
-      // An advance that has become a payment is changed as a payment.
+      // After an advance has become a payment, it can be changed only as a payment.
       if (hasPaidAdvance(before)) for (const name of advanceFields) Object.assign(invoice, { [name]: before![name] })
       else invoice.adv_payment_details = await readAdvance(context, invoice.adv_payment_details)
     },

@@ -18,7 +18,7 @@ export interface Kind {
   table: DocumentTable
   lineTable: LineTable
   lines: ReturnType<typeof documentLines>
-  /** What has been paid on one, in its currency. */
+  /** How much has been paid for a document, in its currency. */
   paid: SQL<number>
 }
 
@@ -32,7 +32,7 @@ const kind = (type: string, table: DocumentTable, lineTable: LineTable, paid: SQ
 
 const paidOnInvoice = paidOutOn(modelClass.pmsInvoice, sql`pms_invoices.id`)
 
-/** An order is paid through the invoices that bill its receiving notes. */
+/** An order is paid through the invoices for its receiving notes. */
 const paidOnOrder = sql<number>`(
   select coalesce(sum(${paidOnInvoice}), 0) from ${invoices} join ${stockTransactions} on stock_transactions.id = pms_invoices.reference_id
   where ${notesOf({ type: modelClass.pmsPurchaseOrder, id: sql`pms_purchase_orders.id` })}
@@ -40,7 +40,7 @@ const paidOnOrder = sql<number>`(
 
 export const invoiceKind = kind(modelClass.pmsInvoice, invoices, tables.purchaseInvoiceItems, paidOnInvoice)
 export const orderKind = kind(modelClass.pmsPurchaseOrder, orders, tables.purchaseOrderItems, paidOnOrder)
-/** A return lowers its supplier's account, and nothing is paid on it. */
+/** A return reduces what the company owes the supplier, and cannot be paid. */
 export const returnKind = kind(
   modelClass.pmsBounceInvoice,
   tables.purchaseReturns,
@@ -50,7 +50,10 @@ export const returnKind = kind(
 
 export const isPublished = ({ table }: Kind) => and(eq(table.is_draft, false), isNull(table.canceled_at))!
 
-/** What the books hold as paid on documents, in the company's currency: their parties are relieved at the documents' rates. */
+/**
+ * How much the books show as paid for documents, in the company's currency. Payments reduce the supplier's account at
+ * the document's exchange rate.
+ */
 export const paidWorth = async (context: Context, { table, paid }: Kind) =>
   sql<number>`round(${paid} * ${table.currency_rate}, ${decimalsOf(await baseCurrency(context))}::int)`
 
@@ -60,8 +63,8 @@ export const stateOf = ({ canceled_at, is_draft }: tables.DocumentRow) =>
   canceled_at ? 'canceled' : is_draft ? 'draft' : 'open'
 
 /**
- * The age of what is overdue on a document, counted from the beginning of the day on which it is due: 30, 45, 60, 90 or 120
- * days; null while nothing is. Lists and reports share it.
+ * For how many days a document has been overdue, counted from the beginning of its due date: 30, 45, 60, 90 or 120
+ * days. Null if nothing is overdue. Lists and reports use the same value.
  */
 export const debtAge = (context: Context, of: Kind) => {
   const { start_date, due_days } = of.table as typeof invoices

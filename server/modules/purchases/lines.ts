@@ -12,7 +12,7 @@ import { texts } from './texts'
 
 export type PurchaseLine = Line<LineTable>
 
-/** Sums are worked out of what will be stored, not of further decimals that were sent. */
+/** Cuts numbers to the decimals that will be stored, so that totals are worked out from the stored values. */
 const cutToStored = <Name extends string>(values: Record<Name, number>, names: Name[], decimals = 4) => {
   for (const name of names) values[name] = valueCasts.number(values[name], decimals)
 }
@@ -62,7 +62,7 @@ export const completeLines = async (context: Context, { currency_rate: rate }: D
   }
 }
 
-/** A document's sums. What was typed in money is kept as it can be paid. */
+/** Works out a document's totals. Amounts that somebody has typed are rounded to what can be paid. */
 export const completeTotals = async (context: Context, document: DocumentRow, lines: PurchaseLine[]) => {
   const inMoney = [
     'shipping_cost',

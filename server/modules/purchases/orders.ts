@@ -26,7 +26,7 @@ export default documentEndpoints({
     create: 'pms_purchase_orders_create',
     update: 'pms_purchase_orders_update',
   },
-  // What has come of an order is billed on its terms.
+  // Needed to write the invoices for received goods.
   openedBy: ['pms_invoices_create'],
   proposes: 'order_id',
   fields: ['due_days', 'request_id', ...purchaseOrderTracking],

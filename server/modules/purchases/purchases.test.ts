@@ -31,7 +31,7 @@ test('the server works out an invoice itself, and books it only while it is publ
     canceled: true,
   })
   expect(invoice).toMatchObject({ display_id: 1, total: 105.15, currency_total: 5257.5, canceled: false })
-  // With its branch, as the list and every print show it, the number finds the one document.
+  // If the number is written with its branch, as in lists and prints, exactly one document is found.
   const found = async (search: string) =>
     (await owner.get(`${invoices}?search=${encodeURIComponent(search)}`)).body.data.length
   expect(await Promise.all([`#${invoice.branch_id}/1`, `${invoice.branch_id + 1}/1`].map(found))).toEqual([1, 0])
@@ -126,7 +126,7 @@ test('goods are received and billed once, also by two people at once', async () 
   await expect(receive(1, invoice)).rejects.toMatchObject({ status: 422 })
   await expect(change(note, 5)).rejects.toMatchObject({ status: 409 })
 
-  // An order whose goods have begun to come can still be tracked.
+  // When the first goods of an order have arrived, the delivery can still be updated.
   expect((await owner.put(`${orders}/${order.id}`, { items: [line(20, 10)] })).status).toBe(409)
   await pay(invoice, 60)
   expect((await owner.put(`${orders}/${order.id}`, { stage: 'shipped' })).body.data).toMatchObject({

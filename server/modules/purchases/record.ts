@@ -35,7 +35,10 @@ const reckoned =
     ).map(([value]) => value)
   }
 
-/** For each document what has moved of each item: by its own notes, or by the note that it bills. */
+/**
+ * How much of each item has moved for each document: through its own notes, or through the note from which it was
+ * created.
+ */
 const movedByItem = async ({ db }: Context, { type }: Kind, rows: (DocumentRow & Partial<InvoiceRow>)[]) => {
   const billed = rows.flatMap(row => row.reference_id ?? [])
   const own = and(eq(notes.reference_type, type), among(notes.reference_id, idsOf(rows)), ne(notes.state, 'canceled'))
@@ -88,7 +91,7 @@ type Received = { items: { quantity: number; processed_quantity: number }[] }
 const sumOfLines = (name: keyof Received['items'][0]) => (_context: Context, _rows: unknown, orders: Received[]) =>
   orders.map(({ items }) => exactSum(items.map(line => line[name])))
 
-/** What has been billed of orders, in their currency, the oldest first. */
+/** How much of each order has been invoiced, in the order's currency. The oldest order comes first. */
 const billedParts = async ({ db }: Context, orders: DocumentRow[]) => {
   const { purchaseInvoices: invoices, purchaseInvoiceItems: lines, purchaseOrders } = tables
   const found = await db
@@ -133,7 +136,7 @@ const advanceWallet = async (context: Context, rows: InvoiceRow[]) => {
   return rows.map((_, index) => ({ treasury: treasury[index], bank_account: bank[index] }))
 }
 
-/** An invoice as its payments carry it. */
+/** An invoice inside its payments. */
 export const shortInvoice = record(tables.purchaseInvoices, headFields(invoiceKind))
 
 export const invoiceRecord = record(tables.purchaseInvoices, {

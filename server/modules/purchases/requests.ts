@@ -44,7 +44,7 @@ export type PmsRequest = RecordFrom<typeof requestRecord>
 export const isOrdered = async ({ db }: Context, id: number) =>
   (await db.$count(requests, and(eq(requests.id, id), eq(requests.status, 'completed')))) > 0
 
-/** A request is completed for as long as an order that was made from it stands. */
+/** A request counts as completed while an order that was created from it is valid. */
 export const markRequest = async (context: Context, id: number, status: PmsRequest['status']) => {
   const [before] = await context.db.select().from(requests).where(eq(requests.id, id))
   const [after] = await context.db.update(requests).set({ status }).where(eq(requests.id, id)).returning()
@@ -64,7 +64,7 @@ askForApproval(type, (context, id, whom) =>
 export default resource(`${base}/requests`, requestRecord, {
   fields: ['type', 'notes'],
   lines: { items },
-  // Who may only ask for goods follows his own requests, and whoever is asked to approve one looks at it.
+  // Somebody who can only request goods sees his own requests. Somebody who has to approve a request can read it.
   scope: (context, purpose) => {
     if (context.can(...seeingAll)) return undefined
     const own = context.can('pms_create_requests') ? eq(requests.member_id, context.member!.id) : sql`false`

@@ -14,7 +14,10 @@ import type { PmsInvoice, PmsPurchaseOrder } from './record'
 
 type Quantities = Record<string, number>
 
-/** What is bought at a time of each supplier, in their order. Three or four times a year, it makes up for what is sold. */
+/**
+ * A typical purchase from each supplier, in the same order as the suppliers. It is repeated three or four times a year
+ * and replaces what was sold.
+ */
 const baskets: Quantities[] = [
   { 'LAP-14': 12, 'LAP-15': 3, 'KBD-01': 55, 'MON-24': 55 },
   { 'PAP-A4': 260, 'PEN-BL': 85, 'FIL-LV': 420 },
@@ -23,7 +26,9 @@ const baskets: Quantities[] = [
   { 'COF-1K': 100, 'TEA-10': 200, 'SAN-5L': 100 },
 ]
 
-/** Days ago, supplier, and the part that has been paid. The older ones that are not paid in full are overdue. */
+/**
+ * How many days ago, which supplier, and which part has been paid. Older purchases that are not fully paid are overdue.
+ */
 const purchases: [days: number, supplier: number, paid: number][] = [
   [330, 0, 1],
   [322, 1, 1],
@@ -58,7 +63,7 @@ const buying: PermissionKey[] = [
   'pms_view_reports',
   'pms_view_others_reports',
 ]
-/** The storekeeper's part: what is needed, and the orders that bring it. */
+/** The storekeeper's tasks: requests for goods, and the orders for them. */
 const supplying: PermissionKey[] = [
   'pms_view_requests',
   'pms_create_requests',
@@ -131,7 +136,7 @@ export const sample = async ({ context, db, as, grant, memberId, daysAgo, random
     return (await as('tarek', on(days)).post(transactionsPath, note)).id as number
   }
 
-  /** Goods that have come without their invoice would count as profit. */
+  /** Enters the invoice for received goods. Without it, their value would count as profit. */
   const bill = async (seller: number, from: PmsPurchaseOrder, note: number, days: number, part = 1) => {
     const goods = from.items.map(line => ({ item_id: line.item_id!, quantity: Math.ceil(line.quantity * part) }))
     const { items, terms } = invoiceForPart(from, goods)

@@ -33,7 +33,7 @@ export interface AdvanceDetails {
   bank_account_id?: number | null
 }
 
-/** Costs of an invoice's goods that others than its supplier have charged. */
+/** Additional costs for an invoice's goods that were charged by others than the supplier. */
 export interface Settlement {
   shipping_cost: number
   other_cost: number
@@ -44,7 +44,7 @@ export interface Settlement {
 
 const amount = () => money().notNull().default(0)
 
-/** Amounts are in the document's currency, and their `currency_` twins in the company's. */
+/** Amounts are in the document's currency. The same names with `currency_` are in the company's. */
 const documentColumns = () => ({
   ...ofBranch(),
   member_id: ref(() => members, 'set null'),
@@ -88,7 +88,7 @@ const documentColumns = () => ({
 const documentTable = (name: string, model: string) =>
   table(name, documentColumns(), { model, indexes: [['start_date']] })
 
-/** What invoices, orders and returns have in common. */
+/** The common table of invoices, orders and returns. */
 export type DocumentTable = ReturnType<typeof documentTable>
 
 const deliveryColumns = () => ({ due_days: integer().notNull().default(0), delivered_at: day() })
@@ -100,7 +100,7 @@ export const purchaseInvoices = table(
     ...deliveryColumns(),
     payment_type: text({ enum: words.purchasePaymentTypes }).notNull(),
     custom_currency_rate: flag(),
-    /** The receiving note that it bills. */
+    /** The receiving note from which it was created. */
     reference_type: text({ enum: [modelClass.wsmTransaction] }),
     reference_id: ref(() => stockTransactions, 'set null'),
     settlement: json<Settlement>(),
@@ -129,7 +129,7 @@ const lineTable = (name: string, documents: PgTable, model?: string) =>
     {
       invoice_id: ref(() => documents, 'cascade').notNull(),
       position: integer().notNull(),
-      /** None for a line that is only a text, such as freight. */
+      /** Empty for a line that is only a text, such as freight. */
       item_id: ref(() => items),
       name: text().notNull().default(''),
       description: text(),

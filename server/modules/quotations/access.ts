@@ -8,10 +8,10 @@ import { byChosenMembers, byLedMembers } from '../team/access'
 import { commentTags, memberComments } from '../team/tables'
 import { quotationParticipants, customerQuotations as quotations } from './tables'
 
-/** Quotations are a part of the CRM and an app of their own. */
+/** Quotations belong to the CRM, but can also be used as a separate app. */
 export const eitherApp = { app: ['crm', 'quotations'] } satisfies Access
 
-/** Those of the members whom the caller leads, and those that he has written, takes part in or is asked to approve. */
+/** Quotations of members whom the caller leads, and those that he has written, takes part in, or has to approve. */
 const concerning = (context: Context, purpose: Purpose) => {
   const own = context.member!.id
   const led = byLedMembers(context, quotations.member_id, keysToSeeAll('crm', purpose))
@@ -25,11 +25,11 @@ const concerning = (context: Context, purpose: Purpose) => {
   )
 }
 
-/** Narrowed to the members that the query asks for. */
+/** The same, limited to the members in the query. */
 export const visibleQuotations = (context: Context, purpose: Purpose = 'view') =>
   and(concerning(context, purpose), byChosenMembers(context, quotations.member_id))
 
-/** Who is named in a comment can read what it is about, and answer. */
+/** Somebody who is named in a comment can read the quotation and answer. */
 export const discussedQuotations = (context: Context, purpose: Purpose = 'view') => {
   const visible = concerning(context, purpose)
   if (purpose !== 'view') return visible

@@ -6,7 +6,7 @@ import { customers } from '../customers/tables'
 import type { FactOptions } from '../sales'
 import { customerQuotations as table } from './tables'
 
-/** One row for each customer quotation; that of a free client has no customer. */
+/** One row for each quotation to a customer. A quotation for a client without a record has no customer. */
 export const quotations = (scope: ReportScope, { anyPeriod, as = 'quotation_rows' }: FactOptions = {}) =>
   fact(
     as,

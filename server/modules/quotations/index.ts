@@ -11,12 +11,12 @@ import { sample } from './seed'
 import { customerQuotations } from './tables'
 import { fieldNames } from './texts'
 
-// What the apps above use of the quotations.
+// What apps further up use of the quotations.
 export * from './facts'
 export { quotationsPath } from './quotations'
 export * from './record'
 
-/** The call asks for a quotation or follows one up, or one was made from it. */
+/** The call asks for a quotation, is a follow-up for one, or a quotation was created from it. */
 const aboutQuotation = or(
   inArray(calls.result, quotationResults),
   sql`${calls.id} in (select ${customerQuotations.call_id} from ${customerQuotations})`,

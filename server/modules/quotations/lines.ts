@@ -22,7 +22,7 @@ const textsOf = (given: unknown) =>
 export const quotationLines = linesOf(quotationItems, 'quotation_id', {
   fields: [...amounts, 'item_id', 'name', 'description', 'code', 'brand', 'quantity', 'tax_included', 'extra_data'],
   check(_context, line) {
-    // As they are stored, so that saving a quotation again never changes its price.
+    // Uses the values as they will be stored, so that saving a quotation again never changes its price.
     for (const field of amounts) line[field] = valueCasts.number(line[field], 4)
     line.quantity = valueCasts.number(line.quantity, 3)
     line.extra_data = textsOf(line.extra_data)
@@ -34,7 +34,7 @@ export const quotationLines = linesOf(quotationItems, 'quotation_id', {
   },
 })
 
-/** What is wrong with lines under the terms of their quotation. */
+/** Finds mistakes in lines, depending on the terms of their quotation. */
 export const faultsOfLines = (quotation: QuotationRow, lines: QuotationLine[]) => {
   const errors: FieldErrors = {}
   for (const [index, line] of lines.entries()) {
@@ -47,7 +47,9 @@ export const faultsOfLines = (quotation: QuotationRow, lines: QuotationLine[]) =
   return errors
 }
 
-/** Completes the lines and answers the quotation's figures. An offer in attached files has only its price. */
+/**
+ * Works out the lines and returns the quotation's totals. A quotation that consists of attached files has only a price.
+ */
 export const priceQuotation = (quotation: QuotationRow, lines: QuotationLine[]) => {
   for (const line of lines) Object.assign(line, quotationLineFigures(line, quotation))
   const { total, ...figures } = quotationTotals(lines, quotation)

@@ -12,7 +12,7 @@ import { texts } from './texts'
 
 const type = modelClass.customerQuotation
 
-/** The members whose quotation it is. */
+/** The members to whom the quotation belongs. */
 const concerned = async ({ db }: Context, id: number) => {
   const [quotation] = await db.select().from(customerQuotations).where(eq(customerQuotations.id, id))
   const joined = await db.select().from(quotationParticipants).where(eq(quotationParticipants.quotation_id, id))
@@ -31,7 +31,7 @@ askForApproval(type, (context, id, approvers) => tell(context, id, approvers, te
 
 onRecordEvent(async (context, { name, table, record: { approvable_type, approvable_id: id } }) => {
   if (table !== approvals || name !== 'approved' || approvable_type !== type) return
-  // Nobody is told of what he has done himself.
+  // Nobody gets a notification about his own action.
   const others = (await concerned(context, id)).flatMap(member =>
     member && member !== context.member?.id ? member : [],
   )

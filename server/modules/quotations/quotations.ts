@@ -48,14 +48,17 @@ const clientOf = async (context: Context, values: Values, before?: QuotationRow)
   return { ...reached, client_name: company_name }
 }
 
-/** A quotation is for a customer whom the member may name, or for a client of whom it holds all that is known. */
+/**
+ * A quotation is for a customer whom the member may choose, or for a client without a record whose data are in the
+ * quotation itself.
+ */
 const faultOfClient = async (context: Context, values: Values, before?: QuotationRow): Promise<FieldErrors | void> => {
   const { is_customer, customer_id, client_name } = { ...before, ...values }
   if (!is_customer) return client_name ? undefined : { client_name: 'required' }
   return customer_id ? faultOfCustomer(context, values, before) : { customer_id: 'required' }
 }
 
-/** The rate stays that of the day on which the quotation got its currency. */
+/** The exchange rate stays that of the day on which the quotation got its currency. */
 const rateOf = async (context: Context, { currency }: Values, before?: QuotationRow): Promise<Values> => {
   if (!currency || currency === before?.currency) return {}
   if (!(await isCurrency(context, currency))) throw invalid({ currency: 'wrong' })
@@ -87,7 +90,7 @@ const complete: Options['complete'] = async (context, values, before, { items })
   Object.assign(values, await clientOf(context, values, before), await rateOf(context, values, before))
   const quotation = { ...before, ...values } as QuotationRow
   if (quotation.type === 'attachment') items.length = 0
-  // Lines that were not sent have their costs in the former currency.
+  // If the request contains no lines, the stored lines still have their costs in the old currency.
   if (before && context.body.items === undefined)
     for (const line of items)
       line.cost = costAtRate({ currency_cost: line.cost, currency_rate: before.currency_rate }, quotation.currency_rate)
@@ -104,7 +107,7 @@ const check: Options['check'] = async (context, values, before, { items }) => {
     ...(await faultOfProject(context, values, before)),
     ...(await checkLinks(context, values, before)),
     ...faultsOfNegatives(quotation, ['tax_value', 'discount_value']),
-    // That of items is worked out.
+    // For quotations with items, the price is worked out.
     ...(quotation.type === 'attachment' && faultsOfNegatives(quotation, ['price'])),
     ...faultsOfLines(quotation, items),
   }
@@ -117,7 +120,7 @@ const storeParticipants = async (context: Context, quotation_id: number, given: 
   return tie(context, quotationParticipants, { quotation_id }, 'member_id', ids)
 }
 
-/** Who is offered what, for how much. */
+/** The fields that define an offer: who is offered what, and for how much. */
 const offered = ['customer_id', 'client_name', 'type', 'price', 'currency'] as const
 
 const saved: Options['saved'] = async (context, quotation, body, before, _lines, changes) => {
@@ -128,7 +131,7 @@ const saved: Options['saved'] = async (context, quotation, body, before, _lines,
   await attachFiles(context, owner, single(body.logo_file_ids), 'company_logo')
   await attachFiles(context, owner, single(body.signature_file_ids), 'signature')
 
-  // An approval is that of an offer.
+  // An approval is valid only for the offer that was approved.
   const isAnother = offered.some(field => before?.[field] !== quotation[field]) || changesItems(changes)
   if (before && isAnother) await withdrawApprovals(context, type, id)
   await saveApproval(context, type, id, body)

@@ -40,7 +40,7 @@ export const clientAnalysis = report(
   { ...forReaders, sort: ['crm_quotations_count', 'crm_projects_count', 'crm_calls_count', 'company_name', 'id'] },
 )
 
-/** Refusals without a reason stand under the empty text. */
+/** Refusals without a reason have an empty text as their reason. */
 export const refusalReasons = figures(
   'modules/crm/reports/quotations/client-refuse',
   scope => {
@@ -55,7 +55,7 @@ export const refusalReasons = figures(
 type OfCategory = { category_id: number | null }
 type OfMembers = SQL & { member_id: SQL; customer_category_id: SQL }
 
-/** A fact's figures by customer category: for each of these members, and for all members together. */
+/** A fact's figures by category of customer: for each of these members, and for all members together. */
 const byCategory = async <Row>(scope: ReportScope, ids: number[], fact: OfMembers, figures: SQL, kind?: SQL) => {
   const rows = await scope.rows(sql<Row & OfCategory & { member_id: number | null; of_all: boolean }>`
     select ${fact.member_id} as member_id, grouping(${fact.member_id}) = 1 as of_all,
@@ -124,7 +124,7 @@ export const memberStats = report(
   'modules/crm/reports/quotations/member-stats',
   scope => {
     const offered = quotations(scope)
-    // Who has left stays for as long as the period has quotations of his.
+    // Members who have left are included if they have quotations in the period.
     return sql<{ id: number; name: string; offered: number }>`
       select listed.id, ${memberName(sql`listed.id`)} as name, coalesce(counted.offered, 0) as offered
       from ${members} listed

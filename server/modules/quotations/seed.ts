@@ -11,7 +11,7 @@ import { quotationsPath } from './quotations'
 const reasons = ['Price too high', 'Delivery takes too long', 'تم الشراء من منافس']
 const tags = ['Tender', 'Renewal']
 
-/** The days since it was written, its stage and status, and how many have approved it. */
+/** How many days ago it was written, its stage and status, and how many people have approved it. */
 const offers = [
   [300, 'approve', 'completed', 2],
   [255, 'approve', 'accepted', 2],
@@ -28,7 +28,7 @@ const offers = [
   [0, 'create', 'refused', 0],
 ] as const
 
-/** What projects need, and the part of the price that each item makes up. */
+/** What the projects need, and each item's share of the price. */
 const fitOuts = [
   { 'DSK-14': 0.45, 'CHR-ER': 0.35, 'MON-24': 0.2 },
   { 'CHR-ER': 0.6, 'DSK-14': 0.3, 'SRV-IN': 0.1 },
@@ -120,6 +120,6 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, random }: Seedi
     for (const approver of approvers.slice(0, approvals))
       await as(approver, later).put(`modules/common/resources/approvals/${approval.id}/approve`)
   }
-  // What was asked and approved in the past is no news.
+  // Old requests and approvals are not news, so their notifications are deleted.
   await db.delete(notifications).where(like(notifications.action, '%CrmCustomerQuotationNotification%'))
 }

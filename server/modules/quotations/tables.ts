@@ -25,12 +25,15 @@ import { members } from '../team/tables'
 const amount = () => money().notNull().default(0)
 const rateType = () => text({ enum: quotationRateTypes }).notNull().default('no')
 
-/** What the company offers a customer, or somebody who is none yet. All amounts are in the quotation's own currency. */
+/**
+ * What the company offers to a customer, or to somebody who is not a customer yet. All amounts are in the quotation's
+ * own currency.
+ */
 export const customerQuotations = table(
   'customer_quotations',
   {
     member_id: ref(() => members, 'set null'),
-    /** Who has written it for that member. */
+    /** The member who has written it for the responsible member. */
     author_id: ref(() => members, 'set null'),
     is_customer: flag(true),
     customer_id: ref(() => customers),
@@ -52,14 +55,14 @@ export const customerQuotations = table(
     notes: localText(),
     terms: localText(),
     po: text(),
-    /** The look of the invoice that is made of it. */
+    /** The layout of an invoice that is created from it. */
     template_id: integer(),
 
     currency: text().notNull(),
-    /** Of the day on which it got its currency, so that reports can add quotations up. */
+    /** The rate on the day when the quotation got its currency, so that reports can add up quotations. */
     currency_rate: numericRate().notNull(),
     tax_type: rateType(),
-    /** What a new line begins with, as `discount_value` is. */
+    /** Default value for new lines, like `discount_value`. */
     tax_value: amount(),
     discount_type: rateType(),
     discount_value: amount(),
@@ -70,10 +73,10 @@ export const customerQuotations = table(
     tax_amount: amount(),
     extra_tax_value: amount(),
     extra_tax_amount: amount(),
-    /** The amount of the offer. */
+    /** The total of the offer. */
     price: money().notNull(),
 
-    // Kept for outside programs; no screen shows them.
+    // Only for outside programs; no screen shows them.
     is_draft: flag(true),
     paid_at: moment(),
     paid_amount: amount(),
@@ -91,7 +94,7 @@ export const quotationItems = table(
   {
     ...ofQuotation(),
     position: integer().notNull(),
-    /** Empty on a line that was typed in. */
+    /** Empty for a line that was typed by hand. */
     item_id: ref(() => items),
     name: text().notNull(),
     description: text(),
@@ -109,7 +112,7 @@ export const quotationItems = table(
     tax_amount: amount(),
     /** After the discount and before tax. */
     total_price: amount(),
-    /** The texts of the columns that the company has added, by the columns' ids. */
+    /** The texts in columns that the company has added, by the ids of the columns. */
     extra_data: json<Record<string, string>>(),
   },
   { model: modelClass.customerQuotationItem },

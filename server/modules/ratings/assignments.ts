@@ -26,7 +26,7 @@ export type HrEmployeeGoal = RecordFrom<typeof goalOfEmployee>
 
 const right = 'hr_modify_employee_performance'
 
-/** Everybody reads what he is rated on; HR reads and changes all. */
+/** Everybody can read on what he is rated. HR can read and change all entries. */
 const kept = (column: PgColumn) => ({
   filters: ['employee_id'] as const,
   rights: { create: right, update: right, delete: right } as const,

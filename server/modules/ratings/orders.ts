@@ -27,7 +27,7 @@ const orderRecord = record(ratingOrders, {
 
 export type HrRatingOrder = RecordFrom<typeof orderRecord>
 
-/** Those whose period meets the one asked for. */
+/** Orders whose period overlaps the requested one. */
 export const inPeriod = (range: unknown, context: Context) => {
   const [from, to] = asList(range)
   const [first, last] = [asBorder(from, context, false), asBorder(to, context, true)]
@@ -40,7 +40,10 @@ const rated = [
   [ratingOrders.rate_skills, employeeSkills],
 ] as const
 
-/** Who logs in and has something that the order rates; everybody who logs in, if it rates nothing of the kind. */
+/**
+ * Employees who can log in and have something that the order rates. If the order rates nothing of this kind, all
+ * employees who can log in.
+ */
 const takesPart = sql`(not (${sql.join(
   rated.map(([flag]) => flag),
   sql` or `,
@@ -53,8 +56,8 @@ const takesPart = sql`(not (${sql.join(
 )})`
 
 /**
- * Brings the ratings of these orders in line with who rates whom: what is missing is added, and what nobody has given yet
- * goes if it is no longer asked for. `ofMembers` narrows that to those who are rated.
+ * Updates the ratings of these orders: missing ratings are added, and ratings that nobody has given yet are deleted if
+ * they are no longer needed. `ofMembers` limits this to some employees.
  */
 const renewRatings = async ({ db }: Context, orders: SQL, ofMembers?: number[]) => {
   const people = ofMembers && among(employees.member_id, ofMembers)
@@ -70,7 +73,8 @@ const renewRatings = async ({ db }: Context, orders: SQL, ofMembers?: number[]) 
     ${participants}
     join ${orderReviewers} on ${orderReviewers.order_id} = ${ratingOrders.id} and ${orderReviewers.member_id} <> ${employees.member_id}
     where ${orders}`
-  // As a list of ids, the few people are found by the index of their ratings, however many rounds run.
+  // As an array, so that the database finds the few people by the index of their ratings, even if there are many
+  // orders.
   const ofPeople =
     people && sql`${ratings.employee_id} = any(array(select ${employees.id} from ${employees} where ${people}))`
   await db.execute(sql`
@@ -82,7 +86,7 @@ const renewRatings = async ({ db }: Context, orders: SQL, ofMembers?: number[]) 
     on conflict do nothing`)
 }
 
-// Only rounds that can still be given follow what changes around them.
+// Ratings change with this data only as long as they can still be given.
 const watched = new Map<unknown, string>([
   [employeeKras, 'employee_id'],
   [employeeSkills, 'employee_id'],
@@ -96,7 +100,7 @@ onRecordEvent(async (context, { name, table, record: changed, changes }) => {
   if (touched.length) await renewRatings(context, gt(ratingOrders.ends_at, now(context)), touched)
 })
 
-/** Without several raters only the first one stays. */
+/** If the order does not allow several raters, only the first one stays. */
 const saveReviewers = async (context: Context, { id, multi_rater }: OrderRow, given: unknown) => {
   const { db } = context
   const former = await db

@@ -12,7 +12,7 @@ const office = async () => {
   const here = await company()
   const { owner } = here
   const add = async (path: string, values: object) => (await owner.post(`${at}/${path}`, values)).body.data.id as number
-  /** An employee with a login. */
+  /** An employee who can log in. */
   const hire = async (name: string, ...keys: PermissionKey[]) => {
     const login = await here.member({ apps: ['human-resources'], keys })
     await owner.post(`${hr}/employees/settings`, { name, member_id: login.id })
@@ -63,7 +63,7 @@ test('an employee rates himself, and his reviewer sees that only if the round al
   const given = (await karim.post(address, stars(4, 5))).body.data
   expect(given).toMatchObject({ id: own.id, status: 'completed', employee_rating: { id: own.id } })
 
-  // What was given keeps its names and weights, and can be changed until the end.
+  // A rating that was given keeps its names and weights, and can be changed until the order ends.
   await owner.put(`${at}/kras/${kra_id}`, { name: 'Service' })
   await owner.put(`${at}/employees/kras/${kra}`, { progress: 90 })
   await karim.post(address, stars(3, 5))
@@ -87,7 +87,7 @@ test('an employee rates himself, and his reviewer sees that only if the round al
   })
   await lead.post(`${at}/ratings/review/${review.id}`, stars(2, 4))
 
-  // HR reads all of them, but not what others say of itself; the history tells no answers.
+  // HR can read all of them, but nobody can read what others say about him. The history contains no answers.
   const clerk = await hire('Huda', 'hr_modify_rating_orders')
   expect(await listed(clerk, 'review')).toMatchObject([{ id: review.id, status: 'completed' }])
   const reads = async (by: typeof karim) => (await by.get(`${at}/ratings/review/${review.id}`)).status
@@ -111,12 +111,12 @@ test('who rates whom follows the round, what is assigned and who gets a login', 
   ])
   const late = await hire('Adel')
   expect(await reviewed(lead)).toEqual(['Adel', 'Karim', 'Sara'])
-  // HR reads the reviews of everybody but itself.
+  // HR can read the reviews of everybody except their own.
   const clerk = await hire('Huda', 'hr_modify_rating_orders')
   expect(await reviewed(lead)).toContain('Huda')
   expect(await reviewed(clerk)).toEqual(['Adel', 'Adel', 'Karim', 'Karim', 'Mona', 'Sara'])
 
-  // One reviewer is left, and only those with goals are rated.
+  // Only one reviewer is left, and only employees with goals are rated.
   const { body } = await owner.put(`${at}/orders/${round.id}`, { multi_rater: false, rate_goals: true })
   expect(body.data.reviewers).toMatchObject([{ id: lead.id }])
   expect([await reviewed(lead), await listed(karim, 'self')]).toEqual([[], []])
@@ -125,7 +125,7 @@ test('who rates whom follows the round, what is assigned and who gets a login', 
   const [own] = await listed(karim, 'self')
   await karim.post(`${at}/ratings/self/${own.id}`, { entries: [{ kind: 'goal', id: goal, score: 5 }] })
   await owner.delete(`${at}/employees/goals/${goal}`)
-  // What was given stays.
+  // Ratings that were given stay.
   expect([await reviewed(lead), (await listed(karim, 'self')).length]).toEqual([[], 1])
   expect(await listed(late, 'self')).toEqual([])
   expect((await order({ ends_at: inDays(-2) })).body.errors).toHaveProperty('ends_at')

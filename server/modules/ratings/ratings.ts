@@ -40,7 +40,7 @@ const typeOf = ({ params }: Context) => {
   return type
 }
 
-/** What the employee has said of himself in the same order. */
+/** The employee's rating of himself in the same order. */
 const ownRatings = async ({ db }: Context, rows: RatingRow[]) => {
   const found = await db
     .select()
@@ -76,7 +76,7 @@ export type HrRating = RecordFrom<typeof ratingRecord>
 
 const readsAll = 'hr_modify_rating_orders'
 
-/** His own to give. HR reads all of them, but nobody what others say of himself. */
+/** Ratings that the caller has to give. HR can read all, but nobody can read what others say about him. */
 const scope = (context: Context, purpose: Purpose) => {
   const { can, db, member } = context
   const own = eq(ratings.reviewer_id, member!.id)
@@ -104,7 +104,7 @@ const ratingResource = resource(path, ratingRecord, {
 
 type Unrated = Omit<RatedEntry, 'score' | 'review'>
 
-/** What the order rates of a member, as it stands now. */
+/** What an order rates for a member, according to the present entries. */
 const assignedEntries = async ({ db }: Context, order: OrderRow, member_id: number): Promise<Unrated[]> => {
   const ofKras =
     order.rate_kra &&
@@ -160,7 +160,7 @@ interface Sheet {
   questions: (Omit<AnsweredQuestion, 'answer'> & Partial<AnsweredQuestion>)[]
 }
 
-/** What there is to rate. Once given, a rating keeps the names and weights for which it was given. */
+/** What has to be rated. A rating that was given keeps the names and weights of that moment. */
 const sheetOf = async (context: Context, rating: RatingRow): Promise<Sheet> => {
   const { db } = context
   const [order] = await db.select().from(ratingOrders).where(eq(ratingOrders.id, rating.order_id))

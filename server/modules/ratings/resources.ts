@@ -14,7 +14,7 @@ export type HrSkill = RecordFrom<typeof skillRecord>
 export type HrKra = RecordFrom<typeof kraRecord>
 export type HrRatingQuestion = RecordFrom<typeof questionRecord>
 
-/** The longest text that each of these fields takes. */
+/** Checks that each field is not longer than its limit. */
 export const faultsOfLength = (values: object, longest: Record<string, number>): FieldErrors =>
   Object.fromEntries(
     Object.entries(longest)

@@ -29,7 +29,7 @@ const assigned: [member: SampleMember, kras: number[], skill: number, level: num
   ['youssef', [2], 2, 90],
 ]
 
-/** A round that runs: Mona rates those of whom something is expected, and Karim has rated himself already. */
+/** An order in progress: Mona rates those who have goals, and Karim has already rated himself. */
 export const sample = async ({ as, grant, memberId, daysAgo }: Seeding) => {
   await grant('huda', { 'human-resources': personnel })
   const omar = as('omar', { on: daysAgo(120) })

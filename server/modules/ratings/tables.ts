@@ -10,7 +10,7 @@ export const skills = table('hr_skills', {
   description: text().notNull(),
 })
 
-/** Key result areas: what somebody is responsible for. */
+/** Key result areas: the things for which somebody is responsible. */
 export const kras = table('hr_kras', { name: text().notNull(), description: text() })
 
 export const ratingQuestions = table('hr_rating_questions', {
@@ -20,9 +20,9 @@ export const ratingQuestions = table('hr_rating_questions', {
   show_in_review: flag(),
 })
 
-/** What a member is rated on, and how much it weighs: 0 to 100. */
+/** What a member is rated on, with its weight from 0 to 100. */
 const assigned = () => ({
-  /** A member, unlike anywhere else in HR. */
+  /** Refers to a member, although the same name refers to an employee elsewhere in HR. */
   employee_id: ref(() => members, 'cascade').notNull(),
   assigned_by_id: ref(() => members, 'set null'),
   progress: quantity().notNull().default(0),
@@ -53,7 +53,7 @@ export const ratingOrders = table('rating_orders', {
   ends_at: moment().notNull(),
   self_rating: flag(),
   multi_rater: flag(),
-  /** Reviewers see what the employee says of himself. */
+  /** Reviewers can see how the employee rates himself. */
   review_self_rating: flag(),
   rate_kra: flag(),
   rate_goals: flag(),
@@ -71,15 +71,15 @@ export const orderReviewers = table(
 
 export type EntryKind = 'kra' | 'goal' | 'skill'
 
-/** An entry with the name and the weight that it had when it was rated. */
+/** An entry with its name and weight at the time of the rating. */
 export interface RatedEntry {
   kind: EntryKind
-  /** Of the assignment. */
+  /** The id of the assignment. */
   id: number
   title: string
   description: string | null
   weight: number
-  /** Of a skill. */
+  /** Only for skills. */
   level?: number
   score: number
   review: string

@@ -16,7 +16,7 @@ import { memberName } from '../team/member-name'
 const at = 'modules/real-estates/reports'
 const can = 'real_estates_view_reports'
 
-/** Only units that such a call has talked about. */
+/** Only units that were talked about in a call which passes the filters of the report. */
 const talkedAbout = (scope: ReportScope) => {
   const tags = askedTags(scope)
   const asked = and(
@@ -30,7 +30,9 @@ const talkedAbout = (scope: ReportScope) => {
   )
 }
 
-/** The units of those whose records the caller sees, as many records as there are, whatever is left of them. */
+/**
+ * The units of members whose records the caller may see. Each record counts once, however many of the unit are left.
+ */
 const seen = (scope: ReportScope) =>
   and(
     scope.company(units),
@@ -87,7 +89,7 @@ interface ProjectUnit {
 
 const states = sql`(case when ${isGone} then 'sold' when standing = 'booked' then 'booked' else 'available' end)`
 
-/** Paged by projects, each with all its units that are asked for. */
+/** Pages count projects, each with all its requested units. */
 export const itemProjectStats = figures(
   `${at}/item-project-stats`,
   async scope => {
@@ -125,11 +127,11 @@ interface Offered {
   total_visits: number
 }
 
-/** What the calls of each member have offered of the catalog, and the units that they have talked about. */
+/** For each member, the items that were offered in his calls, and the units that were talked about. */
 export const memberCallItemStats = report(
   `${at}/member-call-item-stats`,
   given => {
-    // Whoever reads the CRM's reports of everybody does so here.
+    // Somebody with the right to everybody's CRM reports sees everybody here too.
     const scope = given.asking({}, keysToSeeAll('crm'))
     const [offered, made] = [actionSaleItems(scope), actions(scope)]
     const counts = (visits: SQL, call: SQL) => sql`

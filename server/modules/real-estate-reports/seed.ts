@@ -12,7 +12,7 @@ import { salesOrders } from '../sales/tables'
 
 const offices = ['NH-1', 'NH-2', 'NH-3']
 
-/** Three offices are let for a quarter, and some calls have talked about units. */
+/** Three offices are rented for three months, and some calls were about units. */
 export const sample = async ({ context, db, as, memberId, daysAgo, branches }: Seeding) => {
   const known = new Map((await db.select().from(units)).map(unit => [unit.code, unit]))
   const tenants = await db

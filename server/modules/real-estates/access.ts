@@ -13,21 +13,24 @@ const seesAllContacts = ({ member, can }: Context) =>
 
 type Entered = Pick<UnitRow, 'creator_id'>
 
-/** Whoever has entered a unit, and who has the right to, keeps the contacts of its owner and guard. */
+/**
+ * The contacts of a unit's owner and guard can be changed by the member who entered the unit and by everybody with the
+ * right.
+ */
 export const keepsContacts = (context: Context, { creator_id }: Entered) =>
   seesAllContacts(context) || (creator_id !== null && creator_id === context.member?.id)
 
-/** The others read them only where they are public. */
+/** All others can read them only if they are public. */
 export const readsContacts = (context: Context, unit: Entered & Pick<UnitRow, 'is_public_contact_info'>) =>
   unit.is_public_contact_info || keepsContacts(context, unit)
 
-/** The units whose contacts the caller reads. */
+/** The units whose contacts the caller may read. */
 export const withReadContacts = (context: Context) =>
   seesAllContacts(context)
     ? undefined
     : or(realEstateItems.is_public_contact_info, eq(realEstateItems.creator_id, context.member?.id ?? 0))
 
-/** Calls, contracts and orders name projects and units too. */
+/** Calls, contracts and orders refer to projects and units too, so their members need the names. */
 export const forPickers = (endpoint: Endpoint, names: readonly string[]) =>
   alsoForPickers(
     { ...endpoint, can: viewingKeys },

@@ -26,13 +26,13 @@ export default defineBench(async ({ owner, fill, figure }) => {
       insert into sales_orders (number, branch_id, customer_id, currency, currency_rate)
       select 1000 + n, (select min(id) from branches), (select min(id) from customers) + n % 5000, 'EGP', 1
       from generate_series(1, 100000) n`,
-    // Every second order is about a unit; the others sell what the company trades in.
+    // Every second order is for a unit; the others are for normal items.
     sql`
       insert into sales_order_items (order_id, position, itemizable_type, itemizable_id, name, quantity, currency_rate, share)
       select id, 0, case when number % 2 = 0 then ${modelClass.realEstateItem}::text end,
         case when number % 2 = 0 then (select min(id) from real_estate_items) + number * 7 % 50000 end, 'Line', 1, 1, 1
       from sales_orders`,
-    // Of the contracts with customers, some are down payments.
+    // Some of the contracts with customers are down payments.
     sql`
       insert into contracts (type, customer_id)
       select case when n % 20 = 0 then 'real_estate_down_payment' else 'general' end, (select min(id) from customers) + n % 5000

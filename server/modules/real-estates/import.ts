@@ -18,7 +18,7 @@ import { nameAreas, unitFaults } from './rules'
 import { realEstateItemFields, realEstateItems as units, realEstateProjects, type UnitRow } from './tables'
 import { choiceWords, flagWords, saleTypes } from './texts'
 
-/** What a cell names is found by its own column. */
+/** These columns have their own ways to find what a cell names. */
 const named = ['project_id', 'customer_id', 'is_rent']
 const plain = unitFields.filter(({ key }) => !named.includes(key))
 
@@ -47,7 +47,7 @@ const ownersNamed = async (context: Context, rows: Row[]) => {
   return finderOf(names.length ? await context.db.select({ id, name }).from(customers).where(wanted) : [])
 }
 
-/** The stored units by their project, which is named or known by its code, and their own code. */
+/** Finds stored units by their project and their own code. The project is given by its name or code. */
 const unitFinder = async (context: Context, rows: Row[]) => {
   const { db } = context
   const projects = await db.select().from(realEstateProjects).where(withinFilters(context, realEstateProjects))
@@ -70,7 +70,7 @@ const unitFinder = async (context: Context, rows: Row[]) => {
   return {
     stored,
     projectNamed,
-    /** Of several that are called the same, each row takes the next, as they are exported. */
+    /** If several units have the same names, each row takes the next one, in the order of the export. */
     next(cells: Row) {
       const candidates = byKey.get(keyOfUnit(cells.project, cells.code)) ?? []
       const unit = candidates.find(({ id }) => !taken.has(id))
@@ -81,8 +81,8 @@ const unitFinder = async (context: Context, rows: Row[]) => {
 }
 
 /**
- * A row changes the unit with its project and code, and else adds one. An empty cell changes nothing, nor does what the
- * unit shows already: so an export can be edited and brought back.
+ * A row changes the unit with the same project and code. If there is none, it adds a unit. Empty cells change nothing,
+ * nor do values that the unit already shows, so that an export can be edited and imported again.
  */
 const reader = async (context: Context, rows: Row[]) => {
   await holdBooks(context)

@@ -6,7 +6,7 @@ import { sample } from './seed'
 import { fieldNames } from './texts'
 import units from './units'
 
-// What the apps above use of projects and units.
+// What apps further up use of projects and units.
 export { unitsPath, projectsPath } from './access'
 export { bookingsOfUnits, ordersOfUnits, standingUnits } from './left'
 export { shortProject, shortUnit, type ShortUnit } from './record'

@@ -5,20 +5,20 @@ import { provided } from '../../core/provided'
 import { idsOf, type Field } from '../../core/record'
 import { realEstateItems, type UnitRow } from './tables'
 
-// What is left of a unit, in SQL over its table under its own name.
+// SQL for what is left of a unit. The query must read the table of units under its own name.
 
 type OfUnit<T> = (context: Context, unit: SQLWrapper) => SQL<T>
 
 interface Claims {
   quantity: OfUnit<number>
-  /** The same for all units at once: a query of `unit_id` and `quantity`. */
+  /** The same for all units at once: a query with `unit_id` and `quantity`. */
   totals: (context: Context) => SQL
 }
 
-/** How many of a unit are sold or let at present, and the latest order that counts for it. */
+/** How many of a unit are sold or rented at present, and the latest order among these. */
 export const ordersOfUnits = provided<Claims & { latest: OfUnit<number | null> }>('the orders of units')
 
-/** How many of a unit are booked by customers who have not bought it yet. */
+/** How many of a unit are reserved by customers who have not bought it yet. */
 export const bookingsOfUnits = provided<Claims>('the bookings of units')
 
 export const unitId = sql`${realEstateItems}.id`
@@ -36,12 +36,12 @@ const standsWith = (left: SQL, booked: SQL) => sql`(case
   when ${chosen} = 'available' and ${booked} >= ${left} then 'booked'
   else ${chosen} end)`
 
-/** What is left is worked out once, however often it is asked about. */
+/** The subquery makes the database work out the remaining number only once. */
 export const availability = (context: Context) => sql<UnitRow['availability_status']>`(
   select ${standsWith(sql`left_over`, bookingsOfUnits().quantity(context, unitId))}
   from (select ${left(context)} as left_over offset 0) counted)`
 
-/** The units that stand so. Only a few of all are ever booked. */
+/** The units with this status. Only a few units ever have reservations. */
 export const standsAs = (context: Context, status: string) => {
   const booked = sql`select unit_id from (${bookingsOfUnits().totals(context)}) bookings
     union all select id from ${realEstateItems} where ${chosen} = 'booked'`
@@ -49,7 +49,7 @@ export const standsAs = (context: Context, status: string) => {
   return sql`(${possible} and ${availability(context)} = ${status})`
 }
 
-/** The units that meet a condition, each with how it stands, for reports over all of them; after `from`. */
+/** For reports on all units: those that meet a condition, with their present status. Use it after `from`. */
 export const standingUnits = (context: Context, where: SQL) => {
   const [sold, booked] = [sql`coalesce(orders.quantity, 0)`, sql`coalesce(bookings.quantity, 0)`]
   return sql`(select ${realEstateItems}.*, ${standsWith(leftOver(sold), booked)} as standing from ${realEstateItems}
@@ -66,7 +66,7 @@ interface Standing {
   sales_order_id: number | null
 }
 
-/** How units stand at present, by their ids. */
+/** The present status of units, by their ids. */
 export const standingOf = async (context: Context, ids: number[]) => {
   const booked = bookingsOfUnits().quantity(context, unitId)
   const left = leftOver(sql`counted.sold`)
@@ -84,7 +84,7 @@ export const standingOf = async (context: Context, ids: number[]) => {
   return new Map(found.map((one): [number, Standing] => [one.id, one]))
 }
 
-/** Read once for all the fields of the same records. */
+/** Several fields of the same records need it, so it is read once. */
 const standings = new WeakMap<object, ReturnType<typeof standingOf>>()
 
 const standing =
@@ -95,12 +95,12 @@ const standing =
     return rows.map(({ id }) => found.get(id)![name])
   }
 
-/** What follows from orders and contracts. */
+/** The fields that are worked out from orders and contracts. */
 export const standingFields = {
   stock: standing('stock'),
   sales_order_items_sum_quantity: standing('sales_order_items_sum_quantity'),
   availability_status: standing('availability_status'),
-  /** The order that has taken the last of them. */
+  /** The order that has taken the last one. */
   sales_order_id: async (context: Context, rows: UnitRow[], records: Standing[]) =>
     (await standing('sales_order_id')(context, rows, records)).map((id, index) => (records[index].stock ? null : id)),
 }

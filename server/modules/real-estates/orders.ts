@@ -5,7 +5,7 @@ import { shortUnit } from './record'
 import { realEstateItems } from './tables'
 import { texts } from './texts'
 
-/** The lines of orders sell and let units, as many as are left. */
+/** Lines of orders can sell and rent units, as long as any are left. */
 defineLinkable(realEstateItems, {
   record: () => shortUnit,
   describe: ({ id, code, price }) => ({ name: code || `Item #${id}`, price }),

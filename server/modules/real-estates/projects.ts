@@ -11,7 +11,7 @@ import { projectRecord } from './record'
 import { nameAreas, projectFaults } from './rules'
 import { realEstateProjects as projects, type ProjectRow } from './tables'
 
-/** A place that cannot be read, or is no more, leaves no coordinates behind. */
+/** If the location cannot be read or was removed, the coordinates are cleared too. */
 const withCoordinates = (values: Partial<ProjectRow>) => {
   const { location, geo_latitude, geo_longitude } = values
   if (location === undefined && geo_latitude && geo_longitude) values.location = `${geo_latitude},${geo_longitude}`
@@ -55,7 +55,7 @@ const projectResource = resource(projectsPath, projectRecord, {
 const columns = fields.filter(name => !name.startsWith('geo_')) as Exclude<(typeof fields)[number], `geo_${string}`>[]
 type Column = (typeof columns)[number]
 
-/** A row with the code of a stored project changes that one. An empty cell changes nothing. */
+/** A row with the code of a stored project changes that project. Empty cells change nothing. */
 const importProjects = spreadsheetImport<Column, ReadRow<typeof projects>>(`${projectsPath}/import`, {
   can: 'real_estates_projects_modify',
   required: ['name'],

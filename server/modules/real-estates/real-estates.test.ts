@@ -82,7 +82,7 @@ test('what is left of a unit follows from its orders and down payments', async (
   const changed = (quantity: number) =>
     owner.put(`${orders}/${three.id}`, { items: [{ ...stored, quantity, itemizable: undefined }] })
   expect([(await changed(21)).status, (await changed(20)).status]).toEqual([422, 200])
-  // Others see only the right statuses, in lists too.
+  // The filter by status uses the same rule as the records.
   const found = async (status: string) =>
     (await owner.get(`${units}?availability_status=${status}`)).body.data.map(({ code }: any) => code)
   expect([await found('available'), await found('not_available')]).toEqual([['A-1'], ['B']])
@@ -106,7 +106,7 @@ test('a let office is taken until the last day of its subscription, however ofte
   expect(await on('2026-03-31')).toEqual([0, 'not_available', order.id])
   expect(await on('2026-04-01')).toEqual([1, 'available', null])
   expect((await owner.get(`${orders}?subscription_id=${subscription.id}`)).body.total).toBe(3)
-  // Without its subscription the first order sells the office; its copies still take nothing.
+  // Without the subscription, the first order is a sale of the office. Its renewals still take no unit.
   await owner.delete(`modules/common/sales/subscriptions/${subscription.id}`)
   expect(await on('2026-04-01')).toEqual([0, 'not_available', order.id])
 })
@@ -124,7 +124,7 @@ test('of two sellers of one flat the second is refused, and a form opened before
   expect(saved).toMatchObject({ code: 'A-1', notes: null, floor1: '3', price: 5, stock: 0 })
   expect(opened).toMatchObject({ notes: 'Quiet', stock: 1, availability_status: 'available' })
   expect((await stands(flat)).slice(0, 3)).toEqual([0, 1, 'not_available'])
-  // One more has been built.
+  // Another one has been built.
   await owner.put(`${units}/${flat.id}/stock`, { value: 1 })
   expect((await stands(flat)).slice(0, 3)).toEqual([1, 1, 'available'])
 })
@@ -152,7 +152,8 @@ test('contacts are read and kept by whoever entered the unit or has the right, u
   expect(await known(colleague)).toEqual([0, 0, 0, null])
   for (const caller of [clerk, keeper, owner]) expect(await known(caller)).toEqual([4, 4, 1, 'Nabil'])
 
-  // What he may not change stays, also when he picks another project; he is told where he tries to.
+  // Contacts that he may not change stay, also when he chooses another project. He gets an error if he sends different
+  // ones.
   const change = { type: 'villa', project_id: project.id, holder_name: null }
   const refused = await colleague.post(`${units}/${id}`, { ...change, holder_name: 'Nobody', guard_name: '' })
   expect([refused.status, Object.keys(refused.body.errors)]).toEqual([422, ['holder_name']])

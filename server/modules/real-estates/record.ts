@@ -9,7 +9,7 @@ import { readsContacts } from './access'
 import { standingFields } from './left'
 import { realEstateItemFields, realEstateItems, realEstateProjects, type UnitRow } from './tables'
 
-/** Its units withhold the owner's number from those who only look at them, and so does the project. */
+/** The owner's number is hidden from members who can only see the project or its units. */
 export const projectRecord = record(realEstateProjects, {
   ...toldTo(
     realEstateProjects,
@@ -23,10 +23,10 @@ export const projectRecord = record(realEstateProjects, {
   is_of_others: shownOnlyWithout('real_estates_projects_modify'),
 })
 
-/** A project as units carry it, without its owner's contacts. */
+/** A project inside units, without its owner's contacts. */
 export const shortProject = only(record(realEstateProjects), ['id', 'model_name', 'code', 'name', 'area_name'])
 
-/** Null for whoever does not read the contacts of that unit. */
+/** Null if the caller may not read the contacts of that unit. */
 const ofContacts =
   <V>(field: Field<V>): Field<V | null> =>
   async (context, rows: UnitRow[], records) =>
@@ -57,7 +57,7 @@ export const unitRecord = record(realEstateItems, {
   attachments: attachedFiles(realEstateItems),
 })
 
-/** A unit as other records name it. */
+/** The fields of a unit inside other records. */
 export const shortUnitNames = ['id', 'model_name', 'code', 'type', 'price', 'stock', 'project'] as const
 
 export const shortUnit = only(

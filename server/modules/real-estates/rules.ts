@@ -6,7 +6,7 @@ import { namedRecords } from '../common/tables'
 const unitNumbers = unitFields.filter(({ kind }) => kind === 'number' || kind === 'money').map(({ key }) => key)
 const projectNumbers = ['area_size', 'units_number', 'from_space_size', 'to_space_size']
 
-/** No size, count or price of a unit or project lies below zero. */
+/** Refuses sizes, counts and prices below zero. */
 const faultsOf = (numbers: string[]) => (values: Record<string, unknown>) =>
   Object.fromEntries(
     numbers.filter(name => Number(values[name]) < 0).map(name => [name, 'not_negative']),
@@ -15,7 +15,7 @@ const faultsOf = (numbers: string[]) => (values: Record<string, unknown>) =>
 export const unitFaults = faultsOf(unitNumbers)
 export const projectFaults = faultsOf(projectNumbers)
 
-/** Offers a new name of an area to whoever enters or searches for one. */
+/** Adds new names of areas to the list that is offered for entering and searching. */
 export const nameAreas = async ({ db }: Context, names: Iterable<string | null | undefined>) => {
   const areas = [...new Set(names)].flatMap(name => (name ? [{ group: areaNameGroup, name }] : []))
   if (areas.length) await db.insert(namedRecords).values(areas).onConflictDoNothing()

@@ -37,7 +37,7 @@ const compound = {
 
 type Sample = [code: string, type: UnitType, size: number, price: number, more?: object]
 
-/** Let by the month; the three first ones are taken. */
+/** Rented by the month. The first three are taken. */
 const rented: Sample[] = [
   ['NH-1', 'flat', 28, 1500, { floor1: '1' }],
   ['NH-2', 'flat', 30, 1550, { floor1: '1' }],
@@ -76,7 +76,7 @@ const marketed: Sample[] = [
   ['PC-S1', 'shop', 64, 5_600_000, { purpose: 'commercial', floor1: '0' }],
 ]
 
-/** Of people who have asked the company to find a buyer. */
+/** Units of people who have asked the company to find a buyer. */
 const ofPeople: Sample[] = [
   ['ZM-14', 'flat', 190, 6_750_000, { area_name: 'Zamalek', location: '30.0626,31.2197', floor1: '7', view: 'stream' }],
   ['MD-3', 'flat', 145, 3_100_000, { area_name: 'المعادي', location: '29.9602,31.2569', floor1: '2' }],

@@ -25,7 +25,7 @@ export const realEstateProjects = table(
     operation_company: text().notNull(),
     area_name: text(),
     area_number: quantity(),
-    /** Latitude, a comma and longitude, which stand in the next two as well. */
+    /** Latitude and longitude, separated by a comma. The next two columns contain them as numbers. */
     location: text(),
     geo_latitude: text(),
     geo_longitude: text(),
@@ -34,17 +34,17 @@ export const realEstateProjects = table(
   { model: modelClass.realEstateProject },
 )
 
-/** Fields that the company gives its units. */
+/** Fields that the company adds to its units. */
 export const realEstateItemFields = table(
   'real_estate_item_fields',
   ownFieldColumns(['text', 'email', 'number', 'select', 'date']),
 )
 
-/** The units: flats, villas, shops, land. */
+/** Units: flats, villas, shops and land. */
 export const realEstateItems = table(
   'real_estate_items',
   {
-    /** Who has entered it. */
+    /** The member who has entered it. */
     creator_id: ref(() => members, 'set null'),
     project_id: ref(() => realEstateProjects),
     code: text(),
@@ -55,9 +55,9 @@ export const realEstateItems = table(
 
     price: amount(),
     offer_price: amount(),
-    /** How many of them there are. What is left follows from orders, and is what everybody is told. */
+    /** How many such units exist. Answers contain the number that is left after all orders. */
     stock: quantity().notNull().default(1),
-    /** As it was chosen; how the unit stands follows from what is left, too. */
+    /** The status that a member has chosen. The status in answers also depends on how many are left. */
     availability_status: choice('availability_status').notNull().default('available'),
     availability_checked_at: moment(),
 
@@ -81,17 +81,17 @@ export const realEstateItems = table(
     outer_area_price: amount(),
     roof_area_size: size(),
     garden_size: size(),
-    /** Percent. */
+    /** In percent. */
     loading: size(),
     roof_legal_position: choice('roof_legal_position'),
     area_name: text(),
     area_number: quantity(),
     piece_number: text(),
     compound_name: text(),
-    /** Latitude, a comma and longitude. */
+    /** Latitude and longitude, separated by a comma. */
     location: text(),
 
-    /** The only floor, or the first of a duplex. */
+    /** The only floor, or the lower floor of a duplex. */
     floor1: choice('floor1'),
     floor_size: quantity(),
     floor2: choice('floor2'),

@@ -19,20 +19,20 @@ const tables: Record<string, [Record<string, string>, Record<string, string>]> =
   shared: [englishShared, arabicShared],
 }
 
-/** What a message key says in both languages. A text that is no key, as the number of a floor, says itself. */
+/** The text for a message key in both languages. Other texts, such as the number of a floor, are returned unchanged. */
 const wordsOf = (key: string): Words => {
   const [namespace, name] = key.split('.')
   const [en, ar] = tables[namespace] ?? []
   return [en?.[name] ?? key, ar?.[name] ?? key]
 }
 
-/** The words that a field can hold, as people read them. */
+/** The possible values of a field, with their names in both languages. */
 export const choiceWords = (field: string): Record<string, Words> | undefined => {
   const choices = choicesOf(field)
   return choices && Object.fromEntries(choices.values.map(value => [value, wordsOf(choices.textOf(value))]))
 }
 
-/** Flags, and "for sale" and "for rent", as spreadsheets say them. */
+/** How spreadsheets write yes and no, "for sale" and "for rent". */
 export const flagWords: [off: Words, on: Words] = [wordsOf('shared.no'), wordsOf('shared.yes')]
 export const saleTypes: [sale: Words, rent: Words] = [wordsOf(saleTypeText(false)), wordsOf(saleTypeText(true))]
 

@@ -13,7 +13,9 @@ import { sessions } from '../auth/tables'
 type ChannelRule = (context: Context, channel: string) => MaybePromise<ChannelPart | boolean | undefined>
 type MaybePromise<T> = T | Promise<T>
 
-/** Whether the caller may join a channel, and what he may do there; an app with channels of its own adds its rule. */
+/**
+ * Decides whether the caller may join a channel, and what he may do there. An app with its own channels adds a rule.
+ */
 export const channelRules: ChannelRule[] = [
   ({ tenant, user }, channel) => channel === privateChannel(notificationChannelName(tenant.public_key, user!.id)),
 ]
@@ -25,7 +27,10 @@ const partOn = async (context: Context, channel: string): Promise<ChannelPart | 
   }
 }
 
-/** Sealed, so that any process may read it: the request for it and the connection can reach two of them. */
+/**
+ * The permission to join a channel. It is encrypted, because the request for it and the connection may reach different
+ * processes.
+ */
 interface Leave {
   connection: unknown
   channel: string
@@ -41,7 +46,7 @@ const authorizeChannel = async (context: Context) => {
   return { auth: seal({ connection, channel, tenant, session: session!.id, address } satisfies Leave) }
 }
 
-/** What the session may do on the channel now; it may end, or lose rights, while its connection stays. */
+/** What the session may do on the channel at this moment. It may end or lose rights while its connection stays open. */
 const partNow = (database: Database, { tenant, session: id, address, channel }: Leave) =>
   inBackground({ database, tenant }, async context => {
     Object.assign(context, { address })

@@ -27,7 +27,7 @@ const applicationRecord = record(jobApplications, {
 export type HrJobApplication = RecordFrom<typeof applicationRecord>
 
 const path = `${hrPath}/job-applications`
-/** The page of the posts opens applications too. */
+/** The page with the jobs can open applications too. */
 const rights = ['hr_view_job_applications', 'hr_view_jobs'] as const
 
 const received = resource(path, applicationRecord, {
@@ -44,7 +44,7 @@ const received = resource(path, applicationRecord, {
   },
 })
 
-/** Whoever opens an application has seen it. */
+/** Opening an application marks it as seen. */
 const stamped = (endpoint: Endpoint): Endpoint => {
   if (endpoint.method !== 'GET' || endpoint.path !== `${path}/{id}`) return endpoint
   const answer = async (context: Context) => {
@@ -87,10 +87,10 @@ const sent = resource(`${jobsPath}/{id}/apply`, applicationRecord, {
     }),
 })
 
-/** Also for the sample company, whose applicants solve no captcha. */
+/** The sample company uses it directly, because its applicants solve no captcha. */
 export const apply = async (context: Context) => {
   const { db, params, body } = context
-  // Held, so that nobody closes it meanwhile.
+  // Locked, so that nobody closes it at the same time.
   const [job] = await db
     .select()
     .from(jobs)

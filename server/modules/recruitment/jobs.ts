@@ -19,7 +19,7 @@ import { texts } from './texts'
 
 export const jobsPath = `${hrPath}/jobs`
 
-/** The page on which anybody reads the post and applies. */
+/** The public page where everybody can read about the job and apply. */
 const link: Field<string> = (context, rows: { id: number }[]) =>
   rows.map(({ id }) => tenantAddress(context, `/hr/jobs/apply/${id}`))
 
@@ -85,7 +85,7 @@ const jobResource = resource(jobsPath, jobRecord, {
   },
 })
 
-/** What the public page shows of a post. */
+/** The fields of a job that the public page shows. */
 const published = (job: Awaited<ReturnType<typeof jobRecord.complete>>[number]) => {
   const { id, title, description, period_type, location_type, created_at, state, country, show_salary } = job
   const { exp_from, exp_to, level, education, skills, properties, salary_start, salary_end } = job
@@ -111,7 +111,7 @@ const published = (job: Awaited<ReturnType<typeof jobRecord.complete>>[number]) 
 
 export type PublishedJob = Sent<ReturnType<typeof published>>
 
-/** Whoever keeps the posts gets all of it, anybody else what is published. */
+/** Members who manage jobs get everything; all others get what is published. */
 const read = async (context: Context) => {
   const job = await jobRecord.find(context, context.params.id)
   if (!job) throw notFound()

@@ -98,7 +98,7 @@ test('a visitor reads what is published of a job and applies with one file of hi
     current_job: { name: 'Courier' },
     files: [{ id: cv.id }],
   })
-  // Nothing has been decided yet, so nothing changes.
+  // No decision has been made yet, so nothing changes.
   expect((await clerk.put(address, { state: 'pending' })).body.data).toMatchObject({ state: 'pending' })
   expect((await clerk.put(address, { state: 'fit', full_name: 'X' })).body.data).toMatchObject({
     state: 'fit',

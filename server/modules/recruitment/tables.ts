@@ -45,7 +45,7 @@ export const jobApplications = table(
     current_job_id: ref(() => jobTitles).notNull(),
     current_job_description: text(),
     state: text({ enum: applicationStates }).notNull().default('pending'),
-    /** When HR has opened it first. */
+    /** When HR first opened it. */
     viewed_at: moment(),
   },
   { model: modelClass.hrJobApplication, indexes: [['job_id'], ['created_at']] },

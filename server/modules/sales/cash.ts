@@ -5,7 +5,7 @@ import { invoiceOf, orderReference } from './documents'
 import { checkMayConfirm, completingRecord } from './installments'
 import type { OrderRow } from './tables'
 
-/** Brings an order's payments in line with what has just been saved of it. */
+/** Updates an order's payments after the order has been saved. */
 export const followPaymentType = async (
   context: Context,
   order: OrderRow,

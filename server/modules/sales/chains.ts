@@ -11,10 +11,10 @@ import { chainLinks, transactionChains, type LinkState } from './tables'
 
 interface ChainedDocument {
   document: Reference
-  /** By default that of the document which it follows. */
+  /** The default is the customer of the document that it follows. */
   customer_id?: number | null
   member_id: number | null
-  /** The document from which it was made; without one it begins a chain. */
+  /** The document from which it was created. Without one, it begins a new chain. */
   follows?: Reference | null
   state?: LinkState
 }
@@ -23,7 +23,10 @@ type Describe = (record: AnyRow) => ChainedDocument | undefined
 
 const descriptions = new Map<PgTable, Describe>()
 
-/** The records of a table join the chains by their events; those of which nothing is answered stay out. */
+/**
+ * Adds the records of a table to the chains, by their events. Records for which `describe` returns nothing are left
+ * out.
+ */
 export const defineChainedDocument = (table: PgTable, describe: Describe) => void descriptions.set(table, describe)
 
 const linkOf = async ({ db }: Context, { type, id }: Reference) => {

@@ -15,7 +15,7 @@ import { orderRecord } from './record'
 import { salesOrders, type OrderRow } from './tables'
 import { texts } from './texts'
 
-// What an order is to the payments, the stock, the chains and the apps above.
+// How an order appears to the payments, the stock, the chains, and apps further up.
 
 export const orderReference = (id: number) => ({ type: modelClass.salesOrder, id })
 
@@ -25,11 +25,14 @@ export const invoiceOf = ({ invoice_id }: OrderRow) =>
 export const findOrder = async ({ db }: Context, id: number): Promise<OrderRow | undefined> =>
   (await db.select().from(salesOrders).where(eq(salesOrders.id, id)))[0]
 
-/** At this rate the payments of an order add up to its worth, whichever rate its invoice has. */
+/**
+ * With this rate, the payments for an order add up to its value in the company's currency, whatever rate its invoice
+ * has.
+ */
 export const rateOfPayments = ({ sales, currency_sales, currency_rate }: OrderRow) =>
   currency_sales ? valueCasts.number(sales / currency_sales, 8) : currency_rate
 
-/** Orders are counted through all branches. */
+/** All branches together use one series of order numbers. */
 export const nextOrderNumber = async (context: Context) => {
   await holdBooks(context)
   const [{ last }] = await context.db.select({ last: max(salesOrders.number) }).from(salesOrders)
@@ -43,7 +46,7 @@ export const tellOfOrder = async (context: Context, name: string, order: OrderRo
   return record
 }
 
-/** Changes what ties an order to other records, and tells of it. */
+/** Changes the columns that link an order to other records, and raises the event. */
 export const tieOrder = async (
   context: Context,
   id: number,
@@ -57,8 +60,9 @@ export const tieOrder = async (
 }
 
 /**
- * To be called after every change of an invoice and before its `syncPayable`. `order_id` is its order while it is
- * published and not canceled, else null. An order has one such invoice, of its own customer and currency.
+ * Call it after every change of an invoice and before `syncPayable`. `order_id` is the invoice's order while the
+ * invoice is published and not canceled, otherwise null. An order has only one such invoice, with the same customer and
+ * currency.
  */
 export const syncInvoicedOrder = async (
   context: Context,
@@ -113,7 +117,7 @@ defineChainedDocument(salesOrders, ({ id, customer_id, member_id, approved_at, a
   document: orderReference(id),
   customer_id,
   member_id,
-  // An order that nobody is asked to approve waits for nothing.
+  // If nobody has to approve an order, the chain shows no state of approval.
   state: approvers?.length ? { approved_at } : {},
 }))
 

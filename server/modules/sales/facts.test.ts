@@ -34,7 +34,8 @@ const chairs = (quantity: number, currency_price: number) => ({
   tax_value: 10,
 })
 
-// 440 with tax, a quarter of it a free line: 100 paid with 10 off, 140 past, 200 to come. It costs 180 and 20 extra.
+// 440 with tax. A quarter is a free line. 100 is paid, including a discount of 10; 140 is past due; 200 is due later.
+// It costs 180 plus 20 extra.
 const inParts = await post('resources/sales-orders', {
   customer_id: lotus.id,
   tax_type: 'percentage',
@@ -53,7 +54,7 @@ await post('sales/scheduled-payments/bulk', {
     { amount: 200, pay_at: '2090-01-01' },
   ],
 })
-// Karim sells for 4 dollars at 50, in cash. It costs 60.
+// Karim sells for 4 dollars in cash; a dollar is worth 50. The goods cost 60.
 await post('resources/currency-exchange-rates', {
   from_currency: 'USD',
   to_currency: 'EGP',

@@ -12,21 +12,24 @@ import { isPast, stillOwed } from '../payments'
 import { scheduledPayments as parts } from '../payments/tables'
 import { salesOrderItems as lines, salesOrders as orders } from './tables'
 
-// The book of the CRM's reports and targets. All amounts are in the company's currency, at the order's rate.
+// The facts for the CRM's reports and targets. All amounts are in the company's currency, at the order's exchange rate.
 
 const isPaid = sql`${parts.status} = 'completed'`
 const inBase = (amount: SQLWrapper) => sql`(${amount}) * ${parts.currency_rate}`
 
-/** Goods come back by way of invoices, which stand further up. */
+/** Goods are returned through invoices, which belong to an app further up. */
 interface Returns {
-  /** Rows of `order_id` with its `total` and `tax`, in the order's currency, and the `cost` in the company's. */
+  /** Rows with `order_id`, its `total` and `tax` in the order's currency, and the `cost` in the company's. */
   byOrder(scope: ReportScope): SQL
-  /** The same for each line, by its `line_id`. */
+  /** The same for each line, with `line_id`. */
   byLine(scope: ReportScope): SQL
 }
 export const returnsOfOrders = provided<Returns>('what has come back of orders')
 
-/** As a part of the order's rounded worth, so that what has come back whole leaves nothing. */
+/**
+ * Converts an amount as its share of the order's rounded total, so that a completely returned order leaves no
+ * remainder.
+ */
 const inWorth = (amount: SQL) => sql`(case when ${amount} is null then 0 when ${orders.currency_rate} = 1 then ${amount}
   else coalesce(round(${amount} * ${orders.sales} / nullif(${orders.currency_sales}, 0), 10), 0) end)`
 
@@ -39,7 +42,9 @@ const returned = (columns: string) => {
   }
 }
 
-/** All payments of each order, whenever they were made, also those on its invoice, and all that has come back. */
+/**
+ * All payments for each order, also those for its invoice, whenever they were made, and everything that was returned.
+ */
 const withPlan = (scope: ReportScope) => {
   const isLate = sql`not ${isPaid} and ${isPast(parts.pay_at, scope.context)}`
   return sql`left join (
@@ -57,18 +62,18 @@ const withPlan = (scope: ReportScope) => {
 
 const back = returned('back.')
 
-/** Of one installment. */
+/** What one installment still asks for. */
 const asked = sql`(case when ${isPaid} or back.total is null then ${parts.amount}
   else ${stillOwed('order_id', sql`${orders.currency_sales} - back.total - coalesce(plan.currency_paid, 0)`)} end)`
 
-/** What is paid up leaves nothing, however its parts are rounded. */
+/** A fully paid order has no remainder, however its payments were rounded. */
 const unlessPaidUp = (amount: SQL) =>
   sql`(case when coalesce(plan.currency_paid, 0) + coalesce(back.total, 0) >= ${orders.currency_sales} then 0 else ${amount} end)`
-/** An order that was paid before its goods came back owes nothing; what its customer has in credit stands on his account. */
+/** An order that was paid before its goods were returned owes nothing. The customer's credit is on his account. */
 const unpaid = sql`greatest(0, ${orders.sales} - ${back.total} - coalesce(plan.paid, 0))`
 const due = unlessPaidUp(unpaid)
 
-/** The end of payments, or without one the day of the order, lasts until it has ended where the caller is. */
+/** An order becomes overdue when its last payment date, or else its own day, has ended on the caller's clock. */
 const dueAt = ({ context }: ReportScope) =>
   endOfDay(context, sql`${localTime(context, sql`coalesce(${orders.pay_ends_at}, ${orders.created_at})`)}::date`)
 
@@ -77,7 +82,7 @@ const overdue = (scope: ReportScope) =>
   when plan.pending > 0 then coalesce(plan.past, 0)
   when ${dueAt(scope)} < ${now(scope.context).toISOString()}::timestamptz then ${unpaid} else 0 end))`)
 
-/** Narrows orders and invoices by whether something is due, and by how many of their payments are completed. */
+/** Filters orders and invoices by whether something is due, and by how many payments are completed. */
 export const ofPlan = (scope: ReportScope, due: SQL, completed: SQL) =>
   and(
     chosenAs(scope, 'installment_status', sql`(case when ${due} > 0 then 'open' else 'closed' end)`),
@@ -88,16 +93,19 @@ export const ofPlan = (scope: ReportScope, due: SQL, completed: SQL) =>
     ),
   )
 
-/** The ranges in which installments are due, completed and confirmed. */
+/** Filters by the dates on which installments are due, completed and confirmed. */
 export const ofInstallmentDates = (scope: ReportScope) => sql`${scope.during(parts.pay_at, 'pay_date_range')}
   and ${scope.during(parts.completed_at, 'complete_date_range', 'collect_date_range')}
   and ${scope.during(parts.confirmed_at, 'confirm_date_range')}`
 
-/** An installment lies on the day of its completion, a pending one on the day when it is due. */
+/** A completed installment counts on the day of its completion, a pending one on the day when it is due. */
 export const paidInPeriod = (scope: ReportScope) =>
   sql`(${isPaid} and ${scope.during(parts.completed_at)} or not ${isPaid} and ${scope.during(parts.pay_at)})`
 
-/** What narrows orders in all facts of sales; it has `salesOrders` and `customers` joined. The CRM adds the action's filters. */
+/**
+ * The filters for orders in all facts about sales. The fact must join `salesOrders` and `customers`. The CRM adds
+ * filters by action.
+ */
 export const ofOrder = factFilters<{ call_id: SQLWrapper }>(
   scope => ofCustomer(scope),
   (scope, { call_id }) => ofTags(scope, { customer_id: orders.customer_id, call_id }),
@@ -110,13 +118,15 @@ export const ofOrder = factFilters<{ call_id: SQLWrapper }>(
 
 let completingCalls: { table: PgTable & { tenant_id: PgColumn }; id: PgColumn; member: PgColumn } | undefined
 
-/** A payment counts for the member of the call that completed it. The CRM says where that stands. */
+/**
+ * A payment counts for the member whose call completed it. The CRM calls this function to say where calls are stored.
+ */
 export const creditCallsTo = (calls: NonNullable<typeof completingCalls>) => void (completingCalls = calls)
 
 export interface FactOptions {
-  /** Of all times, as what is overdue is. */
+  /** Counts records of all periods, as for overdue amounts. */
   anyPeriod?: boolean
-  /** The subquery's name, where one fact stands twice in a query. */
+  /** The name of the subquery, if a query uses the same fact twice. */
   as?: string
 }
 
@@ -127,7 +137,7 @@ const orderDimensions = {
   source: orders.source,
   payment_type: orders.payment_type,
   subscription_id: orders.subscription_id,
-  /** Any other order is a renewal. */
+  /** Whether it is the customer's first order. All others are renewals. */
   is_first: sql`(${customers.first_order_id} is not distinct from ${orders.id})`,
 }
 
@@ -146,7 +156,7 @@ const withLines = (scope: ReportScope, order: PgColumn) => sql`
 const withReturned = (scope: ReportScope) =>
   sql`left join (${returnsOfOrders().byLine(scope)}) gone on gone.line_id = ${lines.id}`
 
-/** The part of each order that a fact counts: all of it, or under the item's filters the lines that pass them. */
+/** How much of each order a fact counts: the whole order, or with a filter by item only the matching lines. */
 const countedPart = (scope: ReportScope) => {
   const wanted = ofItem(scope)
   const sums = sql`
@@ -164,24 +174,24 @@ const countedPart = (scope: ReportScope) => {
   }
 }
 
-/** Without a share, all of it. */
+/** Without a share, the whole measure. */
 const partOf = (measure: SQLWrapper, share?: SQLWrapper) => (share ? sql`((${measure}) * ${share})` : sql`(${measure})`)
 
 interface Counted {
   share?: SQLWrapper
   cost: SQLWrapper
-  /** What of it has come back. */
+  /** The part that was returned. */
   gone: ReturnType<typeof returned>
 }
 
 const saleColumns = (scope: ReportScope, { share, cost, gone }: Counted) => {
   const part = (measure: SQLWrapper) => partOf(measure, share)
-  // Hardly any order has come back, and all others are spared the arithmetic.
+  // Few orders have returns, so the subtraction is left out for all others.
   const unlessReturned = (measure: SQL, less: SQL) =>
     sql`(case when back.total is null then ${measure} else ${measure} - ${less} end)`
   const all = part(sql`${orders.sales} - ${orders.tax_total}`)
   const kept = sql`(${part(orders.sales)} - ${gone.total})`
-  /** Nothing is due for what has come back. */
+  /** Nothing is owed for returned goods. */
   const owedPart = (measure: SQLWrapper) =>
     share
       ? partOf(
@@ -195,20 +205,23 @@ const saleColumns = (scope: ReportScope, { share, cost, gone }: Counted) => {
     ...factDates(scope, orders.created_at),
     member_id: orders.member_id,
     call_id: orders.call_id,
-    /** Tells those of `anyPeriod` apart. */
+    /** With `anyPeriod`, shows which orders are within the period. */
     is_of_period: sql`(${scope.during(orders.created_at)})`,
-    /** With tax, as it was ordered. */
+    /** As ordered, with tax. */
     sales: part(orders.sales),
     tax: part(orders.tax_total),
     /** With tax. */
     returned: gone.total,
     returned_tax: gone.tax,
-    /** Without tax. What has come back earns nothing: it leaves the day of its order here, and in cost and profit. */
+    /**
+     * Without tax. Returned goods bring no income, so they are subtracted on the day of the order, here and in cost and
+     * profit.
+     */
     net: unlessReturned(all, sql`(${gone.total} - ${gone.tax})`),
     discount: part(orders.discount_total),
     cost: unlessReturned(sql`${cost}`, gone.cost),
     profit: unlessReturned(sql`(${all} - ${cost})`, sql`(${gone.total} - ${gone.tax} - ${gone.cost})`),
-    /** These five are as of today, whenever the money came. */
+    /** These five are as of today, whenever the money was received. */
     paid: part(sql`coalesce(plan.paid, 0)`),
     payment_discount: part(sql`coalesce(plan.discount, 0)`),
     collection: part(sql`coalesce(plan.paid - plan.discount, 0)`),
@@ -236,7 +249,7 @@ export const sales = (scope: ReportScope, options: FactOptions = {}) => {
   )
 }
 
-/** One row for each line of an order, free ones too, with its share of the order's measures. */
+/** One row for each line of an order, including free lines, with its share of the order's measures. */
 export const saleLines = (scope: ReportScope, options: FactOptions = {}) =>
   fact(
     options.as ?? 'sale_lines',
@@ -255,11 +268,11 @@ export const saleLines = (scope: ReportScope, options: FactOptions = {}) =>
   )
 
 export interface PaymentOptions extends FactOptions {
-  /** The period is that of the sale, as in the details of collections, and not the payment's own. */
+  /** The period applies to the day of the sale and not to the payment. The details of collections need that. */
   bySaleDate?: boolean
-  /** They count for the member of the order, whoever has collected them. */
+  /** Payments count for the member of the order, whoever has collected them. */
   bySeller?: boolean
-  /** Without the pending ones, for reports on what has come in. */
+  /** Without pending payments, for reports on received money. */
   completed?: boolean
 }
 
@@ -283,7 +296,7 @@ const paymentColumns = (scope: ReportScope, share: SQLWrapper | undefined, { byS
     order_call_id: orders.call_id,
     member_id:
       completingCalls && !bySeller ? sql`coalesce(${completingCalls.member}, ${orders.member_id})` : orders.member_id,
-    /** Paid or still owed; the next four are 0 while it is pending. */
+    /** The paid or still owed amount. The next four are 0 while the installment is pending. */
     amount: part(asked),
     paid: part(parts.amount, counts),
     payment_discount: part(parts.discount, counts),
@@ -308,8 +321,8 @@ const paymentsFrom = (scope: ReportScope, options: PaymentOptions, member: PgCol
 }
 
 /**
- * One row for each installment of an order, also once its invoice has taken it over; pending ones too, as far as they are
- * owed after returns.
+ * One row for each installment of an order, including those that its invoice has taken over. Pending ones count as far
+ * as they are still owed after returns.
  */
 export const payments = (scope: ReportScope, options: PaymentOptions = {}) => {
   const { join, share } = countedPart(scope)
@@ -317,7 +330,7 @@ export const payments = (scope: ReportScope, options: PaymentOptions = {}) => {
   return fact(options.as ?? 'paid_in', columns, paymentsFrom(scope, options, columns.member_id, join))
 }
 
-/** The same, split over the lines of its order: collection by item. */
+/** The same, divided among the lines of the order. Use it for collection by item. */
 export const paymentLines = (scope: ReportScope, options: PaymentOptions = {}) => {
   const columns = { ...paymentColumns(scope, lines.share, options), ...lineDimensions }
   const source = paymentsFrom(scope, options, columns.member_id, withLines(scope, parts.order_id))

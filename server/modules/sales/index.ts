@@ -7,7 +7,7 @@ import orders from './orders'
 import { sample } from './seed'
 import subscriptions, { renewSubscriptions } from './subscriptions'
 
-// What the apps above use of the sales.
+// What apps further up use of the sales.
 export { defineChainedDocument } from './chains'
 export { findOrder, orderReference, rateOfPayments, syncInvoicedOrder, tieOrder } from './documents'
 export * from './facts'

@@ -44,13 +44,13 @@ const fields = [
   'revenue_id',
 ]
 
-/** The column by which an order names such a document: itself, or its invoice. */
+/** The column through which an order is found by such a document: by its own id, or by its invoice. */
 const namedByOrders = new Map<string, PgColumn>([
   [modelClass.salesOrder, salesOrders.id],
   [modelClass.invoice, salesOrders.invoice_id],
 ])
 
-/** Of these documents those whose order the caller can open, or change. */
+/** Those of these documents whose order the caller can open or change. */
 const throughOrders = async (context: Context, type: string, ids: number[], toChange: boolean) => {
   const column = namedByOrders.get(type)
   if (!column) return []
@@ -69,12 +69,12 @@ export const checkMayConfirm = (context: Context) => {
   if (!mayConfirm(context)) throw new Refusal(403, texts.not_to_confirm)
 }
 
-/** Sales that count as paid from the start: who sold them keeps no part of that money by saying that less has come. */
+/** Sales that count as paid at once. If the seller could reduce the paid amount later, he could keep the difference. */
 const paidAtOnce: string[] = [modelClass.posOrder, modelClass.ecomOrder]
 
 /**
- * Installments are open to whoever can open their document, those of an invoice also through its order. To change them takes
- * the right to change the document, or to confirm payments.
+ * Whoever can open a document can see its installments; for an invoice, whoever can open its order. Changing them needs
+ * the right to change the document or to confirm payments.
  */
 const checkAccess = async (context: Context, type: string, ids: number[], { toChange = true } = {}) => {
   const byRight = toChange && !mayConfirm(context)
@@ -89,7 +89,7 @@ const checkAccess = async (context: Context, type: string, ids: number[], { toCh
     throw forbidden()
 }
 
-/** Each document once, however often it is named. */
+/** Each document once, even if it is named several times. */
 const namedDocuments = async (context: Context, type: unknown, given: unknown, options?: { toChange: boolean }) => {
   const ids = [...new Set(asIds(given))].flatMap(id => asId(id) ?? [])
   if (!ids.length || typeof type !== 'string') throw invalid({ payable_id: 'required' })
@@ -103,7 +103,7 @@ export const completingRecord = async (context: Context, { completable_type, com
     ? { completable_type, completable_id: (await visibleRecord(context, completable_type, completable_id)).id }
     : {}
 
-/** A form sends back all that it was given, so only what differs needs the right to confirm. */
+/** A form sends back everything that it has received. So only values that differ need the right to confirm payments. */
 const readValues = async (context: Context, sent: Context['body'], before?: InstallmentRow) => {
   const values = (await readInput(context, scheduledPayments, fields, sent, {
     partial: true,
@@ -150,13 +150,13 @@ const list = async (context: Context) => {
   return { data, extra: { payable: { id: document.id, model_name: document.type, total, currency, name } } }
 }
 
-/** Another sum than the one that was confirmed has yet to be. */
+/** A changed amount must be confirmed again. */
 const isOtherSum = (before: InstallmentRow, values: InstallmentValues) =>
   (['amount', 'discount'] as const).some(
     field => roundMoney(values[field] ?? before[field], before.currency) !== before[field],
   )
 
-/** Plans or completes an installment as a form sends it; with `before` it changes that one. */
+/** Plans or completes an installment with the values of a form. With `before`, changes that installment. */
 export const enterInstallment = async (
   context: Context,
   document: Reference,
@@ -171,7 +171,7 @@ export const enterInstallment = async (
   return saveInstallment(context, document, { ...values, id: before?.id })
 }
 
-/** What is paid and past goes only by the owner, from the last one back. */
+/** A paid installment of a past day can be deleted only by the owner, beginning with the last one. */
 export const withdrawInstallment = async (context: Context, document: Reference, row: InstallmentRow) => {
   if (isLockedInstallment(row, context.timeZone, now(context))) {
     const last = (await installmentsOf(context, document)).at(-1)
@@ -198,7 +198,7 @@ const createMany = async (context: Context) => {
   return done(context, 'created', await planFor(context, entries))
 }
 
-/** One sum of money for several documents. */
+/** Divides one payment among several documents. */
 const spread = async (context: Context) => {
   const { body } = context
   if (body.status === 'pending') throw invalid({ status: 'wrong' })

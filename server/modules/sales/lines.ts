@@ -28,14 +28,14 @@ type Item = typeof items.$inferSelect
 
 const amounts = ['currency_price', 'discount_value', 'tax_value', 'unit_capacity', 'unit_amount'] as const
 
-/** Who does not see costs has no say in those of the catalog's items, nor in those that are stored. */
+/** Somebody who may not see costs cannot change those of catalog items or of stored lines. */
 const takeCost = ({ can }: Context, line: OrderLine, item_id: number | null, sent: unknown) => {
   const stored = line.id !== undefined && line.item_id === item_id
   const hasSay = can('common_sales_costs_view') || (!stored && !item_id)
   const entry: Partial<OrderLine> = line
   if (hasSay && sent !== undefined) {
     entry.currency_cost = Number(sent)
-    // It is meant at the rate that the order has now.
+    // The new cost is meant at the order's present exchange rate.
     delete entry.currency_rate
   } else if (!stored) delete entry.currency_cost
 }
@@ -67,20 +67,20 @@ const costOf = (item: Item, { tenant }: Context) =>
     ? (item.avg_cost ?? item.cost)
     : item.cost
 
-/** Percent of the catalog's price below which the caller may not sell; 0 for who may. */
+/** The highest discount from the catalog's price that the caller may give, in percent. 0 if he has no limit. */
 const priceFloor = async (context: Context) =>
   !context.member?.is_owner && context.can('common_strict_item_pricing')
     ? Number(await settingValue(context, 'shared', 'item_final_price_limit'))
     : 0
 
-/** Names lines after their records. */
+/** Lines without a name get the name of their record. */
 export const nameLines = async (context: Context, lines: OrderLine[]) => {
   if (lines.every(line => line.name)) return
   const described = await describedLinks(context, lines)
   for (const [index, line] of lines.entries()) line.name ||= described[index]?.name ?? ''
 }
 
-/** What is wrong with lines under the terms of their order. */
+/** Finds mistakes in lines, depending on the terms of their order. */
 export const faultsOfLines = async (context: Context, order: OrderRow, lines: OrderLine[]) => {
   const [described, floor] = [await describedLinks(context, lines), await priceFloor(context)]
   const namesOthers = lines.some(line => line.itemizable_id && !line.item_id)
@@ -90,7 +90,7 @@ export const faultsOfLines = async (context: Context, order: OrderRow, lines: Or
   for (const [index, line] of lines.entries()) {
     const [link, at] = [described[index], `items.${index}`]
     const before = former.find(({ id }) => id === line.id)
-    // A line outlives its record, but a new one needs it.
+    // A stored line stays when its record is deleted, but a new line needs an existing record.
     if (line.itemizable_id && !link && !isSameLink(line, before)) errors[`${at}.itemizable`] = 'missing_record'
     if (!line.name) errors[`${at}.name`] = 'required'
     if (refused[index]) errors[`${at}.quantity`] = refused[index]
@@ -102,7 +102,7 @@ export const faultsOfLines = async (context: Context, order: OrderRow, lines: Or
   return errors
 }
 
-/** Completes the lines with all that follows from their entries, and answers the order's figures. */
+/** Works out all values of the lines and returns the order's totals. */
 export const priceOrder = async (context: Context, order: OrderRow, lines: OrderLine[]) => {
   const [catalog, base] = [await catalogOf(context, lines), await baseCurrency(context)]
   for (const line of lines) {
@@ -114,7 +114,7 @@ export const priceOrder = async (context: Context, order: OrderRow, lines: Order
   for (const [index, line] of lines.entries()) {
     const item = catalog.get(line.item_id)
     Object.assign(line, figures[index], { share: shares[index] })
-    // As it is stored, so that reports by order and by line agree.
+    // Uses the value as it will be stored, so that reports by order and by line agree.
     line.cost = valueCasts.number(line.cost, 4)
     line.commission = item ? roundMoney(commissionOn(item, { ...line, amount: line.total_amount }), base) : 0
   }

@@ -25,7 +25,10 @@ const readSlice = (sent: unknown): OfferSlice => {
   return { target_value: asNumber(target_value) ?? 0, discount_value: asNumber(discount_value) ?? 0 }
 }
 
-/** The items of a group are not taken from here: they are added and removed at once, and a form's list may be stale. */
+/**
+ * The items of a group are not read from the form. They are added and removed by their own requests, and the form's
+ * list may be outdated.
+ */
 const groups = linesOf(offerGroups, 'offer_id', {
   fields: ['name', 'target', 'slices'],
   check(_, group) {
@@ -72,7 +75,9 @@ const removeItem = async (context: Context) => {
 
 type Offered = { offer: typeof salesOffers.$inferSelect; group: typeof offerGroups.$inferSelect }
 
-/** What the customer has bought of a group's items since the offer began, on other orders than the open one. */
+/**
+ * How much the customer has bought of a group's items since the offer began, without the order that is being edited.
+ */
 const boughtBefore = async ({ db, query }: Context, { offer, group }: Offered) => {
   const customer_id = asId(query.customer_id)
   if (offer.type !== 'full_period' || !customer_id) return 0
@@ -92,7 +97,7 @@ const boughtBefore = async ({ db, query }: Context, { offer, group }: Offered) =
   return bought
 }
 
-/** Of each running offer's group with the item, the highest condition that the line reaches; the best comes first. */
+/** For each active offer with this item: the highest discount level that the line reaches. The best one comes first. */
 const activeOffers = async (context: Context) => {
   const { db, query, params } = context
   const running = and(lte(salesOffers.starts_at, now(context)), gte(salesOffers.ends_at, now(context)))

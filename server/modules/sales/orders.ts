@@ -40,7 +40,7 @@ export const ordersPath = 'modules/common/resources/sales-orders'
 
 type Options = ResourceOptions<typeof salesOrders, { items: typeof orderLines }>
 
-/** An order is there for those who see its member's records; those who are asked to approve it only look at it. */
+/** Members can see an order if they may see its member's records. Those who have to approve it can only read it. */
 export const visibleOrders = (context: Context, purpose: Purpose = 'view') => {
   const asked = recordsToApprove(context, modelClass.salesOrder)
   const keys = [...keysToSeeAll('common', purpose), 'common_sales_orders_create_all']
@@ -57,13 +57,13 @@ const byApproval = (status: unknown, context: Context) => {
   return status === 'approved' ? approved : status === 'unapproved' ? not(approved) : undefined
 }
 
-/** The record for which a new order is made, if there is one. */
+/** The record for which a new order is created, if there is one. */
 const saleableOf = async (context: Context) => {
   const { saleable_type, saleable_id } = context.body
   return saleable_type && saleable_id ? visibleRecord(context, saleable_type, saleable_id) : undefined
 }
 
-/** Whose sale a new order is. */
+/** The member and the call to which a new order belongs. */
 const originOf = (context: Context, saleable: Awaited<ReturnType<typeof saleableOf>>): Partial<OrderRow> => {
   const { member, body } = context
   const { saleable_type } = body
@@ -114,7 +114,7 @@ const check: Options['check'] = async (context, values, before, { items }) => {
   if (before) await checkDelivered(context, order, before, items)
 }
 
-/** Who buys what, for how much. */
+/** The fields that were agreed: who buys, in which currency, and for how much. */
 const agreed = ['customer_id', 'currency', 'currency_sales'] as const
 
 const saved: Options['saved'] = async (context, order, body, before, _lines, changes) => {
@@ -145,7 +145,7 @@ const approveOrder = async (context: Context) => {
   return done(context, 'updated', await orderRecord.find(context, id))
 }
 
-/** An order's extra costs, and the total that they are part of, are told only to those who may see costs. */
+/** Only members who may see costs receive an order's extra costs and the total that contains them. */
 const withoutCosts = (endpoint: Endpoint): Endpoint => ({
   ...endpoint,
   answer: async context => {
@@ -156,7 +156,9 @@ const withoutCosts = (endpoint: Endpoint): Endpoint => ({
   },
 })
 
-/** A new order may leave its currency and rate to the server, and lists do not stop at the working branch. */
+/**
+ * A new order without currency and exchange rate gets them from the server. Lists contain the orders of all branches.
+ */
 const withDefaults = (endpoint: Endpoint): Endpoint => ({
   ...endpoint,
   answer: async context => {

@@ -14,7 +14,7 @@ interface Owner {
   sales_order_id: number | null
 }
 
-/** What papers of an order say about the record whose own it is. */
+/** How documents of an order describe the record to which it belongs. */
 export interface Saleable {
   id: number
   client_received_at: Date | null
@@ -34,7 +34,7 @@ export const saleable = async (context: Context, orders: Pick<OrderRow, 'saleabl
   return orders.map(order => found.get(order.saleable_type ?? '')?.get(order.saleable_id!) ?? null)
 }
 
-/** A record has one order, of its own customer. */
+/** A record can have only one order, and it must have the same customer. */
 export const refuseOrder = (
   owner: Pick<Owner, 'customer_id' | 'sales_order_id'>,
   order: Pick<OrderRow, 'customer_id'>,
@@ -44,10 +44,10 @@ export const refuseOrder = (
 }
 
 /**
- * An order that is made for one of these records is its own from the moment it is stored, whether or not the record's
- * form is saved afterwards. A record has one order, and both keep their customer as long; deleting the order frees it. So no
- * form writes `sales_order_id`. `held` finds the record for whoever makes the order, and holds it; what is answered
- * belongs into the record's `check`.
+ * An order that is created for one of these records belongs to it as soon as the order is stored, even if the record's
+ * form is never saved. A record has one order, and while it has one, neither can change its customer. Deleting the
+ * order releases the record. So no form may write `sales_order_id`. `held` finds and locks the record for the new
+ * order. Use the returned function in the record's `check`.
  */
 export const ownsOrder = (
   table: PgTable & Record<keyof Owner, PgColumn>,

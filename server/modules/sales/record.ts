@@ -45,7 +45,10 @@ const paidIn = ({ scheduled_payments, currency }: Paid) =>
     currency,
   )
 
-/** As a part of the order's rounded worth, as in the reports, so that what is paid up leaves nothing. */
+/**
+ * Converted as a share of the order's rounded total, like in the reports, so that a fully paid order leaves no
+ * remainder.
+ */
 const collection = async (context: Context, _: unknown, orders: (Paid & OrderRow)[]) => {
   const base = await baseCurrency(context)
   return orders.map(order => {
@@ -60,7 +63,7 @@ const storedItems = many(
   ({ position }) => [asc(position)],
 )
 
-/** Each line tells how much of it has been delivered, by notes of the order or of its invoice. */
+/** Adds to each line how much of it was delivered, through notes of the order or of its invoice. */
 const items = async (context: Context, rows: OrderRow[]) => {
   const lines = await storedItems(context, rows)
   const moved = await movedForEach(

@@ -173,7 +173,7 @@ test('an installment that is paid and past is locked, but for confirming, discou
   for (const [values, status] of cases)
     expect([values, (await karim.put(first, values)).status]).toEqual([values, status])
   expect((await owner.put(first, { confirmed_at: past })).body.data).toMatchObject({ amount: 70, confirmed_at: past })
-  // Who may not confirm leaves that to be done again where he changes what was confirmed.
+  // If somebody without the right to confirm changes a confirmed payment, it must be confirmed again.
   const confirmed = async (by: typeof karim, values: object) =>
     Boolean((await by.put(first, values)).body.data.confirmed_at)
   expect(await confirmed(karim, { amount: 70, discount: 5, confirmed_at: past })).toBe(true)

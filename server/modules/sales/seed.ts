@@ -14,7 +14,9 @@ const base = 'modules/common/sales'
 const representatives = ['karim', 'sara', 'mona'] as const
 const sources = ['Field Visit', 'Phone', 'Showroom', 'Website']
 
-/** What customers tend to buy together. Each earns about the same, so that no month falls far behind. */
+/**
+ * What customers usually buy together. All baskets bring a similar profit, so that no month is much worse than others.
+ */
 const baskets: Record<string, number>[] = [
   { 'LAP-14': 7, 'KBD-01': 7, 'SRV-IN': 12 },
   { 'PAP-A4': 140, 'PEN-BL': 60, 'FIL-LV': 300, 'TNR-85': 30 },
@@ -25,14 +27,14 @@ const baskets: Record<string, number>[] = [
   { 'DSK-14': 10, 'CHR-ER': 10, 'MON-24': 10 },
 ]
 
-/** Which of the orders go abroad, which are paid over the counter, and of which the last part is overdue. */
+/** Which orders go abroad, which are paid in cash at the counter, and which have an overdue last payment. */
 const [exported, overTheCounter, overdue] = [
   [4, 13, 22, 34],
   [1, 10, 19, 28],
   [23, 26, 30],
 ]
 
-/** The note on a part that its representative takes when he closes the sale. */
+/** The note on a payment that the representative receives when he makes the sale. */
 export const downPayment = 'Down payment'
 
 const selling: PermissionKey[] = [
@@ -91,7 +93,7 @@ export const sample = async ({
   const terms = { tax_type: 'percentage', tax_value: 14, discount_type: 'percentage' }
   const installment = (id: number) => `${base}/scheduled-payments/${id}`
 
-  /** A down payment, and the rest after six weeks. */
+  /** A down payment, and the rest six weeks later. */
   const payInParts = async (order: SalesOrder, buyer: Buyer, on: Date, days: number, isLate: boolean) => {
     const [down, rest] = splitMoney(order.currency_sales, [40, 60])
     const pay_at = daysAgo(days - 42)
@@ -108,7 +110,7 @@ export const sample = async ({
     if (days > 60) await as('omar', { on: pay_at }).put(installment(id), { confirmed_at: pay_at })
   }
 
-  // Three in every month, growing over the year, and two small ones today.
+  // Three orders in every month, growing over the year, and two small ones today.
   const orderDays = [4, 13, 22]
     .flatMap(monthly)
     .filter(days => days && days < firstDay - 5)

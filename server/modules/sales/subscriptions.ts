@@ -17,7 +17,7 @@ import { subscriptionRecord } from './record'
 import { salesOrderCosts, salesOrders, salesSubscriptions, type OrderRow, type SubscriptionRow } from './tables'
 import { texts } from './texts'
 
-/** The same day of a later month, or the last day of a shorter one. */
+/** The same day in a later month, or the last day if that month is shorter. */
 const dayAfter = (day: string, months: number) => {
   const later = new Date(day)
   later.setUTCMonth(later.getUTCMonth() + months)
@@ -25,7 +25,7 @@ const dayAfter = (day: string, months: number) => {
   return later.toISOString().slice(0, 10)
 }
 
-/** Of what means a day. */
+/** For a moment that stands for a day. */
 const monthsAfter = (context: Context, moment: Date, months: number) =>
   noonOf(context, dayAfter(asDay(moment, context)!, months))
 
@@ -33,8 +33,9 @@ type Renewed = Pick<SubscriptionRow, 'starts_at' | 'ends_at' | 'invoice_period'>
   Pick<OrderRow, 'renewed_from' | 'renewed_on'>
 
 /**
- * How many months after its start a subscription has been renewed. Periods are counted and not told by their days, since
- * the start may have been corrected. What was renewed before a later start, as that of a customer who came back, is over.
+ * For how many months after its start a subscription has been renewed. Periods are counted and not compared by date,
+ * because the start may have been corrected. Renewals before a later start do not count, for example when a customer
+ * has come back.
  */
 const monthsRenewed = ({ starts_at, renewed_from: from, renewed_on }: Renewed, step: number) => {
   if (!from || !renewed_on) return 0
@@ -44,7 +45,7 @@ const monthsRenewed = ({ starts_at, renewed_from: from, renewed_on }: Renewed, s
   return months
 }
 
-/** The periods after the first that have begun and have no order yet. None begins on the last day. */
+/** The periods after the first that have begun and have no order yet. No period begins on the last day. */
 const openPeriods = (subscription: Renewed, today: string) => {
   const { starts_at, ends_at, invoice_period, renewed_on } = subscription
   const step = invoicePeriodMonths[invoice_period]
@@ -58,7 +59,10 @@ const openPeriods = (subscription: Renewed, today: string) => {
 
 const anew = { id: undefined, created_at: undefined, updated_at: undefined }
 
-/** The first order's plan, so many months later and all of it pending. Without a plan, all is due at once. */
+/**
+ * Copies the installments of the first order, moved by some months and all pending. Without installments, everything is
+ * due at once.
+ */
 const copyPlan = async (context: Context, first: OrderRow, copy: OrderRow, months: number) => {
   const { order_id, pay_at, id } = scheduledPayments
   const plan = await context.db.select().from(scheduledPayments).where(eq(order_id, first.id)).orderBy(pay_at, id)
@@ -114,7 +118,7 @@ const copyOrder = async (context: Context, first: OrderRow, { day, months }: { d
   await tellOfOrder(context, 'created', copy)
 }
 
-/** So that a long pause of the server is made up for in several short transactions. */
+/** After the server was down for long, missing orders are created in several short transactions. */
 const copiesAtOnce = 100
 
 export const renewSubscriptions = async (context: Context) => {

@@ -34,33 +34,33 @@ import { members } from '../team/tables'
 
 const amount = () => money().notNull().default(0)
 
-/** Amounts that begin with `currency_` are in the order's currency, the others in the company's. */
+/** Amounts whose name begins with `currency_` are in the order's currency, all others in the company's. */
 export const salesOrders = table(
   'sales_orders',
   {
     number: integer().notNull(),
     code: text(),
     branch_id: ref(() => branches).notNull(),
-    /** The representative of its call, else whoever entered it. */
+    /** The representative of its call, or else the member who has entered it. */
     member_id: ref(() => members, 'set null'),
     customer_id: ref(() => customers).notNull(),
-    /** The record for which it was made. */
+    /** The record for which it was created. */
     saleable_type: text(),
     saleable_id: integer(),
-    /** The first call that was tied to it. */
+    /** The first call that was linked to it. */
     call_id: refAbove('set null'),
-    /** Its invoice, while that is published and not canceled. */
+    /** Its invoice, while the invoice is published and not canceled. */
     invoice_id: refAbove('set null'),
-    /** Of the order that owns the subscription, and of its copies. */
+    /** The subscription that the order has started, or of which it is a renewal. */
     subscription_id: ref((): PgTable => salesSubscriptions, 'set null'),
-    /** It was copied for a later period of a subscription. */
+    /** Whether it was created for a later period of a subscription. */
     is_renewal: olderRows(
       flag(),
       sql`subscription_id is not null and not exists (select 1 from sales_subscriptions where order_id = sales_orders.id)`,
     ),
     /**
-     * For how long it has been copied: the start of its subscription then, and the first day of the last period. They
-     * outlive the subscription, so that one which is entered anew bills no period again.
+     * The start of its subscription at the last renewal, and the first day of the last renewed period. Both stay when
+     * the subscription is deleted, so that a new subscription does not charge a period again.
      */
     renewed_from: olderRows(day(), sql`(select starts_at from sales_subscriptions where order_id = sales_orders.id)`),
     renewed_on: olderRows(day(), sql`(select renewed_on from sales_subscriptions where order_id = sales_orders.id)`),
@@ -71,7 +71,7 @@ export const salesOrders = table(
     currency: text().notNull(),
     currency_rate: numericRate().notNull(),
     discount_type: text({ enum: orderDiscountTypes }).notNull().default('no'),
-    /** What a new line begins with, as `tax_value` is. */
+    /** Default value for new lines, like `tax_value`. */
     discount_value: amount(),
     tax_type: text({ enum: orderTaxTypes }).notNull().default('no'),
     tax_value: amount(),
@@ -87,7 +87,7 @@ export const salesOrders = table(
     currency_sales: amount(),
     sales: amount(),
     extra_cost: amount(),
-    /** Of its lines and its extra costs. */
+    /** The costs of its lines plus its extra costs. */
     total_cost: amount(),
   },
   { model: modelClass.salesOrder, indexes: [['created_at']], unique: [['number']] },
@@ -103,12 +103,12 @@ export const salesOrderItems = table(
     position: integer().notNull(),
     itemizable_type: text(),
     itemizable_id: integer(),
-    /** `itemizable_id` where the line is an item of the catalog. */
+    /** The same as `itemizable_id` if the line is an item of the catalog. */
     item_id: ref(() => items),
     name: text().notNull().default(''),
     description: text(),
     quantity: quantity().notNull(),
-    /** A line can be entered as so many packs of `unit_capacity` units. */
+    /** A line can be entered as a number of packs. Each pack has `unit_capacity` units. */
     unit_capacity: quantity().notNull().default(0),
     unit_amount: quantity().notNull().default(0),
 
@@ -118,7 +118,10 @@ export const salesOrderItems = table(
     currency_cost: unitPrice(),
     cost: amount(),
     tax_included: flag(),
-    /** A quotation's flat tax is a percentage here, which four decimals would not give back. */
+    /**
+     * A fixed tax from a quotation is stored here as a percentage. Four decimals would not be enough to work out the
+     * amount again.
+     */
     tax_value: unitPrice(),
     currency_tax_total: amount(),
     tax_total: amount(),
@@ -128,14 +131,14 @@ export const salesOrderItems = table(
     /** After the discount and before tax. */
     currency_total_amount: amount(),
     total_amount: amount(),
-    /** Its part of the order, by its amount with tax. */
+    /** Its share of the order, by amounts with tax. */
     share: numeric({ precision: 13, scale: 12, mode: 'number' }).notNull(),
     commission: amount(),
   },
   { model: modelClass.salesOrderItem, indexes: [['itemizable_type', 'itemizable_id']] },
 )
 
-/** The catalog of what a sale can cost beside its goods. */
+/** The list of costs that a sale can have besides its goods. */
 export const salesCosts = table('sales_costs', { name: text().notNull(), default_cost: money().notNull() })
 
 export const salesOrderCosts = table('sales_order_costs', {
@@ -157,7 +160,9 @@ export const salesSubscriptions = table(
 
 export const salesOffers = table('sales_offers', {
   name: text().notNull(),
-  /** Whether a line must reach a condition by itself, or together with what the customer has bought in the period. */
+  /**
+   * Whether a line must reach the required quantity or amount alone, or together with earlier purchases in the period.
+   */
   type: text({ enum: ['on_time', 'full_period'] })
     .notNull()
     .default('on_time'),
@@ -165,7 +170,7 @@ export const salesOffers = table('sales_offers', {
   ends_at: moment().notNull(),
 })
 
-/** From this quantity or amount on, so many percent off. */
+/** The discount in percent from this quantity or amount on. */
 export interface OfferSlice {
   target_value: number
   discount_value: number
@@ -186,14 +191,14 @@ export const offerItems = table(
   { unique: [['group_id', 'item_id']] },
 )
 
-/** The documents that followed one another. Customer and member are those of the first. */
+/** Documents that were created one from another. Customer and member are those of the first document. */
 export const transactionChains = table(
   'transaction_chains',
   { customer_id: ref(() => customers, 'set null'), member_id: ref(() => members, 'set null') },
   { indexes: [['created_at']] },
 )
 
-/** What a chain shows of a document; a field that is left out shows no badge. */
+/** The badges that a chain shows for a document. Fields that are left out have no badge. */
 export interface LinkState {
   status?: string
   approved_at?: Date | null

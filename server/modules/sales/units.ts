@@ -5,10 +5,10 @@ import { today } from '../../core/dates'
 import { ordersOfUnits } from '../real-estates'
 import { salesOrderItems, salesOrders, salesSubscriptions } from './tables'
 
-/** An order with a subscription lets its unit, until the subscription's last day has ended. */
+/** An order with a subscription rents its unit until the subscription's last day has ended. */
 const isStanding = (context: Context) => sql`(term.ends_at is null or term.ends_at >= ${today(context)})`
 
-/** The orders that sell or let units, each with its line. What is renewed takes nothing more. */
+/** The orders that sell or rent units, with their lines. Renewals are left out, because they take no further unit. */
 const ofUnits = sql`${salesOrderItems} line
   join ${salesOrders} deal on deal.id = line.order_id
   left join ${salesSubscriptions} term on term.id = deal.subscription_id
@@ -23,7 +23,10 @@ ordersOfUnits.provide({
   latest: (context, unit) => sql`(select max(deal.id) from ${ofUnit(unit)} and ${isStanding(context)})`,
 })
 
-/** Whether a customer has a unit by now, or has had it since a moment. A unit has few orders, so these are looked at first. */
+/**
+ * Whether a customer has a unit now, or has had it since a given moment. A unit has few orders, so these are searched
+ * first.
+ */
 export const hasTakenUnit = (context: Context, customer: SQLWrapper, unit: SQLWrapper, since: SQLWrapper) =>
   sql`exists (select 1 from (
       select deal.customer_id, deal.created_at, ${isStanding(context)} as is_standing from ${ofUnit(unit)} offset 0

@@ -28,7 +28,7 @@ const planRecord = record(sessionPlans, {
 
 export type CrmSessionPlan = RecordFrom<typeof planRecord>
 
-/** Whoever may open a customer works with his plans. */
+/** Whoever can open a customer can work with his plans. */
 const ofOpenableCustomers = (context: Context, purpose: Purpose) => {
   const openable = openableCustomers(context, purpose)
   return (

@@ -4,7 +4,7 @@ import { salesTeam } from '../../testing/crm'
 
 const path = 'modules/crm/sessions'
 
-/** Karim's customer has a plan of 0.1 and 0.2 hours, and of 30 visits. */
+/** Karim's customer has a plan with 0.1 and 0.2 hours and 30 visits. */
 const clinic = async () => {
   const team = await salesTeam()
   const { owner, karim } = team

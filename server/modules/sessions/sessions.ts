@@ -37,7 +37,7 @@ const usedByOthers = ({ db }: Context, plan: number, session?: number) =>
     .innerJoin(planSessions, eq(planSessions.id, sessionItems.session_id))
     .where(and(eq(planSessions.plan_id, plan), session ? ne(planSessions.id, session) : undefined))
 
-/** Of these consumables, those that are out of use. A session keeps the ones that it has. */
+/** Which of these consumables are no longer in use. A session keeps those that it already has. */
 const retired = async (context: Context, ids: number[], session?: number) => {
   const kept = session ? (await sessionLines.stored(context, session)).map(line => line.consumable_id) : []
   const wanted = ids.filter(id => !kept.includes(id))
@@ -51,7 +51,7 @@ const retired = async (context: Context, ids: number[], session?: number) => {
 type Options = ResourceOptions<typeof planSessions, { items: typeof sessionLines }>
 
 const check: Options['check'] = async (context, values, before, { items: rows }) => {
-  // The plan is held, so of two sessions at once the second counts the first.
+  // The plan is locked, so that of two simultaneous sessions the second counts the first.
   const plan = await planResource.row(context, values.plan_id ?? before!.plan_id, 'update')
   const planned = await planLines.stored(context, plan.id)
   const used = await usedByOthers(context, plan.id, before?.id)
@@ -86,7 +86,7 @@ export const sessionResource = resource(sessionsPath, sessionRecord, {
   lines: { items: sessionLines },
   filters: ['plan_id'],
   order: [asc(planSessions.starts_at), asc(planSessions.id)],
-  // What is left of a plan follows from all of its sessions.
+  // What is left of a plan depends on all its sessions, so the list for a plan has no pages.
   paged: ({ query }) => !query.plan_id,
   scope: ofVisiblePlans,
   check,

@@ -5,11 +5,11 @@ import { customers } from '../customers/tables'
 import { items } from '../items/tables'
 import { salesOrders } from '../sales/tables'
 
-/** What sessions use up or wear out. */
+/** Things that sessions use up or wear out. */
 export const consumables = table('consumables', {
   name: text().notNull(),
   active: flag(true),
-  /** What had been used of it before the first session. */
+  /** How much of it was used before the first session. */
   init_consumption: quantity().notNull().default(0),
 })
 

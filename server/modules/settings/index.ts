@@ -48,7 +48,7 @@ const show = async (context: Context) => {
   return { data: (await storedSetting(context, defined)) ?? unset }
 }
 
-/** Amounts are stored without their currency, so it must not change under them. */
+/** Amounts are stored without their currency, so the currency must not change once there are any. */
 const isFixed = (group: string, key: string) => group === 'general' && key === 'app_currency'
 
 const save = async (context: Context) => {

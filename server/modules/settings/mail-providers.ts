@@ -9,7 +9,7 @@ import { settingValue } from './values'
 
 type Given = Record<string, string | undefined>
 
-/** Amazon's mail servers take a password that is made from the secret key and its region. */
+/** Amazon's mail servers need a password that is worked out from the secret key and the region. */
 const sesPassword = (secret: string, region: string) => {
   const key = ['11111111', region, 'ses', 'aws4_request', 'SendRawEmail'].reduce<string | Buffer>(
     (signed, part) => createHmac('sha256', signed).update(part).digest(),
@@ -20,7 +20,7 @@ const sesPassword = (secret: string, region: string) => {
 
 const isAddress = (text = '') => text.length <= 254 && /^[^\s@]+@[^\s@]+$/.test(text)
 
-/** Most providers only take mails from an address of the account itself. */
+/** Most providers accept only mails that come from an address of the account itself. */
 const from = (mail: Mail, address: string): Mail =>
   mail.from.address === address
     ? mail
@@ -31,7 +31,7 @@ interface Provider {
   send(given: Given, mail: Mail): Promise<unknown>
 }
 
-/** By the name of the driver, as the tenant's settings have it. */
+/** By the name of the driver in the tenant's settings. */
 export const mailProviders: Record<string, Provider> = {
   smtp: {
     needs: ['host'],
@@ -77,7 +77,7 @@ export const mailProviders: Record<string, Provider> = {
   },
 }
 
-/** What a provider's form has stored; blanks around a pasted key are never meant. */
+/** The stored settings of a provider. Blanks around a pasted key are removed. */
 export const providerSettings = (stored: unknown): Given =>
   Object.fromEntries(Object.entries(asObject(stored)).map(([name, value]) => [name, String(value ?? '').trim()]))
 

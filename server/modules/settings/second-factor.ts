@@ -13,7 +13,10 @@ const trialMail = {
   ],
 }
 
-/** Login codes that nobody receives would lock everybody out, so the first mail goes to the one who asks for them. */
+/**
+ * If login codes cannot be delivered, nobody can log in. So a test mail must first reach the member who switches them
+ * on.
+ */
 export const proveMail = async (context: Context, { group, key, cast }: SettingDefinition) => {
   const { body, user, tenant, locale } = context
   if (group !== 'security' || key !== 'two_fa_disabled' || body.value === undefined || cast!(body.value)) return

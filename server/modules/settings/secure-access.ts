@@ -16,10 +16,12 @@ type Pair = typeof secureAccessWhitelists.$inferInsert
 
 const pairRecord = record(secureAccessWhitelists, { member: one('member_id', () => shortMember) })
 
-/** The stored setting, for a query that asks more than this. */
+/** The stored setting, for use inside a larger query. */
 export const secureAccess = sql`(select value from ${settings} where "group" = 'security' and key = 'secure_access')`
 
-/** As long as the list is empty nobody is kept out, or switching it on would end the work on it. */
+/**
+ * While the list is empty, all addresses are allowed. Otherwise nobody could log in to fill it after switching this on.
+ */
 export const isAddressAllowed = async (context: Context, member_id: number, secure_access: unknown) => {
   const { db, tenant, address } = context
   if (!isTruthy(secure_access) || !tenant.apps.includes(appRegistry.SecuritySecureAccess.key)) return true
@@ -43,7 +45,7 @@ export const replacePairs = async (context: Context) => {
   if (pairs.length) await context.db.insert(secureAccessWhitelists).values(pairs)
   const after = await listPairs(context)
 
-  // Who may come from where belongs to the history of the list of addresses.
+  // Raises an event, because the history must show who may log in from which address.
   const record = await storedSetting(context, { group: 'security', key: 'address_whitelist' })
   const [old, now] = [before, after].map(({ data }) => data.map(({ address, member }) => `${address}: ${member?.name}`))
   if (record && !isDeepStrictEqual(old, now))

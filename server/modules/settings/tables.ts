@@ -2,7 +2,7 @@ import { text } from 'drizzle-orm/pg-core'
 import { anyValue, ref, secret, table } from '../../core/columns'
 import { members } from '../team/tables'
 
-/** What the tenant has changed; everything else has the value of its definition. */
+/** Settings that the tenant has changed. All others have the default value from their definition. */
 export const settings = table(
   'settings',
   { group: text().notNull(), key: text().notNull(), value: anyValue() },
@@ -15,7 +15,7 @@ export const thirdPartyTokens = table(
   { unique: [['name']] },
 )
 
-/** Who may come in from a network address; an address without entries is open to every member. */
+/** Who may log in from a network address. An address without entries is open to all members. */
 export const secureAccessWhitelists = table('secure_access_whitelists', {
   address: text().notNull(),
   member_id: ref(() => members, 'cascade').notNull(),

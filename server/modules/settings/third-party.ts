@@ -5,7 +5,7 @@ import { seal, unseal } from '../../core/sealed'
 import { publicAddress, serverSettings } from '../../settings'
 import { settings, thirdPartyTokens } from './tables'
 
-/** The picker of files on the company's drive runs in the browser of any member. */
+/** The file picker for the company's drive runs in the browser of every member, so members may read its token. */
 const forMembers = ['google_oauth']
 
 export const storedToken = async ({ db }: Context, name: string) => {
@@ -20,7 +20,7 @@ export const thirdPartyToken = async (context: Context) => {
   return token === undefined ? null : { token }
 }
 
-/** Keeps the token of a sign-in that the browser itself has completed. */
+/** Stores the token of a sign-in that took place in the browser. */
 export const storeThirdPartyToken = async ({ db, params, body }: Context) => {
   if (!['facebook', 'whatsapp'].includes(params.provider)) throw notFound()
   if (typeof body.access_token !== 'string' || !body.access_token) throw invalid({ access_token: 'required' })
@@ -38,7 +38,7 @@ export const signInPath = 'third-party/google'
 
 const minutes = 10
 
-/** The window of the sign-in has no session: the sealed address tells for whom it was opened. */
+/** The sign-in window has no session. So its address contains, in encrypted form, for whom it was opened. */
 export const thirdPartyAddress = ({ params, locale, tenant, origin }: Context) => {
   if (params.provider !== 'google') throw notFound()
   const state = seal({ tenant: tenant.id, until: Date.now() + minutes * 60_000 })
@@ -76,11 +76,11 @@ border-radius: 6px; cursor: pointer }</style>
   return new Response(content, { headers: { 'content-type': 'text/html; charset=utf-8' } })
 }
 
-/** What the sign-in window shows as long as the suite is not registered with the provider. */
+/** The page in the sign-in window while the suite is not registered with the provider. */
 export const signInPage = (context: Context) => {
   if (!serverSettings.SIGN_IN_STAND_IN) return page(context, 'off')
   const { button } = texts[context.query.locale === 'ar' ? 'ar' : 'en']
-  // Without an address of its own the form goes to that of the page, state included.
+  // A form without an action is sent to the address of its page, including the state.
   return page(context, 'offer', `<form method="post"><button>${button}</button></form>`)
 }
 

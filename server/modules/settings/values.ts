@@ -10,13 +10,16 @@ import { settings } from './tables'
 
 type Row = typeof settings.$inferSelect
 
-/** The value in the form in which the database keeps it. */
+/** The value in the form in which the database stores it. */
 export const storable = ({ private: hidden }: SettingDefinition, value: unknown) =>
   hidden && value !== null ? { sealed: seal(value) } : value
 
 const definition = ({ group, key }: Pick<Row, 'group' | 'key'>) => findSettingDefinition(group, key)
 
-/** Only what `storable` has sealed: whoever may write another setting must not have anything opened by it. */
+/**
+ * Decrypts only settings that are defined as private. Otherwise somebody could copy an encrypted value into another
+ * setting and read it there.
+ */
 const open = (row: Row) => {
   const sealed = (row.value as { sealed?: string } | null)?.sealed
   return sealed && definition(row)?.private ? unseal(sealed) : row.value
@@ -48,7 +51,7 @@ export const mayWrite = ({ member, can }: Context, { write }: SettingDefinition)
   return write === 'owner' ? Boolean(member?.is_owner) : can(write)
 }
 
-// Everybody sees the company's logo; not everybody may delete it.
+// Everybody can see the company's logo, but not everybody can delete it.
 opensRecords(settings, async (context, purpose) => {
   const may = purpose === 'view' ? mayRead : mayWrite
   const rows = await context.db.select({ id: settings.id, group: settings.group, key: settings.key }).from(settings)
@@ -59,7 +62,7 @@ opensRecords(settings, async (context, purpose) => {
   return among(settings.id, idsOf(open))
 })
 
-/** Every stored setting that the caller may read; a visitor gets the public ones. */
+/** All stored settings that the caller may read. Visitors get the public ones. */
 export const readableSettings = async (context: Context) => {
   const rows = await context.db.select().from(settings).orderBy(settings.id)
   const readable = rows.filter(row => {
@@ -69,11 +72,11 @@ export const readableSettings = async (context: Context) => {
   return settingRecord.complete(context, readable)
 }
 
-/** Screens name some groups otherwise than the database: both names find the setting. */
+/** For some groups the screens use another name than the database. Both names find the setting. */
 export const findDefinition = (group: unknown, key: unknown) =>
   findSettingDefinition(settingGroups[group as keyof typeof settingGroups] ?? group, String(key))
 
-/** A setting as the server itself uses it: the stored value, or that of the definition. */
+/** A setting for use by the server itself: the stored value, or else the default. */
 export const settingValue = async <T = any>({ db }: Pick<Context, 'db'>, group: string, key: string): Promise<T> => {
   const { value, cast = (given: unknown) => given } = findSettingDefinition(group, key)!
   const [row] = await readOnce(db, `setting ${group}.${key}`, () =>

@@ -6,14 +6,14 @@ import { knownLabel } from '../../core/texts'
 import { attachedFiles } from '../files/record'
 import { submissions } from './tables'
 
-/** Each file's collection is the field for which it was sent. */
+/** The collection of a file is the field for which it was sent. */
 export const submissionRecord = record(submissions, { files: attachedFiles(submissions) })
 
 export type StoredSubmission = RecordFrom<typeof submissionRecord>
 
 type Read = Pick<Awaited<ReturnType<typeof submissionRecord.complete>>[number], 'data' | 'files'>
 
-/** An answer as people read it: a label in place of a value, names in place of files. */
+/** An answer in readable form: labels for values, and names for files. */
 export const answerOf = ({ locale }: Pick<Context, 'locale'>, { data, files }: Read, property: SfsFormProperty) => {
   const answer = Object.hasOwn(data, property.id) ? data[property.id] : undefined
   if (answer === undefined || answer === null || answer === '') return undefined

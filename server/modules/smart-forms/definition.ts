@@ -51,7 +51,7 @@ const propertyReaders: { [Name in keyof SfsFormProperty]-?: (value: unknown) => 
   is_block: isTruthy,
 }
 
-/** What was not sent of a field stays unsaid. */
+/** Properties that were not sent stay undefined. */
 const readProperty = (given: unknown) => {
   const sent = asObject(given)
   const read = Object.entries(propertyReaders).flatMap(([name, reader]) =>
@@ -84,7 +84,7 @@ const readTranslations = (given: unknown) =>
     }),
   ) as Record<keyof SfsText, SfsFormTranslation>
 
-/** The lists and texts of a form out of what was sent; what was not sent stays. */
+/** Reads the lists and texts of a form. What was not sent stays. */
 export const readDefinition = ({ properties, actions, translations }: Record<string, unknown>): Partial<FormRow> => ({
   ...(properties !== undefined && { properties: asList(properties).map(readProperty) }),
   ...(actions !== undefined && { actions: asList(actions).map(readAction) }),
@@ -93,7 +93,7 @@ export const readDefinition = ({ properties, actions, translations }: Record<str
 
 const isKey = (id: string) => /^[\w-]{1,64}$/.test(id) && !(id in Object.prototype)
 
-/** Answers are kept under the ids of their fields, and read by their types. */
+/** Answers are stored by the ids of their fields and read by the fields' types, so neither can change. */
 const faultOfProperties = (properties: SfsFormProperty[], before?: FormRow) => {
   if (!properties.length) return texts.no_fields
   const known = before ? wholeProperties(before) : []
@@ -119,7 +119,7 @@ type Kept = Pick<FormRow, 'properties' | 'former'>
 
 const optionsOf = ({ selectable = [] }: Partial<SfsFormProperty> = {}) => selectable
 
-/** All fields and options that a form has or has had, the present ones first. */
+/** All fields and options that a form has now or had earlier. The present ones come first. */
 export const wholeProperties = ({ properties, former }: Kept): FormerProperty[] => {
   const gone = new Map(former.map(property => [property.id, property]))
   const present = properties.map(property => {
@@ -130,7 +130,7 @@ export const wholeProperties = ({ properties, former }: Kept): FormerProperty[] 
   return [...present, ...gone.values()]
 }
 
-/** Those for whoever reads answers: of the former fields only the ones that have any. */
+/** The fields for reading answers. Removed fields are included only if they have any. */
 export const readableProperties = (form: Kept): SfsFormProperty[] => {
   const present = new Set(form.properties.map(({ id }) => id))
   return wholeProperties(form).flatMap(({ answered, ...property }) =>
@@ -138,7 +138,7 @@ export const readableProperties = (form: Kept): SfsFormProperty[] => {
   )
 }
 
-/** What of a form is no longer in its new fields. */
+/** The fields and options of a form that its new version no longer has. */
 export const droppedFrom = (form: Kept, properties: SfsFormProperty[]): FormerProperty[] =>
   wholeProperties(form).flatMap(property => {
     const now = properties.find(({ id }) => id === property.id)

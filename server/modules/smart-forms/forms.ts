@@ -27,7 +27,7 @@ const viewsCount: Field<number> = async ({ db }, rows: FormRow[]) => {
 const described = {
   title: ({ locale }: Context, rows: FormRow[]) => rows.map(({ translations }) => translations[locale].title),
   member: one('member_id', () => shortMember),
-  /** Opens the form in any browser. */
+  /** The address at which any browser can open the form. */
   link: (context: Context, rows: FormRow[]) =>
     rows.map(({ slug }) => tenantAddress(context, `/sfs/forms/submission/${slug}`)),
   former: withheld,
@@ -35,24 +35,24 @@ const described = {
 
 export const formRecord = record(forms, {
   ...described,
-  /** It is saved whole: whoever saves an older one would drop the fields that others have added. */
+  /** The form is saved as a whole, so saving an outdated one would remove fields that others have added. */
   version: (_, rows: FormRow[]) => rows.map(({ updated_at }) => updated_at),
   submissions_count: counted(submissions.form_id),
   views_count: viewsCount,
 })
 
-/** Beside its answers nobody asks how many there are. */
+/** Beside the answers themselves, their number is not needed. */
 const uncounted = record(forms, described)
 
 export type StoredForm = RecordFrom<typeof formRecord>
 
-/** A form as those need it who read its answers. */
+/** A form for members who read its answers. */
 export const readableForm = async (context: Context, form: FormRow) => {
   const [found] = await uncounted.complete(context, [form])
   return { ...found, properties: readableProperties(form) }
 }
 
-/** Marks the fields that somebody has answered before they were dropped. */
+/** Marks removed fields that already have answers. */
 const markAnswered = async ({ db }: Context, { id }: FormRow, dropped: FormerProperty[]) => {
   const marked: FormerProperty[] = []
   for (const property of dropped) {
@@ -69,7 +69,7 @@ export const formResource = resource(formsPath, formRecord, {
   fields: ['color', 'hide_title', 'is_enabled', 'is_refillable', 'width', 'video_url', 'use_captcha'],
   member: 'member_id',
   rights: {
-    // Whoever reads submissions or reports picks a form first.
+    // Members who read submissions or reports choose a form first, so they need the list.
     view: {
       led: ['sfs_view_forms', 'sfs_view_submissions', 'sfs_view_reports'],
       all: ['sfs_view_forms_all', 'sfs_view_submissions_all'],

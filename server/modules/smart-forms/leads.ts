@@ -19,7 +19,7 @@ type Submission = Awaited<ReturnType<typeof submissionRecord.complete>>[number]
 
 const longestNotes = 65_535
 
-/** Leads are those of the member who has made the form, or the owner's once that member has left. */
+/** New leads belong to the member who created the form, or to the owner if that member has left. */
 const inNameOfMaker = async (context: Context, { member_id }: FormRow): Promise<Context> => {
   const acting = { ...context }
   const owner = await callers().ownerUserId(acting)
@@ -34,7 +34,7 @@ const inNameOfMaker = async (context: Context, { member_id }: FormRow): Promise<
   return { ...acting, member: { ...acting.member!, id, user_id, name }, user: { ...acting.user!, id: user_id, name } }
 }
 
-/** What the form says of each field of the lead, as people read it. */
+/** The values for the fields of the lead, in readable form. */
 const readParameters = async (context: Context, { data }: SfsAction, form: FormRow, submission: Submission) => {
   const timeZone = await companyTimeZone()(context)
   const present = new Set(form.properties.map(({ id }) => id))
@@ -79,7 +79,7 @@ const makeLead = async (context: Context, action: SfsAction, form: FormRow, subm
   })
 }
 
-/** What the form's actions make of a submission. */
+/** Runs the form's actions for a submission. */
 export const runActions = async (context: Context, form: FormRow, submission: Submission) => {
   const actions = form.actions.filter(({ active }) => active)
   if (!actions.length || !context.tenant.apps.includes('crm')) return

@@ -23,7 +23,10 @@ import { texts } from './texts'
 
 const path = 'modules/sfs/public/forms/{slug}'
 
-/** Held against changes until a submission is stored, so that a field which it answers is not dropped unseen. */
+/**
+ * Finds the form. `held` prevents changes until the submission is stored, so that a field which it answers is not
+ * removed unnoticed.
+ */
 const formAt = async ({ db, params }: Context, { held = false } = {}) => {
   const query = db.select().from(forms).where(eq(forms.slug, params.slug))
   const [form] = await (held ? query.for('share') : query)
@@ -33,7 +36,7 @@ const formAt = async ({ db, params }: Context, { held = false } = {}) => {
 
 const unavailable = () => new Refusal(403, texts.unavailable)
 
-/** One address can be a whole office, so the browser tells itself apart by an id that it keeps. */
+/** One network address may be a whole office, so each browser also has its own id. */
 const senderOf = ({ address, header }: Context) => fingerprint([JSON.stringify([address, header('client-browser')])])
 
 const hasSent = async ({ db }: Context, { id }: FormRow, sender: string) => {
@@ -64,7 +67,10 @@ const read = async (context: Context) => {
 
 const unstorable = (answer: unknown) => (typeof answer === 'string' ? answer.replaceAll('\0', '') : answer)
 
-/** Answers to fields that the form no longer has are taken, since somebody may have opened it before. */
+/**
+ * Also accepts answers to fields that the form no longer has, because somebody may have opened it before they were
+ * removed.
+ */
 const readAnswers = async (context: Context, form: FormRow, given: unknown) => {
   const sent = asObject(given)
   const present = new Set(form.properties.map(({ id }) => id))
@@ -93,7 +99,10 @@ const uploadsOf = (context: Context, form: FormRow, property: SfsFormProperty) =
   kinds: property.files_mimes ? property.files_mimes.split(',') : undefined,
 })
 
-/** Members who work in this app fill forms in for records that they can open. What a visitor says of records is ignored. */
+/**
+ * Members of this app can fill in forms for records that they can open. For visitors, the record in the request is
+ * ignored.
+ */
 const recordToFill = async (context: Context, form: FormRow) => {
   const { member, tenant, body } = context
   const worksHere = member?.is_owner || (member?.apps.includes('sfs') && tenant.apps.includes('sfs'))
@@ -103,7 +112,7 @@ const recordToFill = async (context: Context, form: FormRow) => {
   return { reference_type: asText(body.reference_type), reference_id: id as number }
 }
 
-/** One of each form for a record, and one a day of a browser. */
+/** For a record, each form can be sent once; from a browser, once a day. */
 const refuseRepeated = async (context: Context, form: FormRow, record: Awaited<ReturnType<typeof recordToFill>>) => {
   const sender = senderOf(context)
   await takeTurns(context, `form ${form.id} for ${record ? Object.values(record).join(' ') : sender}`)
@@ -121,11 +130,11 @@ const refuseRepeated = async (context: Context, form: FormRow, record: Awaited<R
   return record ?? { sender }
 }
 
-/** An answer to a field that was dropped unanswered brings it back to those who read submissions. */
+/** If a removed field gets its first answer, members who read submissions will see the field again. */
 const noteFormerAnswers = async ({ db }: Context, { id, former, updated_at }: FormRow, answers: SfsAnswers) => {
   if (!former.some(property => !property.answered && property.id in answers)) return
   const marked = former.map(property => ({ ...property, answered: property.answered || property.id in answers }))
-  // Nobody who edits the form meanwhile is told of another editor.
+  // Keeps `updated_at`, so that somebody who is editing the form does not get a warning about another change.
   await db.update(forms).set({ former: marked, updated_at }).where(eq(forms.id, id))
 }
 
@@ -154,7 +163,7 @@ export const submit = async (context: Context) => {
   await runActions(context, form, submission)
 }
 
-/** Files are there before the form is sent, each for its field. */
+/** Files are uploaded before the form is sent, each for its field. */
 const upload = async (context: Context) => {
   const form = await transaction(context, inside => formAt(inside))
   if (!form.is_enabled && !context.member) throw unavailable()
@@ -166,7 +175,7 @@ const upload = async (context: Context) => {
   const { field, kinds } = uploadsOf(context, form, property)
   const { once } = context
   const kept: { id: number }[] = []
-  // Each file is stored once under a key of its own: under that of the request all would be the first.
+  // Each file gets its own key. With the key of the request, every file would count as a repetition of the first.
   for (const [place, file] of files.entries()) {
     const own = { ...context, once: once && { ...once, key: `${once.key} ${place}` } }
     kept.push({ id: (await keepUpload(own, file, field, kinds)).id })

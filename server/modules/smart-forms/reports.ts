@@ -47,7 +47,7 @@ export const overview = figures(
   { can },
 )
 
-/** All answers of the period at once, since the page adds them up. */
+/** Answers the whole period at once, because the page adds up the answers. */
 export const formSummary = figures(
   'modules/sfs/reports/form-summary',
   async scope => {

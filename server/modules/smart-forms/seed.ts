@@ -125,7 +125,7 @@ export const sample = async ({ db, as, grant, daysAgo, random, pick }: Seeding) 
   await make(draft, 3)
 
   let browsers = 0
-  /** Sends a form as somebody who has opened its page. */
+  /** Sends a form like somebody who has opened its page. */
   const fill = (slug: string, days: number, data: SfsAnswers) =>
     as('omar', { on: daysAgo(days) }).run(given => {
       const browser = `sample ${browsers++}`

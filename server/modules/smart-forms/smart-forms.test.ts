@@ -27,7 +27,7 @@ const field = (id: string, type: string, more: Partial<SfsFormProperty> = {}) =>
 })
 const formOf = (...properties: object[]) => ({ translations: translations('Contact us!'), properties, actions: [] })
 
-/** Each as another browser, with a solved captcha. */
+/** Each call is a new browser with a solved captcha. */
 const sender = ({ visitor }: Company) => {
   let browsers = 0
   return async (slug: string, data: object, more: object = {}, browser = `b${browsers++}`) => {

@@ -22,7 +22,9 @@ const rights = {
 } as const
 const mayRead = { can: [...rights.view] }
 
-/** Forms whose submissions the caller reads, or deletes: his team's, and with the right to all of them everybody's. */
+/**
+ * The forms whose submissions the caller can read or delete: those of his team, or all of them if he has that right.
+ */
 const formsFor = (context: Context, purpose: Purpose) => {
   const keys = purpose === 'view' ? [...keysToSeeAll('sfs'), rights.view[1]] : [rights.delete[1]]
   return and(byLedMembers(context, forms.member_id, keys), visibility().withinFilters(context, forms))
@@ -77,8 +79,8 @@ const exportSubmissions = async (context: Context) => {
 }
 
 /**
- * What somebody has filled in for a record: of the chosen form, or before one is chosen the newest of any. It hangs on the
- * record, so whoever reads submissions finds it there, whoever has made its form.
+ * The submission for a record: of the chosen form, or the newest if no form is chosen. It belongs to the record, so
+ * every member who may read submissions finds it there, whoever created the form.
  */
 const ofRecord = async (context: Context) => {
   const { db, query, params } = context
@@ -105,7 +107,7 @@ const ofRecord = async (context: Context) => {
   return { data: { ...described, form: await readableForm(context, filled) } }
 }
 
-/** Files are open to whoever reads the submissions of their form, or of the record to which they belong. */
+/** Files are open to members who can read the submissions of their form, or of the record to which they belong. */
 opensRecords(submissions, async (context, purpose) => {
   const { member, tenant, can } = context
   const worksHere = member?.is_owner || (tenant.apps.includes('sfs') && member?.apps.includes('sfs'))

@@ -10,7 +10,7 @@ import { integer, text } from 'drizzle-orm/pg-core'
 import { day, flag, json, list, ref, secret, table, type LocalText } from '../../core/columns'
 import { members } from '../team/tables'
 
-/** A field, or some options of one, that the form no longer has. */
+/** A field that the form no longer has, or some removed options of a field. */
 export interface FormerProperty extends SfsFormProperty {
   answered?: boolean
 }
@@ -18,7 +18,7 @@ export interface FormerProperty extends SfsFormProperty {
 export const forms = table(
   'sfs_forms',
   {
-    /** Who has made it. */
+    /** The member who created it. */
     member_id: ref(() => members).notNull(),
     slug: text().notNull(),
     color: text(),
@@ -29,7 +29,7 @@ export const forms = table(
     video_url: text(),
     use_captcha: flag(),
     properties: list<SfsFormProperty>(),
-    /** Kept so that old answers can be read, and late ones taken. */
+    /** Removed fields. They are needed to read old answers and to accept late ones. */
     former: list<FormerProperty>(),
     actions: list<SfsAction>(),
     translations: json<Record<keyof LocalText, SfsFormTranslation>>().notNull(),
@@ -51,10 +51,10 @@ export const submissions = table(
   {
     form_id: ref(() => forms, 'cascade').notNull(),
     data: json<SfsAnswers>().notNull(),
-    /** The record to which it belongs: one of each form. */
+    /** The record for which it was filled in. A record has one submission for each form. */
     reference_type: text(),
     reference_id: integer(),
-    /** Tells whether the same browser sends again, and to nobody who it was. */
+    /** Shows whether the same browser sends the form again, without revealing who it was. */
     sender: secret(text()),
   },
   {

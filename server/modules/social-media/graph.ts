@@ -6,7 +6,7 @@ import { serverSettings } from '../../settings'
 import { messagesInPage, type ConnectedPage, type Conversation, type ConversationGroup } from './messaging'
 import { texts } from './texts'
 
-/** The token travels in a header, where no log of addresses keeps it. */
+/** The token is sent in a header, because logs often contain addresses. */
 const ask = async (token: string, path: string, query: Record<string, string>, body?: object) => {
   const url = `${serverSettings.FACEBOOK_GRAPH_URL}/${path}?${new URLSearchParams(query)}`
   const { status, text } = await callHost(url, {
@@ -37,7 +37,7 @@ const connected = ({
     if (!/^[\w:-]+$/.test(conversationId)) throw notFound()
     const query = { fields: 'id,message,from,created_time', limit: String(messagesInPage), ...(after && { after }) }
     const { data, paging } = await ask(access_token, `${conversationId}/messages`, query)
-    // The addresses beside the cursor may hold the token.
+    // The links next to the cursor are left out, because they may contain the token.
     return { data, ...(paging?.next && { paging: { cursors: { after: paging.cursors.after } } }) }
   },
   async reply(personId, text) {
@@ -46,6 +46,6 @@ const connected = ({
   },
 })
 
-/** The pages that whoever has signed the company in manages. */
+/** The pages that are managed by the account with which the company has signed in. */
 export const graphPages = async (token: string): Promise<ConnectedPage[]> =>
   (await ask(token, 'me/accounts', { fields: 'id,name,picture,access_token', limit: '100' })).data.map(connected)

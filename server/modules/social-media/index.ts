@@ -13,7 +13,7 @@ import { receiveMessage, standInGroups, standInPages } from './stand-in'
 const path = 'modules/social-media/conversations'
 const can = 'social_media_access_conversations'
 
-/** The sign-in of a suite that is not registered with Facebook leaves this in place of a token. */
+/** Stored instead of a token if the suite is not registered with Facebook. */
 const noToken = 'stand-in'
 
 const connectedPages = async (context: Context) => {
@@ -62,7 +62,7 @@ const writeAsVisitor = async (context: Context) => {
   return {}
 }
 
-/** Only the server speaks on a page's channel. */
+/** Only the server can send on a page's channel. */
 channelRules.push(
   (context, channel) =>
     standInGroups(context.tenant).some(({ id }) => channel === privateChannel(pageChannelName(id))) &&

@@ -3,9 +3,9 @@ export interface ConversationGroup {
   id: string
   name: string
   picture: { data: { url: string | null } }
-  /** Nobody outside sees it or writes to it. */
+  /** Nobody outside the suite can see it or write to it. */
   simulated?: boolean
-  /** False where nobody tells this server of arriving messages. */
+  /** False if no messages arrive by themselves, because nobody informs this server. */
   live?: boolean
 }
 
@@ -16,7 +16,7 @@ export interface Participant {
 
 export interface Conversation {
   id: string
-  /** The person who writes, then the page. */
+  /** First the person who writes, then the page. */
   participants: { data: [person: Participant, page: Participant] }
   snippet?: string
   updated_time?: string
@@ -29,23 +29,25 @@ export interface ConversationMessage {
   created_time: string
 }
 
-/** The newest first. The cursor leads to older ones, if there are any. */
+/** The newest message comes first. The cursor leads to older messages, if there are any. */
 export interface MessagePage {
   data: ConversationMessage[]
   paging?: { cursors: { after: string } }
 }
 
-/** What is told on a page's channel. */
+/** The event on a page's channel. */
 export interface PageMessageReceived {
   message: { sender: { id: string }; recipient: { id: string }; message: { mid: string; text: string } }
 }
 
-/** One page with all that can be done on it. Each call waits for its host or opens its own transaction. */
+/**
+ * A page and everything that can be done with it. Each function waits for another host or opens its own transaction.
+ */
 export interface ConnectedPage {
   group: ConversationGroup
   conversations(): Promise<Conversation[]>
   messages(conversationId: string, after?: string): Promise<MessagePage>
-  /** Answers the id of the new message. */
+  /** Returns the id of the new message. */
   reply(personId: string, text: string): Promise<string>
 }
 

@@ -1,7 +1,7 @@
 import type { Seeding } from '../../core/seeding'
 import { receiveMessage, standInGroups } from './stand-in'
 
-/** The person and the page take turns. */
+/** The lines are by the person and the page in turns. */
 const talks: [page: number, daysAgo: number, person: string, ...lines: string[]][] = [
   [0, 6, 'Nour El-Din Adel', 'Do you deliver to Mansoura?', 'We do, within three working days.', 'Great, thank you!'],
   [

@@ -17,7 +17,7 @@ import {
   type PageMessageReceived,
 } from './messaging'
 
-/** All that has been written on the simulated pages. */
+/** All messages on the simulated pages. */
 const standInMessages = table(
   'stand_in_page_messages',
   {
@@ -32,7 +32,7 @@ const standInMessages = table(
 
 type Row = typeof standInMessages.$inferSelect
 
-/** Channels are named after pages, so no two companies may share an id. */
+/** Channels are named after pages, so two companies must never have the same page id. */
 export const standInGroups = ({ id, name }: Tenant): ConversationGroup[] =>
   (serverSettings.PAGES_STAND_IN ? [name, `${name} Support`] : []).map((title, place) => ({
     id: `${id}0${place + 1}`,
@@ -90,7 +90,7 @@ const simulated = (context: Context, group: ConversationGroup): ConnectedPage =>
     },
     reply: (personId, message) =>
       transaction(context, async inside => {
-        // A page can only answer those who have written to it.
+        // A page can answer only people who have written to it.
         const [last] = await writtenWith(inside, personId).limit(1)
         if (!last) throw notFound()
         const { page_id, person_id, person_name } = last
@@ -102,7 +102,7 @@ const simulated = (context: Context, group: ConversationGroup): ConnectedPage =>
 
 export const standInPages = (context: Context) => standInGroups(context.tenant).map(group => simulated(context, group))
 
-/** Somebody of this name writes to a simulated page. */
+/** Lets a person with this name write to a simulated page. */
 export const receiveMessage = async (context: Context, page_id: string, person_name: string, message: string) => {
   if (!standInGroups(context.tenant).some(({ id }) => id === page_id)) throw notFound()
   const person_id = createHash('sha256').update(`${page_id} ${person_name.toLowerCase()}`).digest('hex').slice(0, 16)

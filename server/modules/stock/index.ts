@@ -1,6 +1,6 @@
 import { defineApp } from '../../core/app-module'
 
-// What the apps use of the stock. The screens and endpoints over it belong to the warehouses.
+// What other apps use of the stock. Screens and endpoints belong to the warehouses.
 export * from './kinds'
 export * from './levels'
 export * from './notes'

@@ -3,10 +3,10 @@ import { wsmIncomingTransactionTypes, type WsmTransactionType } from '@contract/
 import type { Role } from '../books'
 
 interface Kind {
-  /** The account on the other side of the inventory. A transfer stays within it. */
+  /** The account on the other side of the booking. A transfer stays within the stock accounts. */
   against?: Role
   target?: 'customer_id' | 'supplier_id' | 'target_warehouse_id'
-  /** The kind of note that it can take something back of. */
+  /** The type of note whose goods it can return. */
   undoes?: WsmTransactionType
 }
 
@@ -21,5 +21,5 @@ export const kinds: Record<WsmTransactionType, Kind> = {
 
 export const isOutgoing = (type: WsmTransactionType) => !wsmIncomingTransactionTypes.includes(type)
 
-/** A note as the books and other documents name it. */
+/** A note in the form in which the books and other documents refer to it. */
 export const noteReference = (id: number) => ({ type: modelClass.wsmTransaction, id })

@@ -5,15 +5,18 @@ import type { Context } from '../../core/context'
 import { isOutgoing } from './kinds'
 import { stockLines, stockMovements, stockTransactions } from './tables'
 
-// Stock is a sum, never stored. Each of these is a subquery; `where` may ask for `warehouse_id` and `item_id`.
+// Stock is always worked out as a sum and never stored. Each of these is a subquery; `where` can use `warehouse_id` and
+// `item_id`.
 
-/** `(warehouse_id, item_id, expires_at, quantity)`: what pending notes are going to take out. */
+/** `(warehouse_id, item_id, expires_at, quantity)`: goods that are reserved by pending notes. */
 const held = (where: SQL) => sql`(
   select warehouse_id, item_id, expires_at, sum(quantity) as quantity
   from ${stockLines} line join ${stockTransactions} note on note.id = line.transaction_id
   where state = 'pending' and type in ${wsmTransactionTypes.filter(isOutgoing)} and ${where} group by 1, 2, 3)`
 
-/** `(warehouse_id, item_id, stock, value, holding_stock)` of every item that has moved or is held in a warehouse. */
+/**
+ * `(warehouse_id, item_id, stock, value, holding_stock)` for every item that has moved or is reserved in a warehouse.
+ */
 export const stockLevels = (where = sql`true`) => sql`(
   select warehouse_id, item_id, sum(quantity) as stock, sum(value) as value, sum(held) as holding_stock from (
     select warehouse_id, item_id, sum(quantity) as quantity, sum(value) as value, 0 as held
@@ -21,7 +24,7 @@ export const stockLevels = (where = sql`true`) => sql`(
     union all select warehouse_id, item_id, 0, 0, quantity from ${held(where)} held
   ) parts group by 1, 2)`
 
-/** How much of each item lies in a warehouse and is held for nobody. Without a row there has never been any. */
+/** How much of each item is in a warehouse and not reserved. Items that were never there have no entry. */
 export const freeStockIn = async ({ db }: Context, warehouse_id: number, itemIds: number[]) => {
   if (!itemIds.length) return new Map<number, number>()
   const levels = stockLevels(and(sql`warehouse_id = ${warehouse_id}`, among(sql`item_id`, itemIds)))
@@ -32,8 +35,8 @@ export const freeStockIn = async ({ db }: Context, warehouse_id: number, itemIds
 }
 
 /**
- * `(warehouse_id, item_id, expires_at, stock, holding_stock)`: what there is, by expiry date. What is held without a date
- * holds the earliest first.
+ * `(warehouse_id, item_id, expires_at, stock, holding_stock)`: the stock by expiry date. Reservations without a date
+ * count for the earliest dates first.
  */
 export const stockLots = (where = sql`true`) => sql`(select * from (
   select warehouse_id, item_id, expires_at, stock,
@@ -50,7 +53,7 @@ export const stockLots = (where = sql`true`) => sql`(select * from (
   window shelf as (partition by warehouse_id, item_id), earlier as (shelf order by expires_at nulls last)
 ) held_lots where stock > 0)`
 
-/** `(warehouse_id, item_id, expires_at, serial_number)`: the numbered units that are in stock. */
+/** `(warehouse_id, item_id, expires_at, serial_number)`: the units with serial numbers that are in stock. */
 export const serialsInStock = (where = sql`true`) => sql`(
   select warehouse_id, item_id, expires_at, serial_number
   from ${stockMovements}, jsonb_array_elements_text(serial_numbers) serial_number

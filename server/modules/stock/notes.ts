@@ -34,9 +34,12 @@ import { thousandths, unit } from './valuation'
 export interface StockLine {
   item_id: number
   quantity: number
-  /** For one unit, in the company's currency. Without it: the stored one, else the document's, else the item's. */
+  /**
+   * The cost of one unit in the company's currency. The default is the stored cost, then the document's, then the
+   * item's.
+   */
   cost?: number | null
-  /** Of all that comes in; it goes before the cost. */
+  /** The value of the whole incoming quantity. It has priority over the cost. */
   worth?: number | null
   serial_numbers?: string[]
   expires_at?: string | null
@@ -44,22 +47,22 @@ export interface StockLine {
   level?: string | null
 }
 
-/** A note as it shall be. Of a stored one, what is left out stays as it is. */
+/** The values for a note. For a stored note, values that are left out stay. */
 export interface StockMove {
   id?: number
   type: WsmTransactionType
   warehouse_id: number
-  /** The customer, the supplier or, of a transfer, the warehouse. By default the party of the reference. */
+  /** The customer or supplier, or the other warehouse for a transfer. The default is that of the reference. */
   target_id?: number | null
-  /** The document that it is made from; a sales order too. */
+  /** The document from which it is created, which may be a sales order. */
   reference?: Reference | null
   related_id?: number | null
   date?: Date
-  /** The date as its maker has picked it; by default that of the moment where he is. */
+  /** The day that somebody has chosen on his calendar. The default is the day of the moment on the caller's clock. */
   day?: string
   state?: 'pending' | 'completed'
   notes?: string | null
-  /** Made by its document, not by hand. */
+  /** Created by its document and not by hand. */
   automatic?: boolean
   against?: Role
   lines?: StockLine[]
@@ -105,7 +108,7 @@ const activeWarehouse = async ({ db }: Context, id: number, field: string) => {
   return warehouse
 }
 
-/** The column of the note's other side. */
+/** The column for the other side of the note: customer, supplier or warehouse. */
 const targetOf = async (
   context: Context,
   { type, warehouse_id }: StockMove,
@@ -127,7 +130,7 @@ const targetOf = async (
   return { ...none, [column]: party }
 }
 
-/** For each item that a refund takes back, the delivery that it left with, and that one's expiry date. */
+/** For each item that a refund returns: the delivery with which it left, and its expiry date there. */
 const originsOf = async ({ db }: Context, note: Note, source?: StockSource) => {
   const deliveries = note.related_id
     ? eq(stockTransactions.id, note.related_id)
@@ -141,7 +144,7 @@ const originsOf = async ({ db }: Context, note: Note, source?: StockSource) => {
     .orderBy(desc(stockTransactions.id), stockMovements.id)
 }
 
-/** What is wrong with a line, whatever is in stock. */
+/** Finds mistakes in a line that do not depend on the stock. */
 export const lineFaults = (
   { quantity, cost, serial_numbers: serials = [] }: StockLine,
   item?: { is_service: boolean },
@@ -155,7 +158,7 @@ export const lineFaults = (
   return faults
 }
 
-/** The lines that were asked for, checked and completed. */
+/** Checks and completes the requested lines. */
 const completeLines = async (
   context: Context,
   note: Note,
@@ -192,7 +195,8 @@ const completeLines = async (
   return given.map(line => {
     const { item_id } = line
     const item = catalogue.get(item_id)!
-    // The second line of an item answers to the second one that is stored, or that the document has.
+    // If an item appears twice, its second line takes its values from the second stored line, or from the second line
+    // of the document.
     const turn = seen.get(item_id) ?? 0
     seen.set(item_id, turn + 1)
     const twin = <L extends { item_id: number | null }>(lines: L[] = []) => {
@@ -219,7 +223,7 @@ const completeLines = async (
   })
 }
 
-/** The warehouses know the note's items from now on, and where its lines have put them. */
+/** Registers the note's items in the warehouses, with the place where its lines have put them. */
 const placeItems = async ({ db }: Context, note: Note, lines: StockLine[]) => {
   const places = new Map<number, Pick<StockLine, 'section_id' | 'level'>>()
   for (const { item_id, section_id, level } of lines)
@@ -241,7 +245,7 @@ const placeItems = async ({ db }: Context, note: Note, lines: StockLine[]) => {
 const quantityOf = (lines: Pick<StockSource['lines'][0], 'item_id' | 'quantity'>[], item_id: number) =>
   lines.reduce((sum, line) => sum + (line.item_id === item_id ? thousandths(line.quantity) : 0), 0)
 
-/** No more moves for a document than it has. */
+/** The notes for a document cannot move more than the document contains. */
 const keepWithinSource = async (context: Context, note: Note, lines: StockLine[], source: StockSource) => {
   const documents = [referenceOf(note)!, ...(source.along ?? [])]
   const moved = await movedFor(context, documents, ne(stockTransactions.id, note.id))
@@ -255,7 +259,10 @@ const keepWithinSource = async (context: Context, note: Note, lines: StockLine[]
   }
 }
 
-/** No more comes back than went, and not before it: neither of this note, nor of the one that it relates to. */
+/**
+ * No more can be returned than was delivered, and not before the delivery. Checks this for the note itself and for the
+ * note to which it refers.
+ */
 const keepReturnsWithin = async (context: Context, changed: Note) => {
   const { db } = context
   const ids = [changed.id, changed.related_id ?? changed.id]
@@ -287,7 +294,7 @@ const keepReturnsWithin = async (context: Context, changed: Note) => {
 
 const keepHeldStock = async (context: Context, itemIds: number[]) => {
   const { db } = context
-  // Mostly nothing is held, and then nothing need be added up.
+  // Usually nothing is reserved, and then there is nothing to add up.
   const held = await db
     .selectDistinct({ item_id: stockLines.item_id })
     .from(stockTransactions)
@@ -317,7 +324,7 @@ const told = (lines: Omit<NoteLine, 'id' | 'tenant_id' | 'created_at' | 'updated
     expires_at,
   }))
 
-/** Lets a change of a note take effect on stock and books, and tells of it. */
+/** Updates stock and books after a note has changed, and raises the event. */
 const settle = async (context: Context, note: Note, lines: Parameters<typeof told>[0], before?: Stored) => {
   const itemIds = [...new Set([...lines, ...(before?.lines ?? [])].map(line => line.item_id))]
   const day = before && before.note.day < note.day ? before.note.day : note.day
@@ -360,7 +367,7 @@ const writeNote = async (
   return note
 }
 
-/** Makes a note, or makes a stored one say this; stock, averages and books follow. Rights are the caller's to check. */
+/** Creates a note or changes a stored one. Stock, averages and books are updated. The caller must check the rights. */
 export const moveStock = async (context: Context, move: StockMove): Promise<Note> => {
   await holdBooks(context)
   const before = move.id ? await storedNote(context, move.id) : undefined
@@ -396,7 +403,7 @@ export const moveStock = async (context: Context, move: StockMove): Promise<Note
       warehouse_id: warehouse.id,
       branch_id: warehouse.branch_id,
       notes: move.notes,
-      // What comes back of a delivery relieves the account that bore it.
+      // A returned delivery is booked on the same account as the delivery.
       against: move.against ?? (type === 'refund_note' ? related?.against : null) ?? null,
       state: move.state ?? was?.state ?? 'completed',
       date,
@@ -409,7 +416,7 @@ export const moveStock = async (context: Context, move: StockMove): Promise<Note
   if (source) await keepWithinSource(context, note, lines, source)
   if (before) await context.db.delete(stockLines).where(eq(stockLines.transaction_id, note.id))
   await insertAll(context, stockLines, lines)
-  // Saving a note again must not put goods back where they lay at its time.
+  // Saving a note again must not move goods back to the shelf where they were at its time.
   const placed = (line: StockLine) =>
     before?.lines.some(
       old => old.item_id === line.item_id && old.section_id === line.section_id && old.level === line.level,
@@ -427,14 +434,14 @@ const markCanceled = async (context: Context, { note }: Stored) => {
   return writeNote(context, { ...note, state: 'canceled' }, note)
 }
 
-/** Takes back all that a note has done. It stays, as canceled, and can then be deleted. */
+/** Undoes everything that a note has done. The note stays as canceled and can then be deleted. */
 export const cancelStock = async (context: Context, id: number) => {
   const before = await storedNote(context, id)
   if (before.note.state === 'canceled') return before.note
   return settle(context, await markCanceled(context, before), before.lines, before)
 }
 
-/** Values a receipt at a purchase invoice's unit costs, by item; without any, at its own again. */
+/** Gives a receipt the unit costs of a purchase invoice, by item. Without `costs`, its own costs apply again. */
 export const recost = async (context: Context, id: number, costs: Map<number, number> = new Map()) => {
   const before = await storedNote(context, id)
   const lines = before.lines.map(line => ({ ...line, landed_cost: costs.get(line.item_id) ?? null }))
@@ -445,7 +452,10 @@ export const recost = async (context: Context, id: number, costs: Map<number, nu
   return settle(context, before.note, lines, before)
 }
 
-/** Gives what has come in with these notes another worth, and all that has become of it since. */
+/**
+ * Changes the value of goods that these notes have brought in. Everything that happened to the goods since then is
+ * worked out again.
+ */
 export const revalue = async (context: Context, worths: { note: number; item_id: number; worth: number }[]) => {
   if (!worths.length) return
   await holdBooks(context)
@@ -478,8 +488,9 @@ export const automaticNoteOf = async ({ db }: Context, document: Reference) =>
   ).at(0)
 
 /**
- * Cancels the automatic note of a document, and the notes by which some of its goods have come back already: they are
- * back once, not twice. None takes effect before all are canceled, or goods that have left again since would be missed.
+ * Cancels the automatic note of a document, and all notes that have already returned some of its goods, so that these
+ * are not returned twice. The stock is updated only after all notes are canceled. Otherwise goods that have since left
+ * again would seem to be missing.
  */
 export const cancelAutomaticNote = async (context: Context, document: Reference) => {
   const note = await automaticNoteOf(context, document)
@@ -499,9 +510,9 @@ export const cancelAutomaticNote = async (context: Context, document: Reference)
 }
 
 /**
- * Makes the one automatic note of a document move whatever other notes have not moved of it. Where that is nothing,
- * or the document takes no notes any more, there is none. A pending one only holds the goods, until it is completed by
- * the same call.
+ * Creates or updates the one automatic note of a document. It moves everything that other notes have not moved yet. If
+ * nothing is left, or the document no longer allows notes, the automatic note is removed. A pending note only reserves
+ * the goods; another call can complete it.
  */
 export const moveWhatIsOpen = async (
   context: Context,

@@ -29,14 +29,14 @@ import {
   type Worth,
 } from './valuation'
 
-/** A place in the order in which notes take effect. */
+/** The position of a note in the order in which notes take effect. */
 export type Place = Pick<Note, 'day' | 'id'>
 
 type Step = { note: Note; line: NoteLine }
 
 const keyOf = (note: number | null, item: number) => `${note}/${item}`
 
-/** The stock of these items after all movements that are stored. */
+/** The stock of these items after all stored movements. */
 const storedStock = async ({ db }: Context, itemIds: number[], currency: string) => {
   const { item_id, warehouse_id, expires_at, quantity, value, serial_numbers, id } = stockMovements
   const stocks = new Map(itemIds.map(item => [item, { shelves: new Map() } as ItemStock]))
@@ -91,7 +91,7 @@ const storedStock = async ({ db }: Context, itemIds: number[], currency: string)
   return stocks
 }
 
-/** What the deliveries that these steps take back were worth. */
+/** The values of the deliveries whose goods these steps return. */
 const storedDeliveries = async ({ db }: Context, steps: Step[], currency: string) => {
   const { transaction_id, item_id, quantity, value } = stockMovements
   const origins = [...new Set(steps.flatMap(({ line }) => line.origin_id ?? []))]
@@ -115,7 +115,7 @@ const storedDeliveries = async ({ db }: Context, steps: Step[], currency: string
   )
 }
 
-/** What one line does to its item. The movements in its own warehouse come first. */
+/** Applies one line to its item's stock. The movements in the note's own warehouse come first. */
 const move = (stock: ItemStock, { note, line }: Step, currency: string, delivered?: Worth): Movement[] => {
   const { warehouse_id, target_warehouse_id } = note
   const goods = { quantity: thousandths(line.quantity), expires_at: line.expires_at, serials: line.serial_numbers }
@@ -160,7 +160,7 @@ const book = (context: Context, note: Note, value: number) => {
   })
 }
 
-/** Books the note that was changed, and gives the journals of later ones their new amounts. */
+/** Books the changed note again, and updates the amounts in the journals of later notes. */
 const repost = async (context: Context, changed: Note, later: Note[]) => {
   const notes = [changed, ...later].filter(note => kinds[note.type].against)
   const { transaction_id, value } = stockLines
@@ -183,7 +183,7 @@ const repost = async (context: Context, changed: Note, later: Note[]) => {
   for (const note of notes) if (!resized.has(note.id)) await book(context, note, values.get(note.id) ?? 0)
 }
 
-/** Gives rows of a table new figures in one column, in one statement. */
+/** Stores new figures in one column for many rows, with a single statement. */
 const setFigures = async (
   { db }: Context,
   column: typeof items.avg_cost | typeof stockLines.value,
@@ -191,7 +191,7 @@ const setFigures = async (
 ) => {
   if (!figures.length) return
   const name = sql.identifier(column.name)
-  // Named once more, or the whole table is read to find them.
+  // The ids are given a second time, because the database would otherwise read the whole table to find them.
   const ids = figures.map(([id]) => id)
   await db.execute(sql`
     update ${column.table} set ${name} = (given->>1)::numeric
@@ -202,8 +202,8 @@ const setFigures = async (
 const listeners: ((context: Context, notes: Note[]) => unknown)[] = []
 
 /**
- * Listens for notes that have changed, and for later ones that are worth something else since, in the same transaction.
- * What was made of their goods can follow by `revalue`.
+ * Adds a listener for changed notes, and for later notes whose value has changed because of them. It runs in the same
+ * transaction. If something was produced from the goods, the listener can call `revalue` for it.
  */
 export const onRevalued = (listener: (typeof listeners)[0]) => void listeners.push(listener)
 
@@ -212,8 +212,9 @@ export const tellRevalued = async (context: Context, notes: Note[]) => {
 }
 
 /**
- * Works out anew what has happened to these items from a place on: movements, values, averages and journals. An
- * entry that is back-dated, edited or canceled so comes to the same as if it had always been that way.
+ * Works out again everything that has happened to these items since this position: movements, values, averages and
+ * journals. So after a note was back-dated, edited or canceled, the result is the same as if it had always been like
+ * that.
  */
 export const replay = async (context: Context, changed: Note, itemIds: number[], from: Place) => {
   const { db } = context

@@ -11,23 +11,25 @@ interface SourceLine {
   item_id: number | null
   quantity: number
   cost?: number
-  /** Of goods that come in: what all of them are worth, where a cost for each would not add up to that. */
+  /** For incoming goods: the value of the whole quantity, if it cannot be divided exactly into unit costs. */
   worth?: number
   price?: number
   expires_at?: string | null
 }
 
-/** What a document has to say about the notes that are made from it. */
+/** What a document tells about the notes that are created from it. */
 export interface StockSource {
-  /** The one kind of note that it takes. */
+  /** The only type of note that can be created from it. */
   moves: WsmTransactionType
   /** Its customer or supplier. */
   party_id: number | null
-  /** Costs and prices are for one unit, in the company's currency. Lines without an item, and services, move nothing. */
+  /** Costs and prices are for one unit, in the company's currency. Services and lines without an item move nothing. */
   lines: SourceLine[]
-  /** Documents whose notes move the same goods: an invoice's order, and an order's invoice. */
+  /** Documents whose notes move the same goods, such as an invoice and its order. */
   along?: Reference[]
-  /** Of a return: the documents whose deliveries come back, at the value at which they left. */
+  /**
+   * For returns: the documents whose deliveries are returned. The goods come back at the value with which they left.
+   */
   undoes?: Reference[]
 }
 
@@ -35,12 +37,15 @@ type Load = (context: Context, id: number) => Promise<StockSource | undefined>
 
 const sources = new Map<string, Load>()
 
-/** Lets notes be made from a kind of document. One that takes none, such as a draft, loads as nothing. */
+/**
+ * Allows notes to be created from a kind of document. `load` returns undefined for documents that allow none, such as
+ * drafts.
+ */
 export const defineStockSource = (type: string, load: Load) => void sources.set(type, load)
 
 export const loadSource = (context: Context, { type, id }: Reference) => sources.get(type)?.(context, id)
 
-/** The notes of a document that still count, pending ones too. Its id may be a column. */
+/** The valid notes of a document, including pending ones. The id can be a column. */
 export const notesOf = ({ type, id }: { type: string; id: number | SQLWrapper }) =>
   and(
     ne(stockTransactions.state, 'canceled'),
@@ -49,7 +54,7 @@ export const notesOf = ({ type, id }: { type: string; id: number | SQLWrapper })
       : and(eq(stockTransactions.reference_type, type), eq(stockTransactions.reference_id, id)),
   )!
 
-/** How much of each item the notes of these documents have moved or hold. */
+/** How much of each item the notes for these documents have moved or reserved. */
 export const movedFor = async ({ db }: Context, documents: Reference[], where?: SQL) => {
   const moved = await db
     .select({ item_id: stockLines.item_id, quantity: sql<number>`sum(${stockLines.quantity})` })
@@ -60,7 +65,7 @@ export const movedFor = async ({ db }: Context, documents: Reference[], where?: 
   return new Map(moved.map(({ item_id, quantity }) => [item_id, quantity]))
 }
 
-/** The same for a list of documents, each with those whose notes move the same goods. */
+/** The same for a list of documents. Each comes together with the documents whose notes move the same goods. */
 export const movedForEach = async ({ db }: Context, documents: Reference[][]) => {
   const { sales_order_id, reference_type, reference_id } = stockTransactions
   const all = documents.flat()
@@ -98,7 +103,7 @@ export const movedForEach = async ({ db }: Context, documents: Reference[][]) =>
   })
 }
 
-/** How much of each line of a document is done, where the lines of one item are served in their order. */
+/** How much of each line of a document is done. If an item has several lines, they are filled in their order. */
 export const processedQuantities = (
   lines: Pick<StockSource['lines'][0], 'item_id' | 'quantity'>[],
   moved: Map<number, number>,
@@ -111,7 +116,7 @@ export const processedQuantities = (
   })
 }
 
-/** Lines that tell how much of each is done. */
+/** Adds to each line how much of it is done. */
 export const withProcessed = <Line extends Pick<StockSource['lines'][0], 'item_id' | 'quantity'>>(
   lines: Line[],
   moved: Map<number, number>,

@@ -17,7 +17,7 @@ export const warehouses = table(
     name: text().notNull(),
     code: text(),
     area_id: ref(() => areas),
-    /** Deals with suppliers; a branched one gets its goods by transfers. */
+    /** Whether it buys from suppliers. Other warehouses receive their goods by transfer. */
     is_primary: flag(true),
     active: flag(true),
   },
@@ -29,7 +29,7 @@ export const warehouseSections = table('warehouse_sections', {
   name: text().notNull(),
 })
 
-/** The items that a warehouse holds or has held, and where in it they lie. */
+/** The items that a warehouse has or has had, and their place in it. */
 export const warehouseItems = table(
   'warehouse_items',
   {
@@ -48,26 +48,29 @@ export const stockTransactions = table(
     type: text({ enum: wsmTransactionTypes }).notNull(),
     state: text({ enum: ['pending', 'completed', 'canceled'] }).notNull(),
     date: moment().notNull(),
-    /** The date on its maker's calendar. Notes take effect in the order of their days, then of their ids. */
+    /**
+     * The date on the calendar of the member who created it. Notes take effect in the order of their days, and within a
+     * day in the order of their ids.
+     */
     day: day().notNull(),
     warehouse_id: ref(() => warehouses).notNull(),
     operator_id: ref(() => members),
     notes: text(),
 
-    /** The other side: at most one of these three, as the type says. */
+    /** The other side of the note. At most one of these three is set, depending on the type. */
     customer_id: ref(() => customers),
     supplier_id: ref(() => suppliers),
     target_warehouse_id: ref(() => warehouses),
 
-    /** The document that it was made from. */
+    /** The document from which it was created. */
     reference_type: text(),
     reference_id: integer(),
     sales_order_id: refAbove(),
-    /** Made by that document, which keeps it up to date. */
+    /** Created by that document, which also keeps it up to date. */
     automatic: flag(),
-    /** The delivery or receipt of which it takes something back. */
+    /** The delivery or receipt whose goods it returns. */
     related_id: ref((): PgTable => stockTransactions),
-    /** Where it is booked against another account than its type's. */
+    /** Set if it is booked against another account than usual for its type. */
     against: text().$type<Role>(),
   },
   { model: modelClass.wsmTransaction, indexes: [['reference_type', 'reference_id'], ['date'], ['day'], ['state']] },
@@ -80,15 +83,18 @@ export const stockLines = table(
     item_id: ref(() => items).notNull(),
     quantity: quantity().notNull(),
     price: money().notNull(),
-    /** The note's own unit cost. It values what comes in from outside, and what has no average yet. */
+    /**
+     * The unit cost on the note itself. It gives the value of goods that come in from outside, or that have no average
+     * cost yet.
+     */
     cost: money().notNull(),
-    /** A purchase invoice's unit cost, while that stands in for the note's own. */
+    /** The unit cost on a purchase invoice, which then replaces the note's own. */
     landed_cost: money(),
-    /** What a document says that all of the line is worth, so that no unit's cost need be rounded. */
+    /** The value that a document gives for the whole line, so that no unit cost has to be rounded. */
     worth: money(),
-    /** Of a refund: the delivery whose value comes back. */
+    /** For refunds: the delivery whose value comes back. */
     origin_id: ref(() => stockTransactions, 'set null'),
-    /** What all of the line is worth; nothing while it has not moved. */
+    /** The value of the whole line. 0 while it has not moved. */
     value: money().notNull().default(0),
     serial_numbers: list(),
     expires_at: day(),
@@ -98,7 +104,7 @@ export const stockLines = table(
   { model: modelClass.wsmTransactionItem },
 )
 
-/** What the lines of completed notes come to. Within an item, ids follow the order in which they take effect. */
+/** The movements of all completed notes. For each item, the ids are in the order in which the movements take effect. */
 export const stockMovements = table(
   'stock_movements',
   {
@@ -108,7 +114,7 @@ export const stockMovements = table(
     day: day().notNull(),
     expires_at: day(),
     serial_numbers: list(),
-    /** Both are below zero for what leaves. */
+    /** Quantity and value are below zero for outgoing goods. */
     quantity: quantity().notNull(),
     value: money().notNull(),
   },

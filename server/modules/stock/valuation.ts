@@ -1,30 +1,30 @@
-// What moves and what it is worth, without a database. Quantities count in thousandths and values in the smallest
-// unit of the currency, so that everything adds up exactly.
+// Works out quantities and values of stock without a database. Quantities are in thousandths and values in the smallest
+// unit of the currency, so that all sums are exact.
 
-/** Goods of one expiry date, or of none. */
+/** Goods with the same expiry date, or without one. */
 export interface Lot {
   expires_at: string | null
   quantity: number
-  /** Of the numbered units, the oldest first. */
+  /** The units with serial numbers, the oldest first. */
   serials: string[]
 }
 
-/** One item in one warehouse. */
+/** The stock of one item in one warehouse. */
 interface Shelf {
   value: number
   lots: Lot[]
 }
 
-/** An amount for a quantity: an average that has not been rounded yet. */
+/** An amount for a quantity. It is an average that has not been rounded yet. */
 export interface Worth {
   value: number
   quantity: number
 }
 
-/** One item in all warehouses. */
+/** The stock of one item in all warehouses. */
 export interface ItemStock {
   shelves: Map<number, Shelf>
-  /** Its latest movement, which tells the average while nothing is in stock. */
+  /** Its latest movement. It provides the average while nothing is in stock. */
   last?: Worth
 }
 
@@ -56,7 +56,7 @@ const sum = (figures: number[]) => figures.reduce((total, figure) => total + fig
 
 const quantityOn = ({ lots }: Shelf) => sum(lots.map(lot => lot.quantity))
 
-/** What a quantity is worth at an average, rounded half up. */
+/** The value of a quantity at an average cost, rounded half up. */
 export const valueAt = (worth: Worth, quantity: number) => {
   const [product, whole] = [BigInt(worth.value) * BigInt(quantity), BigInt(worth.quantity)]
   return Number((2n * product + whole) / (2n * whole))
@@ -77,13 +77,13 @@ export const lotOf = ({ lots }: Shelf, expires_at: string | null) => {
   return found ?? lots[lots.push({ expires_at, quantity: 0, serials: [] }) - 1]
 }
 
-/** The average over all warehouses; without stock it stays what it was. */
+/** The average of all warehouses. When nothing is in stock, the last average stays. */
 export const averageOf = (stock: ItemStock) => worthOf([...stock.shelves.values()]) ?? stock.last
 
 export const averageIn = (stock: ItemStock, warehouse_id: number) =>
   worthOf([shelfOf(stock, warehouse_id)]) ?? averageOf(stock)
 
-/** Puts goods on a shelf. */
+/** Adds goods to a shelf. */
 export const receive = (stock: ItemStock, movement: Movement): Movement => {
   const present = new Set([...stock.shelves.values()].flatMap(({ lots }) => lots.flatMap(lot => lot.serials)))
   const serial = movement.serials.find(number => present.has(number))
@@ -101,7 +101,7 @@ export const receive = (stock: ItemStock, movement: Movement): Movement => {
 const lastDay = (lot: Lot) => lot.expires_at ?? '9999-12-31'
 const earliestFirst = (a: Lot, b: Lot) => lastDay(a).localeCompare(lastDay(b))
 
-/** The units with these numbers, wherever on the shelf they lie. */
+/** The units with these serial numbers, wherever they are on the shelf. */
 const pickNumbered = (lots: Lot[], serials: string[]): Lot[] => {
   const serial = serials.find(number => !lots.some(lot => lot.serials.includes(number)))
   if (serial !== undefined) throw new StockFault('serial_absent', { serial })
@@ -110,12 +110,12 @@ const pickNumbered = (lots: Lot[], serials: string[]): Lot[] => {
     .map(lot => ({ ...lot, quantity: lot.serials.length * unit }))
 }
 
-/** What expires first goes first; within a lot unnumbered units, then the oldest numbers. */
+/** Goods that expire first are taken first. Among these, units without a number come before the oldest numbers. */
 const pickAny = (lots: Lot[], quantity: number): Lot[] => {
   let open = quantity
   const picked = lots.map(lot => {
     const unnumbered = lot.quantity - lot.serials.length * unit
-    // A numbered unit leaves whole or not at all.
+    // A unit with a serial number cannot be taken in parts.
     const serials = lot.serials.slice(
       0,
       Math.max(0, Math.min(Math.ceil((open - unnumbered) / unit), Math.floor(open / unit))),
@@ -128,7 +128,7 @@ const pickAny = (lots: Lot[], quantity: number): Lot[] => {
   return picked
 }
 
-/** Takes goods off a shelf at their average; the last unit takes what is left of the value. */
+/** Takes goods from a shelf at their average cost. The last unit takes the whole remaining value. */
 export const issue = (stock: ItemStock, warehouse_id: number, wanted: Wanted): Movement[] => {
   const shelf = shelfOf(stock, warehouse_id)
   const lots = shelf.lots.toSorted(earliestFirst)
@@ -149,7 +149,7 @@ export const issue = (stock: ItemStock, warehouse_id: number, wanted: Wanted): M
     })
 }
 
-/** The goods that left one warehouse, as they arrive in another. */
+/** The goods that have left one warehouse, as they arrive in another. */
 export const arriving = (left: Movement, warehouse_id: number): Movement => ({
   ...left,
   warehouse_id,

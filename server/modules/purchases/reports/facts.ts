@@ -6,7 +6,7 @@ import { isPublished, type Kind } from '../kinds'
 
 export const forPurchasers = { can: 'pms_view_reports' } as const
 
-/** The documents that reports count: the published ones of the branch that are dated in the period. */
+/** The documents that reports count: published, in the branch, and dated within the period. */
 export const counted = (scope: ReportScope, kind: Kind) => {
   const { table } = kind
   return sql`${isPublished(kind)} and ${scope.branch(table.branch_id)} and ${scope.during(table.start_date)}
@@ -14,8 +14,8 @@ export const counted = (scope: ReportScope, kind: Kind) => {
 }
 
 /**
- * The lines of documents, in the company's currency. An amount is what its line comes to after its own discount and
- * before tax; a tax that was typed in money has the rate that it amounts to.
+ * The lines of documents in the company's currency. An amount is the line's value after its own discount and before
+ * tax. A tax that was typed as an amount is converted into a rate.
  */
 export const linesOf = ({ table, lineTable: line }: Kind, where: ReturnType<typeof counted>) => sql`(
   select ${table.id} as document_id, ${table.supplier_id}, ${suppliers.name} as supplier_name,
@@ -28,7 +28,7 @@ export const linesOf = ({ table, lineTable: line }: Kind, where: ReturnType<type
     join ${suppliers} on ${suppliers.id} = ${table.supplier_id} left join ${items} on ${items.id} = ${line.item_id}
   where ${where})`
 
-/** Those that a report counts, under the names of supplier and item that it asks for. */
+/** The lines that a report counts. The columns for supplier and item have the names by which the report filters. */
 export const countedLines = (scope: ReportScope, kind: Kind) =>
   linesOf(
     kind,

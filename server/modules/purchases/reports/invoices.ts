@@ -13,7 +13,10 @@ import { debtAge, invoiceKind, isPublished, paidWorth, returnKind, type Kind } f
 import { purchaseInvoices as invoices, purchaseReturns } from '../tables'
 import { counted, countedLines, forPurchasers, linesOf } from './facts'
 
-/** The books hold a document's tax as it was rounded in its own currency; its lines share that figure. */
+/**
+ * A document's tax was rounded in the document's own currency, and the books contain that amount. Here it is divided
+ * among the lines.
+ */
 const taxedLines = (kind: Kind, where: SQL) => sql`(
   select document_id, supplier_id, tax_value, amount,
     coalesce(lines.tax * booked / nullif(sum(lines.tax) over (partition by document_id), 0), 0) as tax

@@ -115,7 +115,7 @@ interface Movement {
     source_id: number | null
     source: { payable_id: number | null }
   }
-  /** The number of the invoice or return that was booked, or of the invoice that was paid. */
+  /** The number of the booked invoice or return, or of the invoice that was paid. */
   document_number: string | null
   /** In the company's currency. */
   credit: number
