@@ -1,6 +1,6 @@
 type SlotState = 'upcoming' | 'past' | 'completed'
 
-/** The day of a plan's month, as "2026-03-07". Nothing where the month has no such day. */
+/** The date of a day in a plan's month, as "2026-03-07". Undefined if the month does not have this day. */
 export const plannedOn = (period_date: string, day: number) => {
   const date = `${period_date.slice(0, 8)}${String(day).padStart(2, '0')}`
   const read = new Date(`${date}T00:00:00Z`)
@@ -13,7 +13,10 @@ export const actionPlanSlotState = (
   today: string,
 ): SlotState => (call_id ? 'completed' : planned_on < today ? 'past' : 'upcoming')
 
-/** The first day of the month in which `day` lies nearest to a moment: east of UTC the 1st begins in the month before. */
+/**
+ * The first day of the month whose `day` is closest to a moment. East of UTC, the 1st begins while UTC is still in the
+ * month before.
+ */
 export const monthNearest = (moment: Date, day: number) => {
   const months = [-1, 0, 1].map(step =>
     new Date(Date.UTC(moment.getUTCFullYear(), moment.getUTCMonth() + step)).toISOString().slice(0, 10),
@@ -22,6 +25,6 @@ export const monthNearest = (moment: Date, day: number) => {
   return months.sort((one, other) => away(one) - away(other))[0]
 }
 
-/** Whether it is that day somewhere at that moment: the member's clock may stand in any zone. */
+/** Whether it is this day in any time zone at that moment, because the member's clock may be anywhere. */
 export const fallsOn = (moment: Date, day: string) =>
   moment >= new Date(`${day}T00:00:00+14:00`) && moment < new Date(`${day}T24:00:00-12:00`)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { slotsBetween } from './appointments'
 
-// Mondays from nine to ten, as they were saved in winter.
+// Mondays from nine to ten, saved in winter.
 const mondays = (time_zone: string, offset: string) => [
   { week_day: 1, start: `2026-01-07T09:00${offset}`, end: `2026-01-07T10:00${offset}`, time_zone },
 ]

@@ -1,27 +1,27 @@
 import { momentOn, onClock } from './time-zones'
 
-/** How long an appointment with a member takes, and how far apart they can begin. */
+/** The length of an appointment with a member in minutes, and the distance between possible starts. */
 export const slotMinutes = 30
 
-/** How far ahead one can be booked. */
+/** How many months ahead it can be booked. */
 export const bookableMonths = 3
 
-/** Addresses that a visitor can have invited. */
+/** How many addresses a visitor can invite. */
 export const mostInvited = 10
 
 export interface WeeklyRange {
   /** 0 is Sunday. */
   week_day: number
-  /** Of both moments only the time of day counts. */
+  /** Only the time of day counts in both. */
   start?: Date | string | null
   end?: Date | string | null
-  /** Whose calendar and clocks these go by; by default those here. */
+  /** The time zone of these times. The default is the local one. */
   time_zone?: string | null
 }
 
 const day = 24 * 60 * 60_000
 
-/** When an appointment can begin from one moment to another, range after range. */
+/** All possible starts of an appointment between two moments, one range after the other. */
 export const slotsBetween = (ranges: WeeklyRange[], from: Date, to: Date) =>
   ranges.flatMap(({ week_day, start, end, time_zone }) => {
     if (!start || !end) return []

@@ -1,9 +1,9 @@
 import { modelClass } from './models'
 
-/** The kinds of records for which a company can lay down who approves them. */
+/** The kinds of records for which a company can define approvers. */
 export const approvalCycleTargets: [string, ...string[]] = [modelClass.customerQuotation]
 
-/** Several approvers act all at once, or one after the other. */
+/** Several approvers decide all at the same time, or one after the other. */
 export const approvalMethods = ['mass', 'order'] as const
 type ApprovalMethod = (typeof approvalMethods)[number]
 
@@ -13,6 +13,9 @@ interface Approval {
   method: ApprovalMethod
 }
 
-/** Whoever names the approvers, a cycle or the app, says whether they take turns; for those of a form the company's setting does. */
+/**
+ * A cycle or an app that chooses the approvers also says whether they decide in order. If a form has chosen them, the
+ * company's setting decides.
+ */
 export const takesTurns = ({ cycle_id, named_by_app, method }: Approval, setting: unknown) =>
   (cycle_id || named_by_app ? method : setting) === 'order'

@@ -1,9 +1,9 @@
-/** A list of keys is a chain: the later keys need the first. */
+/** A list of rights is a chain: each needs the ones before it. */
 type PermissionChain = readonly string[]
 
 export interface AppPermissionGroup {
   name: string
-  /** The group is offered only to tenants with one of these apps. */
+  /** Only tenants with one of these apps can use the group. */
   display_apps?: readonly string[]
   keys: readonly (string | PermissionChain)[]
 }
@@ -16,7 +16,7 @@ export interface AppEntry<
 > {
   key: Key
   name: string
-  /** Whether the app's section is open in the permission editors. */
+  /** Whether the app's section is open in the editor for rights. */
   active: boolean
   permissions: Permissions
   plugins?: Record<string, string>
@@ -28,10 +28,16 @@ const app = <Key extends string, const Permissions extends readonly PermissionIt
   permissions: Permissions,
 ): AppEntry<Key, Permissions> => ({ key, name, active: false, permissions })
 
-/** Apps show reports of the CRM, and its rights open these there. A company that lacks the CRM gives them with the app itself. */
+/**
+ * Several apps show CRM reports, which need the CRM's rights. In a company without the CRM, these rights are given with
+ * the app itself.
+ */
 const crmReports = ['crm_view_reports', 'crm_view_others_reports'] as const
 
-/** Wallets are shared resources: a company without "Treasury & Banks", which owns their rights, gives them with the shared ones. */
+/**
+ * The rights for wallets belong to "Treasury & Banks". In a company without that app, they are given with the shared
+ * resources.
+ */
 const walletRights = {
   treasuries: [
     'common_view_treasuries',
@@ -47,7 +53,7 @@ const walletRights = {
   ],
 } as const
 
-/** A member finds the page of wallets with one of these. */
+/** Members of these apps can find the page with the wallets. */
 export const walletApps = ['pms', 'general-finances', 'invoices'] as const
 
 export const appRegistry = {
@@ -543,13 +549,13 @@ const folderApps: Record<string, AppKey | undefined> = {
   tm: 'task-management',
 }
 
-/** The app to which an address of the API belongs, as `modules/team/members`; none for what is no app's. */
+/** The app to which an API path such as `modules/team/members` belongs. Undefined for paths that belong to no app. */
 export const appOfPath = (path: string) => folderApps[/^modules\/([^/]+)/.exec(path)?.[1].replaceAll('_', '-') ?? '']
 
-/** An API client has an app by this key among its others. */
+/** The key under which an API client has this app in its rights. */
 export const accessKey = (app: string) => `access_${app}`
 
-/** The message namespace of an app key or API folder. */
+/** The message namespace for an app key or a folder of the API. */
 export const apiFolderNamespace = (folder: string) => folderNamespaces[folder] ?? folder
 
 export const appPermissionKeys = (entry: AppEntry): string[] =>
@@ -558,8 +564,8 @@ export const appPermissionKeys = (entry: AppEntry): string[] =>
 export const allPermissionKeys = Object.values(appRegistry).flatMap(appPermissionKeys) as PermissionKey[]
 
 /**
- * An app lists every right that its pages ask for, also one of another app. Such a right is the app's by whose short name
- * it begins, and is given there; elsewhere only to members without that one.
+ * An app lists all rights that its pages need, including rights of other apps. Such a right belongs to the app with
+ * whose short name it begins, and is given there. Only members without that app get it elsewhere.
  */
 export const ownerOfRight = (right: string) =>
   Object.values(walletRights).some((chain: readonly string[]) => chain.includes(right))

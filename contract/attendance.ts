@@ -1,23 +1,26 @@
 import { momentOn, onClock } from './time-zones'
 
-// When somebody was at work, and what of it was too late, too early or on top.
+// Works out when somebody was at work, and how much of that was too late, too early, or overtime.
 
 const minute = 60_000
 const dayMinutes = 24 * 60
 
-/** The day after, or so many days before. */
+/** The next day by default. A negative number gives an earlier day. */
 export const dayBeside = (day: string, days: number) =>
   new Date(Date.parse(day) + days * dayMinutes * minute).toISOString().slice(0, 10)
 
-/** A daily period, in minutes since midnight on the company's clock. One that ends at or before its start ends the next day. */
+/**
+ * A daily shift, in minutes since midnight on the company's clock. If it ends at or before its start, it ends on the
+ * next day.
+ */
 export interface ShiftTimes {
   starts: number
   ends: number
 }
 
-/** One day's turn of a shift. */
+/** A shift on one particular day. */
 export interface Occurrence {
-  /** On which it begins. */
+  /** The day on which it begins. */
   day: string
   starts_at: Date
   ends_at: Date
@@ -29,11 +32,11 @@ const occurrenceOn = ({ starts, ends }: ShiftTimes, day: string, timeZone: strin
   ends_at: momentOn(day, ends > starts ? ends : ends + dayMinutes, timeZone),
 })
 
-/** How far a moment lies outside of an occurrence, in milliseconds. */
+/** How far a moment is before or after an occurrence, in milliseconds. 0 if it is within. */
 export const distanceTo = ({ starts_at, ends_at }: Occurrence, moment: Date) =>
   Math.max(0, starts_at.getTime() - moment.getTime(), moment.getTime() - ends_at.getTime())
 
-/** The occurrence to which a moment belongs: the one in which it lies, else the nearest. */
+/** The occurrence that contains a moment, or else the nearest one. */
 export const occurrenceAt = (shift: ShiftTimes, moment: Date, timeZone: string) => {
   const { day } = onClock(moment, timeZone)
   return [-1, 0, 1]
@@ -41,7 +44,7 @@ export const occurrenceAt = (shift: ShiftTimes, moment: Date, timeZone: string) 
     .reduce((best, other) => (distanceTo(other, moment) <= distanceTo(best, moment) ? other : best))
 }
 
-/** Whole minutes from one moment to another, none if that one is not later. */
+/** The whole minutes between two moments. 0 if the second is not later. */
 export const minutesBetween = (from: Date, to: Date) =>
   Math.max(0, Math.floor((to.getTime() - from.getTime()) / minute))
 
@@ -52,7 +55,10 @@ export interface Presence {
   shift_ends_at: Date | null
 }
 
-/** Still there after the end of the shift. The limit, in minutes, is how long somebody may take to check out before he has forgotten it. */
+/**
+ * Whether somebody is still checked in after his shift. `limit` is the number of minutes that he may take to check out
+ * before it counts as forgotten.
+ */
 export const checkoutOverdue = (
   { checkout_at, shift_ends_at }: { checkout_at: Date | string | null; shift_ends_at: Date | string | null },
   now: Date,
@@ -63,13 +69,16 @@ export const checkoutOverdue = (
   new Date(shift_ends_at).getTime() + (Number(limit) || 0) * minute < now.getTime()
 
 interface Circumstances {
-  /** Nothing else of the same occurrence came before it: whoever returns from a break is neither late nor early. */
+  /**
+   * Whether it is the first attendance of the shift on that day. Somebody who returns from a break is neither late nor
+   * early.
+   */
   isFirst: boolean
   isHoliday: boolean
   isDayOff: boolean
 }
 
-/** What an attendance was beside its shift. All time on a holiday is paid as such, so none of it is overtime. */
+/** Compares an attendance with its shift. Work on a holiday is paid as such, so none of it counts as overtime. */
 export const attendanceMinutes = (
   { checkin_at, checkout_at, shift_starts_at, shift_ends_at }: Presence,
   { isFirst, isHoliday, isDayOff }: Circumstances,
@@ -94,13 +103,16 @@ export interface DelaySlice {
 
 export interface DelayPenalty {
   slice_id: number
-  /** The how manieth lateness of the month in that slice. */
+  /** The number of this lateness among those of the month in the same slice. */
   repeats: number
-  /** Of pay. */
+  /** The number of days whose pay is deducted. */
   days: number
 }
 
-/** What each lateness of a month costs, the oldest first; nothing outside of all slices, or before the first step. */
+/**
+ * The penalty for each lateness of a month, the oldest first. There is none outside all slices, or before the first
+ * step.
+ */
 export const delayPenalties = (delays: readonly number[], slices: readonly DelaySlice[]) => {
   const repeated = new Map<number, number>()
   return delays.map((minutes): DelayPenalty | undefined => {
@@ -127,16 +139,16 @@ export const absenceTypes = ['paid_vacation', 'unpermissioned_absence'] as const
 export const vacationTypes = ['casual', 'ordinary', 'sickness'] as const
 export type VacationType = (typeof vacationTypes)[number]
 
-/** Days from the first to the last one, both included. */
+/** The number of days from the first to the last, counting both. */
 export const daysBetween = (first: string, last: string) => {
   const days: string[] = []
-  // By number, since the text of a day after the year 9999 would come before all others.
+  // Compares numbers, because as a text a day after the year 9999 would come before all others.
   for (let at = Date.parse(first); at <= Date.parse(last); at += dayMinutes * minute)
     days.push(new Date(at).toISOString().slice(0, 10))
   return days
 }
 
-/** Days of a period, as "2026-03-15". */
+/** The first and last day of a period, as "2026-03-15". */
 export interface DaySpan {
   first: string
   last: string
@@ -145,14 +157,14 @@ export interface DaySpan {
 export const isWithin = (spans: readonly DaySpan[], day: string) =>
   spans.some(({ first, last }) => first <= day && day <= last)
 
-/** Week days are written from "0", the Sunday. */
+/** Weekdays are numbers from "0" for Sunday. */
 export const isWeekendDay = (weekend: readonly (string | number)[], day: string) =>
   weekend.some(weekDay => Number(weekDay) === new Date(day).getUTCDay())
 
-/** The days of a period on which somebody would have worked. */
+/** The days of a period on which somebody would have to work. */
 export const workingDays = ({ first, last }: DaySpan, holidays: readonly DaySpan[], weekend: readonly string[]) =>
   daysBetween(first, last).filter(day => !isWithin(holidays, day) && !isWeekendDay(weekend, day))
 
-/** What an allowance leaves once a leave and those before it are taken; it may be overdrawn. */
+/** What remains of an allowance after this leave and the earlier ones. It can be below zero. */
 export const remainingVacationDays = (allowance: unknown, previous: number | null, total: number) =>
   (Number(allowance) || 0) - (previous ?? 0) - total

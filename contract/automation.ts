@@ -7,13 +7,13 @@ interface Placeholder {
 
 interface EventSource {
   label: string
-  /** The company needs one of them. */
+  /** The company needs one of these apps. */
   apps: AppKey[]
-  /** Message keys by event. */
+  /** The message key of each event. */
   events: Record<string, string>
-  /** What a text may hold, to be filled in when it is sent. */
+  /** Placeholders for a text. They are filled in when it is sent. */
   variables?: Placeholder[]
-  /** What may stand for a phone number. */
+  /** Placeholders that can be used as a phone number. */
   recipients?: Placeholder[]
 }
 
@@ -38,10 +38,10 @@ const sources = {
 
 export type SourceKey = keyof typeof sources
 
-/** What can set an automation event off. */
+/** The kinds of records whose changes can start an automation. */
 export const eventTriggerTypes: Record<SourceKey, EventSource> = sources
 
-/** What it can do then. */
+/** The actions that it can then run. */
 export const eventActionTypes = {
   mail: { label: 'shared.mail', events: { send: 'shared.send_mail' } },
   sms: { label: 'shared.sms', events: { send: 'shared.send_sms' } },
@@ -50,7 +50,7 @@ export const eventActionTypes = {
 
 export type ActionKind = keyof typeof eventActionTypes
 
-/** How many addresses each list of a mail takes. */
+/** The most addresses in each list of a mail. */
 export const mostAddresses = 5
 
 export interface MailDetails {

@@ -11,11 +11,11 @@ export type CompanionGender = (typeof companionGenders)[number]
 export const mostFloors = 100
 export const mostPersons = 100
 
-/** The drawn floor and the smallest box on it, in CSS pixels. */
+/** The size of the floor plan and of the smallest box on it, in CSS pixels. */
 export const plan = { width: 3840, height: 1920 }
 export const leastBox = { width: 150, height: 80 }
 
-/** The box of a place on its floor. What is missing is 0, or the natural size. */
+/** The box of a place on its floor. Missing values are 0, or the default size. */
 export interface EntityLayout {
   x?: number
   y?: number
@@ -25,7 +25,7 @@ export interface EntityLayout {
 
 export const between = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most)
 
-/** The box as it fits into the plan. */
+/** Moves and resizes the box so that it fits into the plan. */
 export const withinPlan = ({ x, y, width, height }: EntityLayout): EntityLayout => {
   const size = {
     ...(width && { width: between(width, leastBox.width, plan.width) }),
@@ -38,10 +38,10 @@ export const withinPlan = ({ x, y, width, height }: EntityLayout): EntityLayout 
   }
 }
 
-/** Whoever has canceled or checked out leaves the place to others. */
+/** Whether a reservation needs its place. After canceling or checking out, others can have it. */
 export const holdsPlace = (status: ReservationStatus) => status === 'pending' || status === 'busy'
 
-/** What a floor has been named, if it has a name. */
+/** The name of a floor, if it has one. */
 export const nameOfFloor = (property: { floor_names?: string[] } | null | undefined, floor: unknown) =>
   property?.floor_names?.[Number(floor) - 1] || undefined
 
@@ -54,7 +54,10 @@ const time = (moment: Moment) => new Date(moment).getTime()
 
 export type TimingClass = 'current' | 'upcoming' | 'passed'
 
-/** How a reservation stands to the clock: for a quarter of an hour after its start its guests are just arriving. */
+/**
+ * Whether a reservation is in the future, is just beginning, or is in the past. For a quarter of an hour after its
+ * start, its guests count as arriving.
+ */
 export const timingOf = (starts_at: Moment, now: Moment): TimingClass => {
   const minutes = Math.trunc((time(starts_at) - time(now)) / minute)
   if (minutes >= 1) return 'upcoming'
@@ -65,18 +68,18 @@ interface Priced {
   starts_at?: Moment | null
   ends_at?: Moment | null
   order_amount?: number | null
-  /** The price of the place for an hour, as it was when the reservation got it. */
+  /** The price of the place for one hour at the time of the reservation. */
   hourly_price?: number | null
   resources: { tax_amount?: number | null; quantity?: number | null }[]
 }
 
-/** What the place costs for the time of a reservation. */
+/** The price of the place for the length of a reservation. */
 export const priceOfTime = ({ starts_at, ends_at, hourly_price }: Omit<Priced, 'resources'>, currency?: string) => {
   const hours = starts_at && ends_at ? Math.max(0, time(ends_at) - time(starts_at)) / hour : 0
   return roundMoney(hours * numberOrZero(hourly_price), currency)
 }
 
-/** What a reservation comes to: an amount that was entered stands in the place of the price for its time. */
+/** The total of a reservation. An amount that was typed replaces the price for its time. */
 export const costOfReservation = (reservation: Priced, currency?: string) => {
   const { order_amount, resources } = reservation
   const amount = roundMoney(order_amount ?? priceOfTime(reservation, currency), currency)

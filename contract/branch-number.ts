@@ -1,3 +1,3 @@
-/** A document as its list names it: its branch, and its number there. Invoices have a form of their own. */
+/** A document's number as in its list: its branch and the number there. Invoices have another form. */
 export const branchNumber = ({ branch_id, display_id }: { branch_id: number; display_id: number }) =>
   `${branch_id}/${display_id}`

@@ -1,4 +1,7 @@
-/** What a build or the serving host tells the client. An empty value switches a feature off or to its local stand-in. */
+/**
+ * The settings that a build or the hosting server gives to the client. An empty value switches a feature off, or
+ * replaces it by a local simulation.
+ */
 export const clientSettingDefinitions = {
   apiHost: [
     'API_HOST',

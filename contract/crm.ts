@@ -40,7 +40,7 @@ const closingResults = [
   'closed',
 ] as const
 
-/** How a call, a visit or a meeting can end. */
+/** The possible results of a call, visit or meeting. */
 export const callResults = [...saleResults, ...followUpResults, ...closingResults] as const
 
 export type CallResult = (typeof callResults)[number]
@@ -58,7 +58,7 @@ const otherLabels: Partial<Record<CallResult, string>> = {
 const optionOf = (value: CallResult) => ({ label: otherLabels[value] ?? `crm.${value}`, value })
 const separator = { label: '----------' }
 
-/** The results as a select offers them; labels are message keys, and rows without a value are no choice. */
+/** The results for a select. Labels are message keys. Rows without a value are headings. */
 export const callResultOptions: { label: string; value?: CallResult }[] = [
   { label: 'shared.please_select' },
   ...saleResults.map(optionOf),
@@ -68,7 +68,7 @@ export const callResultOptions: { label: string; value?: CallResult }[] = [
   ...closingResults.map(optionOf),
 ]
 
-/** The message key of a result; an empty text for what is none. */
+/** The message key of a result. An empty text if it is not a result. */
 export const callResultLabel = (result?: string | null) =>
   callResultOptions.find(({ value }) => value === (result ?? undefined))?.label ?? ''
 
@@ -87,10 +87,10 @@ export const actionTypes = ['call', 'visit', 'meeting'] as const
 
 export type ActionType = (typeof actionTypes)[number]
 
-/** The group of named records that holds the types of visits. */
+/** The group of named records with the types of visits. */
 export const visitTypeGroup = 'crm_call-visit_type'
 
-/** The map of visits shows the latest so many. */
+/** The map shows only this number of latest visits. */
 export const mostVisitsOnMap = 1000
 
 export interface ResultData {
@@ -99,7 +99,7 @@ export interface ResultData {
   reason?: string
 }
 
-/** What is noted beside a result: a text under this label, a date, one of these reasons. */
+/** What can be noted with a result: a text with this label, a date, or one of these reasons. */
 export const resultDetails: Partial<Record<CallResult, { text?: string; date?: true; reason?: readonly string[] }>> = {
   interested_and_book: { text: 'crm.invoice_no' },
   not_interested: { text: 'crm.details', reason: noInterestReasons },
@@ -110,10 +110,10 @@ export const resultDetails: Partial<Record<CallResult, { text?: string; date?: t
   canceled: { reason: cancellationReasons },
 }
 
-/** These lead to a quotation, all others to an invoice. */
+/** These results lead to a quotation. All others lead to an invoice. */
 export const quotationResults: CallResult[] = ['request_quotation', 'quotation_follow']
 
-/** Where customers and leads come from: names that are stored as they are, in any language. */
+/** Where customers and leads come from. These names are stored as they are, whatever the language. */
 export const marketingSources = [
   'Google',
   'Facebook',
@@ -145,7 +145,7 @@ export const marketingSources = [
 
 export const costingTypes = ['organic', 'sponsored'] as const
 
-/** How far a customer has come towards a sale. The way of contracts has no fifth step. */
+/** The steps of a customer on the way to a sale. The way through a contract has no fifth step. */
 export const progressSteps = {
   contacting: 1,
   negotiating: 2,
@@ -166,7 +166,7 @@ export const stepOf = (result: CallResult): Progress =>
       ? 'contacting'
       : 'negotiating'
 
-/** The highest step that these results, the oldest first, have reached, and on which way. */
+/** The highest step that was reached by these results, and on which way. The oldest result comes first. */
 export const progressOf = (results: CallResult[]) => {
   const steps = results.map(stepOf)
   if (!steps.length) return { crm_progress: null, crm_progress_type: null }

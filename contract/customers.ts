@@ -1,11 +1,11 @@
-/** Every company has the first; the settings enable the others. */
+/** Every company has the first one. The others are switched on in the settings. */
 export const customerRoots = ['customer', 'parent', 'school'] as const
 
 export const companyStates = ['active', 'semi_active', 'deactivated', 'black_listed'] as const
 
 export const genders = ['male', 'female', 'none'] as const
 
-/** How far a student has come, in their order. */
+/** The stages of a student, in their order. */
 export const studentStages = [
   'pending',
   'waiting',
@@ -16,7 +16,7 @@ export const studentStages = [
   'finished_other_time',
 ] as const
 
-/** The named records from which a customer's free names are chosen. */
+/** The groups of named records from which these fields of a customer are chosen. */
 export const namedRecordGroups = {
   marketing_provider: 'customer-marketing_provider',
   campaign_name: 'customer-campaign_name',
@@ -25,16 +25,16 @@ export const namedRecordGroups = {
   adoption_class: 'customer-adoption_class',
 } as const
 
-/** What may stand at more than one customer, by the setting "shared.customer_duplication". */
+/** Which values several customers may share, according to the setting "shared.customer_duplication". */
 export const mayRepeat = (setting: unknown) => ({
   name: setting === 'name_only' || setting === 'name_n_phone',
   phone: setting === 'name_n_phone',
 })
 
-/** So many chosen customers are handed to another member at once. */
+/** The most selected customers that can be given to another member at once. */
 export const mostReassigned = 1000
 
-/** What a spreadsheet of customers can hold, in the order of its columns. */
+/** Possible columns of a customer spreadsheet, in their order. */
 export const customerSheetColumns = [
   'id',
   'company_name',

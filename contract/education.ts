@@ -5,7 +5,7 @@ export const lecturerCostTypes = ['hours', 'sessions'] as const
 export const studentPaymentTypes = ['cash', 'installment'] as const
 export const inquiryTypes = ['inquiry', 'complaint'] as const
 
-/** Of a schedule with more, somebody has mistyped the year. */
+/** With more sessions, somebody has made a typing error in the year. */
 export const longestSchedule = 1000
 
 interface Period {
@@ -20,7 +20,7 @@ export interface LecturerCost {
 
 const secondsOf = (from: Date, to: Date) => (to.getTime() - from.getTime()) / 1000
 
-/** What a lecturer gets for a session: the cost of its hours, or that of any session. */
+/** A lecturer's fee for a session: paid by the hour, or a fixed amount for each session. */
 export const lecturerFee = (
   { cost_type, cost_amount }: LecturerCost,
   { starts_at, ends_at }: Period,
@@ -34,7 +34,7 @@ interface Attended {
   checkout_at: Date | null
 }
 
-/** How long a student was there, and how far he kept to the times of the session. Whoever is still there has no time yet. */
+/** How long a student was present, and how late he came or how early he left. Undefined while he is still present. */
 export const attendanceTimes = ({ checkin_at, checkout_at }: Attended, { starts_at, ends_at }: Period) => ({
   in_seconds: checkout_at ? Math.max(0, Math.floor(secondsOf(checkin_at, checkout_at))) : 0,
   checkin_delay_minutes: wholeMinutes(starts_at, checkin_at),
@@ -42,13 +42,13 @@ export const attendanceTimes = ({ checkin_at, checkout_at }: Attended, { starts_
   checkout_delay_minutes: checkout_at ? wholeMinutes(ends_at, checkout_at) : 0,
 })
 
-/** Ten stars, in halves. */
+/** Ten stars. Half stars are possible. */
 export const isRating = (value: unknown): value is number =>
   typeof value === 'number' && value >= 0.5 && value <= 10 && Number.isInteger(value * 2)
 
 /**
- * For each text of an edited survey the question that it stands for: one with the same text, else the one that stood in its
- * place, else a new one.
+ * Finds for each text of an edited survey the question to which it belongs: one with the same text, or else the one at
+ * the same place, or else a new one.
  */
 export const questionsBehind = <Question extends { label: string }>(texts: string[], former: Question[]) => {
   const left = new Set(former)

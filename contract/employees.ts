@@ -1,4 +1,4 @@
-// What an employee's record can say, in the order in which it is offered. Texts name these words in `hr.json`.
+// Possible values of an employee's fields, in the order in which forms offer them. Their names are in `hr.json`.
 
 export const jobLevels = ['student', 'entry', 'experienced', 'senior', 'lead', 'manager'] as const
 export const nationalIdTypes = ['national_id', 'passport'] as const
@@ -20,7 +20,7 @@ export const educationalQualifications = [
 export const hrContractTypes = ['permanent', 'fixed_term', 'part_time', 'training'] as const
 export type HrContractType = (typeof hrContractTypes)[number]
 
-/** What is paid and taken off each month, and where to: only for those who may see what people earn. */
+/** What is paid and deducted each month, and the bank account. Only for members who may see pay. */
 export const payFields = [
   'basic_salary_amount',
   'commission_amount',
@@ -46,6 +46,6 @@ export const payFields = [
 export const executionStatuses = ['pending', 'approved', 'declined'] as const
 export type ExecutionStatus = (typeof executionStatuses)[number]
 
-/** Those of his department replace the company's: from "0", the Sunday. */
+/** The weekend of an employee's department replaces the company's. Days are numbers from "0" for Sunday. */
 export const weekendDays = (department: { weekend_days: string[] } | null | undefined, ofCompany: string[]) =>
   department?.weekend_days.length ? department.weekend_days : ofCompany

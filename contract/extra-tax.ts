@@ -1,4 +1,4 @@
-/** Taxes that a buyer withholds from what he pays, by the kind of what is sold. */
+/** Taxes that a buyer withholds from his payment, depending on what was sold. */
 export const extraTaxRates = { supplies: 0.01, services: 0.03, freelancing: 0.05 }
 
 export type ExtraTax = keyof typeof extraTaxRates

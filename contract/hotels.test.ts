@@ -56,7 +56,7 @@ test('a package counts its stays by type, from the first arrival to the last dep
   const former = { arrives_at: '2026-01-11T12:00:00Z', departures_at: new Date('2026-01-16T10:00:00Z') }
   expect(figuresOfStays(all, former)).toMatchObject({ departures_at: former.departures_at, nights_no: 6 })
 
-  // Summer time begins in between.
+  // Summer time begins during this stay.
   const spring = { room_type: 'double', starts_at: '2026-04-19T22:00:00Z', ends_at: '2026-04-24T21:00:00Z' }
   expect(figuresOfStays([spring]).nights_no).toBe(5)
 })

@@ -22,7 +22,7 @@ export const roomCategories = [
   'deluxe_balcony_sea_view',
 ] as const
 
-/** The parts of a package, each switched on by its own flag. */
+/** The parts of a package. Each is switched on by its own flag. */
 export const packageParts = [
   'is_hotel_reservation',
   'is_transportation_reservation',
@@ -36,7 +36,7 @@ export const mealPrices = [
   'mp_soft_inclusive_price',
 ] as const
 
-/** A hotel's price of a meal plan, for a whole stay; no meal costs nothing. */
+/** The hotel's price of a meal plan for a whole stay. It is 0 without meals. */
 export const mealPlanPrice = (
   hotel: Partial<Record<(typeof mealPrices)[number], number | null>> | null | undefined,
   plan: MealPlan | null | undefined,
@@ -51,14 +51,14 @@ export const mostBeds = 5
 export const mostCopies = 50
 export const mostBulkRooms = 500
 
-/** Days as "2026-01-10", both included. */
+/** Days in the form "2026-01-10", including both. */
 interface PricedRate {
   room_type: string
   starts_at: string
   ends_at: string
   wholesale_price?: number | null
   group_price?: number | null
-  /** What the caller's teams pay. */
+  /** The price for the caller's teams. */
   price?: { amount: number } | null
 }
 
@@ -70,23 +70,26 @@ interface PricedRoom {
   rates?: PricedRate[]
 }
 
-/** From the day of arrival to that of departure. */
+/** The days of arrival and departure. */
 export interface StayDays {
   starts_at: string
   ends_at: string
   booking_type?: BookingType | null
 }
 
-/** Whole days from one calendar day to another. */
+/** The number of days from one date to another. */
 export const daysFrom = (first: string, last: string) => Math.round((Date.parse(last) - Date.parse(first)) / 864e5)
 
-/** What a night costs by a room's rates: that of the team, else the wholesale price, else the room's own. */
+/**
+ * The price of a night according to a room's rates: the price for the team, or else the wholesale price, or else the
+ * room's own price.
+ */
 export const priceOfDay = (room: PricedRoom, rates: PricedRate[], day: string) => {
   const rate = rates.find(({ starts_at, ends_at }) => starts_at <= day && ends_at >= day)
   return numberOrZero(rate?.price?.amount ?? rate?.wholesale_price ?? room.base_price)
 }
 
-/** The price of a stay by days, or by the blocks of days that the room's rule sets. Rates count in their order. */
+/** The price of a stay by days, or by the blocks of days in the room's rule. */
 export const computeRoomStayPrice = (room: PricedRoom, roomType: string, stay: StayDays) => {
   const { starts_at, ends_at, booking_type } = stay
   const rates = (room.rates ?? []).filter(({ room_type }) => room_type === roomType)
@@ -107,7 +110,7 @@ export const computeRoomStayPrice = (room: PricedRoom, roomType: string, stay: S
   )
 }
 
-/** Whether a stay suits the blocks of days in which a room is let. */
+/** Whether the length of a stay fits the blocks of days in which a room can be booked. */
 export const isRoomDaysRuleValid = (room: PricedRoom, { starts_at, ends_at, booking_type }: StayDays) => {
   const [block, ruled] = [numberOrZero(room.days_rule_value), room.days_rule_date]
   if (block <= 0) return true
@@ -117,20 +120,20 @@ export const isRoomDaysRuleValid = (room: PricedRoom, { starts_at, ends_at, book
 
 interface PackagedStay {
   room_type: string
-  /** Days, or the moments at which they begin where the guests are. */
+  /** Days, or the moments at which they begin at the guests' place. */
   starts_at: string | Date
   ends_at: string | Date
   adults_number?: number | null
   children_number?: number | null
 }
 
-/** Days or moments; a package may name the hour of its arrival. */
+/** Days or moments. A package can contain the hour of arrival. */
 interface PackageDates {
   arrives_at?: string | Date | null
   departures_at?: string | Date | null
 }
 
-/** What a package tells of its stays: "2 double, 1 single". */
+/** The number of rooms and guests of a package, and its rooms as a text: "2 double, 1 single". */
 export const countStays = (stays: PackagedStay[]) => {
   const types = [...new Set(stays.map(({ room_type }) => room_type))]
   return {
@@ -143,21 +146,24 @@ export const countStays = (stays: PackagedStay[]) => {
 
 const timeOf = (date: string | Date) => new Date(date).getTime()
 
-/** The earliest arrival and the latest departure of stays, and of what the package said before, with its whole days. */
+/**
+ * The earliest arrival and the latest departure, of the stays and of the package itself, and the number of nights
+ * between them.
+ */
 export const datesOfStays = (stays: PackagedStay[], { arrives_at, departures_at }: PackageDates = {}) => {
   const by = (sign: number) => (one: string | Date, other: string | Date) => sign * (timeOf(one) - timeOf(other))
   const [first] = [...(arrives_at ? [arrives_at] : []), ...stays.map(stay => stay.starts_at)].sort(by(1))
   const [last] = [...(departures_at ? [departures_at] : []), ...stays.map(stay => stay.ends_at)].sort(by(-1))
-  // The day on which summer time begins is an hour short.
+  // The day on which summer time begins has only 23 hours.
   const nights_no = first && last ? Math.max(0, Math.trunc((timeOf(last) - timeOf(first) + 36e5) / 864e5)) : null
   return { arrives_at: first ?? null, departures_at: last ?? null, nights_no }
 }
 
-/** All that a package tells of its stays, beside the dates that it has already. */
+/** All figures that a package gets from its stays. Its own dates are included. */
 export const figuresOfStays = (stays: PackagedStay[], dates?: PackageDates) => ({
   ...countStays(stays),
   ...datesOfStays(stays, dates),
 })
 
-/** The states of a stay in the order in which they are told; each is a flag of the record. */
+/** The states of a stay. The first one that applies is shown. Each is a flag of the record. */
 export const stayStates = ['is_canceled', 'is_fully_approved', 'is_due_payment_approve', 'is_24_hour_approve'] as const

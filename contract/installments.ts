@@ -9,8 +9,8 @@ interface Scheduled {
 export const inSeconds = (moment: Date | string) => Math.floor(new Date(moment).getTime() / 1000)
 
 /**
- * Paid, on a day that has come: it can still be confirmed, discounted or lowered, and deleted by the owner if it is the last.
- * Who has only just completed it can still say how.
+ * Whether an installment is paid and its day has come. It can then only be confirmed, discounted or reduced; the owner
+ * can delete it if it is the last one. Shortly after completing it, the user can still change how it was paid.
  */
 export const isLockedInstallment = (
   { status, pay_at, completed_at }: Scheduled,

@@ -16,15 +16,15 @@ export type Amounts = Record<(typeof amountNames)[number], number>
 
 type Sums = Omit<Amounts, 'subtotal' | 'discount' | 'total_cost'>
 
-/** What the lines come to before tax, so that the other amounts make up the total. */
+/** The total of the lines before tax. It is worked out from the other amounts, so that they add up to the total. */
 export const subtotalOf = ({ total, total_discount_amount, taxes, extra_tax_amount, shipping_cost }: Sums) =>
   exactSum([total, total_discount_amount, -taxes, extra_tax_amount, -shipping_cost])
 
-/** An invoice less what has been taken back of it, in its own currency and (`worths`) in the company's. */
+/** The part of an invoice that was not returned, in its own currency and (`worths`) in the company's. */
 export interface LeftOfSale {
-  /** How often something was taken back. */
+  /** How many returns there were. */
   returns: number
-  /** By item, or by name where a line has none. */
+  /** By item, or by name for lines without an item. */
   quantities: Record<string, number>
   amounts: Amounts
   worths: Amounts
@@ -62,7 +62,7 @@ export const leftOfSale = (sale: Priced, returned: Priced[]): LeftOfSale => {
   }
 }
 
-/** The lines with what of them can still come back. */
+/** The lines with the quantities that can still be returned. */
 export const linesLeft = <Line extends InvoiceLineEntry>(lines: Line[], { quantities }: LeftOfSale) => {
   const open = { ...quantities }
   return lines.flatMap(line => {
@@ -73,8 +73,8 @@ export const linesLeft = <Line extends InvoiceLineEntry>(lines: Line[], { quanti
 }
 
 /**
- * Whoever gives back the last of what he has bought gets back the last of what he owes for it. Parts that are rounded
- * one by one may miss that by a cent.
+ * The last return of an invoice gets the exact remaining amounts. Otherwise the returns could differ from the invoice
+ * by a cent, because each is rounded separately.
  */
 export const closing = (lines: InvoiceLineEntry[], amounts: Amounts, { left, currency }: InvoiceTerms): Amounts => {
   if (!left) return amounts

@@ -7,14 +7,14 @@ import { numberOrZero, valueCasts } from './values'
 export const invoiceTypes = ['invoices', 'bounce_invoice', 'credit_note_invoice', 'quotations'] as const
 export type InvoiceType = (typeof invoiceTypes)[number]
 
-/** What takes back a part of a sale. */
+/** Documents that take back a part of a sale. */
 export const returnTypes = ['bounce_invoice', 'credit_note_invoice'] as const
 
 export const isReturn = (type: string) => returnTypes.some(known => known === type)
 
 /**
- * The warehouse note that follows a published document. A quotation moves nothing, and neither does an invoice for
- * maintenance or its return: they name devices that stand at the customer's already.
+ * The type of warehouse note for a published document. Quotations move nothing. Invoices for maintenance and their
+ * returns do not either, because the customer already has the devices.
  */
 export const noteTypeOf = ({ type, target_type }: { type: string; target_type?: string }) => {
   if (target_type === 'maintenance') return undefined
@@ -24,13 +24,13 @@ export const noteTypeOf = ({ type, target_type }: { type: string; target_type?: 
 export const invoiceTaxTypes = ['percentage', 'no', 'flat_rate_total', 'percentage_total'] as const
 export const invoiceDiscountTypes = ['no', 'flat_rate', 'percentage', 'flat_rate_total', 'percentage_total'] as const
 
-/** Whether each line has a tax, or a discount, of its own to be entered. */
+/** Whether each line has its own tax or discount. */
 export const isPerLine = (type: string) => !['no', 'flat_rate_total', 'percentage_total'].includes(type)
 
 export const invoiceState = (invoice: { is_canceled?: boolean; is_draft?: boolean }) =>
   invoice.is_canceled ? 'canceled' : invoice.is_draft ? 'draft' : 'published'
 
-/** The settings from which a new document takes its issuer. */
+/** The settings for the issuer of a new document. */
 export const issuerSettings = {
   from_name: 'issuer_name',
   from_email: 'issuer_email',
@@ -38,7 +38,7 @@ export const issuerSettings = {
   from_address: 'issuer_address',
 } as const
 
-/** A document as people name it: its branch, and its number there. */
+/** The number of an invoice for people: its branch and the number there. */
 export const invoiceNumber = (invoice: { branch_id: number; display_id: number }) =>
   `${invoice.branch_id}-${invoice.display_id}`
 
@@ -46,7 +46,7 @@ export const jointPaymentLimit = 50
 
 type Entered = number | string | null
 
-/** What a document says about all of its lines. */
+/** The values of a document that apply to all its lines. */
 export interface InvoiceTerms {
   currency?: string | null
   currency_rate: number
@@ -57,18 +57,18 @@ export interface InvoiceTerms {
   total_discount_value?: Entered
   extra_tax?: string | null
   currency_shipping_cost?: Entered
-  /** Of a return or credit note: what of its invoice has not been taken back by others. */
+  /** For a return or credit note: the part of its invoice that other documents have not taken back. */
   left?: LeftOfSale | null
 }
 
-/** What is entered of a line, in the document's currency. */
+/** The values that are entered for a line, in the document's currency. */
 export interface InvoiceLineEntry {
   item_id?: number | null
   name?: string | null
   quantity?: Entered
   currency_price?: Entered
   currency_cost?: Entered
-  /** At which its cost is given, where that is not the document's rate. */
+  /** The exchange rate for its cost, if that differs from the document's. */
   currency_rate?: Entered
   discount_value?: Entered
   tax_value?: Entered
@@ -84,8 +84,8 @@ const discountOf = (line: InvoiceLineEntry, { discount_type }: InvoiceTerms) => 
 }
 
 /**
- * What goods have cost is the same in every currency, so a cost that was given at another rate changes with it. Without
- * a rate it stays: a document that is getting another currency has none until that has been looked up.
+ * Converts a cost to another exchange rate, because the goods themselves cost the same in every currency. Without a
+ * rate the cost stays as it is: while a document gets another currency, the new rate is not known yet.
  */
 export const costAtRate = <Cost extends Entered | undefined>(
   { currency_cost, currency_rate }: { currency_cost?: Cost; currency_rate?: Entered },
@@ -96,7 +96,7 @@ export const costAtRate = <Cost extends Entered | undefined>(
   return valueCasts.number((numberOrZero(currency_cost) * given) / rate, 10)
 }
 
-/** What follows from a line's entries, unrounded. Figures without `currency_` are in the company's currency. */
+/** Works out a line from its entries, without rounding. Figures without `currency_` are in the company's currency. */
 export const invoiceLineFigures = (line: InvoiceLineEntry, terms: InvoiceTerms) => {
   const rate = terms.currency_rate
   const ratio = numberOrZero(line.tax_value)
@@ -116,7 +116,7 @@ export const invoiceLineFigures = (line: InvoiceLineEntry, terms: InvoiceTerms) 
   }
 }
 
-/** What percentage of a whole a part is: as short as it can be and still come to that part, in ten decimals at most. */
+/** The percentage that gives this part of a whole. It has as few decimals as possible, and at most ten. */
 const percentageOf = (part: unknown, whole: number, currency?: string | null) => {
   const amount = numberOrZero(part)
   if (!amount || !whole) return 0
@@ -127,7 +127,7 @@ const percentageOf = (part: unknown, whole: number, currency?: string | null) =>
   }
 }
 
-/** Flat discounts as the percentages that come to the same, so that a part of the goods takes its part of them. */
+/** Converts fixed discounts into percentages with the same result. A part of the goods then gets its share of them. */
 export const withSharedDiscounts = <Document extends InvoiceTerms & { items: InvoiceLineEntry[] }>(
   document: Document,
 ): Document => {
@@ -149,8 +149,8 @@ export const withSharedDiscounts = <Document extends InvoiceTerms & { items: Inv
 }
 
 /**
- * A document's figures in its own currency. The subtotal is after the lines' discounts and before tax;
- * total = subtotal − document discount + taxes − withheld tax + shipping.
+ * A document's totals in its own currency. The subtotal is after the lines' discounts and before tax; total = subtotal
+ * − document discount + taxes − withheld tax + shipping.
  */
 export const invoiceTotals = (lines: InvoiceLineEntry[], terms: InvoiceTerms) => {
   const rounded = (amount: number) => Number(amount.toFixed(decimalsOf(terms.currency))) || 0
@@ -181,7 +181,10 @@ export const invoiceTotals = (lines: InvoiceLineEntry[], terms: InvoiceTerms) =>
   )
   return {
     items_count: Number(sum(lines, line => numberOrZero(line.quantity)).toFixed(3)),
-    /** Less the lines' discounts it is the subtotal; without any it is what the prices come to, with the tax that they hold. */
+    /**
+     * The value before the lines' discounts. If there are none, it is the sum of the prices, including the tax that
+     * they contain.
+     */
     items_total: entered.discount
       ? sumMoney([entered.subtotal, entered.discount], terms.currency)
       : rounded(sum(lines, grossOf)),
@@ -202,7 +205,7 @@ export const invoiceTotals = (lines: InvoiceLineEntry[], terms: InvoiceTerms) =>
   }
 }
 
-/** What each line bears of these totals, so that the lines of a document add up to its foot. */
+/** Each line's share of these totals. The shares add up exactly to the totals of the document. */
 export const lineShares = (
   lines: InvoiceLineEntry[],
   terms: InvoiceTerms,
@@ -221,8 +224,8 @@ export const lineShares = (
 }
 
 /**
- * The totals as a document holds them: each amount as `currency_…`, and its twin in the company's currency. There too the
- * total is the sum of its parts; what their rounding leaves is a matter of the subtotal.
+ * The totals in the form in which a document stores them: each amount as `currency_…`, and without that prefix in the
+ * company's currency. There too the parts must add up to the total, so the subtotal takes the difference from rounding.
  */
 export const totalFields = (lines: InvoiceLineEntry[], terms: InvoiceTerms, inBase = (amount: number) => amount) => {
   const { amounts, extra_tax_value } = invoiceTotals(lines, terms)

@@ -12,22 +12,22 @@ export const categoryPriceOf = <Entry extends { category_id: number }>(
   category_id?: number | string | null,
 ) => item.category_prices.find(entry => entry.category_id === Number(category_id))
 
-/** What a customer of this category pays. */
+/** The price for customers of this category. */
 export const priceFor = (item: Omit<PricedItem, 'cost'>, category_id?: number | null) =>
   categoryPriceOf(item, category_id)?.price ?? item.price
 
-/** What the seller earns of a line, before rounding: a part of its amount, or so much for each unit. */
+/** The seller's commission for a line, before rounding: a percentage of its amount, or an amount for each unit. */
 export const commissionOn = (
   item: { commission_type: 'percentage' | 'flat'; commission_rate: number },
   line: { amount: number; quantity: number },
 ) => item.commission_rate * (item.commission_type === 'flat' ? line.quantity : line.amount / 100)
 
-/** Whoever has to sell at the prices of items does not set them himself. */
+/** Whether somebody must sell at the prices of the items and cannot change them. */
 export const isBoundToPrices = ({ isOwner, can }: { isOwner: boolean; can: (...keys: PermissionKey[]) => boolean }) =>
   !isOwner && can('common_strict_item_pricing') && !can('admin')
 
 export const pricingChoices = {
-  /** Whether a category's new price starts from its own or from the base price. */
+  /** Whether the new price of a category is based on its present price or on the base price. */
   fund: ['self', 'base'],
   target: ['price', 'cost'],
   type: ['flat_amount', 'multiply'],
@@ -37,7 +37,10 @@ export type ItemPricingRule = { [Key in keyof typeof pricingChoices]: (typeof pr
   amount: number
 }
 
-/** What a rule makes of an item's price in one category, or without one of its base price. No price stays none. */
+/**
+ * Applies a rule to an item's price in a category, or to its base price. An item without a price still has none
+ * afterwards.
+ */
 export const repriced = (item: PricedItem, rule: ItemPricingRule, category_id?: number) => {
   const current = !category_id || rule.fund === 'base' ? item.price : (categoryPriceOf(item, category_id)?.price ?? 0)
   const start = rule.target === 'cost' ? item.cost : current

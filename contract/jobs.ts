@@ -1,4 +1,4 @@
-// What a job post and an application can say, in the order in which it is offered. Texts name these words in `hr.json`.
+// Possible values for jobs and applications, in the order in which forms offer them. Their names are in `hr.json`.
 
 export const jobPeriods = ['full_time', 'part_time'] as const
 export const jobLocations = ['in_house', 'remote', 'hybrid'] as const
@@ -14,11 +14,11 @@ export const educationLevels = [
   'other',
 ] as const
 
-/** "none" is the one that does not fit. */
+/** "none" means that the applicant does not fit. */
 export const applicationStates = ['pending', 'fit', 'none'] as const
 export type ApplicationState = (typeof applicationStates)[number]
 
-/** What an applicant may send as his CV. */
+/** The types of files that an applicant can send as his CV. */
 export const cvTypes = [
   'application/pdf',
   'text/csv',

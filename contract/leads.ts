@@ -1,16 +1,16 @@
-/** The ends of a range of lead ids lie at most so far apart. */
+/** The largest distance between the first and last id of a range of leads. */
 export const widestLeadRange = 500
 
 export const leadCampaignGroup = 'crm_lead-campaign_name'
 
-/** What keeps a lead from becoming a customer: another one has this number, or this name. */
+/** Why a lead cannot become a customer: another one has this number or this name. */
 export interface LeadDuplicate {
   lead_id: number
   contact_phone?: string
   company?: string
 }
 
-/** What a spreadsheet of leads can hold beside the company and its phone numbers. */
+/** Columns of a spreadsheet of leads, besides the company and its phone numbers. */
 // prettier-ignore
 export const leadSheetColumns = [
   'contact_name', 'contact_email', 'job_title', 'status', 'company_sub_status', 'tags', 'items', 'member',

@@ -7,25 +7,25 @@ export type EComProductType = (typeof ecomProductTypes)[number]
 export const ecomWeightTypes = ['lb', 'oz', 'g', 'kg'] as const
 export const ecomDiscountTypes = ['flat', 'percentage'] as const
 
-/** Any may follow any other. */
+/** An order can change from each status to any other. */
 export const ecomOrderStatuses = ['pending', 'completed', 'canceled'] as const
 export type EComOrderStatus = (typeof ecomOrderStatuses)[number]
 
 interface Priced {
   price: number
   sale_price?: number | null
-  /** Without it the sale has no end. */
+  /** Without it, the sale never ends. */
   sale_ends_at?: Date | string | null
 }
 
 export const isOnSale = ({ price, sale_price, sale_ends_at }: Priced, at = new Date()) =>
   typeof sale_price === 'number' && sale_price < price && !(sale_ends_at && new Date(sale_ends_at) <= at)
 
-/** What customers pay for one of a product. */
+/** The price that customers pay for one unit of a product. */
 export const customerPrice = (product: Priced, at?: Date) =>
   isOnSale(product, at) ? product.sale_price! : product.price
 
-/** The largest value of a coupon. */
+/** The highest possible values of a coupon. */
 export const mostDiscount = { flat: 999_999_999, percentage: 100 } as const
 
 interface Scope {
@@ -57,7 +57,7 @@ const takesPart = ({ included, excluded, exclude_onsale }: CouponTerms, line: Co
   return (holdsForAll || names(included, line)) && !names(excluded, line) && !(exclude_onsale && line.on_sale)
 }
 
-/** What a coupon takes off each line of an order; nothing if it holds for none of them. */
+/** The discount of a coupon for each line of an order. Empty if the coupon is valid for none of them. */
 export const couponDiscounts = (coupon: CouponTerms, lines: CouponLine[], currency: string) => {
   const taking = lines.map(line => (takesPart(coupon, line) ? line.amount : undefined))
   if (taking.every(amount => amount === undefined)) return

@@ -1,6 +1,9 @@
 const words = (...lines: string[]) => lines.join(' ').split(' ')
 
-/** The markup that a stored text may hold: the server cleans by it what it keeps, the client what it shows. */
+/**
+ * The markup that stored texts may contain. The server removes everything else before storing, the client before
+ * showing.
+ */
 export const allowedTags = words(
   'h1 h2 h3 h4 h5 h6 p div span br hr pre blockquote center address section article aside header footer',
   'a b strong i em u s del ins small sub sup mark code kbd q cite abbr time font bdi bdo wbr',
@@ -12,12 +15,14 @@ export const allowedAttributes = words(
   'color size face start colspan rowspan border cellpadding cellspacing',
 )
 
-/** A style without what lays its element over the page around it: a text could otherwise show a login of its own. */
+/**
+ * Removes styles that would place an element over the rest of the page. Otherwise a text could show a false login form.
+ */
 export const cleanStyle = (style: string) =>
   style
     .replace(/\/\*[^]*?(\*\/|$)/g, ' ')
     .split(';')
-    // A name can also be written with escapes.
+    // A name can also be written with escape characters.
     .filter(part => !/(^|[^-\w])(position|z-index)\s*:|\\[^:]*:/i.test(part))
     .join(';')
 

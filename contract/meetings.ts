@@ -1,2 +1,2 @@
-/** A meeting between customers waits for its host's answer. */
+/** A meeting between customers is pending until its host answers. */
 export const meetingStatuses = ['pending', 'accepted', 'refused'] as const

@@ -1,4 +1,4 @@
-/** How many customers a mail by filter, and any SMS, may go to at once. */
+/** The most customers for one SMS, or for one mail to customers found by a filter. */
 export const mostAddressed = 500
 
 export const campaignTargetTypes = ['recipients', 'group'] as const

@@ -1,6 +1,6 @@
 const tenancy = <Path extends string>(path: Path) => `App\\Models\\Tenancy\\${path}` as const
 
-/** The class names that records carry as `model_name` and polymorphic references as their type. */
+/** The class names that records have as `model_name`, and that references to records of any kind use as their type. */
 export const modelClass = {
   afsServiceContract: tenancy('Afs\\AfsServiceContract'),
   afsServiceRequest: tenancy('Afs\\AfsServiceRequest'),
@@ -80,7 +80,7 @@ export const models = {
   crm: { customerQuotation: modelClass.customerQuotation },
   wsm: { transaction: modelClass.wsmTransaction },
   prod: { order: modelClass.prodOrder },
-  /** The route of the page that opens a referenced record from its `init_view` query. */
+  /** The route of the page that opens a referenced record by its `init_view` query. */
   routes: {
     [modelClass.gfPayment]: 'gf_payments',
     [modelClass.gfRevenue]: 'gf_revenues',
@@ -97,7 +97,10 @@ export const models = {
   } as Record<string, string | undefined>,
 }
 
-/** Lines of a document are all called items: a screen names the document beside them. */
+/**
+ * The names of kinds of records. All lines of documents are called "item", because screens name the document beside
+ * them.
+ */
 export const models_translations: Record<string, string | undefined> = {
   [modelClass.afsServiceContract]: 'afs.contract',
   [modelClass.afsServiceRequest]: 'afs.service_request',
@@ -172,7 +175,7 @@ export const models_translations: Record<string, string | undefined> = {
   warehouse_sections: 'wsm.section',
   stock_requests: 'wsm.request',
   [modelClass.wsmWarehouseItem]: 'shared.item',
-  // Kinds of records without a class name go by the name of their table.
+  // Kinds of records without a class name use the name of their table.
   accounts: 'ga.accounts',
   afs_consumption_costs: 'afs.consumption',
   afs_coverage_types: 'afs.coverage_type',
@@ -305,7 +308,7 @@ export const models_translations: Record<string, string | undefined> = {
   web_pages: 'web.page',
 }
 
-/** Lines of a document, each with its field that holds the document's id. */
+/** For lines of documents, the field with the document's id. */
 export const auditParentKeys: Record<string, string | undefined> = {
   [modelClass.prodBomItem]: 'bom_id',
   [modelClass.prodBomOverhead]: 'bom_id',

@@ -1,27 +1,27 @@
 import { valueCasts } from './values'
 
-/** The decimals in which a currency is paid. */
+/** How many decimals a payment in this currency has. */
 export const decimalsOf = (currency?: string | null) => (currency === 'OMR' || currency === 'JOD' ? 3 : 2)
 
-/** An amount as it can be paid: halves go away from zero. */
+/** Rounds an amount to what can be paid. A half is rounded away from zero. */
 export const roundMoney = (amount: number | string, currency?: string | null) =>
   valueCasts.number(amount, decimalsOf(currency)) || 0
 
-/** An amount in whole piasters, cents or fils, in which it can be added and compared without loss. */
+/** An amount in the smallest unit, such as cents. These numbers can be added and compared exactly. */
 export const minorUnits = (amount: number | string, currency?: string | null) =>
   Math.round(roundMoney(amount, currency) * 10 ** decimalsOf(currency))
 
 export const sumMoney = (amounts: (number | string)[], currency?: string | null) =>
   amounts.reduce<number>((sum, amount) => sum + minorUnits(amount, currency), 0) / 10 ** decimalsOf(currency)
 
-/** The part of an amount that a cost center bears. */
+/** A cost center's part of an amount. */
 export interface CostShare {
   center_id: number
   percentage: number
   amount: number
 }
 
-/** Parts of an amount by percentages; those that make up a hundred leave nothing over. */
+/** Splits an amount by percentages. If these add up to a hundred, the parts add up exactly to the amount. */
 export const splitMoney = (amount: number, percentages: number[], currency?: string | null) => {
   let [percent, given] = [0, 0]
   return percentages.map(percentage => {
@@ -32,7 +32,7 @@ export const splitMoney = (amount: number, percentages: number[], currency?: str
   })
 }
 
-/** An amount in parts as large as these weights, which leave nothing over. */
+/** Splits an amount by weights. The parts add up exactly to the amount. */
 export const spreadMoney = (amount: number, weights: number[], currency?: string | null) => {
   const sum = weights.reduce((total, weight) => total + weight, 0)
   return splitMoney(

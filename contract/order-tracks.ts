@@ -1,4 +1,7 @@
-/** The stamps that a customer's shipment gets, in their order. The last one comes with the payment and is never shown. */
+/**
+ * The steps of a shipment to a customer, in their order. Each has a timestamp. The last one comes with the payment and
+ * is never shown.
+ */
 export const orderTrackSteps = [
   'booked_at',
   'preparing_started_at',
@@ -18,7 +21,7 @@ export const stepBefore = (step: OrderTrackStep) =>
   shownSteps[orderTrackSteps.indexOf(step) - 1] as ShownStep | undefined
 
 type Stem<Step> = Step extends `${infer Name}_at` ? Name : never
-/** As texts and rights name a step. */
+/** The name of a step in texts and rights. */
 export const stemOf = <Step extends OrderTrackStep>(step: Step) => step.slice(0, -'_at'.length) as Stem<Step>
 export const rightToStamp = (step: ShownStep) => `common_order_track_modify_${stemOf(step)}_step` as const
 
@@ -39,7 +42,7 @@ type Course = { [Step in OrderTrackStep]?: unknown } & {
   shipping_ends_at?: unknown
 }
 
-/** What has to be chosen while a step waits, and stands once that is stamped. */
+/** The fields that must be chosen before a step can be completed. After that they can no longer change. */
 export const chosenFor = (step: OrderTrackStep) =>
   step === 'requested_shipping_at'
     ? (['shipping_company_id'] as const)
@@ -47,14 +50,14 @@ export const chosenFor = (step: OrderTrackStep) =>
       ? (['shipping_starts_at', 'shipping_ends_at'] as const)
       : []
 
-/** A track's `step`: the first that is missing. */
+/** The value of a track's `step`: the first one without a timestamp. */
 export const pendingStep = (track: Course): OrderTrackStep => shownSteps.find(step => !track[step]) ?? 'completed_at'
 
-/** The fields without which a step cannot be stamped. */
+/** The missing fields that prevent completing a step. */
 export const missingFor = (track: Course, step: ShownStep) =>
   [stepBefore(step), ...chosenFor(step)].filter(field => field && !track[field]) as (keyof Course)[]
 
-/** What changes when the pending step is stamped; nothing where that cannot be yet, or any more. */
+/** The changes for completing the next step. Undefined if that is not possible. */
 export const advanced = <Moment>(track: Course, moment: Moment) => {
   const step = pendingStep(track)
   return step === 'completed_at' || track.canceled_at || missingFor(track, step).length
@@ -62,7 +65,7 @@ export const advanced = <Moment>(track: Course, moment: Moment) => {
     : { [step]: moment, step: stepAfter(step) }
 }
 
-/** What changes when the last stamp is undone. */
+/** The changes for undoing the last completed step. */
 export const wentBack = (track: Course) => {
   const pending = pendingStep(track)
   const last = stepBefore(pending)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { markupCleaner } from './page-markup'
 
-/** Event attributes count where they are read as such: inside of quotes they are text. */
+/** Event attributes are dangerous only outside quotes; inside them they are plain text. */
 const couldRun = /<(script|object|embed|base|meta|link)|<[a-z]("[^"]*"|[^">])*\son\w+=|srcdoc|script:|data:/i
 
 const cleaned = (html: string) => markupCleaner()(html)

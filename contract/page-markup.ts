@@ -1,9 +1,13 @@
 import { defaultTreeAdapter, parseFragment, serialize, Tokenizer, type DefaultTreeAdapterTypes as Tree } from 'parse5'
 
-// Pages of a company's website hold any markup but what could run. Other texts keep to the few tags of `markup.ts`.
+// Pages of a company's website may contain any markup that cannot run code. Other texts may contain only the few tags
+// in `markup.ts`.
 
 const forbidden = new Set('script object embed applet base meta link plaintext'.split(' '))
-/** Their text is written unescaped. In SVG, or where no scripts run, browsers read it as markup. */
+/**
+ * The text in these elements is written without escaping. In SVG, or where scripts are switched off, browsers read it
+ * as markup.
+ */
 const unescaped = new Set('style xmp iframe noembed noframes noscript'.split(' '))
 const addresses = new Set('href src action formaction from to by values'.split(' '))
 const media = new Set('img image source video audio'.split(' '))
@@ -20,7 +24,7 @@ const canRun = (tag: string, { name, value }: Attribute) => {
   return /(^|;)(java|vb)script:/i.test(address) || (/(^|;)data:/i.test(address) && !media.has(tag))
 }
 
-/** Whether a text would run, or reach beyond its end, if something read it as markup. */
+/** Whether a text would run code, or would not end at its end, if something read it as markup. */
 const hides = (text: string, level = 0): boolean => {
   if (!text.includes('<')) return false
   if (level > 2) return true
@@ -46,20 +50,24 @@ const hides = (text: string, level = 0): boolean => {
   return found
 }
 
-/** The text as it is, else with blanks by which no tag begins in it: to `(400px<width)` they mean nothing. */
+/**
+ * The text itself if it is harmless. Otherwise a blank is added after each `<` before a letter, so that no tag can
+ * begin there. In conditions such as `(400px<width)` the blank changes nothing.
+ */
 const harmless = (text: string) => {
   if (!hides(text)) return text
   const apart = text.replace(/<(?=[a-z])/gi, '< ')
   return hides(apart) ? '' : apart
 }
 
-/** Browsers nest 512 deep. */
+/** Browsers allow 512 nested elements. */
 const deepest = 600
 const mostElements = 100_000
 
 /**
- * Takes all that could run out of stored markup, and leaves the rest as it is. One cleaner serves all texts of a page:
- * a short text can stand for endless elements, so it gives up (with a RangeError) after too many in all.
+ * Removes everything from stored markup that could run code, and leaves the rest unchanged. Use one cleaner for all
+ * texts of a page: a short text can produce endless elements, so the cleaner throws a RangeError after too many in
+ * total.
  */
 export const markupCleaner = () => {
   let [depth, count] = [0, 0]
@@ -70,7 +78,7 @@ export const markupCleaner = () => {
     if (++depth > deepest) throw new RangeError('Too deep')
     countElement()
   }
-  /** Texts within the markup are read as such too, so their tags count as well. */
+  /** Texts inside the markup are read as markup too, so their tags are counted as well. */
   const keep = (text: string) => {
     for (let at = text.indexOf('<'); at >= 0; at = text.indexOf('<', at + 1)) countElement()
     return harmless(text)
@@ -97,5 +105,5 @@ export const markupCleaner = () => {
   }
 }
 
-/** A style sheet that names an end tag would end its element on the site. */
+/** If a style sheet contains an end tag, its element would end there on the website. */
 export const endsItsElement = (css: string) => css.includes('</')

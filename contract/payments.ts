@@ -1,4 +1,4 @@
-/** Ways in which money is received or paid. */
+/** The ways to receive or pay money. */
 export const paymentMethods = [
   'cash',
   'check',
@@ -13,5 +13,5 @@ export const expenseMethods = ['cash', 'check', 'money_transfer', 'other'] as co
 export const expenseTypes = ['none', 'supplier_payment'] as const
 export const checkStatuses = ['collectable', 'under_collect'] as const
 
-/** Withheld taxes and discounts settle a debt without any money changing hands. */
+/** Withheld taxes and discounts reduce a debt without any payment. */
 export const movesMoney = (method?: string | null) => method !== 'deduction_taxes' && method !== 'earned_discount'

@@ -5,11 +5,11 @@ export const planSides = ['planned', 'actual'] as const
 export const plannedMoves = ['orders', 'purchases', 'sales'] as const
 
 export type PlanSide = (typeof planSides)[number]
-/** What people enter for a month. */
+/** The quantities that people enter for a month. */
 export type PlannedQuantity = `${(typeof plannedMoves)[number]}_${PlanSide}_amount`
 export type PlanRow = (typeof plannedMoves)[number] | 'inventory'
 
-/** Each rate of a month, and the quantities that it turns into money. */
+/** The rates of a month, each with the quantities that it converts into money. */
 export const planRates = {
   purchase_cost: ['orders'],
   landed_cost: ['purchases', 'inventory'],
@@ -34,12 +34,12 @@ export interface Opening {
   opening_actual_amount: number
 }
 
-/** "2025-1" is January 2025. */
+/** "2025-1" means January 2025. */
 export const monthKey = (year: number, month: number) => `${year}-${month}`
 
 /**
- * Every month from the January of the start year to the end of a year, with what is in stock at its end. An inventory
- * passes on through months in which nothing was entered, and never falls below 0.
+ * All months from January of the first year to the end of a year, with the stock at the end of each. Months without
+ * entries keep the stock of the month before. The stock is never below 0.
  */
 export const plannedMonths = (opening: Opening, entered: Record<string, EnteredMonth>, until: number) => {
   const months: Record<string, PlannedMonth> = {}
@@ -59,23 +59,23 @@ export const plannedMonths = (opening: Opening, entered: Record<string, EnteredM
   return months
 }
 
-/** An item of the plan with all that its figures follow from. */
+/** A planned item with everything that is needed to work out its figures. */
 export interface PlannedFigures extends Opening, Record<PlanRate, number> {
   rates: Record<string, Partial<Record<PlanRate, number | null>>>
   amounts: Record<string, PlannedMonth>
 }
 
-/** What holds for a month where it has no rate of its own is the item's. */
+/** If a month has no rate of its own, the item's rate applies. */
 export const monthlyRate = (item: PlannedFigures, key: string, rate: PlanRate) =>
   numberOrZero(item.rates[key]?.[rate] ?? item[rate])
 
-/** A month's quantity, or what it is worth at that month's rate. */
+/** The quantity of a month, or its value at the month's rate. */
 export const planFigure = (item: PlannedFigures, key: string, row: PlanRow, side: PlanSide, asMoney = false) => {
   const quantity = numberOrZero(item.amounts[key]?.[`${row}_${side}_amount`])
   return asMoney ? roundMoney(quantity * monthlyRate(item, key, rateOf(row))) : quantity
 }
 
-/** The year's orders, purchases and sales; of the inventory what December leaves. */
+/** The year's total of orders, purchases or sales. For the stock, the value at the end of December. */
 export const planTotal = (item: PlannedFigures, year: number, row: PlanRow, side: PlanSide, asMoney = false) =>
   row === 'inventory'
     ? planFigure(item, monthKey(year, 12), row, side, asMoney)

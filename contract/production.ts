@@ -1,36 +1,36 @@
 import { sumOf } from './values'
 
-/** The steps of an order, in their order. */
+/** The steps of an order, one after the other. */
 export const prodOrderStatuses = ['scheduled', 'pending', 'running', 'completed', 'in_quality', 'approved'] as const
 
-/** "no_mat_stock" stands beside the steps: materials were short when the order was run. */
+/** "no_mat_stock" is an additional status: there was not enough material when the order was started. */
 export const allProdOrderStatuses = [...prodOrderStatuses, 'no_mat_stock'] as const
 
 export type ProdOrderStatus = (typeof allProdOrderStatuses)[number]
 
-/** They wait to be run: nothing has moved for them yet. */
+/** Orders that have not been started yet, so no goods have moved for them. */
 export const waitingStatuses = ['scheduled', 'pending', 'no_mat_stock'] as const satisfies ProdOrderStatus[]
 
 export const isWaiting = (status: ProdOrderStatus) => waitingStatuses.some(waiting => waiting === status)
 
-/** From here on an order's receipt and its quality are settled. */
+/** From this step on, an order's receipt and its quality can no longer change. */
 export const isReviewed = (status: ProdOrderStatus) => status === 'in_quality' || status === 'approved'
 
-/** Of those orders the forecast of materials can be asked for. */
+/** The statuses of orders for which the forecast of materials can be requested. */
 export const forecastStatuses = prodOrderStatuses.slice(0, 3)
 
 export const mostQualityFiles = 3
 export const longestTitle = 56
 
-/** What a line of a bill costs: so much of a material or an overhead, each unit at its present cost. */
+/** The cost of a line in a bill: the quantity of a material or overhead times its present cost. */
 export const pricedLine = (quantity: number | null | undefined, cost: number | null | undefined) => ({
   cost: cost ?? 0,
   total_cost: (cost ?? 0) * (quantity ?? 0),
 })
 
-/** What one unit of a good costs by its bill. */
+/** The cost of one unit of a good according to its bill. */
 export const billCost = (...lines: { total_cost?: number }[][]) => sumOf(lines.flat(), 'total_cost')
 
-/** By how many percent something stays behind what was expected; below zero it went beyond. */
+/** How many percent a value is lower than expected. Below zero, it is higher. */
 export const divergence = (expected: number, actual: number) =>
   expected ? 100 - (actual / expected) * 100 : actual ? -Infinity : 0

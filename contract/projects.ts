@@ -1,6 +1,6 @@
 export const projectTypes = ['individuals', 'companies'] as const
 
-/** A project is "pending" until somebody chooses one of the others. */
+/** A project is "pending" until somebody chooses another status. */
 export const projectStatuses = [
   'pending',
   'in_process',
@@ -13,10 +13,10 @@ export const projectStatuses = [
 
 export const projectStates = ['possible', 'priced', 'in_hand', 'tender'] as const
 
-/** Of a project, and of a supplier's quotation for it. */
+/** The most files for a project, or for a supplier's quotation for it. */
 export const mostProjectFiles = 3
 
-/** What can be chosen for each of these fields, with its message key. */
+/** The possible values for each of these fields, with their message keys. */
 export const projectChoices = {
   type: { individuals: 'crm.individuals', companies: 'crm.project_companies' },
   status: {
@@ -37,7 +37,7 @@ export const projectChoices = {
 
 export type ProjectChoice = keyof typeof projectChoices
 
-/** The columns that a spreadsheet may have beside name and area, with the message keys of their headings. */
+/** Columns of a spreadsheet besides name and area, with the message keys of their headings. */
 export const projectSheetColumns = {
   customer: 'shared.customer',
   project_type: 'crm.project_type',

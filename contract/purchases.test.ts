@@ -68,7 +68,7 @@ test('only goods that are still to come are received, at costs that all lines ha
   const document = { items, shipping_cost: 3, other_cost: 0.8, currency_rate: 2 }
   const limits = { item, quantity: 1, quantity_limit: 1, expires_at: null }
   expect(linesToReceive(document)).toEqual([{ ...limits, custom_price: 39.6, custom_cost: 39.6 }])
-  // An overall discount of a tenth makes all goods a tenth cheaper.
+  // A total discount of a tenth makes all goods a tenth cheaper.
   const discounted = { ...document, shipping_cost: 0, other_cost: 0, discount_amount: 3.8 }
   expect(linesToReceive(discounted)).toEqual([{ ...limits, custom_price: 32.4, custom_cost: 32.4 }])
 })

@@ -2,20 +2,21 @@ import { extraTaxRates, type ExtraTax } from './extra-tax'
 import { roundMoney, sumMoney } from './money'
 import { exactSum, numberOrZero, sumOf, valueCasts } from './values'
 
-// Amounts are in the document's currency, and each `currency_` twin is in the company's. Sales have it the other way round.
+// Amounts are in the document's currency, and the same names with `currency_` are in the company's. In sales documents
+// it is the other way round.
 
 export const purchaseOrderStages = ['pending', 'shipped', 'arrived'] as const
 export const purchaseOrderPriorities = ['normal', 'urgent', 'top_urgent'] as const
 export const purchasePaymentTypes = ['cash', 'check', 'money_transfer', 'installment', 'other'] as const
 export const purchaseRequestTypes = ['product', 'service'] as const
 
-/** What can be told of an order also after its goods have begun to come. */
+/** Fields of an order that can still be changed after the first goods have arrived. */
 export const purchaseOrderTracking = ['stage', 'priority', 'delivery_date', 'delivered_at'] as const
 
-/** An emptied field of a form counts as 0. */
+/** An empty field of a form counts as 0. */
 type Figure = number | string | null
 
-/** What is typed of a line. A discount or tax that is no percentage is that of the whole line. */
+/** The values that are typed for a line. A discount or tax that is not a percentage applies to the whole line. */
 interface PurchaseLineTerms {
   price?: Figure
   quantity?: Figure
@@ -25,7 +26,7 @@ interface PurchaseLineTerms {
   tax_value?: Figure
 }
 
-/** What is typed of a document, beside its lines. */
+/** The values that are typed for a document, besides its lines. */
 export interface PurchaseTerms {
   currency?: string | null
   currency_rate?: Figure
@@ -43,7 +44,7 @@ const amountOrShare = (value: Figure | undefined, isPercentage: boolean | undefi
 
 const perUnit = (amount: number, quantity: number) => (quantity ? amount / quantity : 0)
 
-/** The discount comes off first; the tax is on the rest. Nothing is rounded. */
+/** The discount is subtracted first, and the tax is worked out from the rest. Nothing is rounded. */
 export const purchaseLineAmounts = (line: PurchaseLineTerms, rate = 1) => {
   const [price, quantity] = [numberOrZero(line.price), numberOrZero(line.quantity)]
   const total_amount = price * quantity
@@ -64,8 +65,9 @@ export const purchaseLineAmounts = (line: PurchaseLineTerms, rate = 1) => {
 }
 
 /**
- * The sums of a purchase invoice, order or return, as they are paid: each is rounded, and the total is what the rounded
- * ones add up to. The extra tax is added. `base` is the company's currency, and each twin there is its sum's worth.
+ * The totals of a purchase invoice, order or return. Each is rounded to what can be paid, and the total is the sum of
+ * the rounded ones. The extra tax is added. `base` is the company's currency; the amounts with `currency_` are
+ * converted to it.
  */
 export const purchaseTotals = (document: PurchaseTerms, lines: PurchaseLineTerms[], base?: string | null) => {
   const { currency } = document
@@ -93,7 +95,7 @@ export const purchaseTotals = (document: PurchaseTerms, lines: PurchaseLineTerms
     total,
     adv_payment_amount: rounded(advance),
     currency_subtotal: worth(figures.subtotal),
-    /** Of the lines only. */
+    /** Only the discounts of the lines. */
     currency_discount: worth(rounded(lineDiscounts)),
     currency_tax: worth(figures.total_tax),
     currency_extra_tax: worth(extra_tax_amount),
@@ -119,8 +121,9 @@ const netPrice = ({ price, discount_amount, quantity }: CostedLine) =>
   numberOrZero(price) - perUnit(numberOrZero(discount_amount), numberOrZero(quantity))
 
 /**
- * The landed unit cost of each line by its id, in the company's currency: its net price, and its share by value of an
- * `extra` that is in that currency already. Goods that are worth nothing share it by quantity.
+ * The cost of one unit for each line, by the line's id, in the company's currency: the net price plus a share of
+ * `extra`. The shares depend on the lines' values, or on their quantities if all goods have a value of zero. `extra` is
+ * already in the company's currency.
  */
 export const allocateExtraCostToItems = (lines: CostedLine[], extra?: number | null, rate = 1) => {
   const priced = lines.map(line => {
@@ -146,15 +149,15 @@ export const allocateExtraCostToItems = (lines: CostedLine[], extra?: number | n
 interface CostedDocument<Line> {
   shipping_cost: Figure
   other_cost: Figure
-  /** The overall discount. */
+  /** The discount on the whole document. */
   discount_amount?: Figure
   currency_rate?: Figure
   items: Line[]
 }
 
 /**
- * A document's lines, each with its landed `unit_cost`: they bear the costs, less the overall discount. What was `settled`
- * later is in the company's currency.
+ * A document's lines, each with its `unit_cost` after all additional costs and the discount on the whole document.
+ * Costs in `settled` were added later and are in the company's currency.
  */
 export const landedLines = <Line extends CostedLine & { id: number }>(document: CostedDocument<Line>, settled = 0) => {
   const rate = numberOrZero(document.currency_rate) || 1
@@ -171,7 +174,7 @@ interface ReceivableLine extends CostedLine {
   expires_at?: string | null
 }
 
-/** What a receiving note may still take of an order or invoice: the goods that have not come, at their landed costs. */
+/** What can still be received for an order or invoice: the missing goods with their unit costs. */
 export const linesToReceive = <Line extends ReceivableLine>(document: CostedDocument<Line>) =>
   landedLines(document).flatMap(({ item, quantity, processed_quantity, unit_cost, expires_at = null }) => {
     const open = valueCasts.number(numberOrZero(quantity) - numberOrZero(processed_quantity), 3)
@@ -180,7 +183,7 @@ export const linesToReceive = <Line extends ReceivableLine>(document: CostedDocu
     return [{ item: item as NonNullable<Line['item']>, ...limits, expires_at }]
   })
 
-/** What the form of a receiving note starts from. */
+/** The initial values in the form of a receiving note. */
 export const receivingPrefillOf = <Line extends ReceivableLine, Supplier>(
   document: CostedDocument<Line> & { id: number; model_name?: string; supplier: Supplier },
 ) => ({
@@ -190,7 +193,7 @@ export const receivingPrefillOf = <Line extends ReceivableLine, Supplier>(
   items: linesToReceive(document),
 })
 
-/** The terms for a part of a line: a discount or tax in money shrinks with the quantity. */
+/** The terms for a part of a line. A discount or tax that is an amount becomes smaller with the quantity. */
 export const termsForPart = (line: PurchaseLineTerms, quantity: number, currency?: string | null) => {
   const part = perUnit(quantity, numberOrZero(line.quantity))
   const scaled = (value: Figure | undefined, isPercentage?: boolean) =>
@@ -205,7 +208,7 @@ export const termsForPart = (line: PurchaseLineTerms, quantity: number, currency
   }
 }
 
-/** An invoice for some of an order's goods, as far as the invoices after it depend on it. */
+/** The values of an earlier invoice for a part of an order that later invoices depend on. */
 export interface BilledPart {
   shipping_cost: number
   other_cost: number
@@ -215,7 +218,10 @@ export interface BilledPart {
 
 type OrderedLine = PurchaseLineTerms & CostedLine & { item_id: number | null }
 
-/** The lines of an order with what has been billed of each. Those of one item are billed in their order. */
+/**
+ * The lines of an order, each with the quantity that was already invoiced. If an item has several lines, they are
+ * filled in their order.
+ */
 const withBilled = <Line extends OrderedLine>({ items, billed = [] }: BilledOrder<Line>) => {
   const lines = items.map(line => ({ line, quantity: 0, discount_amount: 0, tax_amount: 0 }))
   for (const part of billed.flatMap(invoice => invoice.items)) {
@@ -233,8 +239,8 @@ interface BilledOrder<Line> extends PurchaseTerms {
 }
 
 /**
- * The invoice for goods that have come of an order, on the order's terms: its lines, and their share of what the order
- * says of all of them. Whatever is in money is shared to the cent, and the last part takes what the others have left.
+ * The invoice for received goods of an order, with the order's terms: the lines, and their share of the amounts for the
+ * whole order. All amounts are divided exactly to the cent; the last invoice gets the remainder.
  */
 export const invoiceForPart = <Line extends OrderedLine>(
   order: BilledOrder<Line>,
@@ -262,7 +268,10 @@ export const invoiceForPart = <Line extends OrderedLine>(
     })
 
   const isLast = lines.every(line => line.isLast)
-  /** Costs are shared as the landed costs of all goods have been, the overall discount by gross value. */
+  /**
+   * Costs are divided by the same weights as in the goods' unit costs, and the total discount by the lines' value
+   * before discounts.
+   */
   const share = (name: keyof Omit<BilledPart, 'items'>, whole: Figure | undefined, weights: (line: Line) => number) => {
     const byWeight = order.items.some(line => weights(line) * numberOrZero(line.quantity))
     const weigh = (line: Line, quantity: number) => (byWeight ? weights(line) : 1) * quantity

@@ -9,23 +9,26 @@ export const quotationStatuses = [
 ] as const
 export type QuotationStatus = (typeof quotationStatuses)[number]
 
-/** What follows an acceptance, and so keeps its date. */
+/** Statuses that come after an acceptance, so its date is kept. */
 export const statusesAfterAcceptance: QuotationStatus[] = ['accepted', 'processing', 'partly_executed', 'completed']
 
-/** The offer stands in the attached files, or in a table of lines. */
+/** The offer is in attached files, or in a table of lines. */
 export const quotationTypes = ['attachment', 'items'] as const
 
-/** How the lines' taxes, and their discounts, are entered. */
+/** How taxes and discounts are entered for each line. */
 export const quotationRateTypes = ['no', 'percentage', 'flat_rate'] as const
 export type QuotationRateType = (typeof quotationRateTypes)[number]
 
-/** The named records that these fields take their values from. */
+/** The groups of named records from which these fields are chosen. */
 export const quotationGroups = { refuse_reason: 'customer_quotation-refuse_reason', tag: 'customer_quotation-tag' }
 
 export const quotationStages = ['create', 'pricing', 'approve'] as const
 export type QuotationStage = (typeof quotationStages)[number]
 
-/** Who prices also sends on for approval; the right to approve is what takes a quotation back from there. */
+/**
+ * Whoever may set prices may also send a quotation on for approval. Taking it back from there needs the right to
+ * approve.
+ */
 export const mayMoveToStage = (
   from: QuotationStage,
   to: QuotationStage,
@@ -38,7 +41,7 @@ export const mayMoveToStage = (
   return from !== 'approve' || can('crm_quotation_stage_approve', 'quotations_quotation_stage_approve')
 }
 
-/** What a quotation says about all of its lines. */
+/** The values of a quotation that apply to all its lines. */
 export interface QuotationTerms {
   currency?: string | null
   tax_type: QuotationRateType
@@ -48,7 +51,7 @@ export interface QuotationTerms {
 
 type Entered = number | null
 
-/** What is entered of a line, in the quotation's currency. */
+/** The values that are entered for a line, in the quotation's currency. */
 export interface QuotationLineEntry {
   quantity?: Entered
   price?: Entered
@@ -57,7 +60,7 @@ export interface QuotationLineEntry {
   tax_included?: boolean
 }
 
-/** Orders and invoices know a tax only as a percentage. */
+/** Orders and invoices can have a tax only as a percentage. */
 export const asDocumentTerms = ({ currency, tax_type, discount_type, extra_tax }: QuotationTerms) => ({
   currency,
   discount_type,
@@ -67,7 +70,7 @@ export const asDocumentTerms = ({ currency, tax_type, discount_type, extra_tax }
 
 const pricing = (terms: QuotationTerms) => ({ ...asDocumentTerms(terms), currency_rate: 1 })
 
-/** A line as orders and invoices take it: a flat tax becomes the percentage that comes to the same. */
+/** Converts a line for an order or invoice. A fixed tax becomes a percentage with the same result. */
 export const asDocumentLine = (line: QuotationLineEntry, terms: QuotationTerms) => {
   const untaxed = {
     quantity: numberOrZero(line.quantity),
@@ -81,15 +84,15 @@ export const asDocumentLine = (line: QuotationLineEntry, terms: QuotationTerms) 
   return { ...untaxed, tax_included, tax_value: net > 0 ? (tax / net) * 100 : 0 }
 }
 
-/** What follows from a line's entries. Its `total_price` is after the discount and before tax. */
+/** Works out a line from its entries. `total_price` is after the discount and before tax. */
 export const quotationLineFigures = (line: QuotationLineEntry, terms: QuotationTerms) => {
   const { amount, discount_amount, tax_amount } = invoiceLineFigures(asDocumentLine(line, terms), pricing(terms))
   return { total_price: amount, discount_amount, tax_amount }
 }
 
 /**
- * total = subtotal − discount + tax − withheld tax. They are worked out as an invoice's are, so that the order and the
- * invoice that are made of a quotation come to what was offered.
+ * total = subtotal − discount + tax − withheld tax. The totals are worked out like those of an invoice, so that an
+ * order or invoice created from a quotation has the same total as the offer.
  */
 export const quotationTotals = (lines: QuotationLineEntry[], terms: QuotationTerms) => {
   const { amounts, extra_tax_value } = invoiceTotals(

@@ -1,6 +1,6 @@
 import { exactSum, valueCasts } from './values'
 
-/** What somebody says of himself, or a reviewer of somebody else. */
+/** A rating of oneself, or a review of somebody else. */
 export const ratingTypes = ['self', 'review'] as const
 export type RatingType = (typeof ratingTypes)[number]
 
@@ -14,7 +14,10 @@ interface Scored {
   weight: number
 }
 
-/** The mean of the stars by weight, to one decimal; without any weights the plain mean. Nothing before the first star is given. */
+/**
+ * The average of the stars by weight, with one decimal. Without weights, the simple average. Null before the first star
+ * is given.
+ */
 export const meanScore = (entries: readonly Scored[]) => {
   const rated = entries.filter(({ score }) => isScore(score))
   if (!rated.length) return undefined

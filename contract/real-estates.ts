@@ -1,6 +1,6 @@
 import type { PermissionKey } from './apps'
 
-// The units of real estate: their fields, and the words that these can hold. Form, message, spreadsheet and server read them here.
+// The fields of real estate units and their possible values. Form, messages, spreadsheet and server all use these.
 
 interface Choices<Value extends string = string> {
   values: readonly [Value, ...Value[]]
@@ -8,7 +8,7 @@ interface Choices<Value extends string = string> {
   textOf: (value: string) => string
 }
 
-/** Their texts are those of real estate, under the values after a prefix. */
+/** The names of the values are in the real estate texts. Their keys are a prefix followed by the value. */
 const choices = <const Value extends string>(prefix: string, ...values: [Value, ...Value[]]): Choices<Value> => ({
   values,
   textOf: value => `real_estates.${prefix}${value}`,
@@ -55,11 +55,11 @@ export type ChoiceField = keyof typeof unitChoices
 export type UnitType = (typeof unitChoices.type.values)[number]
 export type Availability = (typeof unitChoices.availability_status.values)[number]
 
-/** For lists of several fields at once: the words that a field can hold, if it holds words. */
+/** The possible values of a field, if it has a fixed list. For code that handles many fields. */
 export const choicesOf = (field: string): Choices | undefined =>
   Object.hasOwn(unitChoices, field) ? unitChoices[field as ChoiceField] : undefined
 
-/** Whether a unit is let is a flag; lists and spreadsheets ask for it as its "sale type". */
+/** The record has a flag for rented units. Lists and spreadsheets use a "sale type" instead. */
 export const saleTypeText = (isRent: unknown) => (isRent ? 'real_estates.for_rent' : 'real_estates.for_sale')
 
 const isOneOf =
@@ -71,7 +71,7 @@ const not =
   unit =>
     !test(unit)
 
-/** What decides which fields a unit has. */
+/** The values that decide which fields a unit has. */
 export interface UnitTerms {
   type?: string | null
   is_rent?: boolean | null
@@ -86,9 +86,9 @@ const isLet = ({ is_rent }: UnitTerms) => Boolean(is_rent)
 
 export interface UnitField {
   key: string
-  /** By default a text, or a choice where the field has words. */
+  /** The default is a text, or a choice if the field has fixed values. */
   kind?: 'number' | 'money' | 'flag' | 'day' | 'moment' | 'text' | 'notes'
-  /** Stands beside a number. */
+  /** Shown beside a number. */
   unit?: string
   required?: boolean
   shown?: (unit: UnitTerms) => boolean
@@ -104,7 +104,7 @@ const flag = (...keys: string[]) => of('flag', keys)
 const when = (shown: UnitField['shown'], fields: UnitField[]) => fields.map(field => ({ ...field, shown }))
 const required = (fields: UnitField[]) => fields.map(field => ({ ...field, required: true }))
 
-/** Where the label of a field does not bear its name. */
+/** Fields whose label does not have the field's name as its key. */
 export const realEstateFieldLabels: Record<string, string> = {
   parent_type: 'real_estates.item_parent_type',
   is_rent: 'real_estates.sale_type',
@@ -129,7 +129,7 @@ export const unitLabel = (field: string) =>
   otherLabels[field] ??
   (sharedLabels.includes(field) ? `shared.${field}` : `real_estates.${field}`)
 
-/** The form's sections with their fields, in the order in which everybody reads them. */
+/** The sections of the form with their fields, in the order in which they are shown everywhere. */
 export const unitSections = {
   main: [
     ...required(text('type')),
@@ -193,7 +193,7 @@ export const unitSections = {
 
 export type UnitSection = keyof typeof unitSections
 
-/** A duplex names its first floor in a section of its own. */
+/** A duplex has its first floor in a separate section. */
 export const unitFields = [
   ...new Map(
     Object.values(unitSections)
@@ -202,13 +202,13 @@ export const unitFields = [
   ).values(),
 ]
 
-/** The fields that the form shows for a unit. */
+/** The fields that the form shows for this unit. */
 export const fieldsOfUnit = (unit: UnitTerms) =>
   Object.values(unitSections)
     .flat()
     .filter(({ shown }: UnitField) => !shown || shown(unit)) as UnitField[]
 
-/** Who owns and who looks after a unit. Not everybody learns of it. */
+/** The contacts of a unit's owner and guard. Not everybody may see them. */
 export const contactFields = [
   'customer_id',
   'holder_name',
@@ -227,10 +227,10 @@ export const unitExportColumns = [
   'guard_name', 'guard_phone_number', 'floor1', 'floor_size', 'floor2', 'floor2_size',
 ] as const
 
-/** The sliders of the filters end here; what is chosen up to their end has no upper limit. */
+/** The ends of the sliders in the filters. A slider at its end means that there is no upper limit. */
 export const sliderEnds = { price_range: 10_000_000, area_size: 2_000 }
 
-/** Either of them opens projects and units alike. */
+/** With one of these rights, a member can open both projects and units. */
 export const viewingKeys: PermissionKey[] = ['real_estates_project_items_view', 'real_estates_projects_view']
 
 export const areaNameGroup = 'real_estates-item-area_name'

@@ -1,14 +1,16 @@
-/** The realtime server speaks the Pusher protocol under this address of the tenancy API. */
+/** The address at which the realtime server speaks the Pusher protocol. */
 export const realtimePath = '/tenancy/realtime'
 
-/** Names the application in that protocol. It opens nothing: every channel asks for the session of its user. */
+/**
+ * The name of the application in that protocol. It gives no access, because every channel requires the user's session.
+ */
 export const realtimeKey = 'quorvantis'
 
-/** The channel of one user's notifications. */
+/** The channel for the notifications of one user. */
 export const notificationChannelName = (tenantKey: string, userId: number | string) =>
   `tenant-${tenantKey}-notification-${userId}`
 
-/** The channel on which the members of a tenant tell where they are. */
+/** The channel on which a tenant's members share their positions. */
 export const liveLocationChannelName = (tenantKey: string) => `tenant-${tenantKey}-live-location`
 
 /** The channel on which the messages that people write to a social page arrive. */

@@ -34,7 +34,7 @@ const ask = async (method: string, path: string, body?: Row) => {
   return { status: answer.status, body: (await answer.json().catch(() => ({}))) as Row }
 }
 
-/** Addresses of a few records at a path, also of those that lie below others. */
+/** The addresses of a few records at a path, including records below others. */
 const placesAt = async (path: string, most = 3): Promise<string[]> => {
   const above = /^(.*)\/\{\w+\}(\/.+)$/.exec(path)
   const lists = above ? (await placesAt(above[1], 8)).map(place => place + above[2]) : [path]
@@ -49,7 +49,7 @@ const placesAt = async (path: string, most = 3): Promise<string[]> => {
   return places.slice(0, most)
 }
 
-/** What a record is made into by its own endpoint, whatever is sent. */
+/** Endpoints that always do the same with a record, whatever is sent. */
 const acting = ['modules/prod/receipts/{id}']
 
 test('a change that names little leaves all else as it is', { timeout: 600_000 }, async () => {

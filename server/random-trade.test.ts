@@ -51,7 +51,8 @@ test.for(seeds)(
   },
 )
 
-// Who comes first is up to the database, so that no seed repeats this one. It belongs to the long run on PostgreSQL.
+// The database decides which request comes first, so a seed does not always give the same run. Only used for the long
+// run on PostgreSQL.
 test.runIf(process.env.TRADE_SEEDS).for(seeds)(
   'they hold too when several work at once: seed %i',
   { timeout },

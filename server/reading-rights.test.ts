@@ -11,7 +11,10 @@ const join = memberOf(database, createApp(database, endpoints), tenant)
 
 const apps = Object.values(appRegistry)
 const reading = keysToSeeAll()
-/** All that a member can be allowed to do with his own records. Storekeepers see those of whoever has sold. */
+/**
+ * All rights that a member can have for his own records. Rights of storekeepers are left out, because they also show
+ * the sales of others.
+ */
 const working = apps
   .flatMap(appPermissionKeys)
   .filter(key => !reading.includes(key) && !/_all(_|$)|^admin$|^superAdmin$|^wsm_modify_/.test(key)) as PermissionKey[]
@@ -37,7 +40,7 @@ test("whoever may read everybody's records changes none of them, in any app", { 
       const address = at.replace(/\{\w+\}/, String(others[0])).replace(/\{\w+\}/g, '1')
       const { status } = await reader[method.toLowerCase() as 'post' | 'put' | 'delete'](address, body)
       const reads = method === 'GET' || at.endsWith('/export')
-      // What else it names may be missing.
+      // The path may name other records that do not exist.
       const right = !reads ? [403, 404] : at.split('{').length > 2 || at.endsWith('/reference') ? [200, 404] : [200]
       if (!right.includes(status)) wrong.add(`${method} ${at}: ${status}`)
     }

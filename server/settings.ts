@@ -1,4 +1,4 @@
-/** Every setting of the server, by environment variable: its standard value and what it does. */
+/** All settings of the server by environment variable, each with its default and its meaning. */
 export const serverSettingDefinitions = {
   PORT: ['4000', 'port of the suite'],
   HOST: ['127.0.0.1', 'network address on which the suite listens; `0.0.0.0` opens it to other machines'],
@@ -54,11 +54,14 @@ export const serverSettings = Object.fromEntries(
   Object.entries(serverSettingDefinitions).map(([name, [value]]) => [name, process.env[name] ?? value]),
 ) as ServerSettings
 
-/** An address of the suite as people outside open it. Where no setting says it, it begins as that of whoever asks. */
+/**
+ * The address of a page of the suite for people outside. If no setting contains the suite's address, it is the one that
+ * the caller uses.
+ */
 export const publicAddress = (path: string, origin?: string) =>
   new URL(path, serverSettings.PUBLIC_URL || origin || `http://localhost:${serverSettings.PORT}`).href
 
-/** The address of a page of one tenant, which opens also in a browser that has never chosen that tenant. */
+/** The address of a page of one tenant. It also works in a browser that has never chosen this tenant. */
 export const tenantAddress = ({ tenant, origin }: { tenant: { subdomain: string }; origin?: string }, path: string) => {
   const address = new URL(publicAddress(path, origin))
   address.searchParams.set('__tenant', tenant.subdomain)

@@ -11,7 +11,7 @@ import { temporaryFolder } from './testing/data'
 import { newDatabase } from './testing/postgres'
 import { startSuite } from './testing/start'
 
-/** Two processes of the suite, with the database and the folder of files that they share. */
+/** Two processes of the suite with the same database and the same folder of files. */
 const startTwo = async (DATABASE_URL: string) => {
   const shared = { DATABASE_URL, DATA_DIR: temporaryFolder(), MAIL_FOLDER: temporaryFolder() }
   const start = () => startSuite(shared, ['--import', 'tsx', 'server/main.ts'])
@@ -56,7 +56,7 @@ test.runIf(inject('databaseUrl'))(
         body: body && JSON.stringify(body),
       })
 
-    // She listens here; the leave to do so comes from there, as does what she hears.
+    // She is connected to this process, but the permission and the messages come from the other one.
     const client = new Pusher(realtimeKey, {
       cluster: '',
       wsHost: 'localhost',
@@ -85,7 +85,7 @@ test.runIf(inject('databaseUrl'))(
     await vi.waitFor(() => expect(heard).toHaveLength(3), 5000)
     expect(heard[0]).toContain('First')
 
-    // Empty, it is refused for its fields, or before that for a missing right.
+    // An empty expense is refused because of its fields. Without the right, it is refused before they are checked.
     const spend = async () => (await ask(here, mona, 'modules/common/cash/expenses', {})).status
     expect(await spend()).toBe(422)
     const changed = await ask(there, owner, `modules/team/members/${mona.id}`, { permissions: {} }, 'PUT')

@@ -43,7 +43,7 @@ const partiesAndGoods = async (context: Context) => {
   }
 }
 
-// One item, books in EGP, VAT of 14%. Each event is numbered and happens on that day of the month.
+// One item, books in EGP, 14% VAT. Each event has a number and happens on that day of the month.
 test('a month of trade gives its trial balance to the cent', async () => {
   const here = await company()
   const run = <T>(work: (context: Context) => Promise<T>) => asOwner(here, work)
@@ -62,7 +62,7 @@ test('a month of trade gives its trial balance to the cent', async () => {
       items: [{ id: item.id, ...line }],
       ...more,
     })
-  /** A published sales document, with the warehouse note that follows it. */
+  /** A published sales document, with its warehouse note. */
   const sell = async (customer: Reference, day: number, line: object, more: object) => {
     const { model_name: type, id } = await send('modules/invoices/invoices', {
       invoiceable_id: customer.id,
@@ -77,7 +77,7 @@ test('a month of trade gives its trial balance to the cent', async () => {
     return { type, id }
   }
 
-  // 1. The treasury opens.
+  // 1. The opening balance of the treasury.
   const treasury = await send(`${resources}/treasuries`, {
     name: 'Treasury',
     currency: 'EGP',
@@ -89,7 +89,7 @@ test('a month of trade gives its trial balance to the cent', async () => {
   // 2. Opening stock.
   await note('opening_stock', 2, { quantity: 10, custom_cost: 100 })
 
-  // 3. A purchase of 20 at 110 with shipping of 100, received at 115.
+  // 3. A purchase of 20 at 110 plus 100 for shipping: received at 115 each.
   const withSupplier = (day: number, quantity: number, price: number) => ({
     supplier_id: supplier.id,
     start_date: march(day),
@@ -105,10 +105,10 @@ test('a month of trade gives its trial balance to the cent', async () => {
   })
   await note('receiving_note', 3, { quantity: 20 }, { reference_type: purchase.model_name, reference_id: purchase.id })
 
-  // 4. The supplier is paid a part.
+  // 4. The supplier is paid partly.
   await send(`${finances}/payments`, { ...inCash(4), type: 'pms_invoices', payable_id: purchase.id, amount: 1500 })
 
-  // 5. C buys 12 at 200, less 10%, and withholds 1%.
+  // 5. C buys 12 at 200 with a discount of 10%, and withholds 1%.
   const lamps = { currency_price: 200, discount_value: 10, tax_value: 14 }
   const termsOfC = { discount_type: 'percentage', extra_tax: 'supplies' }
   const ofC = await sell(C, 5, { ...lamps, quantity: 12 }, termsOfC)
@@ -121,7 +121,7 @@ test('a month of trade gives its trial balance to the cent', async () => {
   // 7. C returns 2.
   await sell(C, 7, { ...lamps, quantity: 2 }, { ...termsOfC, type: 'bounce_invoice', reference_id: ofC.id })
 
-  // 8, 9. C gives a check, and it is collected.
+  // 8 and 9. C gives a check, which is then collected.
   const check = await send(`${finances}/revenues`, {
     ...inCash(8),
     amount: 600,
@@ -133,10 +133,10 @@ test('a month of trade gives its trial balance to the cent', async () => {
   expect(await trialBalance(here)).toMatchObject({ C: 434, checksIn: 600, Treasury: 9480 })
   await send(`${finances}/revenues/${check.id}/collect`)
 
-  // 10. D buys 5 at USD 6, at a rate of 50.
+  // 10. D buys 5 at USD 6, with a rate of 50.
   const ofD = await sell(D, 10, { quantity: 5, currency_price: 6 }, { currency: 'USD', currency_rate: 50 })
 
-  // 11. D pays USD 20, at 51.
+  // 11. D pays USD 20, with a rate of 51.
   await send(`${resources}/currency-exchange-rates`, {
     from_currency: 'USD',
     to_currency: 'EGP',
@@ -145,11 +145,11 @@ test('a month of trade gives its trial balance to the cent', async () => {
   })
   await send(`${finances}/revenues`, { amount: 20, paid_at: march(11), payable_type: ofD.type, payable_id: ofD.id })
 
-  // 12. 3 go back to the supplier, at 115.
+  // 12. 3 are returned to the supplier at 115.
   await send('modules/pms/bounce-invoices', withSupplier(12, 3, 115))
   await note('return_note', 12, { quantity: 3 })
 
-  // 13. Rent.
+  // 13. The rent is paid.
   await send(`${finances}/expenses`, { ...inCash(13), amount: 400 })
 
   expect(await trialBalance(here)).toEqual({
@@ -175,7 +175,7 @@ test('a month of trade gives its trial balance to the cent', async () => {
 
   const worth = { assets: 13_231.7, liabilities: 966.7 }
   expect(await agreeingStatements(here)).toEqual({ ...worth, capital: 11_000, profit: 1265 })
-  // From the ninth on, what C's purchase has earned is part of the capital.
+  // In a period from the ninth on, the earlier profit from C's purchase is already part of the equity.
   const later = await agreeingStatements(here, 'date_range[]=2026-03-09')
   expect(later).toEqual({ ...worth, capital: 11_680, profit: 585 })
   expect((await here.owner.get('modules/ga/reports/overview')).body).toMatchObject({

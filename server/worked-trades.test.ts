@@ -11,7 +11,7 @@ import { company } from './testing/suite'
 
 const resources = 'modules/common/resources'
 
-// VAT of 14 %; everything is paid out of one treasury, which opens with 20,000.
+// 14% VAT. Everything is paid from one treasury with an opening balance of 20,000.
 test('workshop, till, travel desk, shop, service, training and pay give one trial balance to the cent', async () => {
   const here = await company()
   const { owner } = here
@@ -42,7 +42,7 @@ test('workshop, till, travel desk, shop, service, training and pay give one tria
     items: [{ id: wood.id, quantity: 100, custom_cost: 10 }],
   })
 
-  // The workshop makes 4 stools, each of 5 pieces of wood and an hour at 12.50: 250.
+  // The workshop makes 4 stools. Each needs 5 pieces of wood and one hour at 12.50. Together they cost 250.
   const hour = await send('modules/prod/overheads', { name: 'Hour', unit_cost: 12.5 })
   await send('modules/prod/boms', {
     name: 'Stool',
@@ -65,7 +65,7 @@ test('workshop, till, travel desk, shop, service, training and pay give one tria
   await send(`modules/prod/receipts/${receipt.id}`, { id: receipt.id }, 'put')
   expect(await trialBalance(here)).toMatchObject({ inventory: 1050, 'Hour, standard cost': -50 })
 
-  // The till sells 2 of them: 300, with 12 % for the service 378.
+  // The till sells 2 of them for 300; with a service charge of 12% and VAT that is 378.
   for (const [key, value] of Object.entries({ services_rate: 12, vat_rate: 14, creates_wsm_transactions: true }))
     await send('modules/settings', { group: 'pos', key, value })
   const { branch_id, id: warehouse_id } = warehouse
@@ -75,7 +75,7 @@ test('workshop, till, travel desk, shop, service, training and pay give one tria
   const ticket = await send('modules/pos/orders', { products, delivery_type: 'in_house', paid_amount: 400 })
   expect(ticket).toMatchObject({ total: 378, change_amount: 22 })
 
-  // A package for 495 and VAT of 69.30, of which the guest pays 300. The hotel's bill is 380.
+  // A package for 495 plus 69.30 VAT. The guest pays 300 of it. The hotel charges 380.
   const pack = await send('modules/hms/reservations', { customer_id: guest.id, is_hotel_reservation: true, price: 300 })
   const sold = await send(`${resources}/sales-orders`, {
     customer_id: guest.id,
@@ -104,7 +104,7 @@ test('workshop, till, travel desk, shop, service, training and pay give one tria
   })
   await send('modules/general-finances/expenses', { treasury_id: treasury.id, amount: 380, notes: 'Hotel' })
 
-  // The online shop sells a stool at 150, less a coupon of 12.50.
+  // The online shop sells a stool for 150, minus a coupon of 12.50.
   const inBoth = { en: { name: 'Stool' }, ar: { name: 'كرسي' } }
   const offered = { translations: inBoth, published: true, resource_type: modelClass.item, resource_id: stool.id }
   const product = await send('modules/ecom/members/products', offered)
@@ -116,7 +116,7 @@ test('workshop, till, travel desk, shop, service, training and pay give one tria
   })
   await send(`modules/ecom/members/orders/${basket.id}/status`, { status: 'completed' })
 
-  // A quarter under a service contract costs the guest 3 x 450 and VAT of 189.
+  // Three months of a service contract cost the guest 3 x 450 plus 189 VAT.
   const contract = await send('modules/afs/service-contracts', {
     contractable_id: guest.id,
     contractable_type: modelClass.customer,
@@ -136,7 +136,7 @@ test('workshop, till, travel desk, shop, service, training and pay give one tria
     items: contractInvoiceLines(contract, contract.devices, '').map(line => ({ ...line, tax_value: 14 })),
   })
 
-  // The guest learns to make stools for 3,000, of which he pays 1,000. An hour and a half of teaching costs 225.
+  // The guest takes a course for 3,000 and pays 1,000 of it. One and a half hours of teaching cost 225.
   const course = await send(`${resources}/items`, { name: 'Joinery', is_service: true })
   const period = { starts_at: opened, ends_at: new Date(Date.now() + 86_400_000) }
   const group = await send('modules/lms/members/groups', { name: 'Evening', course_item_id: course.id, ...period })
@@ -159,7 +159,7 @@ test('workshop, till, travel desk, shop, service, training and pay give one tria
   })
   await send('modules/general-finances/payments', { type: 'lms_sessions', payable_id: session.id, amount: session.fee })
 
-  // A month's pay of 9,600, less insurance and taxes, is paid by finance.
+  // A month's salary of 9,600, minus insurance and taxes, is paid by finance.
   const { id: employee_id } = await send('modules/human-resources/employees/settings', {
     name: 'Karim',
     basic_salary_amount: 9000,

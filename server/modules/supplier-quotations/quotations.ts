@@ -31,7 +31,7 @@ export const supplierQuotationResource = resource(supplierQuotationsPath, quotat
   where: { date_range: (range, context) => during(quotations.created_at, range, context) },
   async complete(context, values, before) {
     enteredBy('member_id')(context, values, before)
-    // A supplier quotes in his own currency.
+    // The quotation gets the supplier's own currency.
     if (values.supplier_id && values.supplier_id !== before?.supplier_id) {
       const supplier = await findVisibleSupplier(context, values.supplier_id)
       if (!supplier) throw invalid({ supplier_id: 'missing_record' })

@@ -4,7 +4,7 @@ import { projects } from '../projects/tables'
 import { suppliers } from '../suppliers/tables'
 import { members } from '../team/tables'
 
-/** What a supplier asks for his part in a project. */
+/** The price that a supplier asks for his part of a project. */
 export const supplierQuotations = table(
   'supplier_quotations',
   {

@@ -6,13 +6,13 @@ import { refusalOf } from '../../core/endpoint'
 import { byChosenMembers, byLedMembers } from '../team/access'
 import { suppliers } from './tables'
 
-/** Whoever works in one of these deals with every supplier, whoever has entered it. */
+/** Members of these apps work with all suppliers, whoever has entered them. */
 const dealing: AppKey[] = ['pms', 'wsm', 'general-finances', 'ga', 'expenses', 'quotations']
 
 const dealsWithAll = (context: Context) =>
   context.can('common_delete_all_suppliers') || !refusalOf(context, { path: '', app: dealing })
 
-/** Other members see the suppliers of those they lead, and those that are nobody's. */
+/** Other members see the suppliers of members whom they lead, and those without a member. */
 export const visibleSuppliers = (context: Context, purpose: Purpose = 'view') => {
   const chosenMembers = byChosenMembers(context, suppliers.member_id)
   const led = dealsWithAll(context)
@@ -21,7 +21,7 @@ export const visibleSuppliers = (context: Context, purpose: Purpose = 'view') =>
   return and(led && or(led, isNull(suppliers.member_id)), chosenMembers)
 }
 
-/** A supplier whom the caller may name, whatever else he asks for. */
+/** Finds a supplier whom the caller may choose. The filters of his query do not matter. */
 export const findVisibleSupplier = async (context: Context, id: number) =>
   (
     await context.db

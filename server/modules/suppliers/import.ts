@@ -24,7 +24,7 @@ const reader = async (context: Context) => {
   const areaNamed = finderOf(await db.select().from(areas))
   const currencyNamed = finderOf(await db.select().from(currencies), ({ code }) => [code])
   const typeNamed = finderOf(types)
-  // A file that is brought in twice must not double the list.
+  // Importing the same file twice must not double the list.
   const isTaken = repeats((await db.select({ name: suppliers.name }).from(suppliers)).map(({ name }) => name))
 
   return async (cells: Cells<(typeof required)[number] | (typeof optional)[number]>) => {

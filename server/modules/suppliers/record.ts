@@ -8,7 +8,7 @@ import { supplierContacts, suppliers } from './tables'
 
 const contactRecord = record(supplierContacts)
 
-/** A supplier as documents carry it. Its primary contact comes first, and gives the address. */
+/** A supplier inside documents. The primary contact comes first, and the address is taken from it. */
 export const shortSupplier = record(suppliers, {
   contacts: many(
     () => contactRecord,

@@ -21,7 +21,7 @@ export const suppliers = table(
     website: text(),
     notes: text(),
     user_id: ref(() => users, 'set null'),
-    /** Who has entered the supplier. */
+    /** The member who has entered the supplier. */
     member_id: ref(() => members, 'set null'),
   },
   { model: modelClass.supplier },

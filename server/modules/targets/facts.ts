@@ -17,14 +17,14 @@ const monthColumns = {
   month: sql`to_char(months.start, 'YYYY-MM')`,
 }
 
-/** A month counts whole, however little of it the period holds. */
+/** A month that belongs only partly to the period counts as a whole. */
 const ofMonths = ({ member, days: { first, last } }: ReportScope) => sql`
   cross join generate_series(${targets.start_date}::timestamp, ${targets.end_date}::timestamp, '1 month') months (start)
   where ${member(targets.representative_id)}
     ${first ? sql`and months.start + interval '1 month' > ${first}::date` : undefined}
     ${last ? sql`and months.start <= ${last}::date` : undefined}`
 
-/** One row for each month of a target, with an even part of its goals. */
+/** One row for each month of a target, with an equal part of its goals. */
 export const goals = (scope: ReportScope) =>
   fact(
     'goals',
@@ -51,7 +51,7 @@ export interface Achievement {
   collection: number
 }
 
-/** What stands against the goals: one row for each member and month in which he has done anything. */
+/** The results to compare with the goals: one row for each member and month in which he has done anything. */
 export const achievements = (scope: ReportScope) => {
   const [acted, sold, paid] = [actions(scope), sales(scope), payments(scope, { completed: true })]
   return sql<Achievement>`

@@ -13,8 +13,8 @@ const covers = ({ representative_id, start_date, end_date }: Span, { member_id, 
   member_id === representative_id && month >= start_date.slice(0, 7) && month <= end_date.slice(0, 7)
 
 /**
- * Reads once what was done under some targets, and gives the function that adds it up for any of them. What several
- * of them cover counts once.
+ * Reads the results for several targets at once. Returns a function that adds them up for any one of these. Results
+ * that belong to several targets are read only once.
  */
 export const progressUnder = async (context: Context, all: Span[]) => {
   const days = all.flatMap(({ start_date, end_date }) => [start_date, end_date]).sort()
@@ -37,7 +37,7 @@ export const progressUnder = async (context: Context, all: Span[]) => {
   }
 }
 
-/** What a member has done on one day. */
+/** The results of a member on one day. */
 export const doneOn = async (context: Context, representative_id: number, day: string) => {
   const spans = [{ representative_id, start_date: day, end_date: day }]
   return (await progressUnder(context, spans))(spans)

@@ -8,7 +8,7 @@ import { commissions, commissionSchemas, targetItems, targets, type TargetRow } 
 export const commissionRecord = record(commissions)
 export const schemaRecord = record(commissionSchemas, { commissions: many(() => commissionRecord, 'schema_id') })
 
-/** The three fields of the same rows share one reading. */
+/** Three fields of the same rows use the same result, so it is read once. */
 const readings = new WeakMap<TargetRow[], ReturnType<typeof progressUnder>>()
 
 const achieved =

@@ -7,7 +7,7 @@ import { payments, saleLines, sales } from '../sales/facts'
 import { memberName } from '../team/member-name'
 import { goals, itemGoals } from './facts'
 
-/** Goals are monthly, so what stands against them is of whole months too. */
+/** Goals are for whole months, so the results must cover whole months too. */
 const inWholeMonths = ({ context, asking }: ReportScope) => {
   const { month, date_range } = context.query
   return asking({ month: undefined, date_range: asMonth(month, context) ?? asMonths(date_range, context) })
@@ -60,14 +60,14 @@ export const targetProgress = report(
 interface ItemGoal {
   representative_id: number
   representative_name: string | null
-  /** The first one with a goal. */
+  /** The first month with a goal. */
   month: string
   item_id: number
   item_name: string
   total_goal_quantity: number
 }
 
-/** What was sold of an item counts in the months in which the member had a goal for it. */
+/** Sales of an item count only in months in which the member had a goal for it. */
 const soldOf = (scope: ReportScope) => {
   const [lines, wanted] = [saleLines(scope), itemGoals(scope)]
   return sql<{ representative_id: number; item_id: number; total_quantity: number }>`

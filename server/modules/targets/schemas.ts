@@ -33,7 +33,7 @@ const rules = resource(rulesPath, commissionRecord, {
   },
 })
 
-/** A rule that is only on the screen has a text as its id. */
+/** A rule that has not been saved yet has a text as its id. */
 const saveRule = async (context: Context) => {
   const { id, ...rule } = context.body
   return typeof id === 'number'

@@ -22,18 +22,18 @@ export const commissions = table('target_commissions', {
   amount: amount(),
 })
 
-/** What a representative is to reach in a run of whole months. */
+/** The goals of a representative for a number of whole months. */
 export const targets = table('targets', {
   representative_id: ref(() => members, 'cascade').notNull(),
   schema_id: ref(() => commissionSchemas, 'set null'),
-  /** The month in which it was set. */
+  /** The month in which the target was set. */
   date: day(),
   /** The first day of its first month, and the last day of its last. */
   start_date: day().notNull(),
   end_date: day().notNull(),
   call_goal: integer().notNull().default(0),
   call_sales_goal: amount(),
-  /** The sales goal is what its item goals were worth when it, or one of them, was last saved. */
+  /** The sales goal is the value of the item goals at the time when the target or one of them was last saved. */
   item_price_based: flag(),
 })
 

@@ -26,7 +26,7 @@ const office = async () => {
   const item = (await owner.post('modules/common/resources/items', { name: 'Chair', price: 100, commission_rate: 2 }))
     .body.data
 
-  /** A call, and an order of so many chairs that is paid in cash. */
+  /** A call, and an order for this number of chairs, paid in cash. */
   const work = async (quantity: number, at = new Date().toISOString(), by = karim) => {
     const line = { itemizable_type: modelClass.item, itemizable_id: item.id, quantity, currency_price: 100 }
     const { id } = (await by.post('modules/common/resources/sales-orders', { customer_id: customer.id, items: [line] }))

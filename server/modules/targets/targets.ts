@@ -46,7 +46,7 @@ const isLed = (context: Context, member: number) => {
   return context.db.$count(members, and(eq(members.id, member), isNull(members.deleted_at), led))
 }
 
-/** A target's months are worked out one by one. */
+/** Limits the length of a target, because its months are worked out one by one. */
 const mostYears = 10
 
 const completeTarget = async (context: Context, values: Partial<TargetRow>, before?: TargetRow) => {
@@ -115,7 +115,7 @@ const targetResource = resource(path, targetRecord, {
   check: checkTarget,
 })
 
-/** One target for each of so many months. */
+/** Creates one target for each of several months. */
 const createMonthly = async (context: Context) => {
   const { body } = context
   const [count, first] = [asNumber(body.months), asMonth(body.start_date, context)?.[0]]
@@ -129,7 +129,10 @@ const createMonthly = async (context: Context) => {
   return done(context, 'created')
 }
 
-/** The caller's own target of today, the shortest one where he has several, and what he has done today. */
+/**
+ * The caller's own target for today, and what he has done today. If he has several targets, the one for the shortest
+ * time.
+ */
 const ownProgress = async (context: Context) => {
   const [representative_id, day] = [context.member!.id, today(context)]
   const current = await context.db

@@ -16,7 +16,7 @@ export const worksHere = () => withOneApp([app])
 const ifAllowed = ({ can }: Context, purpose: Purpose, key: PermissionKey) =>
   purpose === 'update' && !can(key) ? sql`false` : undefined
 
-/** A project that names no members is everybody's. */
+/** A project without members is open to everybody. */
 const openProjects = ({ member, can }: Context) => {
   if (!member) return sql`false`
   if (member.is_owner || can('tm_view_projects')) return undefined
@@ -51,7 +51,10 @@ export const seenGroups = (context: Context, purpose: Purpose = 'view') =>
 export const assignedTo = (member: number) =>
   sql`${tasks.id} in (select task_id from ${assignees} where member_id = ${member})`
 
-/** The one condition of board, lists, counts, reports and all that hangs on a task. An assignee works on his tasks without any right. */
+/**
+ * The condition for all tasks that the caller may see. Board, lists, counts and reports use it, and everything that
+ * belongs to a task. The members to whom a task is assigned need no right.
+ */
 export const seenTasks = (context: Context, purpose: Purpose = 'view') => {
   const { member, can } = context
   if (!member) return sql`false`
@@ -69,7 +72,7 @@ export const seenTasks = (context: Context, purpose: Purpose = 'view') => {
   )
 }
 
-/** Pages list everything; pickers, which ask for no page, offer only what is still in use. */
+/** Pages list all entries. Pickers ask for no page, and get only entries that are still in use. */
 export const offeringActive = (endpoints: Endpoint[]) =>
   endpoints.map(endpoint =>
     endpoint.method === 'GET' && !endpoint.path.endsWith('}')

@@ -11,7 +11,7 @@ const type = kindOf(tasks)
 export default defineBench(async ({ owner, member, fill, figure }) => {
   const worker = await member({ apps: ['task-management'], keys: ['tm_modify_tasks', 'tm_view_reports'] })
   await fill(
-    // Five projects of 30 groups; each group of the first has 667 tasks.
+    // Five projects with 30 groups each. Each group of the first project has 667 tasks.
     sql`insert into ${projects} (name, member_id, billable_method, project_rate)
       select 'Project ' || n, ${owner.id}, 'project_based_rate', 100 from generate_series(1, 5) n`,
     sql`insert into ${groups} (name, project_id, member_id, "order")
@@ -63,7 +63,7 @@ export default defineBench(async ({ owner, member, fill, figure }) => {
     sql`select ${tasks.deadline} < now(), seconds > 3600, count(*), sum(seconds)
       from ${measured} where ${tasks.id} in (select task_id from ${assignees}) group by 1, 2`,
   )
-  // What stands beside the tasks of a page.
+  // The tasks of one page, for reading what is shown beside them.
   const page = sql`(select id from ${tasks} order by id desc limit 15)`
   const people = sql`select * from ${assignees} join ${members} on ${members.id} = member_id
     join ${users} on ${users.id} = ${members.user_id} where task_id in ${page}`

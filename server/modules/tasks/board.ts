@@ -14,7 +14,7 @@ const path = 'modules/tm/tasks/grouped'
 
 const inOrder = [asc(tasks.order), asc(tasks.id)]
 
-/** Of the tasks only those that the filters leave; what is archived shows only where it is asked for. */
+/** Only tasks that pass the filters. Archived ones are shown only on request. */
 const shownTasks = (context: Context) => {
   const { project_id: _, ...filters } = context.query
   return taskResource.listed({ ...context, query: { archived: 0, ...filters } })
@@ -26,7 +26,7 @@ const shownGroups = async (context: Context, project_id: number) => {
   return and(await groupResource.listed({ ...context, query: {} }), inProject(project_id), active)
 }
 
-/** The first tasks of each group, in one query for all of them. */
+/** The first tasks of each group, read with a single query. */
 const firstTasks = async (context: Context, ids: number[], where: SQL | undefined) => {
   const first = context.db
     .select()
@@ -47,7 +47,7 @@ const firstTasks = async (context: Context, ids: number[], where: SQL | undefine
   )
 }
 
-/** The columns of a project's board with the first page of each. */
+/** The columns of a project's board, each with its first page. */
 const board = async (context: Context) => {
   const { id } = await projectResource.row(context, context.query.project_id)
   const columns = await groupRecord.select(context, await shownGroups(context, id), [asc(groups.order), asc(groups.id)])
@@ -62,7 +62,7 @@ const board = async (context: Context) => {
 export type BoardGroup = Sent<Awaited<ReturnType<typeof board>>['data'][number]>
 export type BoardTask = BoardGroup['tasks'][number]
 
-/** A further page of one column. */
+/** Another page of one column. */
 const page = async (context: Context) => {
   const group = await groupResource.row(context, context.params.group_id)
   const { offset } = paging({ ...context, query: { page: context.query.page } }, tasksOfAPage)

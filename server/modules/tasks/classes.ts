@@ -9,7 +9,7 @@ export const priorityRecord = record(priorities)
 export const statusRecord = record(statuses)
 export const tagRecord = record(tags)
 
-/** Priorities, statuses and tags are all a name with its color. */
+/** Priorities, statuses and tags all have a name and a color. */
 export type TaskClass = RecordFrom<typeof priorityRecord>
 
 const isColor = (text: unknown) => /^#[\da-f]{6}$/i.test(String(text))

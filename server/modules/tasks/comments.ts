@@ -39,7 +39,7 @@ const thread = threadAt(
   },
 )
 
-/** Its text is sent as `comment`. */
+/** The text is sent in the field `comment`. */
 export default thread.map(endpoint =>
   endpoint.method === 'POST'
     ? {

@@ -24,7 +24,7 @@ export const groupRecord = record(groups, {
 
 export type TaskGroup = RecordFrom<typeof groupRecord>
 
-/** As a task names it. */
+/** A group inside a task. */
 export const shortGroup = only(record(groups, { project: one('project_id', () => shortProject) }), [
   'id',
   'name',
@@ -32,7 +32,7 @@ export const shortGroup = only(record(groups, { project: one('project_id', () =>
   'project',
 ])
 
-/** Whoever changes the order of a project's groups or tasks waits for those who do so already. */
+/** Changes to the order of a project's groups or tasks run one after the other. */
 export const takeTurnsIn = (context: Context, project_id: number) =>
   takeTurns(context, `the order in task project ${project_id}`)
 

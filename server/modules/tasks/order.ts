@@ -3,14 +3,14 @@ import type { Context } from '../../core/context'
 import { asId, asNumber } from '../../core/query'
 import { groups, tasks } from './tables'
 
-/** Room for ten drops at one and the same place, before its neighbors are numbered anew. */
+/** Enough room to drop ten records at the same place. After that, the neighbors get new numbers. */
 const step = 1024
 
 type Ordered = typeof tasks | typeof groups
 
 const inOrder = (table: Ordered) => [asc(table.order), asc(table.id)]
 
-/** Where what is new goes: behind all others. */
+/** The place of a new record, after all others. */
 export const lastPlace = async ({ db }: Context, table: Ordered, within: SQL) => {
   const [{ last }] = await db
     .select({ last: max(table.order) })
@@ -19,13 +19,13 @@ export const lastPlace = async ({ db }: Context, table: Ordered, within: SQL) =>
   return (last ?? 0) + step
 }
 
-/** Numbers them anew. Nobody has changed them, so neither their date nor the history tells of it. */
+/** Gives all of them new numbers. Nobody has edited the records, so neither their date nor the history shows it. */
 const spread = ({ db }: Context, table: Ordered, within: SQL) =>
   db.execute(sql`update ${table} set "order" = spread.place * ${step}
     from (select id as moved, row_number() over (order by "order", id) as place from ${table} where ${within}) spread
     where id = spread.moved`)
 
-/** The number that stands right behind a record, or before all of them. */
+/** A number directly after a record, or before all of them. */
 const placeBehind = async (context: Context, table: Ordered, within: SQL, after?: number): Promise<number> => {
   const { db } = context
   const source = table as typeof tasks
@@ -48,8 +48,9 @@ const placeBehind = async (context: Context, table: Ordered, within: SQL, after?
 }
 
 /**
- * Where something goes that was dropped: right behind `after_id`, the record that stands above it on the mover's screen, or
- * first of all. Without it, or where it has gone elsewhere meanwhile, `new_order` counts among what the mover sees.
+ * The place for a record that was dropped: directly after `after_id`, the record above it on the user's screen, or
+ * before all others. If `after_id` was not sent or has moved to another list, `new_order` is the place among the
+ * records that the user sees.
  */
 export const droppedPlace = async (context: Context, table: Ordered, id: number, within: SQL, seen?: SQL) => {
   const { db, body } = context

@@ -11,19 +11,19 @@ import { texts } from './texts'
 
 export const worksInApp = () => and(isNull(members.deleted_at), worksHere())
 
-/** The members that a table of pairs ties to a record. */
+/** The members who are linked to a record by a table of pairs. */
 export const peopleNamed = async ({ db }: Context, pairs: PgTable & { member_id: PgColumn }, where: SQL) => {
   const found = await db.select({ id: pairs.member_id }).from(pairs).where(where)
   return found.map(({ id }) => id as number)
 }
 
-/** Who can be given a project's tasks: its members, or all members of the app if it names none. */
+/** The members who can get tasks of a project: its own members, or all members of the app if it has none. */
 export const assignable = async (context: Context, project_id: number) => {
   const named = await peopleNamed(context, projectMembers, sql`project_id = ${project_id}`)
   return named.length ? and(isNull(members.deleted_at), inArray(members.id, named)) : worksInApp()
 }
 
-/** Of the members whom a form names, only those who are new there must be allowed. */
+/** Checks the members that a form names. Only those who are new there must be allowed. */
 export const faultOfMembers = async (
   { db, body }: Context,
   field: string,

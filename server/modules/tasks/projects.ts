@@ -17,7 +17,7 @@ import { groups, projectMembers, projects, tasks } from './tables'
 
 const path = 'modules/tm/projects'
 
-/** Counts what the caller sees of each project. */
+/** For each project, counts only what the caller may see. */
 const countOf =
   (what: (context: Context) => SQL | undefined, ofTasks = true): Field<number> =>
   async (context, rows) => {
@@ -44,7 +44,7 @@ export const projectRecord = record(projects, {
 
 export type TaskProject = RecordFrom<typeof projectRecord>
 
-/** As groups and tasks name it. */
+/** A project inside groups and tasks. */
 export const shortProject = only(record(projects), ['id', 'name', 'billable_method', 'archived'])
 
 const reminding = ['budget', 'total_budget', 'reminder_at'] as const
@@ -67,7 +67,7 @@ export const projectResource = resource(path, projectRecord, {
   rights: { create: 'tm_modify_projects', update: 'tm_modify_projects', delete: 'tm_modify_projects' },
   complete(context, values, before) {
     enteredBy('member_id')(context, values, before)
-    // Another budget is a new one, of which nobody has been told yet.
+    // If the budget changes, its owner has not been informed about the new one yet.
     const isOther = (name: (typeof reminding)[number]) => values[name] !== undefined && values[name] !== before?.[name]
     if (before && reminding.some(isOther)) values.reminded_at = null
   },
@@ -93,7 +93,7 @@ export const projectResource = resource(path, projectRecord, {
 
 const mostRecent = 12
 
-/** Those in which something was done last. */
+/** The projects with the latest activity. */
 const recent = async (context: Context) => {
   const { db } = context
   const worked = db
@@ -121,7 +121,7 @@ const recent = async (context: Context) => {
   }))
 }
 
-/** Whom its tasks can be given to. Who sees a task without its project has nobody to choose from. */
+/** The members who can get tasks of this project. A caller who can see a task but not its project gets none. */
 const people = async (context: Context) => {
   const { db, params, query } = context
   const seen = await projectResource.listed({ ...context, query: {} })

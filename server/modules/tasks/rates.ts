@@ -29,7 +29,7 @@ defineMemberRelation(
 
 type Row = typeof rates.$inferSelect
 
-/** A row of the list is the member, with his rate below `tm`. */
+/** A row of the list is the member himself. His hourly rate is in `tm`. */
 const rateRecord = record(rates, {
   user: async (context: Context, rows: Row[]) =>
     (await one('member_id', () => shortMember)(context, rows)).map(member => member?.user),
@@ -65,7 +65,7 @@ const ofMember = async ({ db, params }: Context) => {
 
 const complete = async (context: Context, row: Row) => (await rateRecord.complete(context, [row]))[0]
 
-/** Somebody stands there once; who comes back takes up his rate. */
+/** Each member has only one entry. Somebody who is added again gets his earlier rate. */
 const add = async (context: Context) => {
   const { member_id } = await readInput(context, rates, ['member_id'], context.body)
   const fault = await faultOfMembers(context, 'member_id', [])

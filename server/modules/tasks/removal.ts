@@ -7,7 +7,7 @@ import { memberComments } from '../team/tables'
 import { timers } from '../timers/tables'
 import { groups, tasks } from './tables'
 
-/** All that goes with a project or a group, also what the caller does not see of it. */
+/** Everything that is deleted with a project or group, including what the caller cannot see. */
 export const contentsBy =
   (column: typeof groups.id | typeof groups.project_id): Field<{ tasks: number; seconds: number }> =>
   async ({ db }, rows) => {
@@ -28,7 +28,7 @@ export const contentsBy =
     })
   }
 
-/** Tasks go with all that is kept of them elsewhere: comments, time and approvals. */
+/** Deletes tasks together with their comments, times and approvals. */
 export const removeTasks = async ({ db }: Context, where: SQL) => {
   const type = kindOf(tasks)
   const gone = db.select({ id: tasks.id }).from(tasks).where(where)

@@ -19,10 +19,10 @@ const path = 'modules/tm/reports'
 const can = 'tm_view_reports'
 const everything = sql`true`
 
-/** The members of whom somebody may be told, and whom he asks for; nothing where that is everybody. */
+/** The requested members about whom the caller may read reports. Undefined if that is everybody. */
 const told = ({ context }: ReportScope, column: PgColumn) => recordAccess(context, column, keysToSeeAll(app))
 
-/** A member's tasks are those that are assigned to him. */
+/** The tasks of a member are those that are assigned to him. */
 const ofMembers = (scope: ReportScope) => {
   const asked = told(scope, assignees.member_id)
   return asked ? sql`${tasks.id} in (select task_id from ${assignees} where ${asked})` : everything
@@ -68,13 +68,13 @@ interface TimeRow {
   is_overdue: 0 | 1
   is_overtime: 0 | 1
   total_tasks: number
-  /** Seconds. */
+  /** In seconds. */
   total_duration: number
-  /** Minutes. */
+  /** In minutes. */
   total_overtime: number
 }
 
-/** The tasks of a period with what was recorded on them. Without an estimate no task runs over time. */
+/** The tasks of a period with their recorded time. Tasks without an estimate have no overtime. */
 const measured = (scope: ReportScope) => sql`measured as materialized (
   select ${tasks.id} as task_id, coalesce(recorded.seconds, 0) as seconds,
     coalesce(${tasks.deadline} < coalesce(${tasks.completed_at}, now()), false)::int as is_overdue,
@@ -93,12 +93,12 @@ const measured = (scope: ReportScope) => sql`measured as materialized (
 const timeFigures = sql`is_overdue, (overtime > 0)::int as is_overtime, count(*) as total_tasks,
   sum(seconds) as total_duration, round(sum(overtime), 2) as total_overtime`
 
-/** Paged by members. A shared task counts whole for each of its assignees, and once in the totals. */
+/** Pages count members. A task with several members counts fully for each of them, but only once in the totals. */
 export const memberTaskPerformance = figures(
   `${path}/member-task-performance`,
   async scope => {
     const asked = told(scope, assignees.member_id) ?? everything
-    // Those of nobody in particular are the totals.
+    // The group without a member contains the totals.
     const { '': totals = [], ...byMember } = await scope.grouped(
       sql<TimeRow & { member_id: number | null }>`with ${measured(scope)}
         select ${assignees.member_id}, ${timeFigures} from ${assignees} join measured on measured.task_id = ${assignees.task_id}
@@ -122,7 +122,7 @@ export const memberTaskPerformance = figures(
 interface TaskTime {
   id: number
   name: string
-  /** Minutes. */
+  /** In minutes. */
   estimated_time: number | null
   deadline: string | null
   completed_at: string | null

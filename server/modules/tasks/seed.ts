@@ -26,7 +26,7 @@ const tags = [
 
 const columns = { en: ['To Do', 'In Progress', 'Done'], ar: ['قيد الانتظار', 'قيد التنفيذ', 'تم الإنجاز'] }
 
-/** Of each project's tasks the first are the oldest, and the last is of today. */
+/** The first tasks of each project are the oldest, and the last one is from today. */
 const projects: [string, BillableMethod, keyof typeof columns, object, string[]][] = [
   [
     'Second showroom in Alexandria',
@@ -182,7 +182,7 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, random }: Seedi
         archived: index === 0,
         ...(begun && !done && { status_id: statusIds[index % 3] }),
         ...(billable_method === 'task_based_rate' && { hourly_rate: 120 }),
-        // Omar has yet to say yes to what is printed.
+        // Omar still has to approve the final version for printing.
         ...(title === 'اعتماد النسخة النهائية' && { approvers_ids: [await memberId('omar')] }),
       })
       if (begun) {

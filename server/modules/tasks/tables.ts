@@ -13,14 +13,14 @@ export const projects = table(
     billable_method: text({ enum: billableMethods }),
     project_rate: money(),
     budget: text({ enum: budgetKinds }),
-    /** Hours or money, by the kind of budget. */
+    /** In hours or money, depending on the type of budget. */
     total_budget: money(),
-    /** The percentage of the budget at which whoever made the project is told. */
+    /** The used percentage of the budget at which the project's owner is informed. */
     reminder_at: integer(),
     reminded_at: moment(),
     archived: flag(),
     notes: longText(),
-    /** Who made it. */
+    /** The member who created it. */
     member_id: ref(() => members).notNull(),
   },
   { model: modelClass.taskProject },
@@ -38,14 +38,17 @@ export const priorities = table('tm_priorities', named())
 export const statuses = table('tm_statuses', named())
 export const tags = table('tm_tags', named())
 
-/** What an hour of a member costs. Whoever is taken off the list keeps his rate for what he has recorded. */
+/**
+ * The price of a member's hour. Somebody who is removed from the list keeps his rate for the time that he has already
+ * recorded.
+ */
 export const rates = table(
   'tm_members',
   { member_id: ref(() => members, 'cascade').notNull(), hourly_rate: secret(money()), removed_at: moment() },
   { unique: [['member_id']] },
 )
 
-/** Tasks and groups stand in the order of this number, which leaves room between any two. */
+/** Tasks and groups are sorted by this number. There is room for others between any two. */
 const order = () => integer().notNull().default(0)
 
 export const groups = table(
@@ -56,7 +59,7 @@ export const groups = table(
     is_public: flag(true),
     archived: flag(),
     order: order(),
-    /** Who made it. */
+    /** The member who created it. */
     member_id: ref(() => members).notNull(),
   },
   { indexes: [['project_id', 'order']] },
@@ -78,16 +81,16 @@ export const tasks = table(
     status_id: ref(() => statuses, 'set null'),
     priority_id: ref(() => priorities, 'set null'),
     deadline: moment(),
-    /** Minutes. */
+    /** In minutes. */
     estimated_time: integer(),
-    /** What an hour on it costs, in projects that are billed by task. */
+    /** The price of an hour, in projects that are billed by task. */
     hourly_rate: money(),
     completed_at: moment(),
     archived: flag(),
-    /** The record that it hangs on. */
+    /** The record to which the task belongs. */
     taskable_type: text(),
     taskable_id: integer(),
-    /** Who made it. */
+    /** The member who created it. */
     member_id: ref(() => members).notNull(),
   },
   { model: modelClass.task, indexes: [['group_id', 'order'], ['taskable_type', 'taskable_id'], ['created_at']] },

@@ -89,10 +89,10 @@ test('a drop counts what its mover sees, and two drops at once both stand', asyn
     drop('D', { new_order: 1, group_id: null, after_id: ids.A }),
   ])
   expect(await names(owner, id)).toEqual(['CADE', 'B'])
-  // B has left the group meanwhile, so the place counts.
+  // B is no longer in the group, so `new_order` is used.
   await drop('C', { new_order: 2, group_id: null, after_id: ids.B })
   expect(await names(owner, id)).toEqual(['ADCE', 'B'])
-  // There is room for any number of drops at one place.
+  // Records can be dropped at the same place any number of times.
   for (const name of 'ECECECECECEC'.repeat(2)) await drop(name, { new_order: 1, after_id: ids.A })
   expect(await names(owner, id)).toEqual(['ACED', 'B'])
 
@@ -164,7 +164,7 @@ test('a private group shows nowhere to whoever is outside it', async () => {
   ]
   expect(refused.map(({ status }) => status)).toEqual(refused.map(() => 404))
 
-  // Whoever is given a task sees and works on it, also there.
+  // Somebody to whom a task is assigned can see it and work on it, even in a hidden project.
   await maker.post(`${tm}/tasks/${task.id}`, { name: 'Secret', group_id: hidden.id, members_ids: [outside.id] })
   expect((await outside.get(`${tm}/tasks/${task.id}`)).body.data.name).toBe('Secret')
 })
@@ -185,11 +185,11 @@ test('an assignee completes his task and sets its status; all else takes the rig
   expect(completed).toMatchObject({ completed: true, status: { name: 'Started' }, members: [{ id: sara.id }] })
   expect((await karim.put(`${at}/toggle-complete`, { completed: false })).status).toBe(403)
   expect((await sara.post(at, { ...body, name: 'Unpack' })).status).toBe(403)
-  // The approver sees the task without the project.
+  // The approver can see the task, but not its project.
   expect([(await karim.get(`${tm}/projects/${id}`)).status, (await karim.get(at)).status]).toEqual([404, 200])
   expect((await karim.put(`${at}/approve`, {})).body.data.approvers).toMatchObject([{ id: karim.id, approved: true }])
 
-  // A form clears by lists of one empty entry, and by empty texts.
+  // Forms clear a list by sending one empty entry, and a field by sending an empty text.
   const cleared = (await maker.post(at, { status_id: '', members_ids: [''], approvers_ids: [''] })).body.data
   expect(cleared).toMatchObject({ members: [], status: null, completed: true })
 
@@ -256,7 +256,7 @@ test('time costs what its project says, rounded once, and a budget is reminded o
     [karim, 60],
   ])
   await worked({}, [[sara, 120]])
-  // Whoever leaves the list keeps his rate for what he has done.
+  // Somebody who is removed from the list keeps his rate for the time that he has recorded.
   await owner.delete(`${tm}/members/${sara.id}`)
 
   const { timeStatistics } = (await owner.get(`${tm}/reports/dashboard`)).body

@@ -12,17 +12,17 @@ import { timers } from '../timers/tables'
 import { groups, projects, rates, tasks } from './tables'
 import { texts } from './texts'
 
-/** No method means that nobody pays for the time. */
+/** Without a method, nobody pays for the time. */
 const method = sql<BillableMethod>`coalesce(${projects.billable_method}, 'not_billable')`
 
-/** What an hour costs, by today's rates. */
+/** The price of an hour at today's rates. */
 const rate = sql`coalesce(case ${projects.billable_method}
   when 'project_based_rate' then ${projects.project_rate}
   when 'task_based_rate' then ${tasks.hourly_rate}
   when 'team_member_based_rate' then ${rates.hourly_rate}
 end, 0)`
 
-/** What timers have recorded on tasks, with its cost not yet rounded. A running one does not count. */
+/** The time that was recorded for tasks, with its price before rounding. Running timers do not count. */
 const recorded = ({ db }: Pick<Context, 'db'>, by: SQL | typeof projects.id, where?: SQL) =>
   db
     .select({
@@ -38,7 +38,7 @@ const recorded = ({ db }: Pick<Context, 'db'>, by: SQL | typeof projects.id, whe
     .where(and(eq(timers.target_type, kindOf(tasks)), isNotNull(timers.duration), where))
     .groupBy(sql`1`)
 
-/** By the way in which the time is billed. */
+/** Grouped by the method of billing. */
 export const timeByMethod = async (context: Context, where?: SQL) => {
   const currency = await baseCurrency(context)
   return (await recorded(context, method, where)).map(({ by, seconds, cost }) => ({
@@ -48,7 +48,7 @@ export const timeByMethod = async (context: Context, where?: SQL) => {
   }))
 }
 
-/** Tells whoever made a project, once, that enough of its budget is used. */
+/** Informs the owner of a project once, when a certain part of its budget is used. */
 export const remindOfBudgets = async (context: Context) => {
   const { db } = context
   const watched = await db

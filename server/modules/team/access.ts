@@ -7,12 +7,12 @@ import { asIds } from '../../core/query'
 import { filterables } from '../common/tables'
 import { memberFilters, members, type TeamView } from './tables'
 
-/** Who is with the company and can log in: nobody waits for the others. */
+/** Members who work for the company and can log in. Approvals and tasks wait only for these. */
 export const activeMembers = and(eq(members.activated, true), isNull(members.deleted_at))
 
 /**
- * The members of all teams below the member's own teams, and the member. The structure of the HR app is a view of its
- * own: only HR goes by it, and nothing else.
+ * The member himself and all members of teams below his own. The HR app has a separate structure of teams, which is
+ * used only there.
  */
 export const led = (member: number, view: TeamView = 'default') => sql`(
   with recursive own as (
@@ -25,7 +25,7 @@ export const led = (member: number, view: TeamView = 'default') => sql`(
   select member_id from team_members join below on below.id = team_id
   union select ${member}::int)`
 
-/** The teams above those of a member, with how far above him they are. */
+/** The teams above those of a member, and how many levels above him they are. */
 export const teamsAbove = (member: number, view: TeamView) => sql`(
   with recursive above as (
     select teams.id, teams.parent_id, 0 as height from team_members join teams on teams.id = team_id
@@ -44,8 +44,8 @@ const ofTeams = (teams: number[]) => sql`(
   select member_id from team_members join chosen on chosen.id = team_id)`
 
 /**
- * The records of the members whom the caller leads, whatever he asks for, and with one of the keys everybody's. What is
- * read names those of `keysToSeeAll`, what is changed never does.
+ * The records of members whom the caller leads, whatever filters he uses. With one of the `keys`, everybody's records.
+ * Pass the rights of `keysToSeeAll` only for reading, never for changing.
  */
 export const byLedMembers = (context: Context, column: PgColumn | SQL, keys: string[] = []): SQL | undefined => {
   const { member, can } = context
@@ -53,10 +53,10 @@ export const byLedMembers = (context: Context, column: PgColumn | SQL, keys: str
   return member.is_owner || can(...keys) ? undefined : sql`${column} in ${led(member.id)}`
 }
 
-/** Whether the caller may read what everybody does, in whatever app. */
+/** Whether the caller may read everybody's records in any app. */
 export const seesEveryone = ({ member, can }: Context) => !!member && can(...keysToSeeAll())
 
-/** The records of the members and teams that the query asks for, whether the caller leads them or not. */
+/** The records of the members and teams in the query, whether the caller leads them or not. */
 export const byChosenMembers = ({ member, query }: Context, column: PgColumn | SQL): SQL | undefined => {
   if (!member) return sql`false`
   if (query.records_access_type === 'my_records') return sql`${column} = ${member.id}`
@@ -68,13 +68,13 @@ export const byChosenMembers = ({ member, query }: Context, column: PgColumn | S
   )
 }
 
-/** Which members' records the caller sees: the one rule of every list and report. */
+/** The members whose records the caller may see. All lists and reports use this rule. */
 export const recordAccess = (context: Context, column: PgColumn | SQL, keys?: string[]) =>
   context.query.records_access_type === 'my_records'
     ? byChosenMembers(context, column)
     : and(byLedMembers(context, column, keys), byChosenMembers(context, column))
 
-/** A member with data filters sees the records that are tied to one of them, and those that are tied to none. */
+/** A member with data filters sees records that are linked to one of his filters, and records without any filter. */
 export const withinFilters = ({ member, api_client }: Context, table: PgTable) => {
   const model = tables.get(table)?.model
   if (!model || !member || member.is_owner || api_client) return undefined

@@ -19,10 +19,10 @@ const availabilities = table('member_availabilities', {
   member_id: ref(() => members, 'cascade').notNull(),
   /** 0 is Sunday. */
   week_day: integer().notNull(),
-  /** Of both moments only the time of day counts. */
+  /** Only the time of day counts in both. */
   start: moment().notNull(),
   end: moment().notNull(),
-  /** Where the member was when he chose them; without one, where the company is. */
+  /** The time zone of the member when he chose the times. Without one, that of the company. */
   time_zone: text(),
 })
 const availabilityRecord = record(availabilities, {
@@ -37,7 +37,7 @@ export const availabilitiesOf = (context: Context, member: number) =>
 
 export type MemberAvailability = RecordFrom<typeof availabilityRecord>
 
-/** A time that is taken. What it is taken for is told by the record that was booked with it. */
+/** A time that is taken. The record for which it was booked says what it is. */
 const memberAppointments = table(
   'member_appointments',
   {
@@ -66,10 +66,10 @@ const listAvailabilities = async (context: Context) => {
   return { data: await availabilitiesOf(context, member) }
 }
 
-/** The list that was sent takes the place of the member's former one. */
+/** Replaces the member's earlier list by the one that was sent. */
 const replaceAvailabilities = async (context: Context) => {
   const { db, member, body } = context
-  // Only a list can be empty on purpose.
+  // Only a list can be empty on purpose, so anything else is refused.
   if (!Array.isArray(body.availabilities)) throw invalid({ availabilities: 'required' })
   const fields = ['week_day', 'start', 'end', 'time_zone']
   const sent = await readRows(context, availabilities, fields, 'availabilities', body.availabilities.map(asObject))
@@ -91,7 +91,7 @@ const within = (member: number, { starts_at, ends_at }: Period) =>
     gt(memberAppointments.ends_at, starts_at),
   )
 
-/** Those of a member in the period that the request names. */
+/** The appointments of a member in the requested period. */
 export const askedAppointments = (context: Context, member: number) => {
   const [starts_at, ends_at] = [context.query.starts_at, context.query.ends_at].map(asDate)
   if (!starts_at || !ends_at) throw invalid({ [starts_at ? 'ends_at' : 'starts_at']: 'required' })
@@ -107,7 +107,7 @@ const slotFrom = (starts_at: Date): Period => ({
   ends_at: new Date(starts_at.getTime() + slotMinutes * 60_000),
 })
 
-/** What is in the way of an appointment at this time; the past is taken as a whole. */
+/** The appointment that prevents another one at this time. The past counts as taken. */
 const clashWith = async (context: Context, member: number, period: Period): Promise<Period | undefined> => {
   if (period.starts_at < now(context)) return period
   const [clash] = await context.db
@@ -118,22 +118,25 @@ const clashWith = async (context: Context, member: number, period: Period): Prom
   return clash
 }
 
-/** Answers with nothing when the time is free. */
+/** The answer is empty if the time is free. */
 const checkDate = async (context: Context) => {
   const starts_at = asDate(context.body.starts_at)
   if (!starts_at) throw invalid({ starts_at: 'required' })
   return clashWith(context, await memberOf(context, context.body), slotFrom(starts_at))
 }
 
-/** Why a member cannot be met at this time, if so. */
+/** The reason why a member cannot be booked at this time, if there is one. */
 export const obstacleAt = async (context: Context, member: number, starts_at: Date) => {
   if (await clashWith(context, member, slotFrom(starts_at))) return texts.time_taken
   if (!slotsBetween(await availabilitiesOf(context, member), starts_at, starts_at).length) return texts.time_not_offered
 }
 
-/** Takes half an hour of a member's time for whatever is booked in the same transaction, or refuses. */
+/**
+ * Takes half an hour of a member's time for the record that is created in the same transaction. Refuses if the time is
+ * taken.
+ */
 export const bookAppointment = async (context: Context, member_id: number, starts_at: Date) => {
-  // Of two who want the same time at once, the second waits here and then finds it taken.
+  // If two people want the same time at once, the second waits here and then finds it taken.
   await context.db.execute(sql`select id from ${members} where id = ${member_id} for update`)
   const obstacle = await obstacleAt(context, member_id, starts_at)
   if (obstacle) throw new Refusal(409, obstacle)

@@ -18,13 +18,13 @@ const commentFields = {
   files: attachedFiles(memberComments),
 }
 
-/** For the records of a kind that has threads. */
+/** For records of a kind that can have comments. */
 export const commentsCount = (type: string) =>
   counted(memberComments.commentable_id, eq(memberComments.commentable_type, type))
 
 export type MemberComment = RecordFrom<RecordType<typeof memberComments, typeof commentFields>>
 
-/** A thread is named by the record it is about: base64 of its id, "~~" and the class name of its kind. */
+/** The path names the record of a thread: its id, "~~" and its class name, together in base64. */
 const threadOf = async (context: Context) => {
   const [id, model] = Buffer.from(context.params.signature, 'base64').toString().split('~~')
   const { id: commentable_id } = await visibleRecord(context, model, id)
@@ -47,16 +47,19 @@ export const ofThread = (model: string, id: number) =>
   and(eq(memberComments.commentable_type, model), eq(memberComments.commentable_id, id))
 
 interface Thread {
-  /** The notification view that opens the thread, in the panel of the bell or as a `modal`; its `context` is the record's id. */
+  /**
+   * The component that opens the thread from a notification: in the panel of the bell, or as a `modal`. Its `context`
+   * is the record's id.
+   */
   component?: string
   modal?: string
-  /** The members whose record it is. */
+  /** The members to whom the record belongs. */
   concerned(context: Context, id: number): Promise<(number | null)[]>
 }
 
 const threads = new Map<string, Thread>()
 
-/** Says whom the comments on a kind of record concern, beside those who are tagged and those who have written. */
+/** Sets who is informed about comments on a kind of record, besides members who were named or have written there. */
 export const defineThread = (model: string, thread: Thread) => void threads.set(model, thread)
 
 type CommentRow = typeof memberComments.$inferSelect
@@ -70,14 +73,14 @@ const concernedBy = async (context: Context, { commentable_type: model, commenta
   return thread ? [...(await thread.concerned(context, id)), ...writers.map(writer => writer.id)] : []
 }
 
-/** Answers those who were not tagged before. */
+/** Returns the members who were not named before. */
 const tag = async (context: Context, comment_id: number, wanted: number[]) => {
   const before = await context.db.select().from(commentTags).where(eq(commentTags.comment_id, comment_id))
   await tie(context, commentTags, { comment_id }, 'member_id', wanted)
   return wanted.filter(id => !before.some(({ member_id }) => member_id === id))
 }
 
-/** Nobody is told twice, and nobody of himself. */
+/** Everybody is informed only once, and nobody about himself. */
 const tell = async (
   context: Context,
   { commentable_type, commentable_id, body }: CommentRow,
@@ -96,20 +99,20 @@ const onlyOwn = ({ member }: Context, comment: { member_id?: number }) => {
   if (comment.member_id !== member!.id) throw forbidden()
 }
 
-/** Comments carry files, so they are sent as forms, and forms are posted. */
+/** Comments can have files, so they are sent as forms, and forms use POST. */
 const posted = (endpoint: Endpoint): Endpoint =>
   endpoint.method === 'PUT' ? { ...endpoint, method: 'POST' } : endpoint
 
 type Place = Pick<CommentRow, 'commentable_type' | 'commentable_id'>
 
 interface ThreadOptions {
-  /** Further fields of a comment at this address. */
+  /** Additional fields of comments at this address. */
   fields?: Fields
-  /** Its form for changes begins with the comment's files, so what it sends are all of them. */
+  /** The form for changes begins with the comment's existing files, so it sends all of them back. */
   sendsAllFiles?: boolean
 }
 
-/** The thread of a record under an address that says which record is meant. */
+/** The comments on a record, at an address that names the record. */
 export const threadAt = (
   path: string,
   placeOf: (context: Context) => Promise<Place>,
@@ -131,7 +134,8 @@ export const threadAt = (
     saved: async (context, comment, { files_ids, tagged_member_ids }, before) => {
       const { id } = comment
       const [files, tagged] = [asIds(files_ids), asIds(tagged_member_ids)]
-      // Other forms for changes begin with empty lists, whatever the comment has.
+      // Other forms for changes begin with an empty list of files. So an empty list does not mean that the files were
+      // removed.
       if (!before || files.length || (sendsAllFiles && files_ids !== undefined))
         await attachFiles(context, { type: memberComments, id }, files)
       const added = tagged.length ? await tag(context, id, tagged) : []

@@ -8,7 +8,7 @@ import { members } from './tables'
 
 type Member = typeof members.$inferSelect
 
-/** Mails a member who has not come yet the way in, also when the address has changed since. */
+/** Sends an invitation to a member who has not logged in yet, and again if his address has changed. */
 export const inviteMember = async (context: Context, member: Member) => {
   if (member.accepted_invite_at) return
   const { db } = context
@@ -20,7 +20,7 @@ export const inviteMember = async (context: Context, member: Member) => {
   member.invite_email = user.email
 }
 
-/** Who chooses a password or logs in has come. */
+/** Choosing a password or logging in accepts the invitation. */
 export const acceptInvitation = ({ db }: Context, user_id: number) =>
   db
     .update(members)

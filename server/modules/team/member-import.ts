@@ -7,7 +7,7 @@ import { members } from './tables'
 
 const accountFields = ['first_name', 'last_name', 'email', 'phone_number'] as const
 
-/** Makes an account and a member of each row and invites them all. */
+/** Creates a user and a member from each row and invites them all. */
 export default [
   spreadsheetImport('modules/team/members/import', {
     can: 'team_create_other_members',

@@ -19,7 +19,10 @@ const person = {
 const permission_set = one('permission_set_id', () => permissionSetRecord)
 const memberFiltersOf = linked(memberFilters, 'member_id', 'filter_id', () => record(filters))
 
-/** All that says what a member may do and see: an older form must not give back what was taken from him meanwhile. */
+/**
+ * Changes with everything that decides what a member may do and see. So saving an outdated form cannot give him back
+ * what somebody else has taken away.
+ */
 const versions = async ({ db }: Context, rows: (typeof members.$inferSelect)[]): Promise<(string | undefined)[]> => {
   const ties = await db
     .select()
@@ -47,7 +50,7 @@ export const looksAfterMembers: PermissionKey[] = [
   'team_delete_other_members',
 ]
 
-/** Everybody finds his colleagues, but what they may do is told to those who look after members. */
+/** Everybody can see his colleagues, but only those who manage members can see their rights. */
 export const colleagueRecord = record(members, {
   ...person,
   ...toldTo(members, ['apps', 'permissions', 'permission_set_id'], ...looksAfterMembers),
@@ -58,7 +61,7 @@ export const colleagueRecord = record(members, {
     context.can(...looksAfterMembers) ? versions(context, rows) : rows.map(() => undefined),
 })
 
-/** A member as other records name him: without his rights and what is personal. */
+/** A member inside other records, without his rights and personal data. */
 export const shortMember = readOnceEach(
   only(
     record(members, {
@@ -72,7 +75,7 @@ export const shortMember = readOnceEach(
 
 export type ShortMember = RecordFrom<typeof shortMember>
 
-/** A member as the client gets him. */
+/** A member as the client receives him. */
 export type Member = RecordFrom<typeof memberRecord>
 
 export type PermissionSet = RecordFrom<typeof permissionSetRecord>

@@ -12,7 +12,7 @@ const noteRecord = record(teamNotes, {
 
 export type TeamNote = RecordFrom<typeof noteRecord>
 
-/** Who reads the audit log learns that a private note has changed, but not what it says. */
+/** The audit log shows that a private note has changed, but not its text. */
 const untold = (before: Record<string, unknown>, after: Record<string, unknown>) => {
   const changed = ['title', 'description'].filter(field => before[field] !== after[field])
   return before.is_private || after.is_private ? Object.fromEntries(changed.map(field => [field, hiddenChange])) : {}
@@ -22,7 +22,7 @@ export default resource('modules/team/notes', noteRecord, {
   for: 'person',
   fields: ['title', 'description', 'is_private'],
   search: ['title', 'description'],
-  /** A private note is there for the members it names, and for its author. */
+  /** Only its author and the members that it names can see a private note. */
   scope: ({ member }) =>
     or(
       eq(teamNotes.is_private, false),

@@ -6,19 +6,19 @@ import { permissionSets, type members } from './tables'
 
 export interface Rights {
   apps: string[]
-  /** Permission keys by app. */
+  /** Rights by app. */
   permissions: Record<string, string[]>
 }
 
 const none: Rights = { apps: [], permissions: {} }
 
-/** A permission set stands in place of the member's own apps and rights. */
+/** If a member has a permission set, its apps and rights replace his own. */
 export const withEffectiveRights = <M extends Rights & { permission_set: Rights | null }>(member: M): M =>
   member.permission_set
     ? { ...member, apps: member.permission_set.apps, permissions: member.permission_set.permissions }
     : member
 
-/** Brings what was sent into the form in which rights are kept. */
+/** Converts rights from a request into the form in which they are stored. */
 export const readRights = (values: Partial<Rights>) => {
   if (values.apps) values.apps = [...new Set(asList(values.apps).map(String))]
   if ('permissions' in values)
@@ -34,7 +34,7 @@ const difference = (one: string[], other: string[]) => [
 
 const keysOf = ({ permissions }: Rights) => Object.values(permissions).flat()
 
-/** Nobody gives a right that he lacks, nor takes one away that he could not give back. */
+/** Nobody can give a right that he does not have, or remove one that he could not give back. */
 export const mayChangeRights = ({ member, can }: Context, before: Rights = none, after: Rights = none) => {
   if (member?.is_owner) return true
   const apps = difference(before.apps, after.apps)
@@ -46,13 +46,16 @@ export const checkRightsChange = (context: Context, before?: Rights, after?: Rig
   if (!mayChangeRights(context, before, after)) throw new Refusal(403, 'rights_not_held')
 }
 
-/** The rights that count for a member's row. */
+/** The rights that apply to a member. */
 export const rightsOf = async ({ db }: Context, member: Rights & { permission_set_id?: number | null }) => {
   const { permission_set_id: id } = member
   const [set] = id ? await db.select().from(permissionSets).where(eq(permissionSets.id, id)) : []
   return (set ?? member) as Rights
 }
 
-/** To let somebody in, or to get hold of his login, is as good as giving all his rights. */
+/**
+ * Inviting somebody or changing his login has the same effect as giving all his rights. So the caller must have them
+ * all.
+ */
 export const checkAllRightsHeld = async (context: Context, member: typeof members.$inferSelect) =>
   checkRightsChange(context, none, await rightsOf(context, member))

@@ -23,7 +23,7 @@ const selling: Record<string, PermissionKey[]> = {
   common: ['common_create_customers', 'common_update_customers'],
 }
 
-/** What each begins with. The apps add what his job needs of them. */
+/** The rights with which each member begins. The apps add those for his job. */
 const rights: Record<string, Record<string, PermissionKey[]>> = {
   Sales: selling,
   Finance: { common: ['common_update_customers', 'common_modify_currency_exchange_rates'] },

@@ -22,7 +22,7 @@ type Row = typeof members.$inferSelect
 const ofAccount = ({ db }: Context, columns: PgColumn[], text: string) =>
   inArray(members.user_id, db.select({ id: users.id }).from(users).where(matches(columns, text)))
 
-/** Each word may stand in another column: "Mona Sales" finds the saleswoman. */
+/** Each word may be found in another column: "Mona Sales" finds the saleswoman. */
 export const searchMembers = (text: unknown, context: Context) =>
   and(
     ...asWords(text).map(word =>
@@ -30,7 +30,7 @@ export const searchMembers = (text: unknown, context: Context) =>
     ),
   )
 
-/** Apps or rights as they count: those of the permission set, if the member has one. The owner has all. */
+/** A member's apps or rights as they apply: those of his permission set, if he has one. The owner has all. */
 const effective = (column: 'apps' | 'permissions') =>
   sql`coalesce((select ${permissionSets[column]} from ${permissionSets} where ${permissionSets.id} = ${members.permission_set_id}), ${members[column]})`
 
@@ -52,7 +52,10 @@ export const withOneRight = (value: unknown) => {
   )
 }
 
-/** What a member can be tied to, for pickers of those who are, or are not yet. An app adds its own by `defineMemberRelation`. */
+/**
+ * What a member can be linked to. Pickers use it to offer only members with such a link, or without one. Other apps add
+ * theirs by `defineMemberRelation`.
+ */
 const memberRelations: Record<string, SQL | undefined> = {
   branch: isNotNull(members.branch_id),
   permission_set: isNotNull(members.permission_set_id),
@@ -66,7 +69,7 @@ const related = (names: unknown) =>
     Object.hasOwn(memberRelations, name) ? memberRelations[name] : sql`false`,
   )
 
-/** Rights by which pickers choose colleagues. Who holds any other is told to those who look after members. */
+/** Pickers may search for colleagues with these rights. Only those who manage members may search by other rights. */
 const pickedBy: unknown[] = ['pos_access_dms'] satisfies PermissionKey[]
 
 const where: ResourceOptions<typeof members>['where'] = {
@@ -83,9 +86,9 @@ const where: ResourceOptions<typeof members>['where'] = {
     if (!can(...looksAfterMembers) && asList(keys).some(key => !pickedBy.includes(key))) throw forbidden()
     return withOneRight(keys)
   },
-  /** Who belongs to no branch works in all of them. */
+  /** Members without a branch work in all branches. */
   branch: branch => (branch ? or(isNull(members.branch_id), equals(members.branch_id, branch)) : undefined),
-  /** Only team mates, unless any team will do. */
+  /** Finds only members of the caller's teams, unless the value is "any". */
   team_order: (order, { member }) =>
     order && order !== 'any'
       ? sql`${members.id} in (select member_id from ${teamMembers} where team_id in
@@ -97,7 +100,8 @@ const where: ResourceOptions<typeof members>['where'] = {
 
 const complete: ResourceOptions<typeof members>['complete'] = ({ body }, values, before) => {
   readRights(values)
-  // Rights kept under a permission set would count again when that is deleted, though nobody has given them.
+  // If a member has a permission set, rights of his own are not stored. Otherwise they would apply again when the set
+  // is deleted, although nobody has given them.
   if ({ ...before, ...values }.permission_set_id) Object.assign(values, { apps: [], permissions: {} })
   if (isTruthy(body.skip_invite) && !before?.accepted_invite_at) values.accepted_invite_at = new Date()
 }
@@ -115,7 +119,7 @@ const check: ResourceOptions<typeof members>['check'] = async (context, values, 
 
 const options: ResourceOptions<typeof members> = {
   fields: ['user_id', 'title', 'branch_id', 'permission_set_id', 'apps', 'permissions', 'activated'],
-  // Filters also find who has left, since his records stay.
+  // Filters also find members who have left, because their records still exist.
   scope: ({ query }, purpose) =>
     purpose === 'view' && isTruthy(query.with_former) ? undefined : isNull(members.deleted_at),
   where,
@@ -130,11 +134,11 @@ const options: ResourceOptions<typeof members> = {
     await inviteMember(context, row as Row)
     if (body.filter_ids === undefined) return
     const changes = await tie(context, memberFilters, { member_id: row.id }, 'filter_id', asIds(body.filter_ids))
-    // Filters that a member could take off himself would hide nothing from him.
+    // If a member could remove his own data filters, they would not limit him.
     if (changes.filter_ids && row.id === context.member!.id && !row.is_owner) throw forbidden()
     return changes
   },
-  /** The member's work stays under his name. */
+  /** The member's records stay, with his name. */
   remove: async ({ db }, { id, user_id, is_owner }) => {
     if (is_owner) throw forbidden()
     await db.update(members).set({ deleted_at: new Date() }).where(eq(members.id, id))
@@ -144,7 +148,7 @@ const options: ResourceOptions<typeof members> = {
 
 const [update, updateField] = resource(path, memberRecord, { ...options, methods: ['update'] })
 
-/** Somebody who comes back takes up the record that he left, with his work but none of his former rights. */
+/** Somebody who comes back gets his old member record again, with his work but without his earlier rights. */
 const takingBack = (create: Endpoint): Endpoint => ({
   ...create,
   answer: async context => {

@@ -59,7 +59,7 @@ export const memberFilters = table(
   { unique: [['member_id', 'filter_id']] },
 )
 
-/** Short announcements for all members, or for those who are named. */
+/** Short announcements for all members or for some. */
 export const teamNotes = table('team_notes', {
   title: text().notNull(),
   description: text().notNull(),
@@ -73,7 +73,7 @@ export const teamNoteMembers = table(
   { unique: [['note_id', 'member_id']] },
 )
 
-/** What members say about a record of any kind. */
+/** Comments of members on records of any kind. */
 export const memberComments = table(
   'member_comments',
   {

@@ -22,7 +22,7 @@ const setUp = async () => {
     const [user] = await database.tenant(tenant.id, db => db.insert(users).values({ first_name, email }).returning())
     return user.id
   }
-  /** Added by the owner, with whatever else is given. */
+  /** The owner adds a member with these values. */
   const hire = async (first_name: string, more: object = {}) =>
     (await owner.post(at('members'), { user_id: await account(first_name), ...more })).body.data
   const lastMail = async () => {
@@ -153,7 +153,7 @@ describe('members', () => {
     expect([seated.id, seated.permissions, seated.user.email]).toEqual([id, undefined, undefined])
     await owner.delete(at(`members/${id}`))
     expect((await owner.get(at('members'))).body.total).toBe(1)
-    // Without her rights he could next give her a password, and act in her name.
+    // Somebody without her rights could otherwise give her a new password and then log in as her.
     const manager = await member({ keys: ['team_create_other_members'] })
     expect((await manager.post(at('members'), { user_id })).status).toBe(403)
     const { data } = (await owner.post(at('members'), { user_id })).body
@@ -193,7 +193,7 @@ describe('members', () => {
     }
     expect(omar.branch.name).toBe('Giza')
 
-    // What a colleague may do is nobody's business but that of those who look after members.
+    // Only those who manage members may see what a colleague is allowed to do.
     const rights = ['permissions', 'apps', 'permission_set']
     const told = async (by: typeof caller) => {
       const { data } = (await by.get(at(`members/${sara.id}`))).body
@@ -266,7 +266,7 @@ test('teams keep their order and nesting, lose no branch, and never hang below t
     ['Company', 0],
     ['People', 0],
   ])
-  // Somebody opened the page while "Sales" still hung below the company.
+  // The page was opened while "Sales" was still below the company.
   const outdated = [node(company, { id: sales, parent_id: company }), node(field)]
   expect((await owner.put(at('teams/rebuild'), { tree: outdated })).body).toMatchObject({ stale: true })
   await owner.delete(at(`teams/${field}`))

@@ -16,14 +16,17 @@ import { texts } from './texts'
 
 const path = 'modules/team/teams'
 
-/** Without those who have left. */
+/** Members who have left are not included. */
 const staff = async (context: Context, rows: Row[]) => {
   const all = await linked(teamMembers, 'team_id', 'member_id', () => shortMember)(context, rows)
   return all.map(list => list.filter(({ deleted_at }) => !deleted_at))
 }
 const teamRecord = record(teams, { members: staff })
 
-/** Members who have left stay tied to their team, so that whoever led them still sees their records. No form names them. */
+/**
+ * Members who have left stay linked to their team, so that their leaders can still see their records. Forms do not
+ * contain them, so they are added here.
+ */
 const leaversOf = async ({ db }: Context, team_id: number) => {
   const ties = await db
     .select({ id: members.id })
@@ -63,7 +66,10 @@ const show = async (context: Context) => {
   return { data: team }
 }
 
-/** The teams whose records the caller may ask for: his own with all below them, or all when he sees everybody's. */
+/**
+ * The teams whose records the caller may ask for: his own teams and all below them, or all teams if he may see
+ * everybody's records.
+ */
 const ofCaller = async (context: Context) => {
   const { db, member, query } = context
   const view = query.view === 'hr' ? 'hr' : 'default'
@@ -104,7 +110,10 @@ const tell = async (context: Context, name: string, after: Row, before?: Row) =>
   await raise(context, { name, table: teams, record, before, after })
 }
 
-/** Hangs teams below a parent, in this order. Whom a team reports to is a change of it; its place in the row is not. */
+/**
+ * Places teams below a parent, in this order. A new parent counts as a change of the team, a new place in the row does
+ * not.
+ */
 const arrange = async (context: Context, row: Row[], parent_id: number | null) => {
   for (const [position, team] of row.entries()) {
     if (team.parent_id === parent_id && team.position === position) continue
@@ -119,7 +128,7 @@ const endpoints = resource(path, teamRecord, {
   rights: { create: 'team_create_teams', update: 'team_update_teams', delete: 'team_delete_teams' },
   complete: async (context, values, before) => {
     const { parent_id } = values
-    // Two moves at once could hang two teams below each other.
+    // Otherwise two simultaneous moves could put each of two teams below the other.
     if (parent_id) await takeTurns(context, 'teams')
     if (parent_id) {
       const [parent] = await context.db.select().from(teams).where(eq(teams.id, parent_id))
@@ -134,9 +143,9 @@ const endpoints = resource(path, teamRecord, {
     const wanted = [...asIds(member_ids), ...(await leaversOf(context, id))]
     return tie(context, teamMembers, { team_id: id }, 'member_id', wanted)
   },
-  /** What hung below the team hangs where it hung. */
+  /** Teams below the deleted one move to its parent. */
   remove: async (context, { id }) => {
-    // Its parent may just have been deleted with it.
+    // The parent may have been deleted by the same request.
     const [{ parent_id }] = await context.db.select().from(teams).where(eq(teams.id, id))
     const [row, children] = [await rowBelow(context, parent_id), await rowBelow(context, id)]
     await arrange(
@@ -148,7 +157,7 @@ const endpoints = resource(path, teamRecord, {
   },
 })
 
-/** A team is read with `parent_id` and saved with `parent_team_id`. */
+/** Answers contain the parent as `parent_id`, but requests send it as `parent_team_id`. */
 const withParent = (endpoint: Endpoint): Endpoint => ({
   ...endpoint,
   answer: ({ body, ...context }) => {
@@ -160,7 +169,7 @@ const withParent = (endpoint: Endpoint): Endpoint => ({
   },
 })
 
-/** Gives the teams the order and nesting of the tree that was sent; teams that it lacks stay where they are. */
+/** Arranges the teams like the tree that was sent. Teams that it does not contain stay where they are. */
 const rebuild = async (context: Context) => {
   const { db, can } = context
   await takeTurns(context, 'teams')
@@ -177,7 +186,9 @@ const rebuild = async (context: Context) => {
     return team
   }
 
-  /** A card that was never named, or whose team somebody has deleted meanwhile, gives its place to what hangs below it. */
+  /**
+   * Skips a card that was never named, or whose team was deleted in the meantime. The cards below it take its place.
+   */
   const cards = (nodes: unknown): AnyRow[] =>
     asList(nodes)
       .map(asObject)
@@ -190,7 +201,8 @@ const rebuild = async (context: Context) => {
     const row: Row[] = []
     for (const node of cards(nodes)) {
       const stored = known.get(Number(node.id))
-      // A team tells where it hung when the tree was read: somebody else may have moved it since.
+      // The tree contains the parent that a team had when the page was loaded. If somebody else has moved the team
+      // since, the request is refused.
       if (stored) refuseStale(node.parent_id, stored.parent_id)
       const team = stored ?? (await create(node, parent))
       if (placed.has(team.id)) throw invalid({ tree: 'only_once' })
@@ -204,7 +216,7 @@ const rebuild = async (context: Context) => {
   return done(context, 'updated')
 }
 
-/** Whom the caller leads, in each structure. */
+/** The members whom the caller leads, in each structure. */
 const leads = async ({ db, member }: Context) => {
   const found = []
   for (const view of teams.view.enumValues) {
@@ -217,7 +229,7 @@ const leads = async ({ db, member }: Context) => {
   return found
 }
 
-/** Who leads the caller, in each structure. */
+/** The members who lead the caller, in each structure. */
 const isLedBy = async ({ db, member }: Context) => {
   const found = []
   for (const view of teams.view.enumValues) {
@@ -230,10 +242,7 @@ const isLedBy = async ({ db, member }: Context) => {
   return found.sort()
 }
 
-/**
- * However teams are arranged: nobody gives himself people whom he does not lead, nor a superior who approves what he asks
- * for.
- */
+/** Refuses changes by which somebody would get new members to lead, or another superior for approving his requests. */
 const leavingHisPlace = (endpoint: Endpoint): Endpoint => ({
   ...endpoint,
   answer: async context => {

@@ -21,14 +21,14 @@ const channels = table(
   { unique: [['member_id']] },
 )
 
-/** The member's own paired WhatsApp number. */
+/** The member's own WhatsApp number that was connected. */
 export interface MemberWhatsappChannel {
   state: 'unset' | 'init' | 'loading_screen' | 'connected'
-  /** No phone is behind it. */
+  /** Whether it is only simulated, without a real phone. */
   simulated?: boolean
 }
 
-/** Seconds after the first code in which the simulated phone has scanned it, and has been read. */
+/** How many seconds after the first code the simulated phone has scanned it, and has loaded everything. */
 const scanned = 12
 const synced = 22
 
@@ -59,7 +59,7 @@ const init = async (context: Context) => {
   return { data: await channelOf(context) }
 }
 
-/** A new text for the phone to scan. */
+/** Creates a new code for the phone to scan. */
 const connect = async ({ db, member }: Context) => {
   requireStandIn()
   const own = eq(channels.member_id, member!.id)
@@ -70,12 +70,12 @@ const connect = async ({ db, member }: Context) => {
   return { data: randomBytes(48).toString('base64') }
 }
 
-/** By default it is the caller's own channel that has to be. */
+/** Refuses if the channel is not connected. The default is the caller's own. */
 export const requireConnected = async (context: Context, member_id?: number) => {
   if ((await channelOf(context, member_id)).state !== 'connected') throw new Refusal(409, texts.whatsapp_not_connected)
 }
 
-/** The simulated phone knows the colleagues. */
+/** The contacts of the simulated phone are the member's colleagues. */
 const chats = async (context: Context) => {
   await requireConnected(context)
   const colleagues = await memberRecord.select(

@@ -5,7 +5,7 @@ import { clientLogs } from './tables'
 const longest = 100_000
 const newest = 1000
 
-/** Anybody can send logs, so each is cut to size and the oldest make room. */
+/** Anybody can send logs. So each one is shortened, and the oldest are deleted. */
 export const storeClientLog = async ({ db, user, body }: Context) => {
   const bytes = Buffer.from(String(body.data ?? ''), 'base64').subarray(0, longest)
   const content = bytes.toString('utf8').replaceAll('\0', '')

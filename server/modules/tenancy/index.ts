@@ -19,7 +19,7 @@ const ownerOf = async (context: Context) => {
   return owner ? { id: owner.id, name: owner.name } : null
 }
 
-/** Everything that a page needs to begin: the company, its settings and, with a valid token, who is logged in. */
+/** Everything that a page needs to start: the company, its settings and, with a valid token, the user. */
 const lookUp = async (outside: Context) => {
   const tenant = await findTenantBySubdomain(outside.database, outside.params.subdomain)
   const { id, public_key, subdomain, name, state, apps } = tenant
@@ -39,14 +39,14 @@ const lookUp = async (outside: Context) => {
   })
 }
 
-/** Gives a company what every company needs. */
+/** Creates what every company needs. */
 export const installCompany = async ({ database, tenant, locale }: Company & { locale?: Context['locale'] }) => {
   if (tenant.state === 'installed') return
   await meetNeeds({ database, tenant, locale })
   await database.system(db => db.update(tenants).set({ state: 'installed' }).where(eq(tenants.id, tenant.id)))
 }
 
-/** The first visit completes a company that is not installed yet. The client asks again until the answer is "installed". */
+/** The first visit installs a company completely. The client repeats its request until the answer is "installed". */
 const install = async ({ database, params, locale }: Context) => {
   await installCompany({ database, tenant: await findTenantBySubdomain(database, params.subdomain), locale })
   return 'installed'

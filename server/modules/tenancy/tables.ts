@@ -2,7 +2,7 @@ import { text } from 'drizzle-orm/pg-core'
 import { ref, table } from '../../core/columns'
 import { users } from '../auth/tables'
 
-/** What went wrong in people's browsers. */
+/** Errors in people's browsers. */
 export const clientLogs = table('client_logs', {
   user_id: ref(() => users, 'set null'),
   content: text().notNull(),

@@ -5,17 +5,17 @@ import { now } from '../../core/dates'
 import { asDate, type Query } from '../../core/query'
 import { posOrders } from './tables'
 
-// What kitchen and drivers see of the orders.
+// The orders on the boards for the kitchen and for deliveries.
 
 const minute = 60_000
 const day = 24 * 60 * minute
 
 interface Board {
-  /** The statuses under each tab. */
+  /** The statuses that belong to each tab. */
   tabs: Record<string, PosOrderStatus[]>
-  /** What has still to be done here is shown however old it is. */
+  /** Orders with these statuses are shown however old they are, because something still has to be done. */
   waiting: PosOrderStatus[]
-  /** Orders that never come here are left out. */
+  /** Leaves out orders that never come to this board. */
   only?: SQL
 }
 
@@ -58,7 +58,7 @@ const boardOf = ({ loading_mode }: Query) =>
 const tabOf = ({ loading_mode, kds_status, dms_status }: Query) =>
   String((loading_mode === 'kds' ? kds_status : dms_status) || 'all')
 
-/** The orders on a board: those of a day, and all that still wait there. */
+/** The orders on a board: those of one day, and all that still wait there. */
 export const onBoard = (context: Context) => {
   const board = boardOf(context.query)
   if (!board) return undefined
@@ -68,13 +68,13 @@ export const onBoard = (context: Context) => {
     or(gt(created_at, since), inArray(status, board.waiting)),
     underTab(context, board, tabOf(context.query)),
   )
-  // As a list, which is found by the indexes. Else the database looks for the first of them from the oldest order on.
+  // As an array, so that the database uses its indexes. Otherwise it would search from the oldest order on.
   return sql`${id} = any(array(select ${id} from ${posOrders} where ${shown}))`
 }
 
 /**
- * What has changed since the last look, and always the last minute: the screen's clock may be ahead, and an order can
- * be stored while the last answer is under way.
+ * Orders that have changed since the last request, and always those of the last minute. The screen's clock may be
+ * ahead, and an order may be stored while the last answer is being sent.
  */
 export const changedSince = (context: Context) => {
   const board = boardOf(context.query)

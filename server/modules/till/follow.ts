@@ -12,7 +12,7 @@ import { defineStockSource, moveWhatIsOpen } from '../stock'
 import { orderLines } from './record'
 import { posOrders, type PosOrderRow } from './tables'
 
-// What an order is to the books, the payments and the stock.
+// How an order appears to the books, the payments and the stock.
 
 export const orderReference = (id: number) => ({ type: modelClass.posOrder, id })
 
@@ -64,8 +64,8 @@ defineStockSource(modelClass.posOrder, async (context, id) => {
 })
 
 /**
- * After an order has been sold, called off or taken up again: journal, payment and goods follow, or refuse it. One that is
- * deleted is called off.
+ * Call it after an order was sold, canceled or reactivated. It updates journal, payment and goods, or refuses the
+ * change. Deleting an order cancels it first.
  */
 export const followOrder = async (context: Context, order: PosOrderRow) => {
   const document = orderReference(order.id)
@@ -76,6 +76,6 @@ export const followOrder = async (context: Context, order: PosOrderRow) => {
   if (warehouse_id) await moveWhatIsOpen(context, document, { warehouse_id, date })
 }
 
-/** Whether finance has taken back what was paid on it. */
+/** Whether finance has canceled the payment for it. */
 export const isUnpaid = async (context: Context, { id, total }: PosOrderRow) =>
   total > 0 && !(await installmentsOf(context, orderReference(id))).some(({ status }) => status === 'completed')

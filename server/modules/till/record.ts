@@ -24,7 +24,7 @@ export const sessionRecord = record(posSessions, {
   member: one('member_id', () => shortMember),
 })
 
-/** As many decimals as the columns keep, so that the stored entries give the stored amounts again. */
+/** The entries have as many decimals as the columns, so that stored entries always give the stored amounts again. */
 const decimals = { price: 4, quantity: 3, discount_value: 4 } as const
 
 export const orderLines = linesOf(posOrderItems, 'order_id', {
@@ -41,7 +41,7 @@ export const orderLines = linesOf(posOrderItems, 'order_id', {
   },
 })
 
-/** The tax is the order's. */
+/** Lines have no tax of their own; the order has it. */
 const none: Field<number> = (_context, rows) => rows.map(() => 0)
 
 export const changing: PermissionKey[] = ['pos_access_operator', 'pos_update_orders']

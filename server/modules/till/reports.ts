@@ -14,7 +14,7 @@ import { base } from './sessions'
 import { posOrderItems, posOrders } from './tables'
 
 interface OrderStats {
-  /** A moment within the group. */
+  /** Any moment within the group. */
   created_at: string
   created_hour: number
   branch_id: number
@@ -28,7 +28,7 @@ interface OrderStats {
   products: number
 }
 
-/** Counts every order, whatever has become of it; the statuses part them. */
+/** Counts all orders, including canceled ones. The statuses distinguish them. */
 export const overview = figures(
   `${base}/reports/overview`,
   async scope => {
@@ -45,7 +45,7 @@ export const overview = figures(
   { can: 'pos_view_reports' },
 )
 
-// What the accountants learn from the orders. The charge for services is a sale, but no item's.
+// Figures about orders for the accountants. The service charge counts as a sale, but belongs to no item.
 
 const isLive = sql`pos_orders.status in ${posOrderStatuses.filter(isLiveOrder)}`
 const net = sql`total - tax_amount - services_amount - delivery_cost`

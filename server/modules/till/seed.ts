@@ -9,7 +9,7 @@ import { ordersPath } from './orders'
 import type { PosOrder } from './record'
 import { base } from './sessions'
 
-/** What the shop gets for three months, and so many of it the one who takes most. */
+/** The shop's stock for three months, and the largest quantity that one customer buys. */
 const shelf: Record<string, [stock: number, most: number]> = {
   'TEA-10': [50, 3],
   'COF-1K': [22, 1],
@@ -19,7 +19,7 @@ const shelf: Record<string, [stock: number, most: number]> = {
 }
 const past = 34
 
-/** Of today, so that both boards have something to show. */
+/** Orders of today, so that both boards show something. */
 const todays: [PosOrderType, PosOrderStatus][] = [
   ['delivery', 'delivered'],
   ['delivery', 'declined'],
@@ -90,7 +90,7 @@ export const sample = async ({ db, as, grant, memberId, daysAgo }: Seeding) => {
     const order = await as('sara', { on }).post<PosOrder>(ordersPath, {
       products: basket,
       delivery_type,
-      // In notes of 50.
+      // Paid with notes of 50.
       paid_amount: 50 * Math.ceil((30 + 1.14 * basket.reduce((sum, line) => sum + line.price * line.quantity, 0)) / 50),
       customer_id: upTo(2) ? null : regulars[upTo(regulars.length - 1)]?.id,
       ...(delivery_type === 'delivery' && {

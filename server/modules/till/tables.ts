@@ -17,7 +17,7 @@ export const posDevices = table('pos_devices', {
   warehouse_id: ref(() => warehouses).notNull(),
 })
 
-/** A member sells at a device; neither has two open sessions. */
+/** A member sells at a device. A member and a device can each have only one open session. */
 export const posSessions = table('pos_sessions', {
   member_id: ref(() => members).notNull(),
   device_id: ref(() => posDevices, 'cascade').notNull(),
@@ -62,12 +62,12 @@ export const posOrders = table(
     total: amount(),
     paid_amount: amount(),
     change_amount: amount(),
-    /** Of all lines together. */
+    /** The quantity of all lines together. */
     quantity: quantity().notNull().default(0),
 
-    /** Where its goods come from; none if the stock does not follow it. */
+    /** The warehouse that supplies its goods. Empty if the sale does not change the stock. */
     warehouse_id: ref(() => warehouses),
-    /** Finance has taken its payment back, so that it is not paid anew. */
+    /** Finance has canceled its payment, so it must not be paid automatically again. */
     payment_canceled: flag(),
   },
   { model: modelClass.posOrder, indexes: [['created_at'], ['updated_at'], ['status']] },
@@ -87,7 +87,7 @@ export const posOrderItems = table('pos_order_items', {
 
   amount: amount(),
   discount_amount: amount(),
-  /** For reports, to the cent. */
+  /** For reports, rounded to cents. */
   net_amount: amount(),
 })
 

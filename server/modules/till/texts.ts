@@ -29,7 +29,7 @@ export const texts = defineTexts({
   ],
 })
 
-/** A status as the screens call it. */
+/** The name of a status on the screens. */
 export const statusNames = (status: string) => {
   const key = `order_status_${status}` as keyof typeof english
   return { en: english[key], ar: arabic[key] }

@@ -14,7 +14,7 @@ const path = 'modules/pos'
 const orders = `${path}/orders`
 const aDayAgo = new Date(Date.now() - 86_400_000)
 
-/** A counter with ten boxes of tea at 72, and a cashier whose session is open. */
+/** A counter with ten boxes of tea at 72 each, and a cashier with an open session. */
 const shop = async () => {
   const here = await company()
   onTestFinished(() => expectSoundBooks(here))
@@ -158,7 +158,7 @@ test('a sale counts once by its key, and only what can be right is sold', async 
   expect(await left()).toEqual([{ item_id: tea.id, stock: 4 }])
   expect([(await sell({ products: sale })).status, (await balances()).inventory]).toEqual([200, 72])
   expect(await left()).toEqual([{ item_id: tea.id, stock: 1 }])
-  // What is not kept in stock is sold without a note.
+  // Items that are not kept in stock are sold without a note.
   await owner.post('modules/settings', { group: 'pos', key: 'creates_wsm_transactions', value: false })
   expect((await sell({ products: [{ item_id: tea.id, price: 1, quantity: 5 }], paid_amount: 99 })).status).toBe(200)
   expect(await left()).toEqual([])
@@ -219,7 +219,7 @@ test('kitchen and drivers take an order only one step on, and see what is theirs
   expect((await move(driver, 'delivered')).status).toBe(409)
   expect((await move(cook, 'preparing')).status).toBe(409)
 
-  // An order that is tied to a data filter of others reaches this driver's board neither way.
+  // If an order is linked to another member's data filter, this driver cannot reach it in any way.
   const resources = 'modules/common/resources'
   const filter = async (name: string) => (await owner.post(`${resources}/filters`, { name })).body.data.id
   await owner.put(`modules/team/members/${driver.id}`, { filter_ids: [await filter('North')] })

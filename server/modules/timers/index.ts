@@ -17,24 +17,24 @@ type Target = Pick<Timer, 'target_id' | 'target_type'>
 const readTarget = async (context: Context, given: Record<string, unknown>) =>
   (await readInput(context, timers, ['target_id', 'target_type'], given)) as Target
 
-/** Changes the timer of a record, given the running one, and answers how the record then stands. */
+/** Changes the timer of a record, beginning with the running one, and answers the record's new state. */
 const change =
   (step: (context: Context, target: Target, running: Timer | null) => unknown) => async (context: Context) => {
     const target = await readTarget(context, context.body)
-    // Of two who start at once the second finds the timer of the first.
+    // If two timers are started at the same time, the second request finds the first timer.
     await visibleRecord(context, target.target_type, target.target_id, { hold: true, toChange: true })
     const place: [Context, string, number[]] = [context, target.target_type, [target.target_id]]
     await step(context, target, (await activeTimers(...place))[0])
     const [timer] = await activeTimers(...place)
     const [seconds] = await loggedSeconds(...place)
-    // The control itself shows the change, so nothing needs to be said.
+    // There is no message, because the button itself shows the change.
     return {
       ...done(context, 'updated', { timer, timer_duration: seconds, timers_sum_duration: seconds }),
       title: null,
     }
   }
 
-/** Where one runs already, perhaps started on another screen, it simply goes on. */
+/** A timer that already runs, perhaps started on another screen, simply continues. */
 const start = change(async (context, target, running) => {
   if (running) return
   const location = await readInput(context, timers, ['started_location'], context.body)

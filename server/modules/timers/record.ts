@@ -27,7 +27,7 @@ export const activeTimers = async ({ db }: Context, type: string, ids: number[])
   return ids.map(id => running.find(({ target_id }) => target_id === id) ?? null)
 }
 
-/** The logged seconds of each record, without those of a running timer. */
+/** The recorded seconds of each record, without running timers. */
 export const loggedSeconds = async ({ db }: Context, type: string, ids: number[]) => {
   const sums = await db
     .select({ id: timers.target_id, seconds: sql<number>`sum(${timers.duration})`.mapWith(Number) })
@@ -37,7 +37,7 @@ export const loggedSeconds = async ({ db }: Context, type: string, ids: number[]
   return ids.map(id => sums.find(sum => sum.id === id)?.seconds || 0)
 }
 
-/** For the records of a kind that is worked on against the clock: `record(tasks, timed(type))`. */
+/** For kinds of records whose working time is recorded: `record(tasks, timed(type))`. */
 export const timed = (type: string) => {
   const idsOf = (rows: { id: number }[]) => rows.map(({ id }) => id)
   return {

@@ -2,7 +2,7 @@ import { integer, text } from 'drizzle-orm/pg-core'
 import { moment, ref, table } from '../../core/columns'
 import { members } from '../team/tables'
 
-/** The intervals in which members worked on a record. */
+/** The times during which members worked on a record. */
 export const timers = table(
   'timers',
   {
@@ -11,7 +11,7 @@ export const timers = table(
     member_id: ref(() => members).notNull(),
     started_at: moment().notNull(),
     stopped_at: moment(),
-    /** Seconds; none while the timer runs. */
+    /** In seconds. Empty while the timer runs. */
     duration: integer(),
     started_location: text(),
     stopped_location: text(),

@@ -13,7 +13,7 @@ import { texts } from './texts'
 
 export const base = 'modules/wsm'
 
-/** Their screens choose a warehouse, or look at the stock of an item. */
+/** These apps have screens for choosing a warehouse or for the stock of an item. */
 export const appsWithStock: AppKey[] = ['wsm', 'pms', 'invoices', 'crm', 'afs', 'pos', 'prod']
 
 export const hasApp = ({ member, tenant }: Context, ...apps: AppKey[]) =>
@@ -22,7 +22,7 @@ export const hasApp = ({ member, tenant }: Context, ...apps: AppKey[]) =>
 const memberships = ({ member }: Context, where: SQL = sql`true`) =>
   sql`(select warehouse_id from ${warehouseMembers} where member_id = ${member!.id} and ${where})`
 
-/** The warehouses of which the caller is a member, and those that have none. */
+/** Warehouses that have the caller as a member, and warehouses without members. */
 export const worksIn = (context: Context, warehouse: PgColumn) =>
   context.member!.is_owner
     ? sql`true`
@@ -42,7 +42,7 @@ export const mustWorkIn = async (context: Context, id: number) => {
     throw new Refusal(403, texts.not_a_member)
 }
 
-/** The warehouse that the path names. */
+/** The warehouse in the path. */
 export const namedWarehouse = async ({ db, params }: Context) => {
   const [found] = await db
     .select()
@@ -52,7 +52,7 @@ export const namedWarehouse = async ({ db, params }: Context) => {
   return found
 }
 
-/** Where the caller's goods are when he names no warehouse: in one of his own, else in the primary one of his branch. */
+/** The warehouse to use if the caller names none: one of his own, or else the primary one of his branch. */
 export const usualWarehouse = async (context: Context) => {
   const { id, branch_id, is_primary, active } = warehouses
   const inBranch = eq(branch_id, await workingBranch(context))
@@ -65,7 +65,10 @@ export const usualWarehouse = async (context: Context) => {
   return found.at(0)
 }
 
-/** Endpoints whose lists leave the working branch where `branchOf` names another one, or "all". */
+/**
+ * Changes endpoints so that their lists show the branch that `branchOf` returns, or "all". Without a result they show
+ * the working branch.
+ */
 export const inBranch = (endpoints: Endpoint[], branchOf: (query: Query) => unknown): Endpoint[] =>
   endpoints.map(endpoint => ({
     ...endpoint,

@@ -10,7 +10,8 @@ export default defineBench(async ({ owner, fill, figure }) => {
     warehouses.push((await owner.post('modules/wsm/warehouses', { name })).body.data.id)
   const [north, south] = warehouses
 
-  // 50,000 notes of 10 lines over 1,000 days: in each warehouse every item comes in, and then partly leaves, by turns.
+  // 50,000 notes with 10 lines each, over 1,000 days. In each warehouse every item first comes in, and then a part of
+  // it leaves.
   await fill(
     sql`insert into items (name, code, cost, avg_cost, minimum_alert, minimum_amount)
       select 'Item ' || n, 'I' || n, 10, 10, n % 10 = 0, 2000 from generate_series(0, ${itemCount}) n`,

@@ -16,7 +16,7 @@ const warehouseOf = async (context: Context) => {
   return (await readInput(context, stockTransactions, ['warehouse_id'], { warehouse_id })).warehouse_id as number
 }
 
-/** One file is one note of opening stock. A row names its item by code, barcode or name. */
+/** Each file becomes one note of opening stock. A row names its item by code, barcode or name. */
 export default spreadsheetImport(`${transactionsPath}/import`, {
   can: transactionRight('opening_stock'),
   required: ['item', 'quantity'],

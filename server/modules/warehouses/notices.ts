@@ -7,7 +7,7 @@ import { members } from '../team/tables'
 import { warehouseMembers } from './tables'
 import type { texts } from './texts'
 
-/** Tells the members of a warehouse, but for the caller. */
+/** Informs the members of a warehouse, except the caller. */
 export const tellWarehouse = async (
   context: Context,
   warehouse_id: number,
@@ -28,7 +28,7 @@ export const tellWarehouse = async (
   )
 }
 
-/** Tells them of goods between two warehouses. */
+/** Informs them about goods that move between two warehouses. */
 export const tellMembers = (
   context: Context,
   warehouse_id: number,

@@ -19,7 +19,10 @@ export const sectionRecord = record(warehouseSections)
 
 const billing: ((note: PgColumn) => SQL)[] = []
 
-/** Says which notes a live purchase invoice was made from. They are not offered again, and stay as they are. */
+/**
+ * For apps further up: tells which notes already have a valid purchase invoice. These notes are no longer offered, and
+ * cannot be changed.
+ */
 export const defineBilledNotes = (billed: (note: PgColumn) => SQL) => void billing.push(billed)
 
 export const isBilled = () => or(...billing.map(billed => billed(stockTransactions.id))) ?? sql`false`
@@ -36,11 +39,11 @@ const billed: Field<boolean> = async ({ db }, notes: Note[]) => {
   return notes.map(note => idsOf(found).includes(note.id))
 }
 
-/** Who bills a receipt needs its costs for that. */
+/** Whoever writes the invoice for a receipt needs its costs. */
 export const seesCosts = ({ can }: Context, { type }: Pick<Note, 'type'>) =>
   can('wsm_view_transactions_costs') || (type === 'receiving_note' && can('pms_invoices_create'))
 
-/** For each note, how much of each item has come back. */
+/** For each note, how much of each item was returned. */
 const returnsOf = async ({ db }: Context, notes: Note[]) => {
   const ids = idsOf(notes.filter(({ type }) => type === 'delivery_note' || type === 'receiving_note'))
   const { origin_id, item_id, quantity, transaction_id } = stockLines
@@ -59,13 +62,13 @@ const returnsOf = async ({ db }: Context, notes: Note[]) => {
   ).map(rows => new Map(rows.map(row => [row.item_id, row.quantity])))
 }
 
-/** What one unit of a line is worth: as it was received, or as it has left. */
+/** The value of one unit in a line: the cost with which it came in, or the value with which it left. */
 const unitValue = ({ type, state }: Note, line: NoteLine, average: number) => {
   if (type === 'opening_stock' || type === 'receiving_note') return line.landed_cost ?? line.cost
   return state === 'completed' ? valueCasts.number(line.value / line.quantity, 4) : average
 }
 
-/** The lines of notes: each is its catalog item, with what the note says of it under `transaction`. */
+/** The lines of notes. Each is the item itself, with the values of the note in `transaction`. */
 const linesOfNotes = async (context: Context, notes: Note[]) => {
   const lines = await context.db
     .select()
@@ -119,7 +122,7 @@ const targets = async (context: Context, notes: Note[]) => {
   })
 }
 
-/** The column of a note's other side, by the class of what stands there. */
+/** The column for the other side of a note, by the class name of the record there. */
 export const targetColumns = {
   [modelClass.customer]: 'customer_id',
   [modelClass.supplier]: 'supplier_id',

@@ -29,7 +29,7 @@ const items = linesOf(stockRequestItems, 'request_id', {
   check: (_, { quantity }) => (quantity >= 0.001 && quantity < 1e9 ? undefined : { quantity: 'wrong' }),
 })
 
-/** A request is changed by who made it, or by the warehouse that is asked. */
+/** A request can be changed by the member who created it and by the requested warehouse. */
 const concerning = (context: Context) => or(eq(stockRequests.member_id, context.member!.id), worksIn(context, source))
 
 const requestRecord = record(stockRequests, {
@@ -85,7 +85,7 @@ const requests = resource(path, requestRecord, {
   },
 })
 
-/** Sends the goods, by a transfer in the caller's name. */
+/** Sends the goods by a transfer. The caller counts as its author. */
 const complete = async (context: Context) => {
   await holdBooks(context)
   const before = await requests.row(context, context.params.id, 'update')

@@ -8,7 +8,7 @@ import { base } from './access'
 import { transactionsPath } from './transactions'
 import { warehousesPath } from './warehouses'
 
-/** What Cairo begins with, by section: some months' sales. Alexandria has a fifth of it. */
+/** The first stock in Cairo by section: enough for some months. Alexandria has a fifth of it. */
 const shelves: Record<string, Record<string, number>> = {
   Electronics: { 'LAP-14': 20, 'LAP-15': 10, 'MON-24': 110, 'KBD-01': 100, 'PRN-LS': 30, 'TNR-85': 240 },
   Stationery: { 'PAP-A4': 500, 'PEN-BL': 180, 'FIL-LV': 800, 'KIT-01': 60 },

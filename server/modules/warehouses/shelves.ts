@@ -23,12 +23,15 @@ import { appsWithStock, hasApp, isWarehouse, mustWorkIn, namedWarehouse, permitt
 import { sectionRecord, shortWarehouse } from './record'
 import { warehousesPath } from './warehouses'
 
-// What lies in the warehouses.
+// For seeing what is in the warehouses.
 
 const viewing = 'wsm_view_warehouses_items'
 const read = (context: Context) => reportScope(context, [])
 
-/** Open to who may look into warehouses, or needs to for a note, a request or a repair. The path may name one. */
+/**
+ * For members who may see the content of warehouses, or who need it for a note, a request or a repair. The path may
+ * name a warehouse.
+ */
 const openShelves = async (context: Context) => {
   const id = context.params.warehouse_id ? (await namedWarehouse(context)).id : undefined
   const allowed =
@@ -78,7 +81,7 @@ export type WsmWarehouseItem = Sent<
   Lot & Pick<RecordOf<typeof warehouseItems, typeof lotFields>, keyof typeof lotFields>
 >
 
-/** A row for each item and expiry date; an item that has run out keeps one. */
+/** One row for each item and expiry date. An item that is out of stock still has one row. */
 const lotsOf = async (context: Context, part: Part) => {
   const { search, search_by, has_stock } = context.query
   const place = await openShelves(context)
@@ -121,7 +124,10 @@ const exportLots = async ({ query, ...context }: Context) => {
   return exportRows(context, chosenColumns(sheet, query.columns), data)
 }
 
-/** In a warehouse those in stock; without one all that the item has ever had, as its devices stand at customers' by now. */
+/**
+ * With a warehouse, the serial numbers in stock there. Without one, all that the item has ever had, because sold
+ * devices are at the customers.
+ */
 const serials = async (context: Context) => {
   const { item_id, search } = context.query
   const where = and(await openShelves(context), item_id ? sql`item_id = ${asId(item_id) ?? 0}` : undefined)
@@ -135,7 +141,7 @@ const serials = async (context: Context) => {
 
 changingTables.add(warehouseItems)
 
-/** Says where in its warehouse an item lies. */
+/** Sets the place of an item in its warehouse. */
 const placeItem = async (context: Context) => {
   const { db, params, body } = context
   const { id: warehouse_id } = await namedWarehouse(context)
@@ -167,7 +173,10 @@ const namedItem = async (context: Context) => {
   return item
 }
 
-/** In the named warehouse, else in the caller's usual one: of the item, or with `item_alts` of what can stand in for it. */
+/**
+ * The stock of an item in the chosen warehouse, or else in the caller's usual one. With `item_alts`, the stock of items
+ * that can replace it.
+ */
 const itemStock = async (context: Context) => {
   const item = await namedItem(context)
   const { warehouse_id } = context.query

@@ -6,7 +6,7 @@ import { items } from '../items/tables'
 import { stockTransactions, warehouses } from '../stock/tables'
 import { members } from '../team/tables'
 
-/** Who works in a warehouse. One without any members is open to all. */
+/** The members who work in a warehouse. A warehouse without members is open to everybody. */
 export const warehouseMembers = table(
   'warehouse_members',
   {
@@ -24,7 +24,7 @@ export const stockRequests = table('stock_requests', {
   status: text({ enum: ['pending', 'completed'] })
     .notNull()
     .default('pending'),
-  /** The transfer that completed it. */
+  /** The transfer with which it was completed. */
   transaction_id: ref(() => stockTransactions, 'set null'),
 })
 

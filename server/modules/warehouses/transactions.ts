@@ -26,7 +26,7 @@ export const transactionsPath = `${base}/transactions`
 const notes = stockTransactions
 const readers = { app: ['wsm' as const, 'pms' as const, 'afs' as const] }
 
-/** Those of the caller's team and of his warehouses, and the kinds that his other work refers to. */
+/** Notes of the caller's team and of his warehouses, and the types of notes that he needs for other work. */
 const visibleNotes = (context: Context) => {
   const ofTeam = byLedMembers(context, notes.operator_id, [])
   const inWarehouses = or(worksIn(context, notes.warehouse_id), worksIn(context, notes.target_warehouse_id))
@@ -70,7 +70,7 @@ const list = resource(transactionsPath, transactionRecord, {
 
 const answered = async (context: Context, note: Note) => (await transactionRecord.complete(context, [note]))[0]
 
-/** A branch counts its notes, so a number finds one in the branch of the warehouse that is named. */
+/** Notes are numbered within their branch. So a number is searched in the branch of the given warehouse. */
 const idOfNumber = async ({ db, params, query }: Context) => {
   const unbilled = and(not(isBilled()), sql`${notes.reference_type} is distinct from ${modelClass.pmsInvoice}`)
   const [found] = await db
@@ -97,7 +97,7 @@ const mayMake = async (context: Context, { type, warehouse_id }: Pick<Note, 'typ
   await mustWorkIn(context, warehouse_id)
 }
 
-/** Makes a note by hand: the caller needs the right of its type, and must work in its warehouse. */
+/** Creates or changes a note by hand. The caller needs the right for its type and must work in its warehouse. */
 export const makeNote = async (context: Context, move: StockMove, before?: Note) => {
   await mayMake(context, move)
   const costs = context.can('wsm_view_transactions_costs')
@@ -110,7 +110,7 @@ export const makeNote = async (context: Context, move: StockMove, before?: Note)
   return note
 }
 
-/** The note that the path names, if the caller may change it by hand. */
+/** The note in the path, if the caller may change it by hand. */
 const changeable = async (context: Context) => {
   await holdBooks(context)
   const note = await list.row(context, context.params.id)
@@ -132,7 +132,7 @@ const sentLines = linesOf(stockLines, 'transaction_id', {
   },
 })
 
-/** A line is named by the id of its item. */
+/** Requests identify a line by the id of its item. */
 const readLines = (context: Context, sent: unknown): Promise<StockLine[]> =>
   sentLines.read(context, 'items', Array.isArray(sent) ? sent.map(line => ({ item_id: line?.id, ...line })) : sent)
 
@@ -155,7 +155,7 @@ const readMove = async (context: Context, before?: Note): Promise<StockMove> => 
     related_id,
     notes: values.notes,
     day: date && asDay(body.date, context),
-    // A stored note keeps its document; otherwise that would be open for the same goods again.
+    // A stored note always keeps its document. Otherwise another note could be created for the same goods.
     reference: before && (before.reference_id || before.sales_order_id) ? undefined : (document ?? order),
     target_id: body.target_id === undefined ? undefined : (asId(body.target_id) ?? null),
     lines: before && body.items === undefined ? undefined : await readLines(context, body.items),

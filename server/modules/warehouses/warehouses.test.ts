@@ -224,7 +224,7 @@ test('opening stock comes from a spreadsheet whole or not at all, and is found b
   ])
 
   await made(send(['L1', 2, 12.5, 'SN-1, SN-2']))
-  // Under the headings that the page asks for in Arabic.
+  // The column names are those of the page in Arabic.
   const { name } = await made(owner.post(`${wsm}/warehouses/${main.id}/sections`, { name: 'Cellar' }))
   const inArabic = await upload([
     ['الصنف', 'الكمية', 'قسم المخزن'],

@@ -20,7 +20,7 @@ import { warehouseMembers } from './tables'
 export const warehousesPath = `${base}/warehouses`
 const below = `${warehousesPath}/{warehouse_id}`
 const managing = 'wsm_modify_warehouses'
-/** Who belongs to a warehouse decides who works there. */
+/** The members of a warehouse decide who may work there, so only the highest right may change them. */
 const staffing = { can: 'superAdmin' } as const
 
 const ofType = (type: unknown, context: Context) => {
@@ -28,7 +28,7 @@ const ofType = (type: unknown, context: Context) => {
   return type === 'requestable' ? permittedIn(context, warehouses.id, 'request_items') : undefined
 }
 
-/** Only pickers say `all`. They offer active warehouses: those where the caller works, or all of every branch. */
+/** Only pickers send `all`. They offer active warehouses: all of them, or only those where the caller works. */
 const onOffer = (all: unknown, context: Context) =>
   and(eq(warehouses.active, true), isTruthy(all) ? undefined : worksIn(context, warehouses.id))
 

@@ -34,7 +34,7 @@ const pageWithContent = async (context: Context) => {
 
 export type WebPage = Sent<Awaited<ReturnType<typeof pageWithContent>>>
 
-/** What cannot be read is refused: an empty text in its place would cost the page its content. */
+/** Refuses text that cannot be read. Storing an empty text instead would delete the page's content. */
 const asMarkup = (field: string, value: unknown) => {
   if (typeof value !== 'string') throw invalid({ [field]: 'wrong' })
   return value.replaceAll('\0', '')
@@ -46,7 +46,7 @@ const asMap = (value: unknown): Record<string, unknown> => {
   return read
 }
 
-/** One JSON text of all languages becomes one for each. */
+/** Splits one JSON text with all languages into one text for each language. */
 const readTexts = (sent: unknown, clean: (html: string) => string): Content['texts'] => {
   const given = asMap(sent)
   const readLocale = (map: unknown) =>

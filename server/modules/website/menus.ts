@@ -18,19 +18,21 @@ const menuRecord = record(webMenus, {
 })
 
 type Item = RecordOf<typeof webMenus, typeof menuRecord.fields>
-/** In the list an item holds those below it. */
+/** In the list, an item contains the items below it. */
 interface ItemWithChildren extends Item {
   children?: ItemWithChildren[]
 }
 export type WebMenu = Sent<ItemWithChildren>
 
-/** Browsers skip blanks and line ends in an address, so a scheme can hide behind them. */
+/**
+ * Browsers ignore blanks and line breaks in an address. Without removing them, a forbidden scheme could stay unnoticed.
+ */
 const isLink = (link: string) => {
   const scheme = /^([a-z][a-z0-9+.-]*):/i.exec(link.replace(/[\0- ]/g, ''))?.[1]
   return !scheme || /^(https?|mailto|tel)$/i.test(scheme)
 }
 
-/** Whether the item stands at or above the place at which it is to hang. */
+/** Whether the item is at this place or above it. It cannot be moved there then. */
 const isAbove = async ({ db }: Context, id: number, place: number | null) => {
   const items = await db.select({ id: webMenus.id, parent_id: webMenus.parent_id }).from(webMenus)
   const parents = new Map(items.map(item => [item.id, item.parent_id]))
@@ -62,7 +64,7 @@ const items = resource(menusPath, menuRecord, {
   },
 })
 
-/** The top items with those below them. */
+/** The top items, each with those below it. */
 const tree = async (context: Context) => {
   const all: ItemWithChildren[] = await menuRecord.select(context, undefined, [asc(webMenus.order), asc(webMenus.id)])
   const below = groupsOf(all, item => item.parent_id)

@@ -22,7 +22,7 @@ export const pageRecord = record(webPages, {
 
 export type ListedWebPage = RecordFrom<typeof pageRecord>
 
-/** Together with both languages this stays far below what a request may bring. */
+/** Small enough that both languages together stay far below the largest request. */
 const longestSeo = 65_535
 
 const readSeo = (sent: unknown, before: WebPageRow['seo'] = {}) => {
@@ -47,7 +47,7 @@ const endFormerMainPage = async (context: Context, id: number) => {
 }
 
 export const pages = resource(pagesPath, pageRecord, {
-  // A single page is answered with its content.
+  // A single page has an endpoint of its own, which also answers the content.
   methods: ['list', 'create', 'update', 'delete'],
   fields: ['published', 'is_main', 'slug'],
   search: ['title'],
@@ -70,7 +70,7 @@ export const pages = resource(pagesPath, pageRecord, {
     if (is_main && !before?.is_main) await endFormerMainPage(context, id)
   },
   async remove({ db }, { id }) {
-    // An item that leads elsewhere only remembers the page that it once led to.
+    // A menu item with an external link may still refer to a page from earlier. It must not prevent the deletion.
     await db
       .update(webMenus)
       .set({ page_id: null })

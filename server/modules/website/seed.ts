@@ -6,7 +6,7 @@ import careers from './sample/careers.json'
 import home from './sample/home.json'
 import products from './sample/products.json'
 
-/** What the page builder has published, with the settings beside it. */
+/** The result of the page builder, with the page's settings. */
 const pages = [
   {
     slug: 'home',

@@ -2,7 +2,7 @@ import { integer, text, type PgTable } from 'drizzle-orm/pg-core'
 import { flag, json, localText, longText, ref, table } from '../../core/columns'
 import type { Locale } from '../../core/texts'
 
-/** What search engines and others are told of a page. */
+/** A property of a page for search engines and other programs. */
 export interface MetaEntry {
   name: string
   content: string
@@ -12,26 +12,28 @@ export const webPages = table(
   'web_pages',
   {
     title: localText().notNull(),
-    /** Lists, since the database forgets the order of a map. Older pages still have maps. */
+    /**
+     * Lists, because the database does not keep the order of an object's keys. Some stored pages still have objects.
+     */
     seo: json<Partial<Record<Locale, MetaEntry[]>>>().notNull().default({}),
     published: flag(true),
-    /** At most one page is the main one. */
+    /** Only one page can be the main one. */
     is_main: flag(),
     slug: text(),
   },
   { unique: [['slug']] },
 )
 
-/** What the page builder makes. It is large, so it lies apart from what lists and forms read. */
+/** The result of the page builder. It is large, so it is stored apart from the data for lists and forms. */
 export const webPageContents = table(
   'web_page_contents',
   {
     page_id: ref(() => webPages, 'cascade').notNull(),
     view: longText().notNull().default(''),
     style: longText().notNull().default(''),
-    /** For each language the texts by element id, as JSON text. */
+    /** For each language, the texts by element id, as JSON text. */
     texts: json<Partial<Record<Locale, string>>>().notNull().default({}),
-    /** How often it was published. */
+    /** How many times it was published. */
     version: integer().notNull().default(0),
   },
   { unique: [['page_id']] },

@@ -6,7 +6,7 @@ import type { Locale } from '../../core/texts'
 
 export const locales: Locale[] = ['en', 'ar']
 
-/** Records are answered with a list of their translations, and sent with an entry for each language. */
+/** Answers contain a list of a record's translations. Requests send one entry for each language. */
 export const translations =
   <Row, Entry extends object>(entryOf: (row: Row, locale: Locale) => Entry) =>
   (_context: Context, rows: Row[]) =>
@@ -20,7 +20,7 @@ export const inCallersLanguage =
 
 const longest = 1000
 
-/** Reads the text that a record needs in every language; what is not sent stays. */
+/** Reads a text that is required in every language. Languages that are not sent keep their text. */
 export const readTranslated = (sent: unknown, name: string, before?: LocalText) => {
   const text = { ...before } as LocalText
   const errors: FieldErrors = {}

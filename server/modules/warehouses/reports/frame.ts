@@ -7,7 +7,7 @@ import { items } from '../../items/tables'
 import { stockMovements, stockTransactions } from '../../stock/tables'
 import { byChosenMembers, withinFilters } from '../../team/access'
 
-// Conditions name their columns without a table, so that they fit movements and levels alike.
+// Conditions name their columns without a table, so that they work for movements and for stock levels.
 
 export const access = { can: 'wsm_view_reports' } as const
 
@@ -18,7 +18,7 @@ const chosen = ({ context: { query } }: ReportScope, name: 'warehouse_id' | 'ite
     ? sql`${sql.identifier(name)} = any(${sql.param(asIds(query[name]).flatMap(id => asId(id) ?? []))})`
     : undefined
 
-/** The warehouses and items that are asked for, as far as the caller sees the items. */
+/** The requested warehouses and items, limited to items that the caller may see. */
 export const onShelves = (scope: ReportScope) => {
   const seen = withinFilters(scope.context, items)
   return allOf(
@@ -31,15 +31,15 @@ export const onShelves = (scope: ReportScope) => {
 export const since = ({ days }: ReportScope) => (days.first ? sql`day >= ${days.first}` : undefined)
 export const until = ({ days }: ReportScope) => (days.last ? sql`day <= ${days.last}` : undefined)
 
-/** Of the notes that are asked for by their makers or their type. */
+/** Limits movements to notes of the requested members or type. */
 export const ofChosenNotes = ({ context }: ReportScope) => {
   const { operator_id, type } = stockTransactions
-  // Stock belongs to its warehouse, not to a team: members narrow it only when they are asked for.
+  // Stock belongs to a warehouse and not to a team. So members limit it only if the query names some.
   const where = and(byChosenMembers(context, operator_id), equals(type, context.query.transaction_type))
   return where && sql`transaction_id in (select id from ${stockTransactions} where ${where})`
 }
 
-/** The movements under all filters of the report, and these. */
+/** The movements under all filters of the report and this additional condition. */
 export const movements = (scope: ReportScope, where?: SQL) => sql`(
   select * from ${stockMovements} where ${allOf(onShelves(scope), since(scope), until(scope), ofChosenNotes(scope), where)})`
 
@@ -47,15 +47,15 @@ export interface TypeTotal {
   transaction_type: WsmTransactionType
   quantity: number
   total_cost: number
-  /** Whether that came in. Transfers do where more has come than left. */
+  /** Whether the goods came in. A transfer counts as incoming if more came than left. */
   is_in: boolean
 }
 
-/** What each type of note has moved, in its own direction. */
+/** How much each type of note has moved. Quantities are positive in the normal direction of the type. */
 export const totalsByType = <By extends 'item_id' | 'warehouse_id'>(scope: ReportScope, by: By, where?: SQL) => {
   const isIn = sql`(note.type in ${[...wsmIncomingTransactionTypes]} or note.type = 'transfer_note' and sum(quantity) > 0)`
   const direction = sql`(case when ${isIn} then 1 else -1 end)`
-  // Few items have few notes. The database would rather read all notes than look these up, unless it is told to.
+  // A few items have only a few notes. The database would still read all notes, unless the query is written like this.
   const note =
     by === 'item_id'
       ? sql`lateral (select type from ${stockTransactions} where ${stockTransactions.id} = transaction_id offset 0) note on true`
@@ -72,7 +72,7 @@ interface Balance {
   total_cost: number
 }
 
-/** What there was of each item when the period began; nothing if it has no beginning. */
+/** The stock of each item at the beginning of the period. Empty if the period has no beginning. */
 export const openingBalances = async (scope: ReportScope, where?: SQL): Promise<Record<string, Balance>> => {
   const begun = since(scope)
   if (!begun) return {}

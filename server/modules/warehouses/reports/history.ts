@@ -29,7 +29,7 @@ import {
   until,
 } from './frame'
 
-// Stock through its notes. A row is dated as its note takes effect, not as that was entered.
+// The history of stock through its notes. A row has the date on which its note takes effect, not when it was entered.
 
 interface Moved {
   id: number
@@ -47,7 +47,7 @@ const unitCost = sql`round(moved.value / moved.quantity, 4)`
 
 const seesCosts = ({ context }: ReportScope) => context.can('wsm_view_transactions_costs')
 
-/** One item in one warehouse; nothing while either is missing. */
+/** One item in one warehouse. Undefined while either is not chosen. */
 const oneShelf = ({ context: { query } }: ReportScope) =>
   sql`warehouse_id = ${asId(query.warehouse_id) ?? 0} and item_id = ${asId(query.item_id) ?? 0}`
 
@@ -65,7 +65,7 @@ const partyOfNote = sql`case
     jsonb_build_object('name', (select name from ${suppliers} where id = supplier_id)))
   else '{ "target_type": null, "target": null }' end`
 
-/** The running figures are those of the whole shelf, whichever of its rows are shown. */
+/** The running totals include all movements of the shelf, even if only some of the rows are shown. */
 const historyRows = (scope: ReportScope) => {
   const cost = (figure: unknown) => (seesCosts(scope) ? figure : sql`null::numeric`)
   return sql<HistoryRow>`
@@ -121,7 +121,7 @@ export const itemHistory = report('modules/wsm/reports/item-history', historyRow
   ungrouped: true,
   extra: historyFigures,
   sheet: historySheet,
-  // Its one button exports all rows.
+  // The page has a single button that exports all rows.
   partSize: 50_001,
 })
 
@@ -167,7 +167,7 @@ export const warehouseTransactionsHistory = report(
   },
 )
 
-// Looked up only for the rows that are shown.
+// Read only for the rows on the page.
 const ofItem = (column: PgColumn) => sql`(select ${column} from ${items} where items.id = item_id)`
 const names = sql`${ofItem(items.name)} as item_name,
   (select name from ${warehouses} where warehouses.id = moved.warehouse_id) as warehouse_name`
@@ -175,7 +175,7 @@ type Named = Moved & { item_name: string; warehouse_name: string }
 
 const operators = one('operator_id', () => only(shortMember, ['id', 'name']))
 
-/** What leaves has a quantity below zero, so a transfer shows once at each of its ends. */
+/** Outgoing quantities are below zero. So a transfer appears twice, once for each warehouse. */
 export const itemMovement = report(
   'modules/wsm/reports/item-movement',
   scope => sql<Named & { cost: number; operator_id: number | null }>`

@@ -9,9 +9,11 @@ import { stockLevels } from '../../stock'
 import { stockMovements, stockTransactions, warehouses } from '../../stock/tables'
 import { access, allOf, ofChosenNotes, onShelves, since, until } from './frame'
 
-// Where the stock stands, and what it is worth.
+// Where stock is, and what it is worth.
 
-/** The stock at the end of the period; of one type of note, what that has moved within the period. */
+/**
+ * The stock at the end of the period. If the query names a type of note, what this type has moved within the period.
+ */
 const levelsByWarehouse = async (scope: ReportScope, shown: { id: number }[]) => {
   const from = scope.context.query.transaction_type ? since(scope) : undefined
   const where = allOf(among(sql`item_id`, idsOf(shown)), onShelves(scope), from, until(scope), ofChosenNotes(scope))
@@ -91,7 +93,7 @@ export const itemMinimumAlert = report(
 const usualDays = 30
 const mostDays = 36_500
 
-/** What is in stock and has not moved for so many days. */
+/** Items that are in stock and have not moved for this number of days. */
 export const slowItemMovement = report(
   'modules/wsm/reports/slow-item-movement',
   scope => {
