@@ -13,10 +13,10 @@ export const notificationChannelName = (tenantKey: string, userId: number | stri
 /** The channel on which a tenant's members share their positions. */
 export const liveLocationChannelName = (tenantKey: string) => `tenant-${tenantKey}-live-location`
 
-/** The channel on which the messages that people write to a social page arrive. */
+/** The channel for messages that people write to a social page. */
 export const pageChannelName = (pageId: string) => `facebook-messenger-message.${pageId}`
 
 export const pageMessageEvent = 'App\\Events\\ThirdParty\\FacebookPageMessageReceived'
 
-/** The protocol asks for a permission only where a channel's name begins so. */
+/** The protocol asks for a permission only for channels whose names begin like this. */
 export const privateChannel = (name: string) => `private-${name}`

@@ -1,7 +1,7 @@
 import { roundMoney, sumMoney } from './money'
 import { exactSum, numberOrZero } from './values'
 
-// A month's pay as form, payslip, server, export and reports reckon it.
+// Works out a month's pay. Form, payslip, server, export and reports all use it.
 
 export const salaryAdditionFields = [
   'commission_amount',
@@ -24,7 +24,7 @@ export const salaryDeductionFields = [
   'hire_month_sub',
 ] as const
 
-/** All that HR can enter. The last three tell how insurance and tax came about, and are in no sum. */
+/** All amounts that HR can enter. The last three show how insurance and tax were worked out, and belong to no total. */
 export const salaryAmountFields = [
   'basic_salary_amount',
   ...salaryAdditionFields,
@@ -41,7 +41,7 @@ type Amounts = object
 const amountsOf = (record: Amounts, fields: readonly string[], prefix: string) =>
   fields.map(field => numberOrZero((record as Record<string, unknown>)[prefix + field]))
 
-/** With a prefix, the sums of many salaries add up likewise: "total_commission_amount". */
+/** With a prefix, it also adds up the totals of many salaries, such as "total_commission_amount". */
 export const sumSalaryAdditions = (record: Amounts, fields: readonly string[] = salaryAdditionFields, prefix = '') =>
   exactSum(amountsOf(record, fields, prefix))
 
@@ -58,11 +58,11 @@ export const netSalary = (
   prefix?: string,
 ) => exactSum([salaryEarnings(record, additions, prefix), -sumSalaryDeductions(record, deductions, prefix)])
 
-/** A month has thirty days of eight hours, whatever the calendar says. */
+/** A month always counts as thirty days of eight hours. */
 export const dailyWage = (basic: unknown) => numberOrZero(basic) / 30
 const hourlyWage = (basic: unknown) => dailyWage(basic) / 8
 
-/** Without a rate an hour is paid as any other. */
+/** Without a rate, an overtime hour is paid like any other. */
 const rateOf = (rate: unknown) => (rate === undefined || rate === null ? 1 : numberOrZero(rate))
 
 export const overtimePay = (minutes: unknown, basic: unknown, rate: unknown, currency?: string) =>
@@ -71,14 +71,17 @@ export const overtimePay = (minutes: unknown, basic: unknown, rate: unknown, cur
 export const holidayPay = (seconds: unknown, basic: unknown, rate: unknown, currency?: string) =>
   roundMoney((numberOrZero(seconds) / 3600) * hourlyWage(basic) * rateOf(rate), currency)
 
-/** Whoever came in the course of the salary's month is not paid for the days before. Days and months are written "2026-05-11". */
+/**
+ * Somebody who was hired during the month is not paid for the days before. Days have the form "2026-05-11", and months
+ * too.
+ */
 export const hireMonthDeduction = (hired?: string | null, basic?: unknown, month?: string | null) =>
   hired && month && hired.slice(0, 7) === month.slice(0, 7) ? dailyWage(basic) * (Number(hired.slice(8, 10)) - 1) : 0
 
 export const insuranceShare = (wage: unknown, percent: unknown, currency?: string) =>
   roundMoney((numberOrZero(wage) / 100) * numberOrZero(percent), currency)
 
-/** What a year of such months is taxed on. */
+/** The yearly amount that is taxed if all months are like this one. */
 export const yearlyTaxBase = (record: Amounts & { social_insurance_amount?: unknown }, exemption: unknown) =>
   exactSum([salaryEarnings(record) * 12, numberOrZero(record.social_insurance_amount) * -12, -numberOrZero(exemption)])
 
@@ -91,11 +94,11 @@ export interface TaxSlice {
 const byStart = <Slice extends TaxSlice>(slices: readonly Slice[]) =>
   [...slices].sort((a, b) => a.start_amount - b.start_amount)
 
-/** Where a slice begins: people write "40,001 to 55,000", and mean all that lies above 40,000. */
+/** The lower limit of a tax bracket. People write "40,001 to 55,000", but mean everything above 40,000. */
 const beginOf = ({ start_amount }: TaxSlice, former?: TaxSlice) =>
   start_amount === (former?.end_amount ?? 0) + 1 ? start_amount - 1 : start_amount
 
-/** The place of a slice that runs backwards or takes what another one has taxed. */
+/** The index of a bracket that ends before it begins, or that overlaps another one. */
 export const faultySlice = <Slice extends TaxSlice>(slices: readonly Slice[]) => {
   const ordered = byStart(slices)
   const faulty = ordered.find(
@@ -107,7 +110,9 @@ export const faultySlice = <Slice extends TaxSlice>(slices: readonly Slice[]) =>
   return faulty && slices.indexOf(faulty)
 }
 
-/** A month's part of the tax on a yearly base. What lies above the last slice bears its rate. */
+/**
+ * One month's part of the tax on a yearly amount. Earnings above the last bracket have the same rate as that bracket.
+ */
 export const monthlyTax = (base: number, slices: readonly TaxSlice[], currency?: string) => {
   const ordered = byStart(slices)
   const yearly = ordered.map((slice, index) => {
@@ -117,7 +122,7 @@ export const monthlyTax = (base: number, slices: readonly TaxSlice[], currency?:
   return roundMoney(exactSum(yearly) / 12, currency)
 }
 
-/** What has been paid back of a loan. */
+/** How much of a loan has been paid back. */
 export const loanCollection = (payments: readonly { status?: string; amount?: unknown }[], currency?: string) =>
   sumMoney(
     payments.filter(({ status }) => status === 'completed').map(({ amount }) => numberOrZero(amount)),

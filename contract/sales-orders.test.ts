@@ -39,7 +39,7 @@ test('prices that hold their tax are paid as they stand, and shares leave nothin
 })
 
 test('the tax is rounded once for the whole order, as on its invoice', () => {
-  // 1.4252 a line: three times 1.43 would be a cent more than the invoice asks for.
+  // Each line has 1.4252 of tax. Three times the rounded 1.43 would be a cent more than on the invoice.
   const lines = Array(3).fill({ currency_price: 10.18, quantity: 1, tax_value: 14 })
   expect(orderTotals(lines, terms)).toMatchObject({ subtotal: 30.54, tax: 4.28, total: 34.82 })
   expect(recalculateSalesOrderLines(lines, terms).map(line => line.currency_tax_total)).toEqual([1.43, 1.42, 1.43])

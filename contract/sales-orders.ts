@@ -7,14 +7,14 @@ export const orderDiscountTypes = ['no', 'flat_rate', 'percentage'] as const
 export const orderTaxTypes = ['no', 'percentage'] as const
 export const paymentTypes = ['cash', 'installment'] as const
 
-/** The named records that orders take their sources from. */
+/** The group of named records with the sources of orders. */
 export const orderSourceGroup = 'sales_order-source'
 
-/** Months from one invoicing of a subscription to the next; a "full" one is invoiced once. */
+/** How many months there are between two invoices for a subscription. A "full" one has only one invoice. */
 export const invoicePeriodMonths = { full: 0, monthly: 1, quarterly: 3, half_year: 6, yearly: 12 }
 export type InvoicePeriod = keyof typeof invoicePeriodMonths
 
-/** What an order says about all of its lines. */
+/** The values of an order that apply to all its lines. */
 export interface OrderTerms {
   discount_type: (typeof orderDiscountTypes)[number]
   tax_type: (typeof orderTaxTypes)[number]
@@ -25,12 +25,12 @@ export interface OrderTerms {
 
 type Entered = number | null
 
-/** What is entered of a line, in the order's currency. */
+/** The values that are entered for a line, in the order's currency. */
 export interface LineEntry {
   quantity?: Entered
   currency_price?: Entered
   currency_cost?: Entered
-  /** At which its cost is given, where that is not the order's rate. */
+  /** The exchange rate for its cost, if that differs from the order's. */
   currency_rate?: Entered
   discount_value?: Entered
   tax_value?: Entered
@@ -44,7 +44,7 @@ export const discountOf = (line: LineEntry, { discount_type }: OrderTerms) => {
   return discount_type === 'flat_rate' ? value : discount_type === 'percentage' ? (grossOf(line) * value) / 100 : 0
 }
 
-/** The figures that follow from a line's entries; those without `currency_` are in the company's currency. */
+/** Works out a line from its entries. Figures without `currency_` are in the company's currency. */
 export const lineFigures = (line: LineEntry, terms: OrderTerms) => {
   const rate = terms.currency_rate
   const discount = discountOf(line, terms)
@@ -68,7 +68,9 @@ export const lineFigures = (line: LineEntry, terms: OrderTerms) => {
   }
 }
 
-/** The lines with all that follows from their entries. The order's tax is rounded once, and they bear it to the cent. */
+/**
+ * Works out the lines from their entries. The order's tax is rounded once, and the lines' taxes add up to it exactly.
+ */
 export const recalculateSalesOrderLines = <Line extends LineEntry>(lines: Line[], terms: OrderTerms) => {
   const figures = lines.map(line => ({ ...line, ...lineFigures(line, terms) }))
   const taxes = spreadMoney(
@@ -83,14 +85,16 @@ export const recalculateSalesOrderLines = <Line extends LineEntry>(lines: Line[]
   }))
 }
 
-/** What the customer pays for a line. A price that holds its tax is paid as it stands, however the tax is rounded. */
+/**
+ * The amount that the customer pays for a line. If the price includes tax, rounding the tax does not change the amount.
+ */
 const amountWithTax = (line: LineEntry, terms: OrderTerms) =>
   grossOf(line) - discountOf(line, terms) + (line.tax_included ? 0 : lineFigures(line, terms).currency_tax_total)
 
 /**
- * In the order's currency: total = subtotal + tax − withheld, where the subtotal is after discounts and before tax.
- * They are worked out as an invoice's are, and not from the lines' rounded taxes, so that what is paid on an order
- * settles its invoice to the cent.
+ * Totals in the order's currency: total = subtotal + tax − withheld tax. The subtotal is after discounts and before
+ * tax. They are worked out like those of an invoice, and not from the lines' rounded taxes, so that payments for an
+ * order cover its invoice exactly.
  */
 export const orderTotals = (lines: LineEntry[], terms: OrderTerms) => {
   const { amounts } = invoiceTotals(
@@ -101,7 +105,10 @@ export const orderTotals = (lines: LineEntry[], terms: OrderTerms) => {
   return { discount, subtotal, tax: taxes, withheld: extra_tax_amount, total }
 }
 
-/** Each line's part of its order, by its amount with tax; of an order that is free, equal parts. Together they are 1. */
+/**
+ * Each line's share of its order, by amounts with tax. If the order costs nothing, all shares are equal. They add up to
+ * 1.
+ */
 export const lineShares = (lines: LineEntry[], terms: OrderTerms) => {
   const amounts = lines.map(line => amountWithTax(line, terms))
   const weights = amounts.some(amount => amount > 0) ? amounts : amounts.map(() => 1)
@@ -115,19 +122,22 @@ export const lineShares = (lines: LineEntry[], terms: OrderTerms) => {
   })
 }
 
-/** `limit` is in percent of the catalog's price for one unit, and is held against the whole line after its discount. */
+/**
+ * Whether a line is sold too cheaply. `limit` is a percentage of the catalog's price for one unit. It is compared with
+ * the whole line after its discount.
+ */
 export const isBelowPriceFloor = (line: LineEntry, terms: OrderTerms, catalogPrice: number, limit: number) =>
   catalogPrice > 0 &&
   limit > 0 &&
   exactSum([grossOf(line), -discountOf(line, terms), (-catalogPrice * limit) / 100]) < 0
 
-/** An offer's percentage as the line's discount. */
+/** Uses an offer's percentage as the line's discount. */
 export const withOfferedDiscount = (line: LineEntry, { discount_type }: OrderTerms, percent: number): LineEntry =>
   discount_type === 'no'
     ? {}
     : { discount_value: discount_type === 'percentage' ? percent : (grossOf(line) * percent) / 100 }
 
-/** More units for the same money. */
+/** Adds free units without changing the line's amount. */
 export const withFreeUnits = (line: LineEntry, units: number): LineEntry => {
   const quantity = numberOrZero(line.quantity) + units
   return { quantity, currency_price: grossOf(line) / quantity }

@@ -1,6 +1,6 @@
 import { exactSum, numberOrZero } from './values'
 
-/** A row of a plan or of a session. */
+/** A row of a plan or session. */
 export interface Consumption {
   item_id: number | null
   consumption: number | null
@@ -9,11 +9,11 @@ export interface Consumption {
 const ofItem = (rows: readonly Consumption[], item: number | null) =>
   rows.filter(({ item_id }) => item_id === item).map(({ consumption }) => numberOrZero(consumption))
 
-/** What a plan still allows of an item; below zero where more has been used than it now holds. */
+/** How much of an item a plan still allows. Below zero if more was used than the plan now contains. */
 export const allowanceOf = (item: number | null, planned: readonly Consumption[], used: readonly Consumption[]) =>
   exactSum([...ofItem(planned, item), ...ofItem(used, item).map(amount => -amount)])
 
-/** Rows of one item share its allowance, also within one session. */
+/** Rows with the same item share its allowance, even within one session. */
 export const exceedsPlan = (
   { item_id }: Consumption,
   session: readonly Consumption[],

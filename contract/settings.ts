@@ -5,12 +5,14 @@ export interface SettingDefinition {
   group: string
   key: string
   value: unknown
-  /** Turns a stored value into the one that screens read; never sent. */
+  /** Converts a stored value for use in screens. The server never sends this function. */
   cast?: (value: unknown) => unknown
   attachable?: boolean
-  /** Holds credentials. */
+  /** The setting contains credentials. */
   private?: boolean
-  /** `public` also before login, `user` for every login of the tenant, customers included. */
+  /**
+   * `public` includes visitors before the login. `user` is everybody who can log in at the tenant, including customers.
+   */
   read: 'public' | 'user' | 'member' | 'owner' | PermissionKey
   write: 'member' | 'owner' | PermissionKey
 }
@@ -85,7 +87,7 @@ export const settingDefinitions: SettingDefinition[] = [
     enable_action_plans_approval: flag,
     visit_location_strict: flag,
     quotation_print_header: files,
-    // The quotation form lets every member who writes quotations add a column.
+    // Every member who writes quotations can add a column in the form.
     quotation_dynamic_columns: { value: [], cast: asList, write: 'member' },
     commission_method: { value: 'schema' },
   }),
@@ -158,7 +160,7 @@ export const settingDefinitions: SettingDefinition[] = [
   ...settingsOf('lms', tenantWide, { location_strict: flag }),
 
   ...settingsOf('security', securityOnly, {
-    // A new tenant has no mail provider yet that could carry the login code.
+    // A new tenant has no mail provider yet, so login codes could not be sent.
     two_fa_disabled: { value: '1', cast: isTruthy },
     secure_access: flag,
     address_whitelist: { value: [], cast: asList },
@@ -180,7 +182,7 @@ export const settingDefinitions: SettingDefinition[] = [
   }),
 ]
 
-/** The name under which screens read a group, and the group as it is stored. */
+/** The names of groups in screens, with the names under which they are stored. */
 export const settingGroups = {
   general: 'general',
   wsm: 'wsm',

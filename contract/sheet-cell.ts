@@ -1,17 +1,17 @@
 import { withoutMarks } from './isolated'
 import { offsetOfZone } from './time-zones'
 
-/** ISO texts of a day or a moment, as records carry them. */
+/** ISO texts for a day or a moment, as records contain them. */
 const isoDate = /^\d{4}-\d\d-\d\d(T\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[+-]\d\d:?\d\d)?)?$/
 
-/** What a value is as a moment, if it is one. */
+/** The moment that a value stands for, if it is one. */
 export const asMoment = (value: unknown) => {
   if (value instanceof Date) return value
   const date = typeof value === 'string' && isoDate.test(value) ? new Date(value) : undefined
   return date && !Number.isNaN(date.getTime()) ? date : undefined
 }
 
-/** A day is the same day everywhere. */
+/** A day has no time, so it is the same in every time zone. */
 export const isDay = (value: unknown) => typeof value === 'string' && value.length === 10 && isoDate.test(value)
 
 export interface SheetCell {
@@ -21,8 +21,8 @@ export interface SheetCell {
 }
 
 /**
- * A value as a spreadsheet knows it: amounts can be added and dates sorted there, while texts of digits, as a code
- * "0012", stay texts. Dates show what the clocks of a time zone do, by default those here.
+ * Converts a value for a spreadsheet. Amounts can be added and dates sorted there; texts of digits such as the code
+ * "0012" stay texts. Dates show the time in a time zone; the default is the local one.
  */
 export const sheetCell = (value: unknown, timeZone?: string): SheetCell | null => {
   if (value === undefined || value === null || value === '') return null

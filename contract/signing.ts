@@ -1,8 +1,8 @@
-// What the client and the signing agent on a member's machine say to each other.
+// The messages between the client and the signing agent on a member's computer.
 
 export const signingAgentPort = 18088
 
-/** What the agent answers in place of a signature, spelled as it spells them. */
+/** The errors that the agent sends instead of a signature. The spelling is the agent's own. */
 export const agentFailures = [
   'NO_SOLTS_FOUND',
   'PASSWORD_INVAILD',
@@ -11,6 +11,6 @@ export const agentFailures = [
 ] as const
 export type AgentFailure = (typeof agentFailures)[number]
 
-/** It looks like JSON, but the agent wants bare keys and single quotes. */
+/** It looks like JSON, but the agent needs keys without quotes, and single quotes around values. */
 export const signingFrame = (document: string) =>
   `{Document:'${document.replace(/[\\']/g, '\\$&')}',Type:'SIGN_DOCUMENT'}`

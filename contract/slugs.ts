@@ -1,4 +1,4 @@
-/** After accents have been taken off; signs above and below the letters have no sound of their own. */
+/** Used after accents are removed. Marks above and below Arabic letters are not transcribed. */
 const arabic: Record<string, string> = {
   ا: 'a',
   ب: 'b',
@@ -34,7 +34,7 @@ const arabic: Record<string, string> = {
 
 const longest = 60
 
-/** A name as part of an address: "Office Chair!" becomes "office-chair". */
+/** Converts a name for use in an address: "Office Chair!" becomes "office-chair". */
 export const slugOf = (name: string) =>
   name
     .normalize('NFKD')

@@ -1,4 +1,4 @@
-/** A text in each language, which can be empty. */
+/** A text in each language. It may be empty. */
 export interface SfsText {
   ar: string
   en: string
@@ -19,9 +19,9 @@ export const sfsFieldTypes = [
 export type SfsFieldType = (typeof sfsFieldTypes)[number]
 
 export interface SfsSelectOption {
-  /** What people read. */
+  /** The text that people see. */
   key: string
-  /** What an answer stores. */
+  /** The value that an answer stores. */
   value: string
 }
 
@@ -34,7 +34,7 @@ export interface SfsFormProperty {
   hidden?: boolean
   hide_label?: boolean
   multi_lines?: boolean
-  /** Characters of a text, the largest value of a number. */
+  /** The most characters of a text, or the highest value of a number. */
   max_length?: number | null
   show_length_limit?: boolean
   placeholder?: SfsText
@@ -43,9 +43,9 @@ export interface SfsFormProperty {
   is_switch?: boolean
   selectable?: SfsSelectOption[]
   files_limit?: number
-  /** Types, joined by commas. */
+  /** File types, separated by commas. */
   files_mimes?: string
-  /** It holds no answer. */
+  /** A block without an answer, such as a heading. */
   is_block?: boolean
 }
 
@@ -77,7 +77,7 @@ export const sfsLeadFields = [
 ] as const
 export type SfsLeadField = (typeof sfsLeadFields)[number]
 
-/** Where a field of the lead comes from: the answer to a field of the form, or a fixed text. */
+/** Where the value for a field of a lead comes from: an answer in the form, or a fixed text. */
 export interface SfsLeadParameter {
   type: 'field' | 'static'
   value?: string
@@ -89,7 +89,7 @@ export interface SfsAction {
   data: { parameters?: Partial<Record<SfsLeadField, SfsLeadParameter>> }
 }
 
-/** Of files the ids. */
+/** For files, their ids. */
 export type SfsAnswer = string | number | boolean | number[] | null
 export type SfsAnswers = Record<string, SfsAnswer>
 
@@ -97,7 +97,7 @@ export const isText = (type: SfsFieldType) => ['text', 'email', 'url', 'phone_nu
 
 export const sfsFilesLimit = ({ files_limit }: SfsFormProperty) => files_limit ?? 1
 
-/** An unticked box and a cleared rating are answers. */
+/** An unticked box and a rating of zero count as answers. */
 const isMissing = (answer: unknown) =>
   answer === undefined ||
   answer === null ||
@@ -133,7 +133,9 @@ const fits = (property: SfsFormProperty, answer: unknown) => {
   }
 }
 
-/** What is wrong with the answer to a field: the page asks it of each before sending, and the server of what arrives. */
+/**
+ * The mistake in the answer to a field. The page checks each answer before sending it, and the server checks it again.
+ */
 export const faultOfAnswer = (property: SfsFormProperty, answer: unknown) => {
   if (isMissing(answer)) return property.is_required ? 'required' : undefined
   if (!fits(property, answer)) return 'wrong'
@@ -148,14 +150,17 @@ const readPrefill = ({ type, selectable }: SfsFormProperty, text: string): unkno
   return text
 }
 
-/** The answer with which a field begins, where its prefilled text fits its type; of a hidden field it is the only one. */
+/**
+ * The initial answer of a field, if its prefilled text fits the field's type. For a hidden field it is the only
+ * possible answer.
+ */
 export const firstAnswer = (property: SfsFormProperty): SfsAnswer | undefined => {
   if (!property.prefill_value || property.type === 'files') return undefined
   const answer = readPrefill(property, property.prefill_value)
   return isMissing(answer) || faultOfAnswer(property, answer) ? undefined : (answer as SfsAnswer)
 }
 
-/** The answers with which a form begins. */
+/** The initial answers of a form. */
 export const firstAnswers = (properties: SfsFormProperty[]): SfsAnswers =>
   Object.fromEntries(
     properties.flatMap(property => {

@@ -11,17 +11,17 @@ export const wsmTransactionTypes = [
 
 export type WsmTransactionType = (typeof wsmTransactionTypes)[number]
 
-/** Those that add to the stock of their warehouse; the others take from it. */
+/** Types that add goods to their warehouse. All others take goods out. */
 export const wsmIncomingTransactionTypes: readonly WsmTransactionType[] = [
   'opening_stock',
   'refund_note',
   'receiving_note',
 ]
 
-/** The right to make, change and delete notes of a type. */
+/** The right to create, change and delete notes of this type. */
 export const transactionRight = (type: WsmTransactionType) => `wsm_modify_${type}_transactions` as const
 
-/** What a member can be allowed in one warehouse. */
+/** The rights that a member can have in one warehouse. */
 export const warehousePermissions = ['request_items'] as const
 
 export type WarehousePermission = (typeof warehousePermissions)[number]
@@ -36,7 +36,7 @@ export interface StockTransaction {
   warehouse?: { name?: string | null } | null
   operator?: { name?: string | null; user?: { name?: string | null } | null } | null
   state: string
-  /** Takes stock out of the warehouse. */
+  /** The type takes goods out of the warehouse. */
   out?: boolean
   created_at?: string
   items?: StockTransactionItem[]
@@ -48,12 +48,12 @@ interface StockTransactionItem {
   transaction: {
     quantity: number | string
     bounced_quantity?: number | string | null
-    /** A list, or its JSON text. */
+    /** A list, or the list as JSON text. */
     serial_numbers?: string[] | string | null
   }
 }
 
-/** The message key of a transaction type. */
+/** The message key of a type of transaction. */
 export const transactionTypeLabelKey = (type: string, _targetType?: string | null) => `wsm.transactions_${type}`
 
 export const transactionTargetName = ({ target }: Pick<StockTransaction, 'target'>) =>
@@ -71,7 +71,7 @@ interface CostedItem {
   transaction: { quantity: Figure; oct_avg_cost: Figure }
 }
 
-/** The items of a note as the lines of a purchase document, at the cost at which they were received. */
+/** Converts the items of a note into lines of a purchase document, with the cost at which they were received. */
 export const transactionItemsToInvoiceLines = (items: CostedItem[]) =>
   items.map(({ id, name, cost, transaction }) => {
     const [price, quantity] = [numberOrZero(transaction.oct_avg_cost), numberOrZero(transaction.quantity)]

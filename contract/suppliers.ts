@@ -1,13 +1,13 @@
 import type { PermissionKey } from './apps'
 
-/** One key deletes any supplier, the other only those that other members have entered. */
+/** One right allows deleting all suppliers, the other only those that other members have entered. */
 export const mayDeleteSupplier = (
   can: (key: PermissionKey) => boolean,
   member: number | undefined,
   supplier: { member_id: number | null },
 ) => can('common_delete_suppliers') || (supplier.member_id !== member && can('common_delete_all_suppliers'))
 
-/** What a spreadsheet of suppliers can hold, in the order of its columns. */
+/** Possible columns of a supplier spreadsheet, in their order. */
 export const supplierSheetColumns = [
   'member',
   'name',

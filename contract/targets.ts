@@ -2,15 +2,15 @@ import { exactSum, numberOrZero, valueCasts } from './values'
 
 export const schemaTypes = ['single_slide', 'add_slide'] as const
 export const commissionRules = ['more_than', 'equal_more', 'less_than', 'equal_less', 'between'] as const
-/** The bounds of a rule are amounts, or percentages of the sales goal. */
+/** The limits of a rule are amounts, or percentages of the sales goal. */
 export const commissionReferences = ['fixed', 'percent'] as const
-/** The commission is an amount, or a percentage of the collection. */
+/** The commission is an amount, or a percentage of the collected money. */
 export const commissionTypes = ['sales_fixed', 'sales_percent'] as const
 
-/** So many monthly targets are made at once. */
+/** The most monthly targets that can be created at once. */
 export const mostTargetMonths = 12
 
-/** Rows in one spreadsheet of the report of target progress. */
+/** How many rows one spreadsheet of the report on target progress has. */
 export const progressPartSize = 24
 
 export const targetSheetColumns = [
@@ -38,7 +38,9 @@ interface CommissionedTarget {
   call_sales_amounts?: { total_collection?: number | null } | null
 }
 
-/** Without the binary remainder by which a collection would miss the bound that it just reaches. */
+/**
+ * Removes tiny errors of binary fractions. Otherwise an amount that exactly reaches a limit might seem to be below it.
+ */
 const percent = (whole: number, percentage: number) => valueCasts.number((whole * percentage) / 100, 6)
 
 const applies = ({ rule, reference, rule_from, rule_to }: CommissionRule, collected: number, goal: number) => {
@@ -52,7 +54,7 @@ const applies = ({ rule, reference, rule_from, rule_to }: CommissionRule, collec
   }[rule]
 }
 
-/** What a target's collection earns under its schema; not a number where nothing was collected or no rule applies. */
+/** The commission that a target earns by its schema. NaN if no money was collected or no rule applies. */
 export const computeTargetCommission = ({ schema, call_sales_goal, call_sales_amounts }: CommissionedTarget) => {
   const collected = numberOrZero(call_sales_amounts?.total_collection)
   const met = schema?.commissions?.filter(rule => applies(rule, collected, call_sales_goal))
@@ -62,6 +64,6 @@ export const computeTargetCommission = ({ schema, call_sales_goal, call_sales_am
   return exactSum(counted.map(({ type, amount }) => (type === 'sales_fixed' ? amount : percent(collected, amount))))
 }
 
-/** The commission under the company's method, "schema" or "item". */
+/** The commission by the company's method, which is "schema" or "item". */
 export const commissionOf = (target: CommissionedTarget & { item_commission: number }, method: unknown) =>
   method === 'item' ? target.item_commission : computeTargetCommission(target) || 0

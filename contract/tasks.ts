@@ -1,4 +1,4 @@
-/** What an hour on a project's tasks costs. */
+/** What decides the price of an hour for a project's tasks. */
 export const billableMethods = [
   'project_based_rate',
   'task_based_rate',
@@ -10,7 +10,7 @@ export type BillableMethod = (typeof billableMethods)[number]
 export const budgetKinds = ['total_billable_hours', 'total_billable_amount'] as const
 export type BudgetKind = (typeof budgetKinds)[number]
 
-/** A column of the board loads its tasks in pages of so many. */
+/** How many tasks each page of a board's column has. */
 export const tasksOfAPage = 10
 
 export const newResourceColor = '#409EFF'
@@ -20,10 +20,10 @@ interface Due {
   completed_at?: Date | string | null
 }
 
-/** Completed after its deadline, or still open after it. */
+/** Whether it was completed after its deadline, or is still open after it. */
 export const isLate = ({ deadline, completed_at }: Due, now = new Date()) =>
   Boolean(deadline) && new Date(deadline!) < new Date(completed_at ?? now)
 
-/** The estimated minutes in percent of the seconds recorded; without either there is nothing to compare. */
+/** The estimated time as a percentage of the recorded time. Null if one of them is missing. */
 export const performanceRatio = (estimated_time: number | null | undefined, seconds: number) =>
   estimated_time && estimated_time > 0 && seconds > 0 ? (estimated_time * 60 * 100) / seconds : 0

@@ -1,24 +1,24 @@
 import { groupsOf } from './groups'
 import { exactSum, sumOf } from './values'
 
-/** What one invoice holds at one rate of tax. */
+/** The amounts of an invoice for one tax rate. */
 export interface InvoiceTax {
   invoice_id: number
-  /** As people know it: an invoice's with its branch. */
+  /** The number as people know it: for an invoice, together with its branch. */
   invoice_display_id: number | string
   invoice_date: string
   tax_card_number: string | null
-  /** In percent; 0 is exempt. */
+  /** In percent. 0 means exempt from tax. */
   tax_value: number
   total_price: number
   total_tax: number
 }
 
-/** The rates above 0, in the order in which they first appear. */
+/** All rates above 0, in the order of their first use. */
 export const taxRatesOf = (records: InvoiceTax[]) =>
   [...new Set(records.map(({ tax_value }) => tax_value))].filter(rate => rate > 0)
 
-/** One row for each invoice, the oldest first. */
+/** One row for each invoice, with the oldest first. */
 export const taxRowsOf = <Tax extends InvoiceTax>(records: Tax[]) =>
   [...groupsOf(records, tax => tax.invoice_id).values()]
     .map(taxes => ({
@@ -28,7 +28,7 @@ export const taxRowsOf = <Tax extends InvoiceTax>(records: Tax[]) =>
     }))
     .sort((a, b) => a.invoice_id - b.invoice_id)
 
-/** An invoice's amount or tax at one rate, or at all of them. */
+/** An invoice's amount or tax for one rate, or for all rates together. */
 export const taxedAt = (taxes: InvoiceTax[], figure: 'total_price' | 'total_tax', rate?: number) =>
   sumOf(
     taxes.filter(tax => rate === undefined || tax.tax_value === rate),

@@ -4,7 +4,7 @@ import { exactSum, numberOrZero, valueCasts } from './values'
 export const posOrderTypes = ['in_house', 'takeaway', 'delivery'] as const
 export type PosOrderType = (typeof posOrderTypes)[number]
 
-/** In the order in which an order goes through them, with the colours of their badges. */
+/** In the order in which an order passes them, with the colors of their badges. */
 export const posStatusColors = {
   pending: 'light',
   preparing: 'info',
@@ -17,36 +17,36 @@ export const posStatusColors = {
 export type PosOrderStatus = keyof typeof posStatusColors
 export const posOrderStatuses = Object.keys(posStatusColors) as [PosOrderStatus, ...PosOrderStatus[]]
 
-/** An order that is neither canceled nor declined is sold: it has been paid, and its goods have left. */
+/** An order that is neither canceled nor declined is a sale: it was paid, and its goods have left the stock. */
 export const isLiveOrder = (status: PosOrderStatus) => status !== 'canceled' && status !== 'declined'
 
-/** What still waits for the kitchen. */
+/** Statuses in which the kitchen still has work to do. */
 export const unfinished: PosOrderStatus[] = ['pending', 'preparing']
 
-/** How an order goes on from the board of the kitchen, and from that of the drivers. */
+/** The next status of an order on the board of the kitchen, and on that of the drivers. */
 export const boardMoves: Record<'kds' | 'dms', Partial<Record<PosOrderStatus, PosOrderStatus[]>>> = {
   kds: { pending: ['preparing', 'canceled'], preparing: ['finished', 'canceled'] },
   dms: { handed: ['delivered', 'declined', 'canceled'] },
 }
 
-/** The card of an order that is late has another colour. */
+/** After this number of seconds, the card of an order changes its color. */
 export const prepareSeconds = 900
 
 export const posDiscountTypes = ['none', 'flat', 'percentage'] as const
 export type PosDiscountType = (typeof posDiscountTypes)[number]
 
-/** What a cashier enters of a line. */
+/** The values that a cashier enters for a line. */
 export interface PosEntry {
   price: number
   quantity: number
   discount_type: PosDiscountType
-  /** For the whole line. */
+  /** The discount on the whole line. */
   discount_value: number
 }
 
 const toThree = (amount: number) => valueCasts.number(amount, 3) || 0
 
-/** Not rounded, but for what a computer adds to fractions: what is rounded twice can end a cent off. */
+/** Not rounded, except for tiny errors of binary fractions. Rounding twice could give a wrong cent. */
 export const posLineAmounts = ({ price, quantity, discount_type, discount_value }: PosEntry) => {
   const amount = valueCasts.number(price * quantity, 9)
   const discounts = { none: 0, flat: discount_value, percentage: (amount * discount_value) / 100 }
@@ -60,7 +60,7 @@ interface PosSale {
   paid_amount: number
 }
 
-/** As the settings hold them: texts, or nothing. */
+/** In the form of the settings: texts, or undefined. */
 export interface PosRates {
   services_rate?: unknown
   vat_rate?: unknown
@@ -69,8 +69,8 @@ export interface PosRates {
 const netOf = ({ amount, discount_amount }: PosSale['products'][0]) => amount - (discount_amount ?? 0)
 
 /**
- * What an order comes to, for the checkout and the server alike. Services, tax and total are each rounded once, to what
- * can be paid; tax is taken neither on services nor on the delivery.
+ * An order's totals, for the checkout and for the server. Service charge, tax and total are each rounded once to what
+ * can be paid. There is no tax on the service charge or on the delivery.
  */
 export const posOrderTotals = (sale: PosSale, rates: PosRates, currency: string) => {
   const { products, delivery_type, paid_amount } = sale
@@ -96,7 +96,10 @@ export const posOrderTotals = (sale: PosSale, rates: PosRates, currency: string)
 
 type PosTotals = Pick<ReturnType<typeof posOrderTotals>, 'total' | 'tax_amount' | 'services_amount' | 'delivery_cost'>
 
-/** The net of each line as reports count it: to the cent, and together what the order's total holds beside all else. */
+/**
+ * The net amount of each line for reports, rounded to cents. Together they are the order's total without tax, service
+ * charge and delivery.
+ */
 export const posLineNets = (products: PosSale['products'], totals: PosTotals, currency: string) => {
   const { total, tax_amount, services_amount, delivery_cost } = totals
   const net = exactSum([total, -tax_amount, -services_amount, -delivery_cost])

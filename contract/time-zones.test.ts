@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { momentOn, onClock } from './time-zones'
 
-// In Cairo summer time begins on 24 April 2026 at midnight, and ends on 30 October at midnight.
+// In Cairo, summer time begins on 24 April 2026 and ends on 30 October, both at midnight.
 test.each([
   ['in winter', '2026-04-19', 16 * 60, '2026-04-19T14:00'],
   ['in summer', '2026-04-26', 16 * 60, '2026-04-26T13:00'],

@@ -1,9 +1,12 @@
 const minute = 60_000
 const dayMinutes = 24 * 60
 
-/** Making a clock takes a hundred times as long as reading it, and reports read one again and again. */
+/**
+ * Creating a formatter takes a hundred times as long as using it, and reports use it very often. So formatters are
+ * kept.
+ */
 const clocks = new Map<string, Intl.DateTimeFormat>()
-/** There are some 600 zones, but a name can be written in any mixture of large and small letters. */
+/** There are about 600 time zones, but their names can be written with any mixture of capital and small letters. */
 const mostClocks = 100
 
 const clockOf = (timeZone: string) => {
@@ -15,7 +18,7 @@ const clockOf = (timeZone: string) => {
   return clock
 }
 
-/** The name under which a time zone is known everywhere; nothing for what is none. */
+/** The standard name of a time zone. Undefined if there is no such zone. */
 export const timeZoneNamed = (name: string) => {
   try {
     return clockOf(name).resolvedOptions().timeZone
@@ -24,13 +27,16 @@ export const timeZoneNamed = (name: string) => {
   }
 }
 
-/** Minutes since midnight as "09:30". */
+/** Minutes since midnight in the form "09:30". */
 export const clockText = (minutes: number) => new Date(minutes * minute).toISOString().slice(11, 16)
 
-/** The zone of a clock of which no more is known than how many minutes it is behind UTC, as "+02:00". */
+/** A time zone such as "+02:00", for a clock of which only the minutes behind UTC are known. */
 export const zoneBehind = (minutes: number) => `${minutes > 0 ? '-' : '+'}${clockText(Math.abs(minutes))}`
 
-/** Minutes that the clocks of a time zone, by default those here, are behind UTC at a moment; none for a zone that is not known. */
+/**
+ * How many minutes the clocks of a time zone are behind UTC at a moment. The default is the local zone. Undefined for
+ * an unknown zone.
+ */
 export const offsetOfZone = (timeZone?: string, at = new Date()) => {
   if (!timeZone) return at.getTimezoneOffset()
   try {
@@ -42,7 +48,7 @@ export const offsetOfZone = (timeZone?: string, at = new Date()) => {
   }
 }
 
-/** The day that a time zone has at a moment, and the minutes since midnight that its clocks show. */
+/** The day in a time zone at a moment, and the minutes since midnight on its clocks. */
 export const onClock = (moment: Date, timeZone?: string) => {
   const shown = Math.floor(moment.getTime() / minute) - offsetOfZone(timeZone, moment)
   const minutes = ((shown % dayMinutes) + dayMinutes) % dayMinutes
@@ -50,8 +56,9 @@ export const onClock = (moment: Date, timeZone?: string) => {
 }
 
 /**
- * The moment at which the clocks of a time zone show so many minutes since midnight of a day; from 1440 on they are the
- * next day's. Of an hour that they show twice it is the first one, and one that they skip begins when they have skipped it.
+ * The moment at which the clocks of a time zone show this number of minutes since midnight. From 1440 on, the time is
+ * on the next day. When clocks go back, an hour comes twice, and the first one is meant. When they go forward, a
+ * skipped time means the moment after the change.
  */
 export const momentOn = (day: string, minutes: number, timeZone?: string) => {
   const shown = Date.parse(day) + minutes * minute

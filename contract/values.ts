@@ -1,16 +1,19 @@
-/** The texts "0" and "false" count as off, because settings and local storage keep flags as text. */
+/** The texts "0" and "false" count as off, because settings and the browser's storage keep flags as texts. */
 export const isTruthy = (value: unknown) => ![undefined, null, '', 0, '0', false, 'false'].includes(value as string)
 
 export const isNumeric = (value: unknown) => !Number.isNaN(Number(value))
 
-/** Arabic keyboards write digits and the decimal sign of their own. */
+/** Arabic keyboards have their own digits and their own decimal sign. */
 export const westernDigits = (text: string) =>
   text.replace(/[٠-٩۰-۹]/g, digit => String(digit.charCodeAt(0) % 16)).replace('٫', '.')
 
-/** The number in what was typed, pasted or written into a sheet, in either script; null when there is none. */
+/**
+ * The number in a text that was typed, pasted or read from a spreadsheet, with Western or Arabic digits. Null if it is
+ * none.
+ */
 export const typedNumber = (typed: string): number | null => {
   const text = westernDigits(typed).replace(/[\s٬]/g, '')
-  // Commas group thousands; any other is the decimal key of a phone.
+  // Commas separate thousands. Any other comma comes from the decimal key of a phone.
   const plain = /^-?[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/.test(text) ? text.replaceAll(',', '') : text.replace(',', '.')
   return /^-?(\d+\.?\d*|\.\d+)$/.test(plain) ? Number(plain) : null
 }
@@ -23,9 +26,9 @@ export const readNumber = (value: unknown) => {
 
 export const numberOrZero = (value: unknown) => Number(value ?? 0) || 0
 
-/** Adds whole millionths, because amounts added as fractions drift. */
+/** Adds whole millionths, because sums of fractions become inexact. */
 export const exactSum = (values: readonly unknown[]) => {
-  // Apart, so that large amounts do not outgrow what a number holds exactly.
+  // Added separately, so that large amounts stay within the exact range of a number.
   let [units, millionths] = [0, 0]
   for (const value of values.map(numberOrZero)) {
     units += Math.trunc(value)
@@ -36,7 +39,7 @@ export const exactSum = (values: readonly unknown[]) => {
 
 export const sumOf = <Row>(rows: readonly Row[], key: keyof Row) => exactSum(rows.map(row => row[key]))
 
-/** Of nothing there is no percentage: 0. */
+/** A percentage of zero is 0. */
 export const percentOf = (part: unknown, whole: unknown) =>
   numberOrZero(whole) ? (numberOrZero(part) * 100) / numberOrZero(whole) : 0
 
@@ -52,7 +55,7 @@ export const safeJsonParse = <T = any>(text: string | null | undefined, textOnFa
 export const valueCasts = {
   number(value: number | string, digits = 2) {
     const scale = 10 ** digits
-    // Fifteen digits hide the binary remainder that would round 1.005 down.
+    // Fifteen digits remove the error of binary fractions that would round 1.005 down.
     const scaled = Number((Number(value) * scale).toPrecision(15))
     return (Math.sign(scaled) * Math.round(Math.abs(scaled))) / scale
   },

@@ -12,7 +12,7 @@ test('a workbook merges and freezes its heads, turns for Arabic, and formats amo
     ],
     rows: [
       [1200, 1200, 0.125],
-      // On 1 July in Cairo, by its summer time.
+      // 1 July in Cairo, which has summer time then.
       ['2026-06-30T21:20:00.000Z'],
     ],
     rtl: true,

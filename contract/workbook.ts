@@ -8,7 +8,10 @@ export interface HeaderCell {
 
 export type HeaderRows = (string | HeaderCell)[][]
 
-/** The cells of the header rows, each with its first column. Below a cell of several rows an empty one may stand or not. */
+/**
+ * The cells of the header rows, each with its first column. Below a cell that covers several rows, there may be an
+ * empty cell or none.
+ */
 export const placedHeads = (rows: HeaderRows) => {
   const takenUntil: number[] = []
   return rows.map((cells, row) => {
@@ -31,17 +34,19 @@ interface Workbook {
   heads: HeaderRows
   rows: unknown[][]
   rtl: boolean
-  /** That of the reader's clock, by default the one here. */
+  /** The reader's time zone. The default is the local one. */
   timeZone?: string
-  /** The decimals of a column that holds amounts; other numbers, as ids, get no format. */
+  /** The number of decimals for a column with amounts. Other numbers, such as ids, get no format. */
   decimals: (column: number) => number | undefined
 }
 
 const widths = { least: 14, most: 50 }
-/** A width need not be right for every row of a long list. */
+/** Only these rows decide the widths, because in a long list a width need not fit every row. */
 const rowsMeasured = 200
 
-/** What the spreadsheet writer takes, in the browser as on the server: `writeExcelFile(...workbookOf(table))`. */
+/**
+ * The arguments for the spreadsheet writer, in the browser and on the server: `writeExcelFile(...workbookOf(table))`.
+ */
 export const workbookOf = ({ heads, rows, rtl, timeZone, decimals }: Workbook) => {
   const placed = placedHeads(heads)
   const count = Math.max(

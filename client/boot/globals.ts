@@ -11,7 +11,7 @@ import { whileLoading } from '@/core/helpers/lazy'
 
 const components = { AppPage, EmptiableContent, FmImg, Loading, Pagination, ValidateInput }
 
-/** What every template may use without importing it. */
+/** Available in every template without an import. */
 export const installGlobals = (app: App) => {
   for (const [name, component] of Object.entries(components)) app.component(name, component)
   app.directive('tooltip', tooltip)

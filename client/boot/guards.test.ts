@@ -24,7 +24,7 @@ vi.mock('./layouts', () => ({ loadLayout: async () => {} }))
 const asked = vi.fn()
 const page = async () => ({ default: { render: () => null } })
 
-/** The suite's own route tables, with empty pages. */
+/** The suite's real routes, but with empty pages. */
 const emptied = (route: (typeof routes)[number]): typeof route => ({
   ...route,
   page: route.page && page,

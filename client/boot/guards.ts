@@ -16,7 +16,10 @@ import { useRouteLoader } from '@/core/router/route-loader'
 
 type Guard = NavigationGuardWithThis<undefined>
 
-/** Waits for the tenant lookup, which also restores the session. Without a tenant the tenancy pages take over. */
+/**
+ * Waits until the tenant is found, which also restores the session. Without a tenant, the pages for choosing one are
+ * shown.
+ */
 const tenantSessionGuard: Guard = async to => {
   const tenancy = useTenantStore()
   const auth = useAuthStore()
@@ -31,20 +34,20 @@ const tenantSessionGuard: Guard = async to => {
 
 const memberAccessGuard: Guard = ({ meta }) => (mayOpen(meta) ? undefined : { name: 'unauthorized' })
 
-/** An address that is not known may be an app's. */
+/** An unknown address may belong to an app whose routes are not loaded yet. */
 const appAddressGuard = (router: Router, loadApps: () => Promise<void>): Guard => {
   let latest: RouteLocationNormalized
   return async to => {
     latest = to
     if (to.name !== 'e404') return
-    // A failure is told in words, so it waits for the texts.
+    // The error page needs texts, so it waits for them.
     await loadApps().finally(localeGuard)
-    // The router would follow the redirect even of a navigation that another one has overtaken.
+    // If another navigation has started in the meantime, the router would still follow this redirect.
     if (latest === to && router.resolve(to.fullPath).name !== 'e404') return to.fullPath
   }
 }
 
-/** Offers to load the whole client anew, since a newer release may have replaced the code of the page. */
+/** Offers to reload the client, because a newer version may have replaced the page's code. */
 const reportFailedPage = (router: Router, to: RouteLocationNormalized) => {
   const pageBehind = router.currentRoute.value.matched.length > 0
   useDialogsStore().add({
@@ -60,14 +63,14 @@ const reportFailedPage = (router: Router, to: RouteLocationNormalized) => {
 export const installGuards = (router: Router) => {
   const { setLoading } = useRouteLoader()
 
-  // The login page does without the apps, however many there are.
+  // The login page does not need the apps, so their routes are added later.
   let added = false
   const loadApps = async () => {
     const { apps } = await import('@/modules')
     if (!added) addApps(router, apps)
     added = true
   }
-  /** What a page needs beside its own code. */
+  /** Loads everything else that a page needs besides its own code. */
   const loadSurroundings = (to: RouteLocationNormalized) =>
     Promise.all([loadLayout(to.meta.layout), loadPageMessages(to), to.meta.requiresAuth && loadApps()])
 
@@ -78,7 +81,7 @@ export const installGuards = (router: Router) => {
   router.beforeEach(tenantSessionGuard)
   router.beforeEach(memberAccessGuard)
   if (build.isMobile) router.beforeEach(() => setLoading(true))
-  // Begun here, so that they load at the same time as the page's code.
+  // Started here, so that it runs at the same time as loading the page's code.
   router.beforeEach(to => void loadSurroundings(to).catch(() => {}))
   router.beforeResolve(async to => void (await loadSurroundings(to)))
 

@@ -12,7 +12,7 @@ import { routes } from './routes'
 import '@/core/styles/index.css'
 
 const start = async () => {
-  // Named in full, so that the browser's build leaves the phone's code out.
+  // Written out in full, so that the build for browsers leaves out the phone's code.
   if (import.meta.env.VITE_TARGET === 'mobile') await (await import('@/core/platform/phone')).enterShell()
   await changeLocale(storedLocale())
 
@@ -26,7 +26,7 @@ const start = async () => {
   followTitle(router)
 }
 
-/** Both languages, since without the texts there is no telling which one to speak. */
+/** In both languages, because without the texts the user's language is not known. */
 const reportFailedStart = () => {
   const button = document.createElement('button')
   button.textContent = 'Try again · حاول مرة أخرى'

@@ -82,7 +82,7 @@ const account: AppRoute = {
   ],
 }
 
-/** Everything behind the login. The apps' routes are added here when they are first needed. */
+/** Everything behind the login. The apps' routes are added when they are first needed. */
 const main: AppRoute = {
   path: '/',
   name: behindLogin,

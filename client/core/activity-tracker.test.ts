@@ -10,7 +10,7 @@ const minute = 60_000
 const tracker = useActivityTracker()
 let server: ReturnType<typeof fakeServer>
 
-/** The page is opened at this minute of an hour; the random number is the smallest or the largest. */
+/** Opens the page at this minute of an hour. The random number is either the smallest or the largest. */
 const openAt = (start: number, random = 0) => {
   vi.useFakeTimers({ now: new Date(2026, 0, 5, 9, start) })
   vi.spyOn(Math, 'random').mockReturnValue(random)

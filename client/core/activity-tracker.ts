@@ -5,9 +5,9 @@ import { useAuthStore } from './stores/auth'
 import { useTenantStore } from './stores/tenant'
 
 const firstCheck = 5000
-/** What the prompt promises. */
+/** The time that the prompt announces. */
 const seconds = 10
-/** Target once the hour's prompt has been shown. */
+/** The target minute after this hour's prompt was shown. No minute of an hour reaches it. */
 const prompted = 60
 
 let timer: ReturnType<typeof setInterval> | undefined
@@ -20,7 +20,7 @@ const prompt = () => {
   const record = (status: 'confirmed' | 'missed') => {
     if (recorded || !useAuthStore().member) return
     recorded = true
-    // The alert of the failed request tells the reason.
+    // If the request fails, its own alert shows the reason.
     useActivitiesStore()
       .recordActivityTrack(status)
       .catch(() => {})
@@ -36,7 +36,8 @@ const prompt = () => {
     clickCallback: () => record('confirmed'),
     closed: () => record('missed'),
   })
-  // An alert does not close in a hidden tab or under a resting pointer, which is just when nobody is there.
+  // An alert does not close while its tab is hidden or the mouse rests on it. But that is exactly when nobody may be
+  // there, so a timer closes it.
   setTimeout(() => {
     record('missed')
     alerts.remove(id)
@@ -69,5 +70,5 @@ const reset = () => {
   lastHour = targetMinute = -1
 }
 
-/** Asks members once an hour, at a random minute, to confirm that they are at their screens. */
+/** Asks members once an hour, at a random minute, to confirm that they are at their computers. */
 export const useActivityTracker = () => ({ init, reset })

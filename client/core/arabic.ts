@@ -42,13 +42,13 @@ import {
 } from 'naive-ui'
 import type { KitLanguage } from './direction'
 
-// The library's own mark calls the hour after noon a morning hour.
+// The library would call the hour after noon a morning hour.
 const meridiem = (hour: number) => (hour < 12 ? 'ص' : 'م')
 dayjs.locale({ ...dayjsArabic, meridiem } as ILocale, undefined, true)
 
 const language = {
   locale: arDZ,
-  // The kit's own Arabic dates carry Algerian month names.
+  // The control kit's own Arabic dates use the Algerian names of months.
   dateLocale: { name: 'ar', locale: ar },
   rtl: [
     unstableAlertRtl,

@@ -8,7 +8,7 @@ const given = document.getElementById('client-settings')?.textContent
 
 export const settings: ClientSettings = { ...clientSettings({}), ...(given ? JSON.parse(given) : {}) }
 
-/** The colours of `styles/colors.css`, for what needs them as values. */
+/** The colors in `styles/colors.css`, for code that needs their values. */
 export const theme = {
   style: {
     primary: '#0f5b82',

@@ -1,8 +1,8 @@
 const whole = Symbol('whole')
 
 /**
- * Some changes of a record, from a form that tells by itself what others have changed meanwhile. The whole of it goes
- * along unsent: it says under which other records this one lies.
+ * Changes of a record from a form that itself notices what others have changed. The whole record is attached but not
+ * sent. It is needed to find the address if the record is below others.
  */
 export const changesOf = <Changes extends object>(changes: Changes, record: object): Changes => ({
   ...changes,

@@ -1,4 +1,4 @@
 import { createSharedComposable, useNow } from '@vueuse/core'
 
-/** The present moment, second by second. However many watch it, it ticks once, and not at all while nobody does. */
+/** The present time, updated every second. All users share one timer, which stops when nobody uses it. */
 export const useSecond = createSharedComposable(() => useNow({ interval: 1000 }))

@@ -14,7 +14,9 @@ type PathOf<Row> = {
   [K in keyof Row & string]-?: K | `${K}.${Within<Row[K]>}` | `${K}.${Within<Row[K]>}.${string}`
 }[keyof Row & string]
 
-/** A field of a record or a dotted path into its relations. What is no field of it begins with an underscore. */
+/**
+ * A field of a record, or a path with dots into related records. Names that are not fields begin with an underscore.
+ */
 export type FieldOf<Row> = string extends keyof Row ? string : PathOf<Row> | `_${string}`
 
 export interface Pagination extends AnyRecord {
@@ -26,7 +28,7 @@ export interface Pagination extends AnyRecord {
   to?: number | null
 }
 
-/** What a store holds of one collection. Few collections are an object keyed by a code instead of a list. */
+/** The state of one collection in a store. A few collections are objects with a code as key, not lists. */
 export interface ListState<Row = AnyRecord, Data = Row[]> {
   data: Data
   pagination: Pagination
@@ -42,20 +44,20 @@ export interface Fetched<Data> {
 
 export interface SaveOptions {
   useFormData?: boolean
-  /** Whether the loaded list follows the answer. */
+  /** Whether the answer also updates the loaded list. */
   crudUpdate?: boolean
   idKey?: string
 }
 
 export interface DeleteOptions extends Omit<SaveOptions, 'useFormData'> {
   forcePost?: boolean
-  /** The server keeps the record, and so does the list, stamped as deleted. */
+  /** The server keeps the record. The list keeps it too, marked as deleted. */
   softDelete?: boolean
-  /** A text or message key in place of the usual question, which may tell what goes with the rows. */
+  /** A text or message key that replaces the usual question. It can say what else will be deleted. */
   alertMessage?: string | ((rows: any[]) => string)
-  /** What is done instead of deleting: the message key of the button that does it. */
+  /** The action that replaces deleting: the message key of its button. */
   alertAction?: string
-  /** What the record is called, where that is not to be seen from its row. */
+  /** The name of the record, if its row does not contain one. */
   record?: string
 }
 
@@ -68,7 +70,7 @@ export type Mapper = (data: any, answer: any, target: any) => any
 
 export const emptyList = (): ListState<any, any> => ({ data: [], pagination: {}, extra: undefined, loading: false })
 
-/** An answer's payload: its `data`, or the whole body when there is none. */
+/** The payload of an answer: its `data`, or the whole body if there is no `data`. */
 export const payloadOf = (body: any) => (body && typeof body === 'object' && body.data !== undefined ? body.data : body)
 
 const sameId = (left: unknown, right: unknown) => String(left) === String(right)
@@ -86,14 +88,14 @@ const rowsOf = (list: ListState<any, any>): AnyRecord[] =>
 const isLoaded = ({ data }: ListState<any, any>) => (Array.isArray(data) ? data.length > 0 : Boolean(data))
 
 const upsert = (list: ListState<any, any>, record: AnyRecord, key: string, onlyLoaded = false) => {
-  // An answer without a record, a mere message, is no row.
+  // An answer that contains only a message is not a row.
   if (record?.[key] === undefined || record[key] === null) return
   const loaded = rowsOf(list).find(row => sameId(row[key], record[key]))
   if (loaded) Object.assign(loaded, record)
   else if (!onlyLoaded && Array.isArray(list.data)) list.data.unshift(record)
 }
 
-/** The usual buttons say "Cancel" and "OK", which tells nobody how to cancel a document. */
+/** The usual buttons say "Cancel" and "OK". For canceling a document that would be confusing. */
 const buttonsFor = (action: string) => ({ title: action, positiveText: action, negativeText: t('shared.go_back') })
 
 const mayDelete = ({ softDelete, alertMessage, alertAction }: DeleteOptions, rows: AnyRecord[], record?: string) =>
@@ -107,22 +109,25 @@ const mayDelete = ({ softDelete, alertMessage, alertAction }: DeleteOptions, row
     ...(alertAction && buttonsFor(t(alertAction))),
   })
 
-/** The running stored fetch of each list. */
+/** The request for each list that is still running and will be stored. */
 const running = new WeakMap<object, Promise<unknown>>()
 
 interface Asked {
   params: AnyRecord
   request(): Promise<Fetched<any>>
-  /** The latest change before it was asked. */
+  /** The latest change when the request was sent. */
   known: number
 }
 
 const isAnswer = ({ data }: Fetched<any>) => data !== undefined && data !== null
 
-/** What each list was last asked for. */
+/** The latest request for each list. */
 const asked = new WeakMap<object, Asked>()
 
-/** Fetches again what the list shows, while that stays in sight: after a change, or `anyway`, since others change too. */
+/**
+ * Reads a visible list again if something has changed since. `anyway` reads it in any case, because other people make
+ * changes too.
+ */
 export const renewList = async (list: ListState<any, any>, anyway = false) => {
   const key = toRaw(list)
   await running.get(key)?.catch(() => {})
@@ -130,19 +135,19 @@ export const renewList = async (list: ListState<any, any>, anyway = false) => {
   const known = changes.value
   if (!latest || (latest.known === known && !anyway)) return
   const fetched = await latest.request()
-  // Another page has been asked for meanwhile, or something has changed that this answer does not know.
+  // The user has asked for another page in the meantime, or there is a change that this answer does not include yet.
   if (asked.get(key) !== latest || list.loading || known !== changes.value) return
   latest.known = known
   if (isAnswer(fetched)) Object.assign(list, { ...fetched, data: upToDate(list.data, fetched.data) })
 }
 
-/** What a form is made of: what is known shows at once, and what others have changed meanwhile follows. */
+/** For lists that a form needs: shows what is known at once, and then reads what others have changed. */
 export const readForForm = (list: ListState<any, any>, fetch: () => Promise<unknown>) =>
   isLoaded(list) ? renewList(list, true) : fetch()
 
 /**
- * The operations on one collection: requests to `address`, and the list state under `key` of `target` kept in step.
- * An operation holds on to the list state it began with, so an answer that comes after `clearStores` reaches nobody.
+ * The operations on one collection. They send requests to `address` and update the list under `key` of `target`. An
+ * operation keeps the list state with which it began. So an answer that arrives after `clearStores` changes nothing.
  */
 export const crudActions = <Row extends AnyRecord = AnyRecord, Data = Row[]>(
   target?: any,
@@ -172,7 +177,7 @@ export const crudActions = <Row extends AnyRecord = AnyRecord, Data = Row[]>(
     return { data: mapper(payloadOf(body), body, target), extra: body?.extra, pagination: paginationOf(body) }
   }
 
-  /** A page that has gone with its last row gives way to the one that is now the last. */
+  /** If the last row of the last page was deleted, that page no longer exists. Then the new last page is loaded. */
   const requestPage = async (params: AnyRecord, config: RequestConfig) => {
     const fetched = await request(params, config)
     const { last_page: page } = fetched.pagination
@@ -196,7 +201,7 @@ export const crudActions = <Row extends AnyRecord = AnyRecord, Data = Row[]>(
     }
   }
 
-  /** Resolves with nothing while a stored fetch of the same collection runs. */
+  /** Resolves undefined if another request for the same collection is running. */
   const fetch = async (
     params: AnyRecord = {},
     dontStore = false,
@@ -212,7 +217,7 @@ export const crudActions = <Row extends AnyRecord = AnyRecord, Data = Row[]>(
     return loading
   }
 
-  /** A stored fetch that waits for a running one, for callers that cannot do without its answer. */
+  /** Waits for a running request first, for callers that need an answer in any case. */
   const refetch = async (params: AnyRecord = {}, useCache = false) => {
     const list = state()
     const mustWait = () => list?.loading && !(useCache && isLoaded(list)) && running.get(toRaw(list))
@@ -220,7 +225,7 @@ export const crudActions = <Row extends AnyRecord = AnyRecord, Data = Row[]>(
     return fetch(params, false, useCache)
   }
 
-  /** The page that the list shows, with the filters under which it was fetched. */
+  /** Reads the visible page again, with the same filters. */
   const reload = () => {
     const list = state()!
     return refetch({ ...asked.get(toRaw(list))?.params, page: list.pagination.current_page ?? 1 })
@@ -248,7 +253,7 @@ export const crudActions = <Row extends AnyRecord = AnyRecord, Data = Row[]>(
     }: Omit<SaveOptions, 'useFormData'> & { forceFetch?: boolean } = {},
   ): Promise<Row> => {
     const loaded = id && !forceFetch && loadedRow(id, idKey)
-    // A change to an old version would be refused, again and again.
+    // A record with a version is always read again, because changing an old version would be refused each time.
     if (loaded && !('version' in loaded)) return loaded
     const list = state()
     const { data: body } = await client.get(id ? addressOf(id) : address, { params })
@@ -298,7 +303,7 @@ export const crudActions = <Row extends AnyRecord = AnyRecord, Data = Row[]>(
   }
 
   const destroy = async (ids: Id | Id[], confirm = false, options: DeleteOptions = {}, params: AnyRecord = {}) => {
-    // A request without ids could be read as "all".
+    // The server could read a request without ids as "all records".
     if (Array.isArray(ids) && !ids.length) return
     const list = state()
     if (confirm) {

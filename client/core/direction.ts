@@ -9,11 +9,14 @@ export type KitLanguage = Pick<ConfigProviderProps, 'locale' | 'dateLocale' | 'r
 const addresses: Record<Direction, string> = { ltr: ltrSheet, rtl: rtlSheet }
 const sheets = new Map<Direction, HTMLLinkElement>()
 
-/** What the control kit needs to speak the current language; its own default is English. */
+/** The texts of the control kit in the current language. Its default is English. */
 export const kitLanguage = shallowRef<KitLanguage>({})
 let arabic: KitLanguage = {}
 
-/** The sheet stands ready but unused until the direction turns to it, so the page never shows without one. */
+/**
+ * Loads the style sheet before the direction changes and keeps it switched off until then. So the page is never without
+ * styles.
+ */
 const loadSheet = (direction: Direction) =>
   new Promise<void>(resolve => {
     if (sheets.has(direction)) return resolve()
@@ -23,12 +26,12 @@ const loadSheet = (direction: Direction) =>
       sheets.set(direction, link)
       resolve()
     }
-    // An unstyled page is still of more use than none.
+    // If the sheet cannot be loaded, an unstyled page is still better than none.
     link.onerror = () => {
       link.remove()
       resolve()
     }
-    // Both sheets stand at one place among the styles, so that the same rules win in either direction.
+    // Both sheets are at the same place among the styles, so that the same rules win in both directions.
     const [other] = sheets.values()
     if (other) other.after(link)
     else document.head.prepend(link)

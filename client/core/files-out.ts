@@ -13,15 +13,16 @@ const blobOf = (content: FileContent, name: string) => {
   return content instanceof Blob && (content.type || !type) ? content : new Blob([content], { type })
 }
 
-/** A title can hold a date with strokes, which on a phone would be folders. */
+/** A title can contain a date with slashes, which would create folders on a phone. */
 const fileName = (name: string) => withoutMarks(name).replace(/[\\/:*?"<>|]/g, '-')
 
-/** Gives the user a file that the suite has made. */
+/** Saves a file that the suite has made on the user's device. */
 export const saveFile = (content: FileContent, name: string) => platform.saveFile(blobOf(content, name), fileName(name))
 
 /**
- * Shows a file in a window of its own. Call it at once on the click and give it the promise of a file that is still to
- * be made: browsers refuse windows that are opened later. False when the browser refused; then offer a button or a link.
+ * Shows a file in a new window. Call it directly in the click handler, with the promise of the file if it still has to
+ * be made, because browsers block windows that are opened later. Returns false if the browser has blocked it; then show
+ * a button or link.
  */
 export const openFile = (content: FileContent | Promise<FileContent>, name: string) =>
   platform.openFile(

@@ -7,12 +7,12 @@ import { useSettingsStore } from './stores/settings'
 type Text = string | (() => string)
 
 export interface NumberOptions {
-  /** What a zero prints as. */
+  /** The text that replaces a zero. */
   zeroRender?: Text
-  /** Decimals to round to. */
+  /** How many decimals to round to. */
   fixed?: number
   money?: boolean
-  /** False leaves the currency out of a money text. */
+  /** False leaves out the currency of an amount. */
   currency?: boolean
   currency_text?: string
 }
@@ -25,15 +25,15 @@ export const stepPrecision = (currency?: string) => (currencyPrecision(currency)
 
 const textOf = (text: Text) => (typeof text === 'function' ? text() : text)
 
-/** The reader's own number format, not that of the interface language, in the digits that dates and codes have too. */
+/** The user's own number format, not that of the interface language. Digits are the same as in dates and codes. */
 export const numberFormat = (options: Intl.NumberFormatOptions = {}) => {
   const format = new Intl.NumberFormat(undefined, { numberingSystem: 'latn', ...options })
-  // Arabic formats put a mark of direction before a minus.
+  // Arabic formats put an invisible direction mark before a minus sign.
   return (value: number) => format.format(value).replace(/[\u200e\u200f\u061c]/g, '')
 }
 const browserNumbers = numberFormat()
 
-/** A number as it is read, also among Arabic words, with its thousands parted. */
+/** A number with thousands separators, which is also correct within Arabic words. */
 export const formatCount = (value: number, unit = '') => isolated(browserNumbers(value) + unit)
 
 export const formatNumber = (value: unknown, options: NumberOptions = {}): number | string => {
@@ -41,7 +41,7 @@ export const formatNumber = (value: unknown, options: NumberOptions = {}): numbe
   let number = Number(value)
   if (options.zeroRender !== undefined && number === 0) return textOf(options.zeroRender)
   if (options.fixed) number = valueCasts.number(number, options.fixed)
-  // Adding nothing turns a negative zero, the rest of a rounded -0.001, into a plain one.
+  // Adding 0 turns a negative zero, such as a rounded -0.001, into a normal one.
   number += 0
   if (!options.money) return number
 
@@ -68,13 +68,13 @@ const decimalText = (value: number | string) =>
     ? value.toLocaleString('en', { useGrouping: false, maximumFractionDigits: 20 })
     : String(value)
 
-/** Cuts, does not round. */
+/** Cuts off further decimals without rounding. */
 export const truncateDecimals = (value: number | string, decimals = 2) => {
   const [cut] = decimalText(value).match(new RegExp(`^-?\\d+(\\.\\d{0,${decimals}})?`)) ?? ['0']
   return Number(cut) + 0
 }
 
-/** What `truncateDecimals` cuts off. */
+/** The part that `truncateDecimals` cuts off. */
 export const decimalRemainder = (value: number | string, decimals = 2) => {
   const rest = decimalText(value).split('.')[1]?.slice(decimals)
   return rest ? Number(`0.${'0'.repeat(decimals)}${rest}`) : 0
@@ -100,7 +100,10 @@ const twoDigits = new Intl.NumberFormat('en', {
   useGrouping: false,
 })
 
-/** Without a format the parts; with one, its first "d", "h", "m" and "s" become the days, hours, minutes and seconds. */
+/**
+ * Without a format it returns the parts. With a format, the first "d", "h", "m" and "s" are replaced by days, hours,
+ * minutes and seconds.
+ */
 export function formatDuration(seconds: number): Duration
 export function formatDuration(seconds: number, format: string): string
 export function formatDuration(seconds: number, format?: string) {
@@ -110,7 +113,9 @@ export function formatDuration(seconds: number, format?: string) {
   return Object.entries(parts).reduce((text, [letter, part]) => text.replace(letter, twoDigits.format(part)), format)
 }
 
-/** As "01 days 02:03:04". The word comes last, so that its letters are not taken for the format's. */
+/**
+ * In the form "01 days 02:03:04". The word is inserted last, so that its letters are not read as parts of the format.
+ */
 export const formatTimeDuration = (milliseconds: number, format?: string) =>
   format
     ? formatDuration(milliseconds / 1000, format)
@@ -120,7 +125,7 @@ export const splitTime = (milliseconds: number): Duration => durationOf(Math.tru
 
 type DateValue = ConfigType
 
-/** Without any argument the present moment; an absent value prints nothing. */
+/** Without an argument it formats the present moment. For null or undefined it returns an empty text. */
 const dateFormat =
   (pattern: string) =>
   (...given: [value?: DateValue]) => {
@@ -133,10 +138,10 @@ export const formatDate = dateFormat('YYYY/MM/DD')
 export const formatDateTime = dateFormat('YYYY/MM/DD hh:mm A')
 export const formatExactTime = dateFormat('YYYY/MM/DD hh:mm:ss A')
 export const formatTime = dateFormat('hh:mm A')
-/** As shifts are listed, with small letters. */
+/** For lists of shifts, with "am" and "pm" in small letters. */
 export const formatShiftTime = dateFormat('hh:mm a')
 
-/** From one figure to another. Digits alone would run from left to right in Arabic too, and put the end first. */
+/** A range from one value to another. Without help, an Arabic text would show the end before the beginning. */
 export const rangeText = (from: string, to: string) => `${locale.value === 'ar' ? '\u200F' : ''}${from} - ${to}`
 
 const sizeUnits = ['KB', 'MB', 'GB', 'TB', 'PB', 'EB', 'ZB', 'YB']

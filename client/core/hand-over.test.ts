@@ -21,7 +21,7 @@ test('a form takes once what was prepared for it, and no later one what it has l
   await open(router, prepared, { name: 'other' })
   expect(slot.value).toBeNull()
 
-  // One that goes straight on to another form is not lost with the page it came from.
+  // A document that is prepared on a form page is not lost when that page is left for the next form.
   await open(router, prepared, { name: 'form' })
   await open(router, { items: [3] }, { name: 'list' })
   expect(take()).toEqual({ items: [3] })

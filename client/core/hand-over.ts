@@ -3,8 +3,8 @@ import type { RouteLocationRaw, Router } from 'vue-router'
 import { copyOf } from './helpers/copy'
 
 /**
- * What a screen prepares for the next new document of an app: it opens that document's page with it, and the form there
- * takes it, once. The store keeps it meanwhile; `none` stands for nothing.
+ * Passes the prepared values of a new document from one screen to another. The first screen opens the document's page
+ * with them, and the form there takes them once. Meanwhile they are in the store. `none` is the value for "nothing".
  */
 export const handOver = <Prefill extends object, None>(none: None) => {
   const slot = ref(none) as Ref<Prefill | None>
@@ -21,7 +21,8 @@ export const handOver = <Prefill extends object, None>(none: None) => {
       slot.value = copyOf(prefill)
       const held = slot.value
       const { name } = router.resolve(page)
-      // A page that turns the member away takes nothing, and then nothing may wait for its next opening.
+      // If the member is not allowed to open the page, the values are deleted. Otherwise they would appear when the
+      // page is opened later.
       const stop = router.afterEach(() => {
         if (router.currentRoute.value.name === name) return
         if (slot.value === held) clear()

@@ -98,7 +98,8 @@ test('a page keeps its company, its login and its branch when another tab takes 
   useBranchStore().setLocalBranch({ id: 3 })
   tellWhoWorks(5)
 
-  // Whoever logs in again goes on with the new login everywhere; somebody else does so only in his own tab.
+  // If the same person logs in again in another tab, this tab uses the new login. If it is somebody else, this tab
+  // keeps its own.
   const logIn = (token: string, user: string) => {
     inAnotherTab('qv_tenant_auth', null)
     inAnotherTab('qv_tenant_auth', token)
@@ -115,7 +116,7 @@ test('a page keeps its company, its login and its branch when another tab takes 
   inAnotherTab('qv_branch_id', '8')
   expect(await headers()).toEqual(['acme-key', 'Bearer renewed', '3'])
 
-  // To log out here ends nobody's work there.
+  // Logging out here does not log out the person in the other tab.
   setLocalToken(undefined)
   expect((await headers())[1]).toBeUndefined()
   expect(localStorage.getItem('qv_tenant_auth')).toBe('"of-nile"')

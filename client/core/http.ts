@@ -18,9 +18,12 @@ export interface RequestConfig {
   headers?: Headers
   responseType?: 'json' | 'text' | 'blob'
   onUploadProgress?: (progress: { loaded: number; total: number }) => void
-  /** Neither alert nor dialog, whatever the answer, or for those that the caller tells himself. */
+  /**
+   * Shows neither alert nor dialog. As a function, it decides that for each answer; the caller then shows the message
+   * himself.
+   */
   silent?: boolean | ((answer?: Answer) => boolean)
-  /** Device paths to upload, and their form fields, for a transport that takes files by path. */
+  /** Paths of files on the device and their form fields, for a transport that takes files by path. */
   filePath?: string[]
   name?: string[]
 }
@@ -43,17 +46,17 @@ export interface Answer<Body = any> {
   headers?: Headers
 }
 
-/** Resolves the answer, or rejects with the failed answer, or with nothing when none arrived. */
+/** Resolves with the answer. Rejects with the failed answer, or with undefined if none arrived. */
 export type Send = (request: PreparedRequest) => Promise<Answer>
 
-/** Outside text as one segment of a path: a slash in it leads nowhere else. */
+/** Makes one segment of a path from any text, so that a slash in it cannot lead to another address. */
 export const pathSegment = (text: string | number) => String(text).replaceAll('/', '%2F')
 
 export const encodePath = (path: string) =>
   path
     .split('/')
     .map(segment => {
-      // The browser would climb up the path, encoded or not.
+      // The browser would go up one level in the path, even if the dots are encoded.
       if (segment === '.' || segment === '..') throw new Error(`Not a path segment: ${segment}`)
       return encodeURIComponent(segment).replaceAll('%252F', '%2F')
     })
@@ -100,7 +103,7 @@ const readHeaders = (lines: string): Headers =>
       .map(([name, value = '']) => [name.toLowerCase(), value]),
   )
 
-/** The failure of a request that was given up, of which nobody needs to be told. */
+/** The failure of a canceled request. It needs no message. */
 const aborted: Answer = { data: undefined }
 
 const sendFromBrowser: Send = prepared =>
@@ -110,7 +113,7 @@ const sendFromBrowser: Send = prepared =>
     request.open(method, addressOf(prepared))
     request.responseType = responseType === 'blob' ? 'blob' : 'text'
     for (const [name, value] of Object.entries(headers)) {
-      // The browser itself names the boundary of a multipart form.
+      // For a multipart form, the browser itself sets the header with the boundary.
       if (!(data instanceof FormData && name === 'Content-Type')) request.setRequestHeader(name, value)
     }
     if (onUploadProgress) request.upload.onprogress = onUploadProgress
@@ -131,18 +134,18 @@ const sendFromBrowser: Send = prepared =>
 export interface Transport {
   send: Send
   saveFile: (content: any, fileName: string) => void | Promise<void>
-  /** Files are uploaded by `filePath`, not as form data. */
+  /** Files are uploaded through `filePath`, not as form data. */
   takesFilePaths?: boolean
-  /** What the shell adds to every request. */
+  /** Headers that the phone shell adds to every request. */
   headers?: () => Headers
 }
 
-/** The road that requests take. The phone shell assigns its native channel here before the first request. */
+/** How requests are sent. The phone shell puts its native channel here before the first request. */
 export const transport: Transport = { send: sendFromBrowser, saveFile }
 
 const browserKey = 'qv_browser'
 
-/** Tells this browser from others behind the same address, and nothing about who uses it. */
+/** Distinguishes this browser from others at the same address, without revealing who uses it. */
 const browserId = () => {
   const known = localStorage.getItem(browserKey)
   if (known) return known
@@ -166,7 +169,7 @@ const stampedHeaders = (central: boolean, data: unknown): Headers => {
   }
 }
 
-/** The API names its files without a host, which a client that comes from elsewhere has to add. */
+/** The API sends addresses of files without a host. A client that was loaded from elsewhere must add it. */
 export const withFileHost = <T>(data: T, host = settings.apiHost): T => {
   if (!host || !data) return data
   if (typeof data === 'string')
@@ -176,7 +179,7 @@ export const withFileHost = <T>(data: T, host = settings.apiHost): T => {
   return Object.fromEntries(Object.entries(data).map(([name, value]) => [name, withFileHost(value, host)])) as T
 }
 
-/** For texts that others show: on the phone they hold the addresses with their host. */
+/** For texts that other people will see. On a phone, addresses in them contain the host, which is removed here. */
 export const withoutFileHost = <T extends object>(data: T, host = settings.apiHost): T => {
   const strip = (value: unknown) =>
     typeof value === 'string' && host
@@ -193,7 +196,7 @@ const linesOf = (text: unknown): string | undefined => {
 }
 
 const postAlert = (type: 'success' | 'info' | 'error', title?: string, text?: unknown) => {
-  // A refusal can name its reason both as a whole and at its field.
+  // A refusal can contain the same reason twice: for the whole request and for a field.
   const message = linesOf(text) === title ? undefined : linesOf(text)
   if (!title && !message) return
   useAlertStore().add({ title, message, type, ...(type === 'info' ? { displayForever: true } : { displaySeconds: 5 }) })
@@ -212,7 +215,10 @@ const reportMaintenance = () =>
     translatable: true,
   })
 
-/** Browsers end what is under way as soon as they begin to leave a page, some of them as if the network had failed. */
+/**
+ * When the user leaves a page, browsers cancel running requests, and some report that as a network failure. So failures
+ * within this time are ignored.
+ */
 const leavingTakes = 1000
 let leftAt = -Infinity
 addEventListener('beforeunload', () => (leftAt = performance.now()))
@@ -234,14 +240,14 @@ const reportFailure = async (answer: Answer | undefined) => {
   if (answer?.status === 503) return reportMaintenance()
   const body = await readFailure(answer?.data)
   if (body?.message || body?.errors) postAlert('error', body.message, body.errors)
-  // The phone's channel tells no status.
+  // The phone's channel reports no status.
   else if ((answer?.status ?? 500) >= 500) reportSilence()
 }
 
-/** The phone's channel tells no status. */
+/** The phone's channel reports no status. */
 const isUnauthenticated = (answer?: Answer) => answer?.status === 401 || Boolean(answer?.data?.unauthenticated)
 
-/** What only reads or measures by POST says so by `silent`, or asks for a file. */
+/** Requests that only read or measure by POST set `silent` or ask for a file. All others count as changes. */
 const isChange = ({ method, silent, responseType }: PreparedRequest) =>
   method !== 'GET' && method !== 'HEAD' && silent !== true && responseType !== 'blob'
 
@@ -281,7 +287,7 @@ export const createApiClient = ({ centralConnection = false } = {}) => {
       return answer
     } catch (failure) {
       const answer = failure as Answer | undefined
-      // A notice of its own stays until there is a new login.
+      // An ended login has its own message, which stays until somebody logs in again.
       const isTold = isUnauthenticated(answer) && tellEnded(token)
       if (!isTold && !(failure instanceof Error) && !isSilent(answer)) await reportFailure(answer)
       throw failure
@@ -342,7 +348,7 @@ export const buildFormData = (payload?: Record<string, any> | null) => {
   const record = wholeOf(payload)
   if (record) Object.assign(form, changesOf({}, record))
   for (const [name, value] of Object.entries(payload ?? {})) {
-    // Changes name also what has been emptied.
+    // Changes must also contain the fields that were cleared.
     for (const [field, part] of formParts(name, record && value === null ? '' : value)) {
       if (part instanceof Blob && !('name' in part)) form.append(field, part, 'upload-blob.bin')
       else form.append(field, part as string)
@@ -360,7 +366,7 @@ export interface ExportOptions {
   fileName?: string
 }
 
-/** Fetches a generated file and saves it. The parameters travel in the query, whatever the method. */
+/** Loads a generated file and saves it. The parameters are in the query, whatever the method is. */
 export const downloadExport = async (
   { url, params, method, fileName = 'export.xlsx' }: ExportOptions,
   client: ApiClient = apiClient,

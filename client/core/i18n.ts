@@ -4,7 +4,9 @@ import { ref, shallowReactive } from 'vue'
 import { applyDirection, loadDirection, type Direction } from './direction'
 
 export type Locale = 'en' | 'ar'
-/** The texts that come first are those of the pages before the login; the apps' texts come with the first app page. */
+/**
+ * "first" are the texts of the pages before the login. The texts of the apps are loaded with the first page of an app.
+ */
 export type MessageScope = 'first' | 'apps'
 type Messages = Record<string, Record<string, string>>
 
@@ -12,7 +14,7 @@ export const locales: { code: Locale; label: string; direction: Direction }[] = 
   { code: 'ar', label: 'العربية', direction: 'rtl' },
   { code: 'en', label: 'English', direction: 'ltr' },
 ]
-/** The languages in which records carry texts, in the order in which forms ask for them. */
+/** The languages for texts in records, in the order in which forms show them. */
 export const supportedLocales: Locale[] = ['en', 'ar']
 const localeKey = 'qv_locale'
 
@@ -63,7 +65,7 @@ export const switchLocale = (code: Locale) => {
   applyDirection(directionOf(code))
 }
 
-/** Everything the language needs is there before the page turns to it, so nothing shows half-translated. */
+/** Loads everything that a language needs before switching to it, so that no page is half translated. */
 export const changeLocale = async (code: Locale) => {
   const scope = loaded.has(`${locale.value} apps`) ? 'apps' : 'first'
   await Promise.all([loadMessages(code, scope), loadDirection(directionOf(code))])
@@ -75,15 +77,15 @@ const find = (key: string) => {
   const tables = catalogues[locale.value]
   const table = Object.hasOwn(tables, namespace) ? tables[namespace] : {}
   const name = key.slice(namespace.length + 1)
-  // Tables are flat: a name may hold dots, and may begin other names.
+  // Tables are flat, because a key can contain dots and can be the beginning of another key.
   const text = Object.hasOwn(table, name) ? table[name] : undefined
   return typeof text === 'string' ? text : undefined
 }
 
-/** A number, a code or a name as it stands beside other words, also Arabic ones. */
+/** A number, code or name for use next to other words, including Arabic ones. */
 export const isolated = (value: unknown) => isolatedIn(locale.value, value)
 
-/** The text of a message key; whatever is no key, such as a text of the server, comes back unchanged. */
+/** The text of a message key. Anything that is not a key, such as a text from the server, is returned unchanged. */
 export const t = (key: string | null | undefined, values?: Record<string, unknown>): string => {
   if (!key) return ''
   const text = find(key.trim())
@@ -97,13 +99,13 @@ export const comma = () => (locale.value === 'ar' ? '،' : ',')
 
 export const listed = (names: readonly unknown[]) => names.join(`${comma()} `)
 
-/** The forms that a noun takes after a number, in the order in which a text lists them. */
+/** The plural forms of each language, in the order in which texts list them. */
 const pluralForms: Record<Locale, Intl.LDMLPluralRule[]> = {
   en: ['one', 'other'],
   ar: ['zero', 'one', 'two', 'few', 'many', 'other'],
 }
 
-/** "3 actions", of a text that lists the language's forms, as "# action|# actions". */
+/** A text such as "3 actions". The message lists the plural forms like "# action|# actions". */
 export const counted = (key: string, count: number) => {
   const forms = t(key).split('|')
   const place = pluralForms[locale.value].indexOf(new Intl.PluralRules(locale.value).select(count))

@@ -42,7 +42,7 @@ const Page = defineComponent(() => () => [
   h(NSlider, { range: true, value: [1, 5], 'aria-label': 'Price' }),
 ])
 
-/** What a screen reader is told. A new release of the control kit may call its parts something else. */
+/** Checks the information for screen readers. A new version of the control kit may rename its parts. */
 it('the parts of the control kit say what they are, what they are called and how they stand', async () => {
   const { root } = mount(Page, {}, {}, app => void app.mixin(kitAccess))
   await nextTick()

@@ -3,14 +3,17 @@ import { t } from './i18n'
 
 type Part = ComponentPublicInstance & Record<string, any>
 
-/** An attribute without a value goes. */
+/** Removes attributes without a value. */
 export const mark = (element: Element | null | undefined, attributes: Record<string, unknown>) => {
   for (const [name, value] of Object.entries(attributes))
     if (value === undefined || value === null) element?.removeAttribute(name)
     else element?.setAttribute(name, String(value))
 }
 
-/** The arrows lead from tab to tab, Enter or the space bar opens one: a tab may load a page, or refuse to be left. */
+/**
+ * The arrow keys move between tabs; Enter or the space bar opens one. A tab is not opened directly, because it may load
+ * a page or refuse to be left.
+ */
 const moveAmongTabs = (event: KeyboardEvent) => {
   const bar = event.currentTarget as HTMLElement
   const tabs = [...bar.querySelectorAll<HTMLElement>('[role=tab]:not([aria-disabled=true])')]
@@ -25,7 +28,10 @@ const moveAmongTabs = (event: KeyboardEvent) => {
 }
 
 interface Box {
-  /** What has been chosen stands here, and is searched for. A picker that leaves the page has lost it already. */
+  /**
+   * The part of a picker that shows the chosen entries and contains the search. It is gone when the picker leaves the
+   * page.
+   */
   selection?: Part | null
   menu?: Element | null
   role: 'listbox' | 'tree'
@@ -36,19 +42,19 @@ const nameOf = (element: Element) => element.getAttribute('aria-label') || undef
 const led = new WeakSet<Element>()
 
 /**
- * Whoever enters a picker can type at once. Only "focusin" still reaches the picker when the focus is led on: after "focus"
- * the browser tells it nothing, and one that loads its entries when it is entered would stay empty.
+ * Moves the focus of a picker to its input, so that the user can type at once. It must listen to "focusin". After
+ * "focus", the browser would not inform the picker, and a picker that loads its entries on focus would stay empty.
  */
 const leadToInput = (frame: HTMLElement, selection: Part) => {
   if (led.has(frame)) return
   led.add(frame)
   frame.addEventListener('focusin', ({ target }) => {
-    // On a touch screen the keyboard would come up after each choice.
+    // Not on touch screens, because the keyboard would appear after each choice.
     if (target === frame && matchMedia('(hover: hover)').matches) selection.focusInput()
   })
 }
 
-/** A picker's box is the input in it, else its frame; the name that the picker was given belongs there. */
+/** The name of a picker belongs to its input, or to its frame if it has no input. */
 const describePicker = (picker: Part, { selection, menu, role }: Box) => {
   if (!selection) return
   const { mergedShow: open, multiple, inputProps, disabled } = picker
@@ -56,7 +62,7 @@ const describePicker = (picker: Part, { selection, menu, role }: Box) => {
   const frame = selection.$el.querySelector('.n-base-selection-label, .n-base-selection-tags') as HTMLElement
   const input = frame.querySelector('input')
   const box = input ?? frame
-  // Without a search the kit makes no input that would bear the name.
+  // Without a search, the control kit creates no input that could have the name.
   const given = nameOf(root) ?? inputProps?.['aria-label']
   if (given) mark(box, { 'aria-label': given })
   mark(root, { 'aria-label': undefined })
@@ -75,7 +81,7 @@ const describePicker = (picker: Part, { selection, menu, role }: Box) => {
     'aria-expanded': Boolean(open),
     'aria-controls': open ? list : undefined,
     'aria-activedescendant': open ? menu?.querySelector('[class*=--pending]')?.id : undefined,
-    // The input itself holds only what is searched for.
+    // The input contains only the search text, so the chosen entries are added as a description.
     'aria-description': input ? chosen.map(({ textContent }) => textContent).join(', ') || undefined : undefined,
     'aria-disabled': disabled || undefined,
   })
@@ -83,7 +89,7 @@ const describePicker = (picker: Part, { selection, menu, role }: Box) => {
   if (input) input.onfocus = () => selection.focusInput()
 }
 
-/** The focus stays in the picker's box, which names the entry that the arrows have reached. */
+/** The focus stays in the picker's box. Its attribute names the entry that the arrow keys have reached. */
 const pointOut = (entry: Element) => {
   const box = document.activeElement
   if (box?.getAttribute('aria-expanded') === 'true') mark(box, { 'aria-activedescendant': entry.id })
@@ -95,7 +101,7 @@ const describeOption = ({ $el, $, isSelected, isPending, tmNode }: Part) => {
     role: 'option',
     'aria-selected': isSelected,
     'aria-disabled': tmNode.disabled || undefined,
-    // Long lists hold only the entries in sight.
+    // Long lists contain only the visible entries, so the place of each is given here.
     'aria-posinset': tmNode.index + 1,
     'aria-setsize': tmNode.siblings.length,
   })
@@ -114,7 +120,10 @@ const describeNode = ({ $el, $, selected, checked, checkable, expanded, pending,
   if (pending) pointOut(node)
 }
 
-/** The focus goes into the menu and comes back before anything follows, and its Escape closes no dialog behind it. */
+/**
+ * Moves the focus into the menu, and back before anything else happens. Escape closes only the menu, not a dialog
+ * behind it.
+ */
 const enterMenu = (menu: Part) => {
   const root = menu.$el as HTMLElement
   mark(root, { role: 'menu', tabindex: -1 })
@@ -137,7 +146,7 @@ const enterMenu = (menu: Part) => {
   })
 }
 
-/** What the kit lets only the mouse press. */
+/** Makes elements usable by keyboard that the control kit made only for the mouse. */
 const asButton = (element: HTMLElement, attributes: Record<string, unknown> = {}, press = () => element.click()) => {
   mark(element, { role: 'button', tabindex: 0, ...attributes })
   element.onkeydown = event => {
@@ -147,7 +156,7 @@ const asButton = (element: HTMLElement, attributes: Record<string, unknown> = {}
   }
 }
 
-/** The keys lead into the colors and, by Escape, back out of them alone. */
+/** Moves the focus into the color picker. Escape closes only the color picker. */
 const enterColors = async (opener: Part) => {
   opener.$el.click()
   await nextTick()
@@ -163,7 +172,9 @@ const enterColors = async (opener: Part) => {
   })
 }
 
-/** A list that opens under a resting pointer leaves the choice to the keys: only a move of the hand marks an entry. */
+/**
+ * If a list opens under a resting mouse, it must not select the entry there. Only a real movement of the mouse does.
+ */
 const ignoreRest = (menu: Part) => {
   const stop = (event: MouseEvent) => event.movementX || event.movementY || event.stopPropagation()
   for (const kind of ['mouseenter', 'mousemove'] as const) menu.$el.addEventListener(kind, stop, true)
@@ -177,13 +188,15 @@ interface Help {
 const pickerWith = (boxOf: (picker: Part) => Box): Help => {
   const describe = (picker: Part) => {
     const box = boxOf(picker)
-    // A picker that leaves with its page may change once more.
+    // A picker that leaves together with its page may be updated once more.
     if (box.selection) describePicker(picker, box)
   }
   return { stands: picker => void watchPostEffect(() => describe(picker)), changes: describe }
 }
 
-/** What the control kit's parts do not say by themselves: once they stand, and with every change. */
+/**
+ * Adds what the parts of the control kit lack for keyboard and screen reader: when they appear, and at every change.
+ */
 const parts: Record<string, Help> = {
   Tabs: {
     stands({ $el }) {
@@ -191,7 +204,7 @@ const parts: Record<string, Help> = {
       mark(bar, { role: 'tablist' })
       bar.addEventListener('keydown', moveAmongTabs)
     },
-    /** Where none is chosen, the first can be reached. */
+    /** If no tab is selected, the first one can get the focus. */
     changes({ $el }) {
       const bar = $el.querySelector('[role=tablist]')
       if (!bar.querySelector('[tabindex="0"]')) mark(bar.querySelector('[role=tab]'), { tabindex: 0 })
@@ -226,9 +239,10 @@ const parts: Record<string, Help> = {
   })),
   TreeNode: { changes: describeNode },
   Progress: { changes: ({ $el }) => mark($el, { 'aria-label': $el.textContent.trim() || undefined }) },
-  // A picker holds one even while nothing loads.
+  // A picker contains a loading sign even when nothing is loading.
   BaseLoading: { changes: ({ $el, show }) => mark($el, { 'aria-hidden': show ? undefined : true }) },
-  // The kit's own word in the page's language; written small, it differs from the button of a form.
+  // Uses the control kit's own word in the current language. It is in small letters, so it differs from the button of a
+  // form.
   BaseClose: {
     stands: ({ $el }) => watchPostEffect(() => mark($el, { 'aria-label': t('shared.close').toLowerCase() })),
   },
@@ -242,7 +256,7 @@ const parts: Record<string, Help> = {
       mark($el.querySelector('.n-input__eye'), { 'aria-pressed': shown })
     },
   },
-  /** Short texts one after another: both the button and the input that it opens belong to their label. */
+  /** A list of short texts. Both the button and the input that it opens get the name of its label. */
   DynamicTags: {
     changes({ $el }) {
       const name = $el.id && document.querySelector(`label[for="${CSS.escape($el.id)}"]`)?.textContent?.trim()
@@ -252,7 +266,7 @@ const parts: Record<string, Help> = {
       })
     },
   },
-  /** The name that a slider, or the group around it, was given belongs to what is moved. */
+  /** The name that was given to a slider or to the group around it belongs to the movable handle. */
   Slider: {
     changes({ $el }) {
       const name = nameOf($el) ?? $el.closest('[role=group]')?.getAttribute('aria-label')
@@ -270,7 +284,10 @@ const parts: Record<string, Help> = {
       mark($el.querySelector('.n-collapse-item__header-main'), { 'aria-expanded': !collapsed })
     },
   },
-  /** The kit gives the focus back as a dialog closes, and again once that has faded away: by then somebody may type elsewhere. */
+  /**
+   * The control kit returns the focus when a dialog closes, and again after it has faded out. By then the user may be
+   * typing somewhere else.
+   */
   FocusTrap: {
     stands({ $, $el }) {
       const get = () => document.activeElement === document.body || $el.parentElement.contains(document.activeElement)

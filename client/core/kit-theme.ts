@@ -3,10 +3,10 @@ import { theme } from './build'
 
 const { primary, primaryHover, primaryPressed, success, warning, danger, info, text, textMuted } = theme.style
 const borderColor = '#ced4da'
-/** What a locked field holds must still be readable. */
+/** The content of a locked field must stay readable. */
 const field = { heightMedium: '38px', textColorDisabled: textMuted }
 
-/** Towards white above 0, towards black below. */
+/** Above 0 the color becomes lighter, below 0 darker. */
 const shade = (color: string, by: number) =>
   color.replace(/[0-9a-f]{2}/g, part => {
     const value = parseInt(part, 16)
@@ -21,7 +21,7 @@ const tones = (name: 'success' | 'warning' | 'error' | 'info', color: string) =>
   [`${name}ColorSuppl`]: shade(color, 0.12),
 })
 
-/** How many notifications, and how many messages, show at the same time. */
+/** The most notifications, and the most messages, that are visible at the same time. */
 export const mostAtOnce = 4
 
 export const kitTheme: GlobalThemeOverrides = {

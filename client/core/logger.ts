@@ -8,13 +8,15 @@ interface ClientLogEntry {
 const sendingPause = 5000
 const secretName = '(?:authorization|token|password|secret|private_key)[\\w-]{0,40}'
 const secretKey = new RegExp(secretName, 'i')
-/** A name, a colon or equals sign, and a value: quoted, quoted inside a quoted text, or bare. */
+/**
+ * A name, a colon or equals sign, and a value. The value may be quoted, quoted within another text, or without quotes.
+ */
 const namedSecret = new RegExp(
   `(${secretName}\\\\*["']?\\s*[:=]\\s*)(\\\\+"(?:(?!\\\\+").)*\\\\+"|"(?:[^"\\\\]|\\\\.)*"|'[^']*'|(?:Bearer\\s+)?[^\\s&,;}"'\\\\]+)`,
   'gi',
 )
 
-/** What goes to the log must let nobody into an account. */
+/** Removes secrets, so that nobody can log in with data from the log. */
 export const maskSecrets = (text: string) =>
   text
     .replace(namedSecret, '$1***')
@@ -64,7 +66,7 @@ const describeBrowser = () => ({
 const toBase64 = (text: string) =>
   btoa(Array.from(new TextEncoder().encode(text), byte => String.fromCharCode(byte)).join(''))
 
-/** The first entry describes the browser and outlives every batch. */
+/** The first entry describes the browser. It is sent with every batch. */
 const consoleMessages: ClientLogEntry[] = [{ type: 'description', content: '' }]
 let sendTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -72,7 +74,7 @@ const send = () => {
   if (!localStorage.getItem('qv_tenant_key')) return
   const data = toBase64(consoleMessages.map(({ content }) => content).join('\n'))
   consoleMessages.length = 1
-  // Without a trace in the console, or a failing log would log itself for ever.
+  // A failure must not appear in the console. Otherwise the log would endlessly log itself.
   apiClient.post('client-logs', { data }).catch(() => {})
 }
 
@@ -83,13 +85,13 @@ const collect = (value: unknown) => {
     clearTimeout(sendTimer)
     sendTimer = setTimeout(send, sendingPause)
   } catch {
-    // Whoever writes to the console must not suffer from the log.
+    // Errors of the log must not affect code that writes to the console.
   }
 }
 
 const harmless = ['ResizeObserver loop limit exceeded', 'ResizeObserver loop completed with undelivered notifications.']
 
-/** What the phone shell does with an uncaught error; its start sets it. */
+/** What the phone shell does with an uncaught error. It is set when the shell starts. */
 export const crashReporter: { report?: (error: Error) => void | Promise<void> } = {}
 
 const reportCrash = async (error: Error) => crashReporter.report?.(error)

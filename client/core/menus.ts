@@ -6,18 +6,18 @@ import { apps } from './router/registered'
 import { useAuthStore } from './stores/auth'
 import { useTenantStore } from './stores/tenant'
 
-/** An app as its user meets it: a tab of the sidebar and a card of the home page. */
+/** An app from the user's view: a tab in the sidebar and a card on the home page. */
 export interface AppMenu extends Pick<AppModule, 'key' | 'name' | 'icon' | 'group'> {
-  /** Whether the tenant has enabled the app; one that it has not is only shown. */
+  /** Whether the tenant has the app. An app that it does not have is only shown. */
   active: boolean
   entries: MenuEntry[]
-  /** The page that the app opens with. */
+  /** The first page of the app. */
   target?: ReturnType<typeof linkTo>
 }
 
 export const linkTo = ({ key, params }: Pick<MenuEntry, 'key' | 'params'>) => ({ name: key, params })
 
-/** The entries that lead somewhere: pages that are registered, and groups that still hold one. */
+/** Entries that lead somewhere: pages with a route, and groups that still contain such a page. */
 const registeredEntries = (entries: MenuEntry[]): MenuEntry[] =>
   entries.flatMap(entry => {
     if (!entry.children) return router.hasRoute(entry.key) ? [entry] : []
@@ -27,7 +27,7 @@ const registeredEntries = (entries: MenuEntry[]): MenuEntry[] =>
 
 const isEnabled = (keys: string[] | undefined) => !keys || useTenantStore().$hasAnyApp(...keys)
 
-/** An entry is there for whoever may open its page, so it need not repeat the apps and rights of its route. */
+/** An entry is visible to everybody who may open its page. So it does not repeat the apps and rights of its route. */
 const isOffered = (entry: MenuEntry) => {
   const meta = entry.children ? {} : router.resolve(linkTo(entry)).meta
   const { display_apps, permissions } = { ...meta, ...entry }
@@ -43,7 +43,7 @@ const offered = (entries: MenuEntry[]): MenuEntry[] =>
 
 const firstPage = ([entry]: MenuEntry[]): MenuEntry | undefined => (entry?.children ? firstPage(entry.children) : entry)
 
-/** The apps of the one who is logged in, with what they may open there. */
+/** The apps of the logged-in user, with the pages that he may open. */
 export const appMenus = (): AppMenu[] => {
   const { member, isOwner } = useAuthStore()
   const isGiven = ({ display_apps: keys }: AppModule) =>
@@ -53,7 +53,7 @@ export const appMenus = (): AppMenu[] => {
     const declared = registeredEntries((member ? app.menu : app.customerMenu) ?? [])
     const active = isEnabled(app.display_apps)
     const entries = active ? offered(declared) : []
-    // An app in which the user may open nothing would be a door to nowhere.
+    // Leaves out apps in which the user cannot open anything.
     if (!declared.length || (active && !entries.length)) return []
 
     const { key, name, icon, group } = app
@@ -62,7 +62,7 @@ export const appMenus = (): AppMenu[] => {
   })
 }
 
-/** A page as the menus name it, and the names of the groups that it stands in. */
+/** A page with its name in the menu and the names of its groups. */
 interface PlacedPage {
   entry: MenuEntry
   groups: string[]
@@ -75,10 +75,13 @@ const placedPages = (entries: MenuEntry[], groups: string[] = []): PlacedPage[] 
 
 const pagesOf = (entries: MenuEntry[]) => placedPages(entries).map(({ entry }) => entry)
 
-/** Every page that the one who is logged in finds in a menu. */
+/** All pages that the logged-in user has in his menus. */
 export const menuPages = () => appMenus().flatMap(app => placedPages(app.entries).map(page => ({ ...page, app })))
 
-/** The key of the entry to mark: the page's own, or else the nearest that its address lies under, as a form's list. */
+/**
+ * The key of the entry to highlight: the entry of the page, or else the one with the closest address above it, as for a
+ * form below its list.
+ */
 export const currentEntry = (entries: MenuEntry[], { name, path }: Pick<RouteLocation, 'name' | 'path'>) => {
   const pages = pagesOf(entries)
   const own = pages.find(({ key, leadsTo }) => key === name || leadsTo?.includes(name as string))
@@ -108,5 +111,5 @@ const memberPages: MenuEntry[] = [
   },
 ]
 
-/** What members find below the menus of their apps. */
+/** The entries below the apps' menus. */
 export const bottomMenu = () => (useAuthStore().member ? offered(registeredEntries(memberPages)) : [])

@@ -23,7 +23,7 @@ import { useTenantStore } from './stores/tenant'
 
 const config = { app: theme, apps: appRegistry }
 
-/** What every template may use. The getters read the stores at each use, so templates follow every change. */
+/** Available in every template. The getters read the stores each time, so templates always show the present values. */
 export const templateMembers = {
   t,
   $build: build,
@@ -76,7 +76,7 @@ export const templateMembers = {
   $copyToClipboard: copyToClipboard,
   isEvent,
 
-  /** The component's data as it was at its creation. */
+  /** The component's data as they were when it was created. */
   $dataOriginal(this: ComponentPublicInstance): Record<string, unknown> {
     const { data } = this.$.type as { data?: () => Record<string, unknown> }
     return structuredClone(data?.call(this) ?? {})

@@ -6,14 +6,14 @@ interface Operations {
   open(name: string): ModalStates
   close(name: string): ModalStates
   toggle(name: string): ModalStates | undefined
-  /** What runs once the dialog is on screen, as filling its form. */
+  /** Runs after the dialog has appeared, for example to fill its form. */
   shown(name: string, callback: Callback): ModalStates
   on(name: string): { shown: Callback }
-  /** Sets the title when one is given. */
+  /** Returns the title, and sets it if a text is given. */
   title(name: string, text?: string): string
 }
 
-/** Which dialogs of one component are open, each under its name. */
+/** The open dialogs of a component, by their names. */
 export type ModalStates = Operations & { [dialog: string]: any }
 
 const shownKey = (name: string) => `${name}__onShown`
@@ -56,7 +56,7 @@ const fallbacks: ProxyHandler<ModalStates> = {
 
 export const createModalStates = (): ModalStates => new Proxy(Object.create(operations), fallbacks)
 
-/** The dialog flags of the component being set up: the same that its template reads as `md$`. */
+/** The dialog flags of the component that is being set up. Its template uses the same object as `md$`. */
 export const useModalStates = () => {
   const component = getCurrentInstance()!
   return computed(() => component.proxy!.md$)

@@ -3,24 +3,26 @@ import { getCurrentScope, onScopeDispose, ref, watch } from 'vue'
 
 const sign = 'qv_changed'
 
-/** Counts what this browser has changed on the server, in any tab: whatever was read before the latest may be out of date. */
+/**
+ * Counts the changes that this browser has made on the server, in any tab. Data that were read before the latest change
+ * may be outdated.
+ */
 export const changes = ref(0)
 
 export const tellChange = () => {
   changes.value++
-  // The other tabs hear of it.
+  // The other tabs receive this through the browser's storage.
   localStorage.setItem(sign, `${Date.now()} ${changes.value}`)
 }
 
 addEventListener('storage', ({ key }) => key === sign && changes.value++)
 
-/** Of several changes at once, as a save and what follows from it, the last is waited for. */
+/**
+ * If there are several changes within this time, such as a save and its effects, data are read only after the last one.
+ */
 const pause = 50
 
-/**
- * After each change, whoever has made it, the caller's scope reads anew what it shows. A tab that nobody looks at waits
- * until somebody does.
- */
+/** Reads the caller's data again after each change, whoever made it. A hidden tab waits until it is visible. */
 export const useRenewal = (renew: () => unknown) => {
   const visibility = useDocumentVisibility()
   let known = changes.value
@@ -35,7 +37,7 @@ export const useRenewal = (renew: () => unknown) => {
       await until(visibility).toBe('visible')
       known = changes.value
       await promiseTimeout(pause)
-      // Nobody has asked for it, so that nobody needs to hear that it has failed.
+      // The user has not asked for this update, so he gets no message if it fails.
       if (!left) await (async () => renew())().catch(() => {})
     }
     running = false

@@ -24,19 +24,22 @@ import {
 } from './http'
 
 export interface CollectionOptions extends Omit<DeleteOptions, 'crudUpdate'> {
-  /** Address under the store's; `{name}` stands for a field of the record or query. By default the key, in kebab case. */
+  /**
+   * The address below the store's. `{name}` stands for a field of the record or query. The default is the key in kebab
+   * case.
+   */
   path?: string
-  /** Once loaded, fetches are answered from memory. */
+  /** After the first load, the list is taken from memory. */
   cached?: boolean
-  /** Records are sent as multipart forms. */
+  /** Records are sent as multipart forms, which can contain files. */
   formData?: boolean
-  /** After a change the list is fetched anew instead of patched. */
+  /** After a change the list is loaded again, not just updated with the answer. */
   refetch?: boolean
-  /** false: a change leaves the list alone. */
+  /** False: changes do not update the list. */
   listUpdate?: boolean
-  /** false: deletes without asking. */
+  /** False: deletes without a question. */
   confirm?: boolean
-  /** The central API serves the collection. */
+  /** The collection belongs to the central API. */
   central?: boolean
   mapper?: Mapper
 }
@@ -44,13 +47,13 @@ export interface CollectionOptions extends Omit<DeleteOptions, 'crudUpdate'> {
 export interface Collection<Row extends AnyRecord, Data, One extends string, Many extends string> {
   options: CollectionOptions
   names?: [one: One, many: Many]
-  /** Names the actions otherwise than after the key. */
+  /** Sets other names for the actions than those made from the key. */
   named<O extends string, M extends string>(one: O, many: M): Collection<Row, Data, O, M>
-  /** Carries the types only. */
+  /** Only for the types; never set. */
   holds?: { row: Row; data: Data }
 }
 
-/** A collection of records; `Data` is what holds them where that is no list. */
+/** A collection of records. `Data` is the type of its data if that is not a list. */
 export function collection<Row extends AnyRecord = AnyRecord, Data = Row[]>(
   options: CollectionOptions = {},
 ): Collection<Row, Data, '', ''> {
@@ -89,7 +92,7 @@ type One<C extends Collections, K extends keyof C> =
 type Many<C extends Collections, K extends keyof C> =
   C[K] extends Collection<any, any, any, infer Name> ? (Name extends '' ? Pascal<K & string> : Name) : never
 
-/** `item_categories` gives `ItemCategory` and `ItemCategories`. */
+/** For example, `item_categories` gives `ItemCategory` and `ItemCategories`. */
 export const actionNames = (key: string): [one: string, many: string] => {
   const many = key.replace(/(?:^|_)(\w)/g, (_, letter: string) => letter.toUpperCase())
   const one = many.endsWith('ies') ? many.replace(/ies$/, 'y') : many.replace(/(ss|sh|ch|x|tus)es$|s$/, '$1')
@@ -99,13 +102,13 @@ export const actionNames = (key: string): [one: string, many: string] => {
 const snakeCase = (name: string) => name.replace(/(?!^)[A-Z]/g, '_$&').toLowerCase()
 
 export interface FetchOptions {
-  /** Only the answer is wanted; the store keeps what it has. */
+  /** Returns only the answer and does not change the store. */
   dontStore?: boolean
-  /** Asks the server even where the collection is cached. */
+  /** Asks the server even if the collection is in memory. */
   forceFetch?: boolean
 }
 
-/** The record that a nested path lies under: its id, or an object with the fields that the path names. */
+/** The record above a nested path: its id, or an object with the fields that the path needs. */
 type Parent = Id | AnyRecord
 
 type ParamChange<Name extends string, Row> = Record<Name, Row> & { param: keyof Row & string; value?: unknown }
@@ -131,22 +134,22 @@ type Actions<C extends Collections> = {
   [K in keyof C as `delete${One<C, K>}`]: (id: Id | Id[], parent?: Parent) => Promise<void>
 }
 
-/** What a store's own actions are made of: the operations on a collection and the calls beside them. */
+/** The tools for a store's own actions: the operations on a collection and other requests near its address. */
 export interface CollectionTools<Row extends AnyRecord = AnyRecord, Data = Row[]> extends CrudActions<Row, Data> {
   readonly list: ListState<Row, Data>
   address: string
   client: ApiClient
-  /** The same collection under a nested path. */
+  /** The same collection below another record. */
   under(parent: Parent): CollectionTools<Row, Data>
-  /** The same list, with requests to an address below the collection's, as `/12/approve`. */
+  /** The same list, but requests go to an address below the collection's, such as `/12/approve`. */
   at(suffix: string): CollectionTools<Row, Data>
-  /** The same list, filled from another address of the API. */
+  /** The same list, loaded from another address of the API. */
   from(address: string): CollectionTools<Row, Data>
-  /** GET below the collection, as `/12/balance`; resolves the record or figures. */
+  /** Sends GET to an address below the collection, such as `/12/balance`. Resolves with the record or figures. */
   read<T = any>(suffix: string, params?: AnyRecord): Promise<T>
-  /** POST below the collection; resolves the answer's body. */
+  /** Sends POST to an address below the collection. Resolves with the body of the answer. */
   send<T = any>(suffix: string, payload?: unknown): Promise<T>
-  /** Uploads a spreadsheet and, whatever became of it, fetches the current page again, under its filters. */
+  /** Uploads a spreadsheet. Whether that succeeds or not, the current page is then loaded again with its filters. */
   importFile<T = any>(file: Blob, extra?: AnyRecord, suffix?: string): Promise<T>
   exportFile(params?: AnyRecord, suffix?: string, method?: string): Promise<void>
 }
@@ -195,7 +198,7 @@ const actionGroup = ([one, many]: [string, string], tools: CollectionTools, opti
   const crudUpdate = options.listUpdate !== false && !refetch
   const saving = { crudUpdate, idKey, forcePost, useFormData: formData }
 
-  /** The change has succeeded by then, so a failing refetch must not make it look failed. */
+  /** The change has already succeeded. If loading the list fails, the change must not look failed. */
   const followed = async <T>(place: CollectionTools, change: Promise<T>) => {
     const result = await change
     if (refetch) await place.refetch().catch(() => {})
@@ -207,7 +210,7 @@ const actionGroup = ([one, many]: [string, string], tools: CollectionTools, opti
     [`fetch${many}`]: async (params: AnyRecord = {}, wanted: FetchOptions | boolean = {}) => {
       const { dontStore, forceFetch } = typeof wanted === 'boolean' ? { dontStore: wanted } : wanted
       const place = tools.under(params)
-      // What is read once and kept must not be missing because it was just on its way.
+      // If the collection is kept in memory, waits for a running request, so that the caller does not get nothing.
       return cached && !dontStore
         ? place.refetch(params, !forceFetch)
         : place.fetch(params, dontStore, cached && !forceFetch)
@@ -234,10 +237,10 @@ const actionGroup = ([one, many]: [string, string], tools: CollectionTools, opti
   }
 }
 
-/** The keys of a store's collections; any text for a store that is not known. */
+/** The keys of a store's collections. Any text if the store's type is not known. */
 export type CollectionOf<Store> = Store extends { actionNames: infer Names } ? keyof Names & string : string
 
-/** The records of a store's collection; anything where the store does not say. */
+/** The type of the records in a store's collection. Any type if the store does not define it. */
 export type RowIn<Store, Key> = Key extends keyof Store
   ? Store[Key] extends { data: (infer Row extends AnyRecord)[] }
     ? string extends keyof Row
@@ -255,7 +258,7 @@ export interface CollectionCrud {
   destroy(id: Id): Promise<void>
 }
 
-/** The actions of one collection under general names, for lists and forms that serve any collection. */
+/** The actions of one collection under general names, for lists and forms that work with any collection. */
 export const crudOf = (store: object, collection: string): CollectionCrud => {
   const actions = store as AnyRecord
   const [one, many] = actions.actionNames[collection]
@@ -269,7 +272,7 @@ export const crudOf = (store: object, collection: string): CollectionCrud => {
   }
 }
 
-/** Refs among a store's own members, each with the value it starts from. */
+/** The refs among a store's own members, with their initial values. */
 const startingValues = (members: object) =>
   Object.values(members)
     .filter((member): member is Ref => isRef(member) && !isReadonly(member))
@@ -278,7 +281,7 @@ const startingValues = (members: object) =>
 type Tools<C extends Collections> = { [K in keyof C]: CollectionTools<RowOf<C[K]>, DataOf<C[K]>> }
 
 interface StoreTools extends CollectionTools {
-  /** Empties the store, as `clearStores` does. */
+  /** Clears the store. `clearStores` calls it. */
   clear(): void
 }
 
@@ -348,7 +351,7 @@ interface StorePart<C extends Collections = any, Own extends object = any> {
   own?: (collections: Tools<C>, store: StoreTools) => Own
 }
 
-/** Some collections of a large app's store with their own actions, as `appStore` takes them. */
+/** Some collections of a large store with their own actions. `joinedStore` combines such parts. */
 export const storePart = <C extends Collections, Own extends object = Record<never, never>>(
   collections: C,
   own?: (collections: Tools<C>, store: StoreTools) => Own,
@@ -358,7 +361,7 @@ type Joined<Parts, Key extends 'collections' | 'own'> = Parts extends [StorePart
   ? (Key extends 'own' ? Own : C) & Joined<Rest, Key>
   : Record<never, never>
 
-/** The store of an app whose parts are described apart. */
+/** The store of an app with several parts. */
 export const joinedStore = <
   Id extends string,
   Parts extends { collections: Collections; own?: (...tools: any[]) => object }[],
@@ -374,10 +377,10 @@ export const joinedStore = <
     (...tools) => Object.assign({}, ...parts.map(({ own }) => own?.(...tools))),
   )
 
-/** What belongs to no session: the tenant itself and the notices on screen. */
+/** Stores that stay after a logout: the tenant itself, and visible messages. */
 const lastingStores = ['tenant', 'alert', 'dialogs', 'message']
 
-/** Leaves nothing of a session behind: records, option caches, branch, user and token. */
+/** Removes everything of a session: records, lists for pickers, branch, user and token. */
 export const clearStores = () => {
   for (const store of getStores(getActivePinia()!)) if (!lastingStores.includes(store.$id)) store.$reset()
 }

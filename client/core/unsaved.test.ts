@@ -11,7 +11,7 @@ const leaves = () => {
   return !event.defaultPrevented
 }
 
-/** A dialog with a form in it, beside a page that keeps count of its changes itself. */
+/** A dialog with a form, and a page that tracks its changes itself. */
 const openPage = () => {
   const values = ref<{ name: string | null }>({ name: null })
   const changed = ref(false)
@@ -53,7 +53,7 @@ it('asks before typed work goes, and only then', async () => {
   const leaving = mayLeave()
   questions.items[0].accept!()
   expect(await leaving).toBe(true)
-  // The way out may lead over a redirect.
+  // Leaving a page may include a redirect.
   expect(await mayLeave()).toBe(true)
   changed.value = false
   typed()

@@ -10,15 +10,18 @@ interface Work {
 }
 
 const everywhere = new Set<Work>()
-/** What a piece of work stands in, from its own form to the whole page. */
+/** The surroundings of a form, from the form itself up to the whole page. */
 const framesKey: InjectionKey<Set<Work>[]> = Symbol('unsaved')
-/** A person does something: before it reaches the page, everything is still as he found it. */
+/** Events of the user. They are caught before they reach the page, so its values are still unchanged. */
 const gestures: ('pointerdown' | 'keydown' | 'input')[] = ['pointerdown', 'keydown', 'input']
 
 const unsavedOf = (works: Iterable<Work>) => [...works].filter(work => work.isUnsaved())
 
 let movingOn = false
-/** A record that was new goes on under its own address: nothing is left behind, so nobody is asked. */
+/**
+ * After a new record was saved, its form continues at the record's own address. Nothing is lost, so there is no
+ * question.
+ */
 export const moveOn = async (navigate: () => Promise<unknown>) => {
   movingOn = true
   await navigate().finally(() => (movingOn = false))
@@ -26,20 +29,20 @@ export const moveOn = async (navigate: () => Promise<unknown>) => {
 
 export const isAnythingUnsaved = () => unsavedOf(everywhere).length > 0
 
-/** What is on its way to the server may be saved or not: whoever leaves meanwhile waits for the answer. */
+/** While something is being saved, leaving the page waits for the answer. */
 const answered = async (works: Set<Work>) => {
   const isSending = () => [...works].some(work => work.isSending())
   if (isSending()) await until(isSending).toBe(false)
 }
 
-/** Whether the page may be left for another one. */
+/** Whether the user may leave the page. */
 export const mayLeavePage = async () => {
   if (movingOn) return true
   await answered(everywhere)
   return mayLeave()
 }
 
-/** Resolves whether what has been typed may go: nothing has, or the person says so. */
+/** Resolves with true if nothing is unsaved, or if the user agrees to lose it. */
 export const mayLeave = async (works: Iterable<Work> = everywhere) => {
   const unsaved = unsavedOf(works)
   if (!unsaved.length) return true
@@ -51,14 +54,14 @@ export const mayLeave = async (works: Iterable<Work> = everywhere) => {
     positiveText: t('shared.discard_changes'),
     negativeText: t('shared.keep_editing'),
   })
-  // One answer is enough, also when the way out leads over a redirect or the form takes a moment to fade.
+  // One question is enough, even if the way out includes a redirect or the form takes a moment to disappear.
   if (discarded) for (const work of unsaved) work.giveUp()
   return discarded
 }
 
 /**
- * A form or a page says here whether a person has changed something. Its dialog, the router and the browser then ask
- * before they leave. What this answers asks for whatever closes by itself, with all the forms that stand inside it.
+ * A form or page uses it to report unsaved changes. Its dialog, the router and the browser then ask before they close
+ * it. Call the returned function before closing something yourself; it includes all forms inside.
  */
 export const useUnsaved = (changed: () => boolean = () => false, isSending: () => boolean = () => false) => {
   let givenUp = false
@@ -78,7 +81,7 @@ export const useUnsaved = (changed: () => boolean = () => false, isSending: () =
   }
 }
 
-/** An emptied field is as good as one that was never filled. A file is known by its name and size. */
+/** An empty field counts like a missing one. A file is compared by its name and size. */
 const textOf = (values: unknown) =>
   JSON.stringify(values ?? null, (_key, value) => {
     if (value instanceof Blob) return [value.size, value.type, (value as Partial<File>).name]
@@ -88,8 +91,8 @@ const textOf = (values: unknown) =>
 export const isSameWork = (before: unknown, now: unknown) => textOf(before) === textOf(now)
 
 /**
- * The same for values that are compared: what a form fills in by itself, before anybody touches it, is nobody's work.
- * Where they are sent in another form, that is kept too.
+ * The same for values that can be compared. Values that a form sets itself before the user does anything do not count
+ * as changes. `sent` returns the values in the form in which they are sent; they are remembered too.
  */
 export const useUnsavedValues = <Values>(values: () => Values, sent: () => object | undefined = () => undefined) => {
   interface Look {
@@ -98,7 +101,7 @@ export const useUnsavedValues = <Values>(values: () => Values, sent: () => objec
   }
   const look = (): Look => ({ work: textOf(values()), sent: textOf(sent()) })
   let found: Look | undefined
-  /** The same since the values were last sent. */
+  /** The same, but since the values were last sent. */
   let foundSince: Look | undefined
   const find = () => {
     if (found && foundSince) return
@@ -107,22 +110,24 @@ export const useUnsavedValues = <Values>(values: () => Values, sent: () => objec
     foundSince ??= now
   }
   useEventListener(document, gestures, find, true)
-  /** Whether a person has changed anything, or one entry of the values. */
+  /** Whether the user has changed anything, or this one value. */
   const isChanged = (name?: keyof Values) => {
     if (!found) return false
     if (name === undefined) return found.work !== textOf(values())
     return textOf(JSON.parse(found.work)[name]) !== textOf(values()[name])
   }
   const mayClose = useUnsaved(() => isChanged())
-  /** They are saved, or others stand in their place. */
+  /** Call it when everything is saved, or when other values are shown. */
   const settle = () => (found = foundSince = undefined)
-  /** They go out as they stand. Until the answer has come they are not saved yet. */
+  /** Call it when the values are being sent. They count as unsaved until the answer arrives. */
   const send = () => (foundSince = undefined)
-  /** What was sent is saved; what a person has changed since is not. */
+  /** Call it when the sent values are saved. Later changes still count as unsaved. */
   const settleSent = () => (found = foundSince)
-  /** What stands now is saved, and whatever becomes of it is a person's work. */
+  /** Call it when the present values are saved. Every later difference is a change by the user. */
   const settleHere = () => (found = foundSince = look())
-  /** What would have been sent before a person changed anything; nothing if nobody has touched the page. */
+  /**
+   * The values that would have been sent before the user changed anything. Undefined if he has not touched the page.
+   */
   const sentBefore = (): Record<string, unknown> | undefined => found && JSON.parse(found.sent)
   return { isChanged, mayClose, settle, send, settleSent, settleHere, sentBefore }
 }

@@ -16,7 +16,7 @@ const previewable = [
   'image/webp',
 ]
 
-/** How long a finished task stays in sight before the next one starts. */
+/** How long a finished upload stays visible before the next one starts. */
 const pause = 1500
 
 export const isPreviewable = (entry: FileEntry) => previewable.includes(detailOf(entry)?.mime_type ?? '')
@@ -54,7 +54,7 @@ const uploadFile = async (task: UploadTask) => {
   }
 }
 
-/** Works the queue to its end, one task at a time for the whole client. A failed task holds nobody up. */
+/** Processes the whole queue, one upload at a time for the whole client. A failed upload does not stop the others. */
 const workQueue = async () => {
   const store = useFileManagerStore()
   if (running) return
@@ -68,7 +68,7 @@ const workQueue = async () => {
   running = false
 }
 
-/** The upload queue and the state of the global file dialog: one of each, whoever asks. */
+/** The upload queue and the state of the global file dialog. All callers share them. */
 export const useFileManager = () => {
   const store = useFileManagerStore()
   const { uploadList, modalOpen: state, disk, busy, cachedImages } = storeToRefs(store)
@@ -81,7 +81,7 @@ export const useFileManager = () => {
     open: () => void (state.value = true),
     close: () => void (state.value = false),
     toggle: () => void (state.value = !state.value),
-    /** Registers who receives the entries that `insert`, in the global dialog, hands over. */
+    /** Sets the function that receives the files chosen in the global dialog. */
     selected: (callback: SelectedCallback) => void (selectedCallback = callback),
     hasReceiver: () => Boolean(selectedCallback),
     insert: (entries: FileEntry[]) => selectedCallback?.(entries),

@@ -5,16 +5,16 @@ export interface Approver {
   status?: 'pending' | 'approved' | 'declined'
 }
 
-/** What a record that must be approved carries. */
+/** The approval in a record that needs one. */
 export interface ApprovalRecord {
-  /** Absent until the record has been saved. */
+  /** Undefined until the record is saved. */
   id?: number
-  /** Every approver must approve. */
+  /** All approvers must approve. */
   is_multi_approval: boolean
   method: 'order' | 'mass'
-  /** The cycle that names the approvers, which then cannot be changed here. */
+  /** The cycle that has set the approvers. They cannot be changed here then. */
   cycle_id?: number | null
-  /** The app names them, likewise. */
+  /** The app has set the approvers, so they cannot be changed here either. */
   named_by_app?: boolean
   approvers?: Approver[]
   approvers_ids?: number[]
@@ -23,7 +23,7 @@ export interface ApprovalRecord {
 
 export type ApprovalState = 'approved' | 'declined' | 'due' | 'waiting'
 
-/** In order, only the first who has not approved may act. */
+/** If there is an order, only the first approver who has not approved yet can decide. */
 export const approvalStates = (approvers: Approver[], ordered: boolean): ApprovalState[] => {
   const next = approvers.findIndex(({ approved }) => !approved)
   return approvers.map(({ approved, status }, index) => {
@@ -33,21 +33,21 @@ export const approvalStates = (approvers: Approver[], ordered: boolean): Approva
   })
 }
 
-/** Whether it is this member's turn to approve. */
+/** Whether this member can approve now. */
 export const asksMember = (approvers: Approver[] = [], ordered: boolean, member?: number) =>
   approvalStates(approvers, ordered).some((state, index) => state === 'due' && approvers[index].id === member)
 
-/** What a form sends of it. */
+/** The part of the approval that a form sends. */
 export const sentApproval = (approval?: ApprovalRecord | null) =>
   approval && { approvers_ids: approval.approvers_ids, is_multi_approval: approval.is_multi_approval }
 
-/** What a person can change of it in a form; who approves is stored at once. */
+/** The part that the user can change in a form. An approval itself is stored immediately. */
 export const chosenApproval = (approval?: ApprovalRecord | null) => ({
   approvers: approval?.approvers_ids ?? approval?.approvers?.map(({ id }) => id) ?? [],
   all: Boolean(approval?.is_multi_approval),
 })
 
-/** Approving needs no saving, so a list's row learns of it at once. */
+/** An approval is stored immediately, so the row in the list is updated too. */
 export const followApproval = (listed: Partial<ApprovalRecord> | null | undefined, approval: ApprovalRecord) => {
   if (!listed || listed.id !== approval.id) return
   listed.approved_at = approval.approved_at ?? null

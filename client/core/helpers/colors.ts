@@ -1,7 +1,7 @@
 interface ColorOptions {
-  /** 0 to 1. */
+  /** From 0 to 1. */
   saturation?: number
-  /** 0 to 1; the colours take turns around it. */
+  /** From 0 to 1. The colors alternate around this value. */
   lightness?: number
 }
 
@@ -19,7 +19,7 @@ const hslToHex = (hue: number, saturation: number, lightness: number) => {
   return `#${part(0)}${part(8)}${part(4)}`
 }
 
-/** The golden angle keeps neighbours far apart in hue, however many colours are asked for. */
+/** The golden angle gives neighboring colors very different hues, however many there are. */
 const goldenAngle = 137.508
 
 export const distinctColors = (count: number, { saturation = 0.6, lightness = 0.5 }: ColorOptions = {}) =>

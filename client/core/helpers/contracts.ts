@@ -1,7 +1,7 @@
 import { contractTypes } from '@contract/contracts'
 import { t } from '../i18n'
 
-/** All types, or those that a text names, separated by commas. */
+/** All types, or only those in a text, separated by commas. */
 export const contractTypeOptions = (types?: string) => {
   const named = types?.split(',').map(type => type.trim())
   return contractTypes

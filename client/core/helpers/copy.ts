@@ -3,10 +3,7 @@ import { toRaw } from 'vue'
 export const isPlainObject = (value: unknown): value is Record<string, any> =>
   Boolean(value) && typeof value === 'object' && Object.getPrototypeOf(toRaw(value)) === Object.prototype
 
-/**
- * A copy that shares no list or plain object with the value it was taken from. Given a map, it remembers there what each
- * object was copied to.
- */
+/** A copy that shares no list or plain object with the original. `copies` remembers the copy of each object. */
 export const copyOf = <T>(given: T, copies?: WeakMap<object, unknown>): T => {
   const value = toRaw(given)
   if (Array.isArray(value)) return value.map(entry => copyOf(entry, copies)) as T
@@ -16,7 +13,7 @@ export const copyOf = <T>(given: T, copies?: WeakMap<object, unknown>): T => {
   return copy as T
 }
 
-/** The entry at a dotted path, as `user.name`. */
+/** The value at a path such as `user.name`. */
 export const valueAt = (record: unknown, path: string): any =>
   path.split('.').reduce<any>((found, part) => found?.[part], record)
 
@@ -27,7 +24,7 @@ const upToDateList = (before: unknown[], now: unknown[]) => {
   const entries = now.map((entry, place) => {
     const id = idOf(entry)
     const former = id === undefined ? before[place] : known.get(id)
-    // Each stands in once: some lists hold records of several kinds.
+    // Each row can replace only one, because some lists contain records of several kinds with the same id.
     if (id !== undefined) known.delete(id)
     return upToDate(former, entry)
   })
@@ -35,8 +32,8 @@ const upToDateList = (before: unknown[], now: unknown[]) => {
 }
 
 /**
- * What is read anew, in the objects that are there already: only what differs is drawn again, and whoever holds on to a
- * record, as a list of ticked ones, goes on holding it.
+ * Puts newly read data into the existing objects. So only what has changed is drawn again, and references to a record
+ * stay valid, for example in a list of ticked rows.
  */
 export const upToDate = <T>(before: unknown, now: T): T => {
   if (Array.isArray(before) && Array.isArray(now)) return upToDateList(before, now) as T

@@ -1,7 +1,9 @@
 import { useSettingsStore } from '../stores/settings'
 import { useSharedResourcesStore } from '../stores/shared-resources'
 
-/** What one unit of the currency is worth in the tenant's own. Without a rate it is 0, which no form can save. */
+/**
+ * The value of one unit of the currency in the tenant's own. 0 if there is no rate; forms cannot be saved with that.
+ */
 export const resolveCurrencyRate = async (code: string) => {
   if (code === useSettingsStore().currency) return 1
   const found = await useSharedResourcesStore().getCurrencyCurrentExchangeRate(code)

@@ -11,7 +11,7 @@ declare global {
   }
 }
 
-/** The phone shell replaces the browser's file type; the index page has kept the real one. */
+/** The phone shell replaces the browser's type `File`. The index page has kept the original. */
 export const makeFile = (data: BlobPart, name: string, options: FilePropertyBag = {}) => {
   const FileType = build.isMobile ? window.WebFile : File
   return new FileType([data], name, { lastModified: Date.now(), ...options })
@@ -28,7 +28,7 @@ export const dataUrlToFile = (dataUrl: string, name: string, options: FileProper
   )
 }
 
-/** With a MIME type the data URL names that type in place of its own. */
+/** With a MIME type, the data URL contains that type and not the file's own. */
 export const blobToDataUrl = async (blob: Blob, mimeType?: string, callback?: (dataUrl: string) => void) => {
   const own = await readDataUrl(makeFile(blob, randomId(), { type: blob.type }))
   const dataUrl = mimeType ? `data:${mimeType};${own.slice(own.indexOf(';') + 1)}` : own
@@ -40,16 +40,16 @@ export const imageUrlToDataUrl = async (address: string | null | undefined, mime
   address ? blobToDataUrl(await platform.downloadBlob(address), mimeType) : null
 
 export interface CompressionOptions {
-  /** 0 to 1. */
+  /** From 0 to 1. */
   quality?: number
   maxWidth?: number
   maxHeight?: number
 }
 
-/** What a canvas can write. A drawing, an animation or a scan would be lost in it, or cannot be read at all. */
+/** The formats that a canvas can write. Drawings, animations and scans would be damaged, or cannot be read at all. */
 const compressible = ['image/jpeg', 'image/png', 'image/webp']
 
-/** Never larger in bytes than the original, which comes back when it cannot be made smaller. */
+/** The result is never larger than the original. If the picture cannot be made smaller, the original is returned. */
 export const compressImage = async (
   file: File,
   { quality, maxWidth = Infinity, maxHeight = Infinity }: CompressionOptions = {},

@@ -7,7 +7,7 @@ interface TableOptions {
   header?: (column: string) => unknown
   cell?: (row: AnyRecord, column: string) => unknown
   style?: { header_bg_color?: string; header_text_color?: string }
-  /** Whose pictures the column "image" shows, row by row. */
+  /** The records whose pictures appear in the column "image", row by row. */
   sources?: { item?: { files?: { slug?: string }[] | null } | null }[]
 }
 
@@ -25,7 +25,7 @@ const picture = async (slug?: string) => {
   }
 }
 
-/** Rows as the text of an HTML table, for printable templates. The first row names the columns. */
+/** Rows as the text of an HTML table, for printable templates. The first row contains the names of the columns. */
 export const buildHtmlTable = async (rows: AnyRecord[], { header, cell, style, sources }: TableOptions = {}) => {
   const lines = ['<table class="table mb-0">']
   const columns = Object.keys(rows[0] ?? {})

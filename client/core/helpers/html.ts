@@ -2,8 +2,8 @@ import { allowedAttributes, allowedTags, cleanStyle } from '@contract/markup'
 import { shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
 
 /**
- * The only way by which stored HTML reaches the page; loaded when there is some. The class "foreign-text" around it keeps it
- * within its place.
+ * Stored HTML may reach the page only through this. It is loaded when it is first needed. The class "foreign-text"
+ * around the HTML prevents it from covering the rest of the page.
  */
 export const loadSanitizer = async () => {
   const { default: purifier } = await import('dompurify')
@@ -16,7 +16,7 @@ export const loadSanitizer = async () => {
 
 export const sanitizeHtml = async (html: string | null | undefined) => (html ? (await loadSanitizer())(html) : '')
 
-/** For `v-html`: empty until the text has been cleaned. */
+/** For `v-html`. Empty until the text has been cleaned. */
 export const useSafeHtml = (html: MaybeRefOrGetter<string | null | undefined>) => {
   const safe = shallowRef('')
   watch(
@@ -32,6 +32,6 @@ export const useSafeHtml = (html: MaybeRefOrGetter<string | null | undefined>) =
   return safe
 }
 
-/** The text alone, for a line or a card. What is parsed here neither runs nor loads. */
+/** The plain text, for a line or a card. Parsing it here neither runs nor loads anything. */
 export const textOfHtml = (html: string | null | undefined) =>
   new DOMParser().parseFromString(html ?? '', 'text/html').body.textContent.trim()

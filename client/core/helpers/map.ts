@@ -2,7 +2,7 @@ type Coordinate = string | number
 
 const host = 'https://www.google.com'
 
-/** The map service shows its pin only for coordinates with enough decimals. */
+/** The map service shows a pin only if the coordinates have enough decimals. */
 const padded = (coordinate: string) => (coordinate.includes('.') ? `${coordinate}00` : coordinate)
 
 export const mapLink = (latitude: Coordinate, longitude: Coordinate) => {
@@ -10,7 +10,7 @@ export const mapLink = (latitude: Coordinate, longitude: Coordinate) => {
   return `${host}/maps?ll=${north},${east}&q=+${padded(north)},+${padded(east)}`
 }
 
-/** Takes a place as records keep it: latitude, a comma and longitude. */
+/** For a place in the form of records: latitude and longitude, separated by a comma. */
 export const mapLinkFromText = (place: string) => {
   const [latitude, longitude = ''] = place.split(',')
   return mapLink(latitude, longitude)

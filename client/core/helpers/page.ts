@@ -2,13 +2,15 @@ import { build } from '../build'
 
 export const absoluteUrl = (path = '') => `${location.protocol}//${location.host}${path}`
 
-/** Opens a public page of the suite, which begins where this one is, whatever address is given to others. */
+/**
+ * Opens a public page of the suite at the same host as this page, even if links for others begin with another address.
+ */
 export const openPublicPage = (link: string) => {
   const { pathname, search } = new URL(link)
   window.open(build.isMobile ? link : absoluteUrl(pathname + search), '_blank', 'noopener')
 }
 
-/** Nearest first. */
+/** The nearest comes first. */
 export const ancestorsWithClass = (element: Element, className: string) => {
   const found: Element[] = []
   for (let ancestor = element.parentElement; ancestor; ancestor = ancestor.parentElement)
@@ -22,11 +24,11 @@ interface ScriptOptions {
   async?: boolean
   crossorigin?: string
   deffer?: boolean
-  /** It could not be loaded; the next call tries again. */
+  /** Called if the script could not be loaded. The next call tries again. */
   onError?: () => void
 }
 
-/** Adds an outside script once; for one that is already there the callback does not run. */
+/** Loads an outside script once. If it is already there, the callback is not called. */
 export const loadScript = (address: string, options: ScriptOptions = {}, onLoad?: () => void) => {
   const id = btoa(address).slice(0, -1)
   if (document.getElementById(id)) return

@@ -1,4 +1,4 @@
-/** Not `randomUUID`: browsers offer that only to pages served over HTTPS. */
+/** Not `randomUUID`, because browsers offer that only on HTTPS pages. */
 export const randomId = (length?: number) =>
   Array.from(crypto.getRandomValues(new Uint8Array(16)), byte => byte.toString(16).padStart(2, '0'))
     .join('')

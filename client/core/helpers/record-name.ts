@@ -15,7 +15,7 @@ const numberOf = (record: AnyRecord) => {
   )
 }
 
-/** What people call a record of any kind: by its own name, else by its number and whom it is about. */
+/** The name of any record for people: its own name, or else its number and the person or thing that it is about. */
 export const recordName = (record: AnyRecord): string => {
   const own = ownNames.map(field => textOf(record[field])).find(Boolean)
   if (own) return own

@@ -3,10 +3,10 @@ import { h, type Component, type VNodeChild } from 'vue'
 import { RouterLink, type RouteLocationRaw } from 'vue-router'
 import { t } from '../i18n'
 
-/** What draws an element when the menu, tree or table that holds it draws. */
+/** Functions that draw an element when the surrounding menu, tree or table draws. */
 type Render = () => VNodeChild
 
-/** An icon of the line icon set, as "tachometer-alt". */
+/** An icon of the line icon font, by a name such as "tachometer-alt". */
 export const renderIcon =
   (name: string, properties?: IconProps, prefix = 'las'): Render =>
   () =>

@@ -2,7 +2,7 @@ import { nextTick } from 'vue'
 
 const attempts = 50
 
-/** For an action on a widget or an outside library that may not be ready yet. */
+/** Repeats an action until it succeeds, for controls and outside libraries that may not be ready yet. */
 export const retry = async (action: () => unknown, pause = 200): Promise<true> => {
   for (let attempt = 1; attempt <= attempts; attempt++) {
     try {
@@ -20,7 +20,7 @@ export const retryAfterRender = async (action: () => unknown, pause = 200) => {
   return retry(action, pause)
 }
 
-/** A store turns other searches away while the same list loads: they are asked again until one is answered. */
+/** A store refuses a search while the same list is loading. This repeats the search until it gets an answer. */
 export const untilAnswered = async <Answer>(ask: () => Promise<Answer | undefined>, pause = 200) => {
   for (let attempt = 1; attempt <= attempts; attempt++) {
     const answer = await ask()

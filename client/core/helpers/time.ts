@@ -3,13 +3,13 @@ import utc from 'dayjs/plugin/utc'
 
 dayjs.extend(utc)
 
-/** In local time. */
+/** In the local time zone. */
 export const timeOfDay = (moment: Date | string) => {
   const date = new Date(moment)
   return { hours: date.getHours(), minutes: date.getMinutes(), seconds: date.getSeconds() }
 }
 
-/** A time of day travels as a moment of today. */
+/** A time of day is sent as a moment of today. */
 export const momentOfTime = (time?: Partial<ReturnType<typeof timeOfDay>> | null) =>
   time?.hours === undefined
     ? undefined
@@ -21,7 +21,7 @@ export const momentOfTime = (time?: Partial<ReturnType<typeof timeOfDay>> | null
 
 export const utcTimeText = (moment: ConfigType) => dayjs.utc(moment).format('HH:mm:ss')
 
-/** The span between two moments; the pattern's "h", "m" and "s" stand for its hours, minutes and seconds. */
+/** The time between two moments. "h", "m" and "s" in the pattern are replaced by hours, minutes and seconds. */
 export const formatTimeBetween = (start: ConfigType, end: ConfigType, pattern = 'h:m:s') => {
   const seconds = Math.max(0, dayjs(end).diff(start, 'second'))
   const parts = { h: Math.floor(seconds / 3600), m: Math.floor((seconds % 3600) / 60), s: seconds % 60 }

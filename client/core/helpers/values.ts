@@ -24,7 +24,7 @@ export const monthNumbers = Array.from({ length: 12 }, (_, index) => index + 1)
 /** 0 is Sunday. */
 export const WeekDays = [0, 1, 2, 3, 4, 5, 6]
 
-/** What an address carries as the base64 of its JSON; nothing when it cannot be read. */
+/** Reads JSON that is in an address as base64. Undefined if it cannot be read. */
 export const decodeBase64Json = <T = AnyRecord>(text: unknown): T | undefined => {
   try {
     return JSON.parse(atob(String(text)))
@@ -36,13 +36,13 @@ export const decodeBase64Json = <T = AnyRecord>(text: unknown): T | undefined =>
 export const chunkArray = <T>(list: readonly T[], size: number): T[][] =>
   Array.from({ length: Math.ceil(list.length / size) }, (_, index) => list.slice(index * size, (index + 1) * size))
 
-/** The same entries in the same order, one of them under another key. */
+/** The same entries in the same order, but one of them has another key. */
 export const renameKey = (record: AnyRecord, key: string, renamed: string): AnyRecord =>
   Object.fromEntries(Object.entries(record).map(([name, value]) => [name === key ? renamed : name, value]))
 
 const guide = (path: string) => `${settings.documentationUrl}/${path}`
 
-/** Pages of the documentation. */
+/** Pages in the documentation. */
 export const guides = {
   url: settings.documentationUrl,
   common: {

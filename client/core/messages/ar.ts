@@ -1,2 +1,2 @@
-/** What the pages before the login show. */
+/** The texts of the pages before the login. */
 export default import.meta.glob('../../locales/ar/{shared,auth,seo}.json', { eager: true, import: 'default' })

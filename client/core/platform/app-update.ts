@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { router } from '../router'
 import { platform } from './index'
 
-/** The installed version without its dots, as the phone's requests name it. */
+/** The installed version without dots, as the phone's requests send it. */
 const updateVersion = ref('')
 
 const loadUpdateVersion = async () => {

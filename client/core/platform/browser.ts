@@ -1,7 +1,7 @@
 import { version } from '../build'
 import type { CallState, Platform } from './index'
 
-/** A browser keeps itself up to date and tells pages apart by itself, so most of the shell's steps are nothing here. */
+/** Browsers update themselves, so most steps of the phone shell do nothing here. */
 const nothing = async () => {}
 
 const chooseFiles = (attributes: { accept: string; multiple?: boolean; capture?: string }) =>
@@ -37,17 +37,17 @@ export const browser: Platform = {
   async saveFile(file, name) {
     const address = URL.createObjectURL(file)
     Object.assign(document.createElement('a'), { href: address, download: name }).click()
-    // Some browsers read the address only after the click has been handled.
+    // Some browsers read the address only after the click was handled.
     setTimeout(() => URL.revokeObjectURL(address), 60_000)
   },
   async openFile(file, name) {
-    // Before any waiting, or the browser takes the window for an unwanted one.
+    // Must happen before any waiting. Otherwise the browser blocks the window.
     const view = window.open('', '_blank')
     try {
       const content = await file
       if (!view) return false
       view.document.title = name
-      // The address lives on with this page, because the window reads it again to save the file.
+      // The address stays valid as long as this page, because the window reads it again to save the file.
       view.location.href = URL.createObjectURL(content)
       return true
     } catch (failure) {
@@ -67,12 +67,12 @@ export const browser: Platform = {
   },
   locationPermission,
   async requestLocationPermission() {
-    // A browser asks the user when a page wants to know where he is.
+    // The browser asks the user itself when a page needs his position.
     await position().catch(() => {})
     return locationPermission()
   },
 
-  /** A browser has no line, so it plays a call of three seconds. */
+  /** A browser cannot make phone calls, so this simulates a call of three seconds. */
   async placeCall() {
     reportCall?.('started')
     setTimeout(() => reportCall?.('ended'), 3000)

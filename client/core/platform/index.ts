@@ -8,7 +8,7 @@ export interface NetworkStatus {
 
 export interface UpdateInfo {
   available: boolean
-  /** The store lets the running app be replaced at once. */
+  /** The app store allows an immediate update of the running app. */
   immediate?: boolean
 }
 
@@ -19,10 +19,10 @@ export interface Coordinates {
 }
 
 export interface PositionWatch {
-  /** What a phone shows for as long as it reports positions in the background. */
+  /** The notice that a phone shows while it reports positions in the background. */
   title: string
   message: string
-  /** Metres that it must have moved. */
+  /** The distance in meters after which the next position is reported. */
   distance: number
 }
 
@@ -31,9 +31,9 @@ export interface BluetoothDevice {
   address?: string
 }
 
-/** A serial line to one device at a time, such as a receipt printer. Whatever fails rejects. */
+/** A serial connection to one device at a time, such as a receipt printer. All functions reject on failure. */
 export interface BluetoothSerial {
-  /** Asks the user where he has not allowed it yet. */
+  /** Asks the user for permission if he has not given it yet. */
   requestPermissions(): Promise<void>
   isEnabled(): Promise<boolean>
   paired(): Promise<BluetoothDevice[] | undefined>
@@ -46,53 +46,56 @@ export interface BluetoothSerial {
 
 export type CallState = 'started' | 'ended'
 
-/** What differs between the browser and the phone shell. */
+/** Everything that differs between the browser and the phone shell. */
 export interface Platform {
   system: 'web' | 'android' | 'ios'
   copyText(text: string): Promise<void>
   downloadBlob(address: string): Promise<Blob>
-  /** Lets the user choose files of these types; nothing chosen gives an empty list. */
+  /** Lets the user choose files of these types. The list is empty if he chooses none. */
   pickFiles(types?: string[], options?: { single?: boolean }): Promise<(File | DeviceFile)[]>
   takePhoto(): Promise<(File | DeviceFile) | undefined>
-  /** The browser downloads the file; a phone writes it into the folder "Quorvantis" of its documents. */
+  /** A browser downloads the file. A phone saves it in the folder "Quorvantis" of its documents. */
   saveFile(file: Blob, name: string): Promise<void>
-  /** Resolves false when the browser allows no window; a phone saves the file. */
+  /** Resolves false if the browser blocks the window. A phone saves the file instead. */
   openFile(file: Blob | Promise<Blob>, name: string): Promise<boolean>
 
-  /** Where the device is now; rejects without permission, or when that cannot be told within so many milliseconds. */
+  /**
+   * The position of the device. Rejects without permission, or if there is no result within this number of
+   * milliseconds.
+   */
   position(timeout: number): Promise<Coordinates>
-  /** Reports every move, on a phone also those in the background. The result ends the watch. */
+  /** Reports every movement; on a phone also while the app is in the background. Returns the function that stops it. */
   watchPosition(
     options: PositionWatch,
     moved: (position: Coordinates) => void,
     failed: (failure: { code?: string | number; message?: string }) => void,
   ): Promise<() => void>
   locationPermission(): Promise<PermissionState>
-  /** Asks the user where nobody has asked him yet. */
+  /** Asks the user if he was not asked before. */
   requestLocationPermission(): Promise<PermissionState>
 
-  /** Only of a phone whose shell brings it. */
+  /** Only on phones whose shell includes it. */
   bluetooth?: BluetoothSerial
 
-  /** Hands a number to the phone, which may ask with which app to call. */
+  /** Gives a number to the phone, which may ask which app should make the call. */
   placeCall(number: string): Promise<void>
-  /** Reports when a call has begun and when it is over, for as long as the client runs. */
+  /** Reports when a call begins and ends, as long as the client runs. */
   watchCalls(report: (state: CallState) => void): Promise<void>
 
-  /** The page is there: the shell's own splash screen goes, and the status bar takes the page's colours. */
+  /** Called when the page is ready: hides the shell's splash screen and gives the status bar the colors of the page. */
   revealPage(): Promise<void>
   appVersion(): Promise<string>
   updateInfo(): Promise<UpdateInfo>
   startImmediateUpdate(): Promise<void>
   openAppStore(): Promise<void>
   enableBackgroundMode(): Promise<void>
-  /** Reports the present status and every later one. */
+  /** Reports the present status and every change. */
   watchNetwork(report: (status: NetworkStatus) => void): Promise<void>
   registerPush(): Promise<void>
-  /** Hands over the phone's back button; the result gives it back. */
+  /** Handles the phone's back button. Returns the function that stops it. */
   onBackButton(pressed: () => void): () => void
   exitApp(): Promise<void>
 }
 
-/** The browser's, until the phone shell puts its own in place before the client starts. */
+/** The functions of the browser. The phone shell replaces them before the client starts. */
 export const platform: Platform = { ...browser }

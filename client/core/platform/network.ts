@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import { platform, type NetworkStatus } from './index'
 
-/** Empty until the phone shell reports; in the browser it stays so. */
+/** Empty until the phone shell reports a status. In a browser it stays empty. */
 const networkConnectionStatus = shallowRef<NetworkStatus>()
 
 const setStatus = (status: NetworkStatus) => {

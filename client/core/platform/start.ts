@@ -2,7 +2,7 @@ import { useAppUpdate } from './app-update'
 import { platform } from './index'
 import { startNetworkWatcher } from './network'
 
-/** The phone shell's own start-up; a step that fails ends it, and the screens go on without the rest. */
+/** The start of the phone shell. If a step fails, the following ones are left out, and the client still works. */
 export const startPhone = async () => {
   await useAppUpdate().performImmediateUpdate()
   if (platform.system === 'android') {

@@ -1,4 +1,4 @@
-/** A message as the push service hands it over; what the server has put into it is in `data`. */
+/** A message from the push service. The values from our server are in `data`. */
 export interface PushMessage {
   data?: Record<string, string>
 }
@@ -13,5 +13,5 @@ const setEventListener = (listener: PushListener) => {
 
 export const handOver = (message: PushMessage) => eventListeners.forEach(listener => listener(message))
 
-/** Who wants to know of push messages that reach the open client, on phones and in browsers. */
+/** Listeners for push messages that arrive while the client is open, on phones and in browsers. */
 export const usePushEventListeners = () => ({ eventListeners, setEventListener })

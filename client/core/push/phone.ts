@@ -2,9 +2,9 @@ import { PushNotifications } from '@capacitor/push-notifications'
 import { settings } from '../build'
 import { handOver } from './listeners'
 
-/** Makes the phone reachable. Its token is kept for the next login, and shown nowhere. */
+/** Registers the phone for push messages. Its token is kept for the next login and not shown anywhere. */
 export const registerPushNotifications = async () => {
-  // Without a project the phone's push service would end the app.
+  // Without a push project, registering would crash the app.
   if (!settings.pushProject) return
   await PushNotifications.addListener('registration', ({ value }) => {
     console.info('Push registration success')

@@ -10,7 +10,7 @@ const connect = async () => {
   return (await isSupported()) ? getMessaging(initializeApp(JSON.parse(settings.pushProject))) : undefined
 }
 
-/** The browser's line to the push service. The library is loaded only where a project is set. */
+/** The browser's connection to the push service. The library is loaded only if a project is set. */
 const messaging: Promise<Messaging | undefined> =
   build.isWeb && settings.pushProject
     ? connect().catch(failure => void console.warn('Push messages are off', failure))
@@ -34,18 +34,18 @@ const registerWorker = async () => {
   const query = new URLSearchParams({ script: workerScript, project: settings.pushProject })
   const registration = await navigator.serviceWorker.register(`/ist/push-worker.js?${query}`)
   const starting = registration.installing ?? registration.waiting
-  // The push service takes no subscription for a worker that is still on its way.
+  // The push service refuses a subscription until the service worker is active.
   while (!registration.active && starting && starting.state !== 'redundant')
     await new Promise(resolve => starting.addEventListener('statechange', resolve, { once: true }))
   return registration
 }
 
-/** Push messages in the browser; nothing on phones, whose shell receives them. */
+/** Push messages in the browser. On phones it does nothing, because the shell receives them. */
 export const useFcm = () => {
   if (!build.isWeb) return
   void subscribe()
 
-  /** Asks for permission where needed; nothing when it is refused or push messages are switched off. */
+  /** Asks for permission if necessary. Returns undefined if it is refused or push messages are switched off. */
   const getFcmToken = async (): Promise<string | undefined> => {
     const open = await messaging
     if (!open) return

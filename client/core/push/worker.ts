@@ -1,5 +1,5 @@
 import { initializeApp } from '@firebase/app'
 import { getMessaging } from '@firebase/messaging/sw'
 
-// The library itself shows what arrives while no page of the client is in front.
+// The library itself shows messages that arrive while no page of the client is visible.
 getMessaging(initializeApp(JSON.parse(new URL(self.location.href).searchParams.get('project')!)))

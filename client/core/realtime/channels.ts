@@ -2,7 +2,7 @@ import type Pusher from 'pusher-js'
 import type { Channel } from 'pusher-js'
 import { realtimePath } from '@contract/realtime'
 
-/** The session that may join a channel. */
+/** The session that wants to join a channel. */
 export interface ChannelSession {
   tenantKey: string
   accessToken: string
@@ -10,15 +10,18 @@ export interface ChannelSession {
 
 export interface RealtimeServer {
   clientApiKey: string
-  /** Address of the tenancy API host. */
+  /** The address of the API's host. */
   apiHost: string
 }
 
 const retryAfter = 5000
 
-/** One connection to the realtime server. A channel is joined again for as long as its session may. */
+/**
+ * One connection to the realtime server. After an interruption, a channel is joined again as long as the session is
+ * valid.
+ */
 export const openChannels = (
-  // The library has one build for pages and one for workers.
+  // The library has separate builds for pages and workers.
   Client: typeof Pusher,
   { clientApiKey, apiHost }: RealtimeServer,
 ) => {
@@ -34,7 +37,7 @@ export const openChannels = (
       body: JSON.stringify({ socket_id, channel_name }),
     })
     if (answer.ok) return answer.json()
-    // The session has ended, so asking again is of no use.
+    // The session has ended, so there is no point in asking again.
     if ([401, 403].includes(answer.status) && sessions.get(channel_name)?.accessToken === accessToken)
       sessions.delete(channel_name)
     throw new Error(`Realtime: ${answer.status} for ${channel_name}`)
@@ -47,7 +50,7 @@ export const openChannels = (
     wssPort: Number(port) || 443,
     wsPath: realtimePath,
     forceTLS: protocol === 'https:',
-    // With "wss" too, a plain server that is slow to answer would be tried by TLS, which it does not speak.
+    // With "wss" in this list, the library would also try TLS if an unencrypted server answers slowly, and that fails.
     enabledTransports: ['ws'],
     channelAuthorization: {
       customHandler({ socketId, channelName }, callback) {
@@ -65,9 +68,9 @@ export const openChannels = (
     const channel = client.subscribe(name)
     if (known) return
     begin(channel)
-    // Also sent by the server when it finds that the session behind the channel has ended.
+    // The server also sends this when the session of a channel has ended.
     channel.bind('pusher:subscription_error', () => {
-      // Otherwise the library would go on waiting for an answer to its subscription.
+      // Otherwise the library would continue to wait for the answer to its subscription.
       channel.disconnect()
       client.unsubscribe(name)
       if (sessions.has(name)) setTimeout(() => sessions.has(name) && subscribe(name, begin), retryAfter)
@@ -75,7 +78,7 @@ export const openChannels = (
   }
 
   return {
-    /** `begin` gets the channel whenever it is made anew, to listen on it. */
+    /** `begin` gets the channel each time it is created, to add listeners. */
     join(name: string, session: ChannelSession, begin: (channel: Channel) => void) {
       const held = sessions.get(name)
       sessions.set(name, session)
@@ -86,7 +89,7 @@ export const openChannels = (
     close() {
       closed = true
       sessions.clear()
-      // The library sends a moment after it is told to; what has been said last must still leave.
+      // The library sends with a short delay, so the last messages must be sent before disconnecting.
       setTimeout(() => client.disconnect())
     },
   }

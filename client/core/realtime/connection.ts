@@ -2,13 +2,13 @@ import type Pusher from 'pusher-js'
 import { notificationChannelName, privateChannel } from '@contract/realtime'
 import { openChannels, type ChannelSession, type RealtimeServer } from './channels'
 
-/** What is handed on to the pages. "resumed" tells that the connection is back and something may have been missed. */
+/** The messages for pages. "resumed" means that the connection was lost and is back, so events may be missing. */
 export interface RealtimeMessage {
   name: 'notification' | 'resumed'
   data?: unknown
 }
 
-/** Whose notifications to listen to, and the session that may. */
+/** The user whose notifications are wanted, and his session. */
 export interface Subscriber extends ChannelSession {
   userId: number | string
 }
@@ -18,7 +18,7 @@ export interface Connection {
   close(): void
 }
 
-/** One connection, on which any number of users listen, each to the own notifications. */
+/** One connection for any number of users. Each gets only his own notifications. */
 export const openConnection = (
   Client: typeof Pusher,
   server: RealtimeServer,

@@ -3,7 +3,7 @@ import { useAuthStore } from '../stores/auth'
 import { fakeServer } from '../testing/fake-server'
 import { useRealtimeClient } from './realtime-client'
 
-/** What each worker's tab has told it, and the way to answer. */
+/** For each worker, the messages from its tab and the port for answers. */
 let workers: { name: string; told: any[]; port: MessagePort }[]
 
 beforeEach(() => {

@@ -11,7 +11,7 @@ type Release = () => void
 
 const listeners = new Map<string, Callback[]>()
 
-/** User and session that the connection was started for. */
+/** The user and session for which the connection was opened. */
 let startedFor: string | undefined
 let release: Release = () => {}
 
@@ -24,7 +24,7 @@ const announce = ({ name, data }: RealtimeMessage) => {
   for (const callback of [...(listeners.get(name) ?? [])]) callback(data)
 }
 
-/** All tabs of a tenant share one worker, and so one connection. */
+/** All tabs of a tenant share one worker and so one connection. */
 const connectThroughWorker = (subscriber: Subscriber, server: RealtimeServer): Release => {
   const { port } = new SharedWorker(new URL('./worker.ts', import.meta.url), {
     type: 'module',
@@ -65,7 +65,7 @@ const close = () => {
   release = () => {}
 }
 
-/** Does nothing where the session has its connection already, unless forced. */
+/** Opens the connection for the present session. Does nothing if there is one already, except with `forceConnect`. */
 const initClient = ({ forceConnect = false } = {}) => {
   const { user, getAuthToken } = useAuthStore()
   const session = `${user?.id} ${getAuthToken()}`
@@ -89,11 +89,8 @@ const removeEventListeners = (event: string, callback: Callback) => {
 }
 
 addEventListener('pagehide', close)
-// The browser may keep a page that was left and show it again as it was.
+// The browser may keep a page that was left, and show it again in the same state.
 addEventListener('pageshow', ({ persisted }) => persisted && startedFor && initClient({ forceConnect: true }))
 
-/**
- * What happens for the logged-in user elsewhere. Events: "notification" with the new record, and "resumed" after a lost
- * connection is back.
- */
+/** Events for the logged-in user: "notification" with the new record, and "resumed" when a lost connection is back. */
 export const useRealtimeClient = () => ({ initClient, addEventListeners, removeEventListeners })

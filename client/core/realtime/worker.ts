@@ -2,7 +2,7 @@ import Pusher from 'pusher-js/worker'
 import type { RealtimeServer } from './channels'
 import { openConnection, type Connection, type Subscriber } from './connection'
 
-/** What a tab tells the worker. */
+/** The messages from a tab to the worker. */
 export type RealtimeWorkerMessage = ({ action: 'init' } & Subscriber & RealtimeServer) | { action: 'closing' }
 
 interface Tab {

@@ -2,7 +2,7 @@ import type { RouteMeta, RouteParamsRaw, Router } from 'vue-router'
 import { useAuthStore } from '../stores/auth'
 import { useTenantStore } from '../stores/tenant'
 
-/** Whether the one who is logged in has the apps and rights that a page asks for. */
+/** Whether the logged-in user has the apps and rights for a page. */
 export const mayOpen = ({ requiresAuth, display_apps: apps, permissions }: RouteMeta) => {
   const auth = useAuthStore()
   if (!requiresAuth || auth.isOwner) return true
@@ -11,6 +11,6 @@ export const mayOpen = ({ requiresAuth, display_apps: apps, permissions }: Route
   return (!apps || apps.some(has)) && (!permissions || auth.$can(...permissions))
 }
 
-/** Whether a link would open its page for him. */
+/** Whether he could open the page of a link. */
 export const leadsTo = (router: Router, link: { name: string; params?: RouteParamsRaw }) =>
   router.hasRoute(link.name) && mayOpen(router.resolve(link).meta)

@@ -15,37 +15,37 @@ export type LayoutName =
   | 'web-editor'
 
 declare module 'vue-router' {
-  /** A page takes what its groups set, unless it sets the same key itself. */
+  /** A page inherits the settings of its groups, unless it sets them itself. */
   interface RouteMeta {
     layout?: LayoutName
     /** False hides the footer of the main layout. */
     layoutFooter?: boolean
-    /** `sidebar` false hides the sidebar of the main layout. */
+    /** `sidebar: false` hides the sidebar of the main layout. */
     layoutOptions?: { sidebar?: boolean }
     requiresAuth?: boolean
-    /** Logged-in users are sent home. */
+    /** Logged-in users are sent to the home page. */
     requiresGuest?: boolean
-    /** The app's sidebar tab, and the subtitle of the document's title. */
+    /** The key of the app whose tab is open in the sidebar. It also sets the subtitle of the browser's title. */
     module?: string
     module_extension?: string
-    /** One of these apps is needed. */
+    /** The user needs one of these apps. */
     display_apps?: AppKey[]
-    /** One of these keys is needed. */
+    /** The user needs one of these rights. */
     permissions?: PermissionKey[]
-    /** Message key of the page's title. */
+    /** The message key of the page's title. */
     title?: string
-    /** Which contracts a contract list shows. */
+    /** The types of contracts that a list shows. */
     contract_type?: string
-    /** Which documents an invoice list or editor is for. */
+    /** The type of documents for a list or form of invoices. */
     type?: string
-    /** The active tab of the frame around the calls pages. */
+    /** The active tab in the frame around the pages for calls. */
     tabId?: number
   }
 }
 
-/** A page, a redirect, or a group that lends its path and settings to its children. */
+/** A page, a redirect, or a group whose children inherit its path and settings. */
 export interface AppRoute extends RouteMeta {
-  /** Added to the group's path, unless it begins with "/". */
+  /** It is added to the group's path, unless it begins with "/". */
   path: string
   name?: string
   page?: () => Promise<{ default: Component }>
@@ -55,61 +55,61 @@ export interface AppRoute extends RouteMeta {
 }
 
 export interface MenuEntry {
-  /** The name of the route to open; for a group a name of its own. */
+  /** The name of the route to open. A group has a name of its own. */
   key: string
   /** Message key. */
   label: string
-  /** Name in the line icon set, as "chart-bar". */
+  /** A name in the line icon font, such as "chart-bar". */
   icon?: string
   params?: Record<string, string>
   display_apps?: AppKey[]
   permissions?: PermissionKey[]
   children?: MenuEntry[]
-  /** Further pages on which it is marked, for those whose address does not lie under its own. */
+  /** Further pages for which the entry is highlighted, if their address is not below its own. */
   leadsTo?: string[]
 }
 
-/** A part of a large app: its pages under the app's address, and its entries of the app's menu. */
+/** A part of a large app: pages below the app's address, and entries in the app's menu. */
 export interface AppSection {
   routes: AppRoute[]
   menu: MenuEntry[]
 }
 
-/** A tab of the settings page. That of an app shows where the company has the app. */
+/** A tab on the settings page. The tab of an app is visible if the company has the app. */
 export interface SettingsTab {
-  /** Stands in the address. */
+  /** The name in the address. */
   name: string
   /** Message key. */
   label: string
   page: () => Promise<{ default: Component }>
-  /** One of these apps is needed; by default one of the app's own. */
+  /** The user needs one of these apps. The default is one of the app's own. */
   display_apps?: AppKey[]
   shown?: () => boolean
 }
 
-/** An app as its `client/modules/<app>/index.ts` declares it. */
+/** An app, as its `client/modules/<app>/index.ts` declares it. */
 export interface AppModule {
-  /** The `module` of the app's routes, as "crm_app": the name of its sidebar tab. */
+  /** The `module` of the app's routes, such as "crm_app". It is the name of the app's tab in the sidebar. */
   key: string
   /** Message key. */
   name: string
   icon: string
-  /** The home launcher's group; an app without one has no card. */
+  /** The group on the home page. An app without a group has no card there. */
   group?: 'crm' | 'erp' | 'other'
-  /** The tenant's apps that bring this one to its users. */
+  /** The tenant's apps with which users get this one. */
   display_apps?: AppKey[]
   routes: AppRoute[]
-  /** For members, the tenant's staff. */
+  /** The menu for members, who are the tenant's staff. */
   menu?: MenuEntry[]
-  /** For customers, in their portal. */
+  /** The menu for customers in their portal. */
   customerMenu?: MenuEntry[]
   settingsTabs?: SettingsTab[]
 }
 
-/** What the apps add to the settings page. */
+/** The tabs that apps add to the settings page. */
 export const appSettingsTabs: SettingsTab[] = []
 
-/** Types the declaration; the app's root routes take the main layout, a login, and the app's key and apps. */
+/** Declares an app. Its top routes automatically get the main layout, a required login, and the app's key and apps. */
 export const defineApp = (app: AppModule): AppModule => {
   const frame: Partial<AppRoute> = {
     layout: 'main',

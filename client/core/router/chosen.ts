@@ -1,12 +1,15 @@
 import { hasInjectionContext, inject, ref, watch, type InjectionKey, type Ref } from 'vue'
 import { copyOf } from '../helpers/copy'
 
-/** Given by what lies over the page, as a dialog: what is chosen there goes with it. */
+/** Provided by anything that lies over the page, such as a dialog. Choices inside it are forgotten when it closes. */
 export const overPageKey: InjectionKey<true> = Symbol('over the page')
 
 const place = 'chosen'
 
-/** What the entry held as the page was opened. Each is taken once: what opens later, as another tab, begins anew. */
+/**
+ * The choices that the history entry contained when the page was opened. Each is used once, so a tab that is opened
+ * later begins with its default.
+ */
 let found: { entry: unknown; values: Record<string, any> } | undefined
 addEventListener('popstate', () => (found = undefined))
 const take = (entry: unknown, key: string) => {
@@ -17,8 +20,8 @@ const take = (entry: unknown, key: string) => {
 }
 
 /**
- * What somebody has chosen on a page, as its tab. It lives in the page's entry of the browser's history, and so is there
- * again after a reload and on the way back; a new visit begins with the `usual` value.
+ * What somebody has chosen on a page, such as a tab. It is stored in the page's entry of the browser's history. So it
+ * is still there after a reload and after going back. A new visit begins with the `usual` value.
  */
 export const useChosen = <Value>(name: string, usual: Value): Ref<Value> => {
   const value = ref(copyOf(usual)) as Ref<Value>
@@ -27,7 +30,7 @@ export const useChosen = <Value>(name: string, usual: Value): Ref<Value> => {
   const key = `${location.pathname} ${name}`
   const entry = history.state?.position
   const keep = (now: Value) => {
-    // As soon as a way to another page begins, the browser may stand on its entry.
+    // When the user is leaving, the browser may already be at the next page's entry.
     if (history.state?.position !== entry) return
     history.replaceState({ ...history.state, [place]: { ...history.state?.[place], [key]: copyOf(now) } }, '')
   }

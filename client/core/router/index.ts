@@ -1,6 +1,6 @@
 import { createRouter, createWebHistory } from 'vue-router'
 
-/** Gets its routes and guards at the start, from `client/boot`. */
+/** Its routes and guards are added at the start by `client/boot`. */
 export const router = createRouter({
   history: createWebHistory('/'),
   routes: [],

@@ -5,6 +5,6 @@ export const localeGuard = async () => {
   await changeLocale(storedLocale())
 }
 
-/** Pages of the apps need the apps' texts, also those that visitors may open. */
+/** Pages of apps need the apps' texts, including pages that visitors can open. */
 export const loadPageMessages = ({ meta }: RouteLocationNormalized) =>
   loadMessages(locale.value, meta.requiresAuth || meta.module ? 'apps' : 'first')

@@ -1,10 +1,10 @@
 import type { Router } from 'vue-router'
 import { routeRecord, type AppModule } from './app-module'
 
-/** The name of the route under which all apps lie. */
+/** The name of the route above all apps. */
 export const behindLogin = 'behind_login'
 
-/** In the order of the menus. They are there before any page behind the login is. */
+/** In the order of the menus. The list is complete before any page behind the login opens. */
 export const apps: AppModule[] = []
 
 export const addApps = (router: Router, added: AppModule[]) => {

@@ -6,20 +6,20 @@ import type { AppRoute, MenuEntry } from './app-module'
 type Page = NonNullable<AppRoute['page']>
 
 interface Departures extends Partial<Pick<AppRoute, 'name' | 'title' | 'permissions' | 'display_apps'>> {
-  /** The right that its page asks for, where that is not the others'. */
+  /** The right for this page, if it differs from that of the others. */
   can?: PermissionKey
-  /** Its entries in the menu: one for each use of its parameters, or none. */
+  /** The page's entries in the menu: one for each set of parameters, or none. */
   entries?: Pick<MenuEntry, 'label' | 'params'>[]
 }
 
 interface Group extends Partial<Pick<MenuEntry, 'key' | 'label' | 'icon'>> {
-  /** The reports are there for those who have this right. */
+  /** The right that all these reports need. */
   can: PermissionKey
-  /** Under the app's address. */
+  /** The path below the app's address. */
   path?: string
 }
 
-/** A page that takes the parameters of its address as properties, and begins anew when they change. */
+/** A page that gets the parameters of its address as props. It is created again when they change. */
 const withParameters = (page: Page, name: string) => async () => {
   const { default: Report } = await page()
   const Keyed: Component = defineComponent(() => {
@@ -34,8 +34,8 @@ const withParameters = (page: Page, name: string) => async () => {
 }
 
 /**
- * The routes of an app's reports and their group in its menu. In the app "ga", `'cash-flow': () => import(…)` is the page
- * `reports/cash-flow` with the name "ga_reports_cash_flow" and the title "ga.reports_cash_flow".
+ * The routes of an app's reports, and their group in the app's menu. In the app "ga", `'cash-flow': () => import(…)`
+ * becomes the page `reports/cash-flow` with the name "ga_reports_cash_flow" and the title "ga.reports_cash_flow".
  */
 export const reportPages = (app: string, group: Group, pages: Record<string, Page | [Page, Departures]>) => {
   const { can: usual, path: under = 'reports', ...entry } = group

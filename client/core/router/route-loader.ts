@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 
-/** True while a phone page is on its way; the main layout covers itself meanwhile. */
+/** True while a phone loads a page. The main layout is covered during that time. */
 const routeLoader = ref(false)
 
 const setLoading = (loading: boolean) => {

@@ -9,7 +9,7 @@ const subtitleOf = (module: string | undefined) => {
   return subtitle === key ? undefined : subtitle
 }
 
-/** Keeps the document's title true to the page, the tenant's name for the suite, and the language. */
+/** Updates the browser's title when the page, the tenant's name or the language changes. */
 export const followTitle = (router: Router) =>
   watchEffect(() => {
     const name = settingOf('general.app_name')

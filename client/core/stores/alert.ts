@@ -10,7 +10,7 @@ export interface AlertItem {
   message?: string
   type?: 'success' | 'info' | 'warning' | 'error' | 'loading'
   closeable?: boolean
-  /** 3 when absent or zero. */
+  /** The default is 3, also for 0. */
   displaySeconds?: number
   displayForever?: boolean
   clickLabel?: string

@@ -101,7 +101,7 @@ test('logging out empties every store, even when the server does not answer', as
   expect(auth.getAuthToken()).toBeUndefined()
   expect(selectedBranchId()).toBeNull()
   expect(shared.suppliers.data).toEqual([])
-  // The login page still greets with the tenant's name.
+  // The login page still shows the tenant's name.
   expect(settings.settings.data.map(({ key }) => key)).toEqual(['app_name'])
 })
 

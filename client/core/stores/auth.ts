@@ -27,7 +27,7 @@ export interface AuthMember extends AnyRecord {
   id: number
   is_owner?: boolean
   apps?: string[]
-  /** Permission keys by app key. */
+  /** Rights by the key of their app. */
   permissions?: Record<string, string[]>
   branch?: SelectedBranch | null
 }
@@ -64,7 +64,7 @@ export const useAuthStore = defineStore('auth', () => {
   const isOwner = computed(() => Boolean(member.value?.is_owner))
   const $can = (...keys: string[]) => isOwner.value || keys.some(key => permissionKeys.value.includes(key))
 
-  /** Whether one of these apps is open to the member. */
+  /** Whether the member can use one of these apps. */
   const $worksIn = (...apps: string[]) => isOwner.value || apps.some(app => member.value?.apps?.includes(app))
 
   const setSession = (session: Session) => {
@@ -76,7 +76,7 @@ export const useAuthStore = defineStore('auth', () => {
     Object.assign(running, { running: Boolean(session.user), ended: false })
   }
 
-  /** The branch that one session has chosen is not the next one's, however the former ended. */
+  /** A new session must not begin with the branch that was chosen in the earlier one. */
   const setLocalToken = (given: string | undefined) => {
     if (given !== getLocalToken()) branches.$reset()
     storeToken(given)
@@ -97,7 +97,7 @@ export const useAuthStore = defineStore('auth', () => {
     }
   }
 
-  /** Resolves the user of the stored token. A token that gives no user ends the session and rejects. */
+  /** Resolves with the user of the stored token. If the token is not valid, ends the session and rejects. */
   const fetchTokenUser = async () => {
     if (!getLocalToken()) return
     loading.value = true
@@ -119,7 +119,7 @@ export const useAuthStore = defineStore('auth', () => {
     return user.value!
   }
 
-  /** Nothing happens while another attempt runs or somebody is logged in, unless his login has ended. */
+  /** Does nothing while another attempt is running, or if somebody is already logged in with a valid login. */
   const attempt = async <T>(action: () => Promise<T>): Promise<T | undefined> => {
     if (loading.value || (loggedIn.value && !running.ended)) return
     loading.value = true
@@ -130,7 +130,7 @@ export const useAuthStore = defineStore('auth', () => {
     }
   }
 
-  /** Who logs in again goes on where he was, also in the branch that he has chosen. */
+  /** Somebody who logs in again continues where he was, in the same branch. */
   const goOn = async (sessionToken: string) => {
     storeToken(sessionToken)
     setSession((await apiClient.get<Session>('auth/user')).data)
@@ -143,7 +143,7 @@ export const useAuthStore = defineStore('auth', () => {
     return fetchTokenUser()
   }
 
-  /** Resolves the user, or the id of the user whose second factor is due. */
+  /** Resolves with the user. If the second factor is needed, resolves with the user's id. */
   const login = (credentials: Credentials) =>
     attempt(async () => {
       const payload = { ...credentials, device_token: deviceToken(credentials.device_token) }

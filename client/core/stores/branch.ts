@@ -15,7 +15,7 @@ export const selectedBranchId = () => ownStorage.getItem(idKey)
 
 export const useBranchStore = defineStore('branch', () => {
   const localBranch = ref<SelectedBranch | undefined>(safeJsonParse(ownStorage.getItem(recordKey), false))
-  /** All that the member may work in, so that any page can name them. */
+  /** All branches in which the member may work, so that pages can show their names. */
   const known = ref<SelectedBranch[]>([])
   const listeners = new Set<(branch: SelectedBranch) => void>()
 
@@ -27,7 +27,7 @@ export const useBranchStore = defineStore('branch', () => {
     if (switched) listeners.forEach(listener => listener(branch))
   }
 
-  /** Runs the callback at every switch of the branch, for as long as the calling component lives. */
+  /** Calls the function at every change of the branch, while the calling component exists. */
   const onBranchChange = (callback: (branch: SelectedBranch) => void) => {
     listeners.add(callback)
     const stop = () => void listeners.delete(callback)

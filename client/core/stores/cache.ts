@@ -6,15 +6,15 @@ import { locale } from '../i18n'
 
 const isPlace = (value: unknown): value is AnyRecord => Boolean(value) && typeof value === 'object'
 
-/** The language whose names the kept lists bear, and the latest change that they know. */
+/** The language of the names in the stored lists, and the latest change that they include. */
 let language = locale.value
 let known = changes.value
 
-/** The option lists that pickers and filters have loaded, by dotted path, until anything changes. */
+/** Lists that pickers and filters have loaded, by a path with dots. They are kept until something changes. */
 export const useCacheStore = defineStore('cache-store', {
   state: () => ({ selectable: {} }) as AnyRecord,
   actions: {
-    /** Hands over the cached value; without one the loader runs and fills the picker itself. */
+    /** Gives the stored value to the picker. If there is none, the loader runs and fills the picker itself. */
     async handelAutoCache<T>(
       path: string,
       take: (cached: T) => void,
@@ -25,7 +25,7 @@ export const useCacheStore = defineStore('cache-store', {
       if (cached !== undefined && cached !== null) return take(cached)
       const before = changes.value
       const loaded = await load()
-      // A fetch that was turned away resolves with nothing, and nothing is no list.
+      // If a store refused the request, the result is undefined. That is not a list, so it is not kept.
       if (loaded !== undefined && loaded !== null && before === changes.value) this.keep(path, loaded)
     },
     keep(path: string, value: unknown) {
@@ -38,7 +38,7 @@ export const useCacheStore = defineStore('cache-store', {
       }
       place[last] = value
     },
-    /** Pinia's own keeps what was added since the start. */
+    /** The store's usual reset would keep properties that were added later. */
     $reset() {
       for (const key of Object.keys(this.$state)) delete this.$state[key]
       this.$state.selectable = {}

@@ -6,7 +6,7 @@ import { appStore, collection } from '../store'
 export interface Country {
   id: number
   name: string
-  /** The country's code. */
+  /** The code of the country. */
   country: string
 }
 
@@ -28,7 +28,7 @@ export interface StaticPage {
 const central = { central: true }
 const cached = { central: true, cached: true }
 
-/** Reference data that is the same for every tenant. */
+/** Data that are the same for every tenant. */
 export const useCentralStore = appStore(
   'central',
   'resources',
@@ -55,7 +55,7 @@ export const useCentralStore = appStore(
 
     const byCode = { idKey: 'country' }
 
-    // Names come in the language of the request; the former ones stay in sight until then.
+    // The server sends names in the language of the request. The old names stay visible until the new ones arrive.
     watch(locale, () => {
       for (const { list, refetch } of [industries, countries, currencies, static_pages, invoice_templates])
         if (Object.keys(list.data).length) refetch().catch(() => {})

@@ -5,10 +5,10 @@ import type { ShownCard } from './alert'
 export interface DialogItem {
   type?: 'create' | 'info' | 'success' | 'warning' | 'error'
   title?: string
-  /** The record that it is about, by its name. */
+  /** The name of the record that the dialog is about. */
   record?: string
   content?: string
-  /** Title and content are message keys. */
+  /** Whether title and content are message keys. */
   translatable?: boolean
   accept?: () => void
   positiveText?: string
@@ -40,7 +40,7 @@ export const useDialogsStore = defineStore('dialogs', {
   },
 })
 
-/** Asks a question that only its two buttons end, and resolves whether it was agreed to. */
+/** Asks a question that can be closed only by its two buttons. Resolves with true if the user agrees. */
 export const agreed = (question: Omit<DialogItem, 'accept' | 'decline' | 'closable'>) =>
   new Promise<boolean>(answer =>
     useDialogsStore().add({

@@ -10,14 +10,14 @@ export interface FileDetail {
   size: number
 }
 
-/** A file or folder; records carry their attachments in this form, too. */
+/** A file or folder. Records contain their attachments in the same form. */
 export interface FileEntry {
   id: number
   name: string
   description?: string | null
   is_folder?: boolean
   slug: string
-  /** The file's role on the record that carries it. */
+  /** The role of the file on its record. */
   collection?: string
   detail?: FileDetail | FileDetail[]
   member?: AnyRecord | null
@@ -25,7 +25,7 @@ export interface FileEntry {
   virtual_path?: string
 }
 
-/** A file of the phone's picker: it is sent from its path on the device. */
+/** A file that was chosen on the phone. It is uploaded by its path on the device. */
 export interface DeviceFile {
   name: string
   path: string
@@ -38,12 +38,12 @@ export interface UploadTask {
   file: File | DeviceFile
   state: 'pending' | 'optimizing' | 'uploading' | 'completed' | 'failed'
   status?: 'success' | 'error'
-  /** Whole percent. */
+  /** In percent, without decimals. */
   progress: number
   disableOptimize?: boolean
-  /** Sends to the endpoint that needs no login. */
+  /** Uses the endpoint that needs no login. */
   fromPublic?: boolean
-  /** The folder and disk that were open when it was chosen, and whether it is for a record. */
+  /** The folder and disk that were open when the file was chosen, and whether it is for a record. */
   fields?: AnyRecord
   onProgress?: (percent: number) => void
   completed?: (entry: FileEntry) => void
@@ -85,14 +85,14 @@ export const useFileManagerStore = appStore(
     ): Promise<FileEntry> => {
       const target = fromPublic ? entries.at('/public') : entries
       const path = 'path' in file && (file.path as string)
-      // It belongs to no other list than that of its folder.
+      // Adds the file to the visible list only if that shows the same folder.
       const crudUpdate = fields.folder_id === current_folder.value?.id
       if (!transport.takesFilePaths || !path)
         return target.store({ file, ...fields }, { useFormData: true, crudUpdate }, { onUploadProgress })
       return target.store(buildFormData(fields), { crudUpdate }, { filePath: [path], name: ['file'] })
     }
 
-    /** Lists the folder that a change of the path leads to, unless a listing runs or the path stays as it is. */
+    /** Shows the folder at the new path. Does nothing while a list is loading or if the path has not changed. */
     const navigate = async (path: FileEntry[] | undefined) => {
       if (entries.list.loading || busy.value || !path) return
       folder_list.value = path

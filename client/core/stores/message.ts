@@ -5,9 +5,9 @@ export interface MessageItem {
   message: string
   type?: 'create' | 'info' | 'success' | 'warning' | 'error' | 'loading'
   options?: Record<string, any>
-  /** Milliseconds. */
+  /** In milliseconds. */
   duration?: number
-  /** The message stays until `shown` is set false. */
+  /** The message stays until `shown` becomes false. */
   keepAlive?: boolean
   shown?: boolean
   id?: string

@@ -3,7 +3,7 @@ import { ownStorage } from '../own-storage'
 
 export const tokenKey = 'qv_tenant_auth'
 
-/** A token handed in by link; it lives as long as the page. */
+/** A token from a link. It is valid until the page is closed or reloaded. */
 export const handedInToken = ref<string>()
 
 export const setLocalToken = (token: string | undefined) =>
@@ -24,11 +24,16 @@ export const forgetTokens = () => {
   handedInToken.value = undefined
 }
 
-/** Whether somebody works here, and whether the server no longer knows his login, as after a logout in another tab. */
+/**
+ * Whether somebody is logged in, and whether the server has ended his session, for example by a logout in another tab.
+ */
 export const login = reactive({ running: false, ended: false })
 let ended: string | undefined
 
-/** Answers whether it was the login of this page: of an answer that comes after a new one nobody needs to be told so. */
+/**
+ * Marks the login as ended. Returns whether it was this page's present login. An answer to a request with an older
+ * token needs no message.
+ */
 export const tellEnded = (token: string | undefined) => {
   if (!login.running || token !== getAuthToken()) return false
   ended = token

@@ -10,7 +10,7 @@ import type { AnyRecord } from '../crud'
 import { appStore, collection } from '../store'
 import type { FileEntry } from './file-manager'
 
-/** A setting as the tenant has saved it. */
+/** A setting that the tenant has saved. */
 export interface SettingRow {
   id?: number
   group: string
@@ -21,7 +21,7 @@ export interface SettingRow {
   attachable?: boolean
 }
 
-/** A setting as screens read it: its definition with the saved row over it. */
+/** A setting for screens: its definition together with the saved values. */
 export interface SettingEntry extends SettingRow, Partial<Pick<SettingDefinition, 'cast'>> {
   loading?: boolean
 }
@@ -64,7 +64,7 @@ export const useSettingsStore = appStore(
       groupNames.map(name => [name, computed(() => reactive(groupView(settingGroups[name], settings.list.data)))]),
     ) as Record<SettingGroup, ComputedRef<GroupView>>
 
-    /** `shared.interface_flags`: a group's name, a point and the key. */
+    /** Finds a setting by an address such as `shared.interface_flags`: the group's name, a dot, and the key. */
     const find = (address: string): SettingEntry | undefined => {
       const [group, ...key] = address.split('.')
       return groups[group as SettingGroup]?.value[key.join('.')]
@@ -109,7 +109,7 @@ export const useSettingsStore = appStore(
     const settingAttachmentsUpdated = (entry: SettingEntry) =>
       saveOnce(entry, () => storeOrUpdateSetting({ ...entry, files_ids: entry.files?.map(({ id }) => id) ?? [] }, true))
 
-    /** The login page still shows the tenant's name and colours. */
+    /** The public settings stay, because the login page shows the tenant's name and colors. */
     const $reset = () => {
       const lasting = settings.list.data.filter(isPublic)
       store.clear()
@@ -137,5 +137,5 @@ export const useSettingsStore = appStore(
   },
 )
 
-/** What the company has set: `settingOf('general.app_name')`. */
+/** The value of a setting: `settingOf('general.app_name')`. */
 export const settingOf = (address: string) => useSettingsStore().find(address)?.value

@@ -33,7 +33,7 @@ export interface NamedRecord extends Named {
   group: string
 }
 
-/** Kinds and statuses of customers: each may have finer ones below it. */
+/** Kinds and statuses of customers. Each can have more detailed ones below it. */
 export interface CustomerClass {
   id: number
   name: LocalText
@@ -89,7 +89,7 @@ export const useSharedResourcesStore = appStore(
     const { customers, customer_fields: fields, items, item_ingredients: ingredients, sales_orders: orders } = lists
     const { areas, bank_accounts: accounts, suppliers, timers } = lists
 
-    /** Customers show their custom fields, so the fields come first. */
+    /** Customers are shown with their custom fields, so the definitions of the fields are loaded first. */
     const loadFields = () => fields.refetch({}, true)
 
     return {
@@ -105,7 +105,7 @@ export const useSharedResourcesStore = appStore(
       fetchBankAccountBalance: (id: Id, params?: AnyRecord) => accounts.read(`/${id}/balance`, params),
 
       fetchCustomerFields: (params?: AnyRecord, useCache = true) => fields.refetch(params, useCache),
-      /** One request creates, or updates the field whose id the payload carries. */
+      /** Creates a field. If the payload contains an id, updates that field. */
       storeOrUpdateCustomerField: (payload: AnyRecord) => fields.store(payload),
       async reorderCustomerFields(payload: AnyRecord) {
         const answer = await fields.client.post(`${fields.address}/reorder`, payload)
@@ -114,7 +114,7 @@ export const useSharedResourcesStore = appStore(
       },
 
       getCustomerSalesOrder: (id: Id) => orders.read(`/customer/${id}`),
-      /** Brings a listed order up to date after something else has changed it; nothing if that fails. */
+      /** Reads an order of the list again after something else has changed it. Failures are ignored. */
       refreshSalesOrder: (id: Id) => orders.get(id, {}, { forceFetch: true, crudUpdate: true }).catch(() => undefined),
       approveSalesOrder: (id: Id) => orders.at(`/${id}/approve`).update(),
       storeSalesOrderCost: async (payload: AnyRecord) =>
@@ -126,9 +126,9 @@ export const useSharedResourcesStore = appStore(
         if (options.loadFields ?? true) await loadFields()
         return customers.fetch(params, options.dontStore)
       },
-      /** For pickers: neither waits for the list behind them nor changes it. */
+      /** For pickers: does not wait for the list on the page, and does not change it. */
       searchCustomers: async (params?: AnyRecord) => ({ data: await customers.read<Customer[]>('', params) }),
-      /** Whole, whichever page their own lists hold. */
+      /** All of them, whatever page the lists in the store contain. */
       allCustomerStatuses: () => lists.customer_statuses.read<CustomerClass[]>(''),
       allCustomerKinds: () => lists.customer_kinds.read<CustomerClass[]>(''),
       async getCustomer(id?: Id | null, params?: AnyRecord, forceFetch = false) {
@@ -152,9 +152,9 @@ export const useSharedResourcesStore = appStore(
       fetchDateScheduledMeetings: (params?: AnyRecord) => customers.read('/meetings/date-meetings', params),
       createScheduledMeeting: (customer_id: Id, call_id?: Id) =>
         customers.send(`/${customer_id}/meetings`, { customer_id, call_id }),
-      /** Those that have been booked. */
+      /** Only booked meetings. */
       fetchScheduledMeetings: (customer: Id) => customers.read(`/${customer}/meetings`),
-      /** Whether the time is taken. */
+      /** Whether the time is already taken. */
       checkScheduledMeetingDate: async (payload: AnyRecord) =>
         Boolean(await customers.send('/meetings/check-meeting-date', payload)),
       submitScheduledMeeting: (payload: AnyRecord) => customers.send(`/meetings/${payload.meeting_id}`, payload),

@@ -22,7 +22,7 @@ interface LookupAnswer extends Session {
     subscription?: { apps?: { key: string }[] } | null
   }
   settings?: SettingRow[]
-  /** A fresh login token in place of the short-lived one of a link. */
+  /** A normal login token, which replaces the short one of a link. */
   session_token?: string
 }
 
@@ -38,7 +38,7 @@ export const useTenantStore = defineStore('tenant', () => {
   const mobileMode = ref(false)
 
   const activeApps = computed(() => subscription.value?.apps?.map(({ key }) => key) ?? [])
-  // Local storage tells nobody of its changes, so it is read at each use.
+  // The browser's storage does not report changes made in this tab, so it is read at each use.
   const subdomain = customRef(() => ({
     get: () => storedSubdomain() || settings.defaultSubdomain || location.hostname.split('.')[0],
     set: () => {},
@@ -48,7 +48,7 @@ export const useTenantStore = defineStore('tenant', () => {
   const $hasApps = (...keys: string[]) => keys.every(key => activeApps.value.includes(key))
   const $hasAnyApp = (...keys: string[]) => keys.some(key => activeApps.value.includes(key))
 
-  /** Nothing of one tenant's records may be seen in another. */
+  /** Nothing of one tenant's records may be visible in another. */
   const leaveFormerTenant = (next: Tenant) => {
     const former = tenant.value?.public_key ?? ownStorage.getItem('qv_tenant_key')
     if (former && former !== next.public_key) clearStores()
@@ -58,7 +58,7 @@ export const useTenantStore = defineStore('tenant', () => {
     const { data } = await centralApiClient.get<LookupAnswer | undefined>(`/tenants/${name}`)
     const auth = useAuthStore()
     if (!data || data.user || !auth.session_token || !auth.getLocalToken()) return data
-    // An outdated login must not stand in the way of the link that brings a new one.
+    // An old login must not prevent the link with the new one from working.
     auth.setLocalToken(undefined)
     return lookUp(name)
   }
@@ -87,7 +87,7 @@ export const useTenantStore = defineStore('tenant', () => {
       restoreSession(answer, token)
       return found.tenant
     } finally {
-      // Last, because the route guard reads the stores as soon as it changes.
+      // Must be last, because the route guard reads the stores as soon as this changes.
       fetching.value = false
     }
   }

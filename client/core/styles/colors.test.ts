@@ -4,7 +4,7 @@ import { theme } from '../build'
 
 const sheet = readFileSync('client/core/styles/colors.css', 'utf8')
 
-/** A custom property of the sheet as red, green and blue. */
+/** A custom property of the style sheet as red, green and blue. */
 const color = (name: string): number[] => {
   const value = sheet.match(new RegExp(`--${name}: ([^;]+);`))![1]
   const reference = value.match(/var\(--([\w-]+)\)/)

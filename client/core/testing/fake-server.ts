@@ -3,12 +3,12 @@ import { encodeQuery, transport, type PreparedRequest } from '../http'
 
 type Reply = (request: PreparedRequest) => unknown
 
-/** A failed answer, for a reply to throw. */
+/** A failed answer that a reply can throw. */
 export const failure = (status: number, data?: unknown) => ({ status, data })
 
 /**
- * Fresh stores, storage and history, and a server whose replies are looked up by method and path, as `GET modules/hr/jobs`.
- * Returns the requests so far, written as method, path and query.
+ * Creates new stores, storage and history, and a server whose replies are found by method and path, such as `GET
+ * modules/hr/jobs`. Returns the requests so far as texts with method, path and query.
  */
 export const fakeServer = (replies: Record<string, unknown | Reply> = {}) => {
   setActivePinia(createPinia())

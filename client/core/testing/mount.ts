@@ -4,7 +4,7 @@ import { createApp, h, shallowReactive, type Component, type Plugin } from 'vue'
 type Props = Record<string, unknown>
 type Slots = Record<string, (given: any) => unknown>
 
-/** Puts a component on the page; `props` may be changed afterwards. */
+/** Puts a component on the page. `props` can be changed later. */
 export const mount = (component: Component, given: Props = {}, slots: Slots = {}, ...plugins: Plugin[]) => {
   const props = shallowReactive({ ...given })
   const root = document.createElement('div')

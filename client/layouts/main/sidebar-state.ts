@@ -4,7 +4,7 @@ import { useRoute } from 'vue-router'
 import { safeJsonParse } from '@contract/values'
 
 const storageKey = 'tlrx_sidebar_mini'
-/** From here on the collapsed sidebar stays as a rail of icons. */
+/** From this width on, the collapsed sidebar remains visible as a column of icons. */
 const largeWidth = 992
 
 export const useSidebarState = () => {
@@ -15,7 +15,7 @@ export const useSidebarState = () => {
 
   watch(collapsed, value => localStorage.setItem(storageKey, JSON.stringify(value)), { flush: 'sync' })
   const isSmall = computed(() => width.value <= largeWidth)
-  // On a small screen the open sidebar covers the page that was just chosen.
+  // On a small screen, the open sidebar would cover the page that was just chosen.
   watch([width, () => route.fullPath], () => {
     if (isSmall.value) collapsed.value = true
   })

@@ -1,7 +1,7 @@
 import type { Platform } from '../index'
 import { callDetector, callPlacer } from './own-plugins'
 
-/** Without the shell's own plugins the phone still calls, but tells nothing of it. */
+/** Without the shell's own plugins, the phone can make calls but does not report them. */
 export const calls: Pick<Platform, 'placeCall' | 'watchCalls'> = {
   async placeCall(number) {
     if (callPlacer) await callPlacer.call({ number, bypassAppChooser: false })

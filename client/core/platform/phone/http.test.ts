@@ -18,7 +18,7 @@ beforeEach(() => {
 
 test.each([
   [{ search: 'a&b', page: 2, none: null, unset: undefined }, 'search=a&b page=2'],
-  // January, nothing and no are answers, too.
+  // January (0), false and an empty text must be sent too.
   [{ month: 0, open: false, name: '' }, 'month=0 open=false name='],
   [{ ids: [1, 2], empty: [] }, 'ids[]=1 ids[]=2'],
   [{ range: { from: new Date(0), to: null, day: 0 } }, 'range={"from":"1970-01-01T00:00:00.000Z","day":"0"}'],

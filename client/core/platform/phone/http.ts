@@ -2,7 +2,7 @@ import { Capacitor, CapacitorHttp, type HttpOptions, type HttpResponse } from '@
 import { base64Of } from '../../helpers/base64'
 import { encodePath, parseBody, type PreparedRequest, type Send } from '../../http'
 
-/** Every request of a phone carries this field, in its query and in its body. */
+/** Every request from a phone has this field in its query and in its body. */
 const marker = { maf_void: 'true' }
 
 const queryText = (value: unknown): string => {
@@ -36,7 +36,7 @@ const addDeviceFiles = async (form: FormData, { filePath = [], name = [] }: Prep
   }
 }
 
-/** The channel's own way to write forms garbles Arabic file names, so it gets the finished bytes. */
+/** The native channel damages Arabic file names in forms, so it gets the finished bytes. */
 const formBody = async (form: FormData): Promise<Partial<HttpOptions>> => {
   const written = new Response(form)
   const type = written.headers.get('content-type')!
@@ -55,7 +55,7 @@ const bodyOf = async (request: PreparedRequest): Promise<Partial<HttpOptions>> =
   return { data: JSON.stringify(Array.isArray(data) ? data : { ...(data as object), ...marker }) }
 }
 
-/** The channel has read JSON by itself, whatever was asked for; anything else comes as text, bytes as base64. */
+/** The channel always parses JSON itself. Everything else arrives as text, and bytes as base64. */
 const isJson = ({ headers }: HttpResponse) => contentType(headers).includes('application/json')
 
 const contentType = (headers: Record<string, string>) =>
@@ -71,7 +71,10 @@ export const blobOf = (response: HttpResponse) => {
 
 const readBody = (response: HttpResponse) => (isJson(response) ? response.data : parseBody(String(response.data ?? '')))
 
-/** Sends through the phone shell's native channel. A failure tells what was answered, or why nothing was, but no status. */
+/**
+ * Sends through the phone shell's native channel. A failure contains the answer or the reason why there is none, but no
+ * status.
+ */
 export const sendFromPhone: Send = async request => {
   const { method, headers, responseType } = request
   const body = await bodyOf(request)

@@ -6,7 +6,7 @@ import { sendFromPhone } from './http'
 import { crashes } from './own-plugins'
 import { shell } from './shell'
 
-/** Puts the phone shell in the browser's place, before the client's first request. */
+/** Replaces the browser's functions by those of the phone shell. Must run before the client's first request. */
 export const enterShell = async () => {
   Object.assign(platform, shell)
   const { platform: system, updateVersion, loadUpdateVersion } = useAppUpdate()

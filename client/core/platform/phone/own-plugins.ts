@@ -1,13 +1,16 @@
 import { Capacitor, registerPlugin } from '@capacitor/core'
 import type { BluetoothDevice, Coordinates, UpdateInfo } from '../index'
 
-/** What no official plugin offers. The shell's project may bring these; the suite runs without them. */
+/**
+ * Functions for which there is no official plugin. The project of the phone app may include them; the suite also runs
+ * without them.
+ */
 interface OwnPlugins {
   AppUpdate: {
     getInfo(): Promise<UpdateInfo>
     startImmediateUpdate(): Promise<void>
   }
-  /** Reports where the phone is also while another app is in front. */
+  /** Reports the phone's position even while another app is in front. */
   BackgroundGeolocation: {
     addWatcher(
       options: {
@@ -44,7 +47,7 @@ interface OwnPlugins {
     ): Promise<unknown>
   }
   CallPlacer: { call(options: { number: string; bypassAppChooser: boolean }): Promise<void> }
-  /** Sends the error at once. */
+  /** Sends the error immediately. */
   CrashReporter: { record(error: { message: string; stack?: string }): Promise<void> }
 }
 

@@ -7,7 +7,7 @@ const accurately = { enableHighAccuracy: true, maximumAge: 0 }
 const stateOf = ({ location }: PermissionStatus): PermissionState =>
   location === 'prompt-with-rationale' ? 'prompt' : location
 
-/** The phone refuses to tell anything while its location service is off. */
+/** If the location service is switched off, the phone reports nothing, so that counts as refused. */
 const refused = (): PermissionState => 'denied'
 
 type PositionFacilities = Pick<

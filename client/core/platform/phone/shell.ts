@@ -32,7 +32,7 @@ const saveFile = async (file: Blob, name: string) => {
 const storePage = async () =>
   system === 'ios' ? settings.appStoreUrl : `https://play.google.com/store/apps/details?id=${(await App.getInfo()).id}`
 
-/** The phone shell. Files are chosen as in a browser, which its web view can do as well. */
+/** The functions of the phone shell. Files are chosen as in a browser, because the shell's web view supports that. */
 export const shell: Omit<Platform, 'pickFiles'> = {
   system,
   copyText: text => Clipboard.write({ string: text }),
