@@ -2,7 +2,7 @@ import { until } from '@vueuse/core'
 import { ref, type InjectionKey } from 'vue'
 import { t } from '@/core/i18n'
 
-/** One list whose items can be moved, as the others see it. */
+/** A list with movable items, in the form in which other lists use it. */
 export interface DragPort {
   element(): HTMLElement
   group?: string
@@ -10,9 +10,9 @@ export interface DragPort {
   horizontal: boolean
   disabled: boolean
   count(): number
-  /** Takes the item at this place out. */
+  /** Removes the item at this place from the list and returns it. */
   give(place: number): unknown
-  /** Puts an item there, and tells the page that it has come. */
+  /** Inserts an item there and informs the page. */
   take(item: unknown, place: number): void
 }
 
@@ -22,10 +22,10 @@ export const moveByKeyKey: InjectionKey<MoveByKey> = Symbol('move by key')
 export const ports = new Set<DragPort>()
 
 export const dragging = ref(false)
-/** Resolves once nothing is held: a list that is replaced under a dragged item loses another one. */
+/** Resolves when no item is being dragged. If a list is replaced during dragging, it loses an item. */
 export const dropped = () => until(dragging).toBe(false)
 
-/** Read out, and shown to nobody. */
+/** Only for screen readers; it is not visible. */
 const announce = (text: string) => {
   const line = document.createElement('div')
   line.className = 'visually-hidden'
@@ -42,7 +42,7 @@ const sides = {
 } as const
 type Arrow = keyof typeof sides
 
-/** The nearest list of the same group that lies where the arrow points. */
+/** The nearest list of the same group in the direction of the arrow key. */
 const neighborOf = (port: DragPort, arrow: Arrow) => {
   const [near, far] = sides[arrow]
   const edge = port.element().getBoundingClientRect()[far]
@@ -54,14 +54,16 @@ const neighborOf = (port: DragPort, arrow: Arrow) => {
   return distances.sort((one, another) => one.distance - another.distance)[0]?.other
 }
 
-/** Where an arrow moves the item at this place: along its list, and over its end or its side into the next one. */
+/**
+ * Where an arrow key moves the item at this place: within its list, or beyond the list's end or side into the next one.
+ */
 export const destinationOf = (
   port: DragPort,
   place: number,
   arrow: Arrow,
 ): { port: DragPort; place: number } | undefined => {
   const sideways = arrow === 'ArrowLeft' || arrow === 'ArrowRight'
-  // A list that stands alone may fill several rows.
+  // A list without a group may have several rows, so all arrow keys move items within it.
   const along = !port.group || port.horizontal === sideways
   const mirrored = sideways && along && getComputedStyle(port.element()).direction === 'rtl'
   const onward = (arrow === 'ArrowRight' || arrow === 'ArrowDown') !== mirrored

@@ -9,7 +9,7 @@ type Look = Omit<ChartOptions, 'labels' | 'chart'> & { height?: number | string 
 
 const described = ({ height, ...options }: Look = {}, labels: string[]) => ({ height, options: { ...options, labels } })
 
-/** Curves over days, months or any other run of moments. */
+/** Lines over days, months or any other series of moments. */
 const overTime =
   (type: 'area' | 'line') =>
   (labels: string[], series: Series[], look?: Look): Chart => ({
@@ -48,17 +48,17 @@ const round =
 
 export const pie = round('pie', 344)
 export const donut = round('donut', 344)
-/** Stages in their order, each with its share of the largest. */
+/** Stages in their order. The width of each shows its share of the largest. */
 export const funnel = round('funnel', 300)
 
-/** The countries that have a figure, painted; they are named by their two letters. */
+/** Colors the countries that have a figure. Countries are identified by their codes of two letters. */
 export const worldMap = (countries: Share[], look?: Look): MapChart =>
   ({ ...pie(countries, { height: 420, ...look }), type: 'map' }) as MapChart
 
 export interface HourSpan {
-  /** 0 to 23. */
+  /** From 0 to 23. */
   hour: number
-  /** Minutes within the hour; the end may lie beyond it. */
+  /** Minutes within the hour. The end may be after the hour. */
   from: number
   to: number
 }
@@ -68,7 +68,7 @@ const hourLabel = (hour: number) => {
   return `${start.format('h A')} - ${start.add(1, 'hour').format('h A')}`
 }
 
-/** What happened in which minutes of the day's hours: one band an hour, one bar a span. */
+/** Shows in which minutes of each hour something happened: one row for each hour, one bar for each time span. */
 export const hourBands = (groups: { name: string; spans: HourSpan[] }[], look?: Look): Chart => {
   const hours = [...new Set(groups.flatMap(({ spans }) => spans.map(({ hour }) => hour)))].sort((a, b) => a - b)
   return {
@@ -81,13 +81,13 @@ export const hourBands = (groups: { name: string; spans: HourSpan[] }[], look?: 
   }
 }
 
-/** Every day of the month in which the moment lies. */
+/** All days of the month that contains this moment. */
 export const daysOfMonth = (moment?: ConfigType, format = 'MM-DD') => {
   const first = dayjs(moment).startOf('month')
   return Array.from({ length: first.daysInMonth() }, (_, day) => first.add(day, 'day').format(format))
 }
 
-/** Every day or month from that of one moment to that of another. */
+/** All days or months between two moments, including both ends. */
 export const runOf = (
   unit: 'day' | 'month',
   from: ConfigType,
@@ -99,23 +99,23 @@ export const runOf = (
   return Array.from({ length }, (_, step) => first.add(step, unit).format(format))
 }
 
-/** January to December, in the current language. */
+/** January to December in the current language. */
 export const monthNames = (format = 'MMM') =>
   Array.from({ length: 12 }, (_, month) => dayjs(new Date(2001, month)).locale(locale.value).format(format))
 
 type FigureMap = Record<string, unknown> | null | undefined
 
-/** An answer of figures by their names, as slices or bars. */
+/** Converts an object of figures by name into slices or bars. */
 export const sharesOf = (figures: FigureMap): Share[] =>
   Object.entries(figures ?? {}).map(([name, value]) => ({ name, value: numberOrZero(value) }))
 
-/** An answer of figures by their keys, along a run of these keys; 0 where it has none. */
+/** Converts an object of figures by key into a series for these keys. Missing figures are 0. */
 export const seriesOf = (name: string, figures: FigureMap, keys: (string | number)[]): Series => ({
   name,
   data: keys.map(key => numberOrZero(figures?.[key])),
 })
 
-/** One bar for each, in a colour of its own. */
+/** One bar for each share. Each has its own color. */
 export const shareBars = (name: string, shares: Share[], look?: Look) =>
   bars(
     shares.map(share => share.name),
@@ -123,7 +123,7 @@ export const shareBars = (name: string, shares: Share[], look?: Look) =>
     { distributed: true, ...look },
   )
 
-/** For each label the sum of the rows that carry it, and 0 without any. */
+/** For each label, the sum of the rows with this label. 0 if there are none. */
 export const sumsByLabel = (labels: string[], rows: AnyRecord[] | null | undefined, label: string, value: string) => {
   const groups = groupsOf(rows ?? [], row => String(row[label]))
   return labels.map(key => sumOf(groups.get(key) ?? [], value))

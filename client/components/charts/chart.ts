@@ -1,32 +1,32 @@
-/** How figures read: a word of the suite's own, or a function. */
+/** How figures are written: one of the suite's formats, or a function. */
 export type FigureFormat = 'count' | 'money' | 'percent' | ((value: number) => string)
 
 export interface ChartOptions {
   chart?: { fontFamily?: string; height?: number | string }
-  /** The names along the axis, or those of the slices and stages. */
+  /** The names along the axis, or the names of slices and stages. */
   labels?: string[]
-  /** In place of the suite's palette. */
+  /** Used instead of the suite's colors. */
   colors?: string[]
   figures?: FigureFormat
-  /** "whole": each stack fills the full height. */
+  /** "whole" makes all stacks as high as the chart. */
   stacked?: boolean | 'whole'
   horizontal?: boolean
-  /** The names of horizontal bars get nearly half of the width. */
+  /** Gives the names of horizontal bars almost half of the width. */
   longLabels?: boolean
-  /** Every bar has its own colour. */
+  /** Each bar has its own color. */
   distributed?: boolean
-  /** Writes each figure beside its point, bar or slice; or what a function makes of it. */
+  /** Writes the figure next to each point, bar or slice. A function can format it. */
   dataLabels?: boolean | ((value: number) => string)
-  /** False hides the scale, where the figures are written anyway. */
+  /** False hides the scale, for charts that show their figures anyway. */
   scale?: boolean
   legend?: boolean
-  /** Offers zooming into a part and saving the picture. */
+  /** Offers zooming and saving the picture. */
   toolbar?: boolean
 }
 
 export interface Series {
   name: string
-  /** One figure a label. */
+  /** One figure for each label. */
   data: number[]
   color?: string
 }
@@ -42,12 +42,12 @@ export interface SpanSeries {
   data: Span[]
 }
 
-/** What `AppChart` takes: `<AppChart v-bind="bars(...)" />`. */
+/** The props of `AppChart`: `<AppChart v-bind="bars(...)" />`. */
 export type Chart = { options: ChartOptions; height?: number | string } & (
   | { type: 'area' | 'line' | 'bar'; series: Series[] }
   | { type: 'pie' | 'donut' | 'funnel'; series: number[] }
   | { type: 'span'; series: SpanSeries[] }
 )
 
-/** One figure for each country code among the labels. */
+/** The labels are country codes, each with one figure. */
 export type MapChart = { type: 'map'; series: number[]; options: ChartOptions; height?: number | string }

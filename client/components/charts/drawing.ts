@@ -5,15 +5,15 @@ import type { Chart, ChartOptions, Series, SpanSeries } from './chart'
 import { axisText, figureText } from './figures'
 import { chartColors, curveLook, manyCurves } from './palette'
 
-/** Where a description becomes the chart library's own. */
+/** The place for which a chart is drawn. */
 interface Surroundings {
   rtl: boolean
-  /** Pixels of room. */
+  /** The available pixels. */
   width: number
   still: boolean
 }
 
-/** The surroundings with the pixels that the legend takes at the foot. */
+/** The same, with the height of the legend below the chart. */
 type Layout = Surroundings & { legendRoom: number }
 
 const ink = theme.style.text
@@ -22,15 +22,17 @@ const faint = '#e2e8ec'
 const roomOfBar = (labels: string[], width: number) => (width - 70) / labels.length
 const longestOf = (labels: string[]) => Math.max(0, ...labels.map(label => label.length))
 
-/** On a phone, bars lie down where their names or their figures would run into one another. Dates stay along the foot. */
+/**
+ * Whether bars must be horizontal on a phone, because their names or figures would overlap. Dates stay below the chart.
+ */
 const mustLie = ({ labels = [], dataLabels }: ChartOptions, { width }: Surroundings) =>
   width < 480 && labels.some(label => /\p{L}{4}/u.test(label)) && roomOfBar(labels, width) < (dataLabels ? 44 : 20)
 
-/** Lines of whole words. Left to itself, the chart would break Arabic between any two letters. */
+/** Breaks a label into lines between words. The chart library would break Arabic words between any two letters. */
 const inLines = (label: string, letters: number) =>
   label.match(new RegExp(`\\S.{0,${letters - 1}}(?=\\s|$)|\\S+`, 'g'))?.join('\n') ?? label
 
-/** The names of bars are all written: below one another where there is room, else aslant. */
+/** All names of bars are written: in several lines if there is room, otherwise diagonally. */
 const barLabels = (labels: string[], width: number, rtl: boolean) => {
   const count = labels.length
   const room = roomOfBar(labels, width) - 8
@@ -80,7 +82,7 @@ const valueAxis = ({ figures, horizontal, stacked, scale = true }: ChartOptions,
   },
 })
 
-/** A label that there was no room for shows whole under the pointer. */
+/** A shortened label is shown completely under the mouse pointer. */
 const wholeLabel = {
   show: true,
   formatter({ value, isTruncated }: { value: string; isTruncated: () => boolean }) {
@@ -100,7 +102,7 @@ const axes = (options: ChartOptions, around: Layout, ofBars = true) => {
       right: options.horizontal && options.dataLabels && !around.rtl ? 48 : ofBars ? 16 : 36,
       top: options.toolbar ? 44 : 20,
       bottom: around.legendRoom,
-      // Along a foot that runs from the right, the library's newer way of making room for labels can squeeze all into a line.
+      // In right-to-left charts, the library's newer way of making room for labels can make the whole chart too narrow.
       ...(around.rtl && !options.horizontal
         ? { containLabel: true }
         : { outerBoundsMode: 'same', outerBoundsContain: 'axisLabel' }),
@@ -112,7 +114,7 @@ const axes = (options: ChartOptions, around: Layout, ofBars = true) => {
 
 const numbers = (data: unknown[]) => data.map(value => Number(value) || 0)
 
-/** Each figure as its part of the label's total. */
+/** Each figure as a share of its label's total. */
 const ofWhole = (series: Series[]) =>
   series.map(entry => ({
     ...entry,
@@ -175,7 +177,7 @@ const roundChart = (
     valueFormatter: (value: number) => figureText(value, figures),
   }
   if (type === 'funnel') {
-    // Its stages follow one another from the left in either language.
+    // The stages follow each other from left to right in both languages.
     const shape = {
       type: 'funnel',
       orient: 'horizontal',
@@ -191,7 +193,7 @@ const roundChart = (
       itemStyle: { borderWidth: 0 },
       label: {
         position: 'inside',
-        // The last stages are often thinner than their figures.
+        // The last stages are often narrower than their figures.
         color: ink,
         backgroundColor: 'rgba(255,255,255,0.9)',
         borderRadius: 4,
@@ -284,7 +286,7 @@ const toolbox = (rtl: boolean) => ({
   },
 })
 
-/** Whether there is anything to draw. */
+/** Whether the chart has no data. */
 export const isEmptyChart = (chart: Chart) => {
   if (chart.type === 'pie' || chart.type === 'donut' || chart.type === 'funnel')
     return !chart.series.some(value => Number(value) > 0)
@@ -293,18 +295,18 @@ export const isEmptyChart = (chart: Chart) => {
 
 const isCurved = (type: Chart['type']) => type === 'line' || type === 'area'
 
-/** Up to three lines of names are all shown; of more, one line that can be turned. */
+/** If all names fit into three lines, all are shown. Otherwise there is one line that can be scrolled. */
 const legendOf = ({ type, options, series }: Chart, { rtl, width }: Surroundings) => {
   if (options.legend === false || options.distributed) return { legend: { show: false }, legendRoom: 8 }
   const names = series.map((entry, index) => (typeof entry === 'number' ? (options.labels?.[index] ?? '') : entry.name))
   const lines = Math.ceil(names.reduce((pixels, name) => pixels + name.length * 7 + 32, 0) / width)
   const dashed = isCurved(type) && series.length >= manyCurves
   const legend = {
-    // The library fills its lines from the left, so only a single one can be read from the right.
+    // The library fills lines from the left. So only a single line can be in right-to-left order.
     data: rtl && lines === 1 && type !== 'funnel' ? names.reverse() : names,
     type: lines > 3 ? 'scroll' : 'plain',
     bottom: 0,
-    // Dashes need a line to show on.
+    // A dashed line needs a longer sample in the legend.
     ...(dashed ? { itemWidth: 28 } : { icon: 'roundRect', itemWidth: 12 }),
     itemHeight: 12,
     align: rtl ? 'right' : 'left',

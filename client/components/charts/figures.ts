@@ -13,7 +13,7 @@ const formats = {
 export const figureText = (value: number, format: FigureFormat = 'count') =>
   typeof format === 'function' ? format(value) : formats[format](value)
 
-/** Along an axis there is no room for long amounts. */
+/** Shortens amounts, because there is little room at an axis. */
 export const axisText = (value: number, format: FigureFormat = 'count') => {
   if (typeof format === 'function') return format(value)
   if (format === 'percent') return formats.percent(value)

@@ -1,7 +1,7 @@
 import { theme } from '@/core/build'
 import { distinctColors } from '@/core/helpers/colors'
 
-/** Told apart also by readers who confuse red and green: neighbours differ in lightness. */
+/** Neighboring colors differ in brightness, so that people who confuse red and green can distinguish them too. */
 const palette = [
   theme.style.primary,
   '#d07a1f',
@@ -22,7 +22,7 @@ export const manyCurves = palette.length + 1
 
 const dashes = ['solid', 'dashed', 'dotted'] as const
 
-/** Of many curves no reader knows all colours: the same few come again, in dashes and then in dots. */
+/** Nobody can remember the colors of many lines. So a few colors are repeated, first with dashes and then with dots. */
 export const curveLook = (place: number) => ({
   color: palette[place % palette.length],
   type: dashes[Math.floor(place / palette.length) % dashes.length],

@@ -4,13 +4,13 @@ import atlas from 'world-atlas/countries-50m.json?url'
 
 type Ring = [longitude: number, latitude: number][]
 
-/** A ring that jumps over the date line would be drawn across the whole world. */
+/** Repairs outlines that cross the date line. Otherwise they would be drawn across the whole world. */
 const unbroken = (ring: Ring): Ring =>
   ring.some(([longitude], index) => index && Math.abs(longitude - ring[index - 1][0]) > 180)
     ? ring.map(([longitude, latitude]) => [longitude < 0 ? longitude + 360 : longitude, latitude])
     : ring
 
-/** Every inhabited country as a shape, named by its two letters. */
+/** The outlines of all inhabited countries. Their names are the codes of two letters. */
 export const countryOutlines = async (): Promise<any> => {
   const letters = new Map(codes.map(([two, , number]) => [number, two]))
   const world = await (await fetch(atlas)).json()

@@ -3,9 +3,9 @@ import { readForForm, type ListState } from '@/core/crud'
 export type FieldType = 'text' | 'email' | 'number' | 'select' | 'date' | 'textarea'
 
 export interface SelectableOption {
-  /** The name shown. */
+  /** The visible name. */
   key: string
-  /** The value that records keep. */
+  /** The value that records store. */
   value: string
 }
 
@@ -13,7 +13,7 @@ export interface FieldOptions {
   selectable?: SelectableOption[]
 }
 
-/** A field that a tenant has given a kind of record. Records keep its value under `field_` and its id. */
+/** A field that a tenant has added to a kind of record. Records store its value under `field_` and its id. */
 export interface DynamicFieldDefinition {
   id: number
   name: { ar: string; en: string }
@@ -24,7 +24,7 @@ export interface DynamicFieldDefinition {
   order: number
 }
 
-/** What an app's store does with the definitions of one of its kinds of record. */
+/** The functions with which an app's store manages the fields of one kind of record. */
 export interface FieldHandlers {
   fetch(): Promise<unknown>
   get(id: number): Promise<any>
@@ -42,7 +42,7 @@ interface ContractFieldsStore {
   deleteContractField(id: number): Promise<unknown>
 }
 
-/** The stores of contracts name what they do with their fields alike. */
+/** The stores of all kinds of contracts use the same names for these functions. */
 export const handlersOfContractFields = (store: ContractFieldsStore): FieldHandlers => ({
   fetch: () => readForForm(store.contract_fields, store.fetchContractFields),
   get: id => store.getContractField(id, {}, true),

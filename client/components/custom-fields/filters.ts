@@ -2,7 +2,7 @@ import { choiceFilter, dateRangeFilter, textFilter } from '@/components/filter/c
 import { localName } from '@/core/i18n'
 import { valueKey, type DynamicFieldDefinition } from './definition'
 
-/** One filter for each searchable field. */
+/** A filter for each searchable field. */
 export const ownFieldFilters = (fields: DynamicFieldDefinition[]) =>
   fields
     .filter(({ is_searchable }) => is_searchable)

@@ -1,10 +1,12 @@
-/** What the Tab key would stop at one by one: the days of a calendar, and the months and years that open above them. */
+/**
+ * Elements at which the Tab key would stop one by one: the days of a calendar, and the months and years in its menus.
+ */
 const cell = '[role=gridcell][tabindex], [role=option]'
 const group = '[role=grid], [role=listbox]'
 
 const cellsOf = (around: Element) => [...around.querySelectorAll<HTMLElement>(cell)]
 
-/** The chosen entry, else today. */
+/** The chosen day, or else today. */
 const entryOf = (around: Element) => {
   const [chosen, today] = ['[aria-selected=true]', '.dp--today'].map(
     look => (other: Element) => other.matches(look) || other.querySelector(look),
@@ -13,19 +15,19 @@ const entryOf = (around: Element) => {
   return cells.find(chosen) ?? cells.find(today) ?? cells[0]
 }
 
-/** A calendar is one stop of the Tab key. */
+/** The Tab key stops only once in a calendar. */
 export const passCells = ({ target }: KeyboardEvent) => {
   const menu = (target as Element).closest?.('.dp--menu')
   const inside = (target as Element).closest?.(group)
   for (const around of menu?.querySelectorAll(group) ?? []) {
     const passed = cellsOf(around).filter(other => around === inside || other !== entryOf(around))
     for (const other of passed) other.tabIndex = -1
-    // The browser has moved on by then.
+    // By then the browser has moved the focus.
     setTimeout(() => passed.forEach(other => (other.tabIndex = 0)))
   }
 }
 
-/** The arrows lead from day to day, and over the edge into the next month. False: the key has been dealt with. */
+/** The arrow keys move between days, and beyond the edge into the next month. Returns false if the key was handled. */
 export const moveAmongCells = (event: KeyboardEvent) => {
   const from = (event.target as Element).closest<HTMLElement>(cell)
   const around = from?.closest(group)

@@ -35,7 +35,7 @@ const presets: [name: string, range: () => Dayjs[], groups: PresetGroup[]][] = [
   ['last_year', () => whole('year', 1), ['default', 'yearly']],
 ]
 
-/** The ranges that a date picker offers, counted from today. */
+/** The ranges that date pickers offer, counted from today. */
 export const datePresets = (wanted: PresetGroup[] = ['default']): DatePreset[] =>
   presets
     .filter(([, , groups]) => groups.some(group => wanted.includes(group)))

@@ -7,14 +7,14 @@ const day = [
   /^(?<day>\d{1,2})\D(?<month>\d{1,2})\D(?<year>\d{4})$/,
   /^(?<year>\d{4})(?<month>\d{2})(?<day>\d{2})$/,
 ]
-/** How dates are typed, by what the field asks for. */
+/** The accepted forms of typed dates, by what the field asks for. */
 const forms: Partial<Record<Kind, RegExp[]>> = {
   month: [/^(?<year>\d{4})\D(?<month>\d{1,2})$/, /^(?<month>\d{1,2})\D(?<year>\d{4})$/],
   year: [/^(?<year>\d{4})$/],
 }
 const clock = /(\d{1,2}):(\d{2})\s*(am|pm|ص|م)?$/i
 
-/** What somebody types into the field of a date, a time or both; nothing while it is no whole one. */
+/** Reads a typed date, time, or both. Null while it is incomplete. */
 export const readTyped = (typed: string, kind?: Kind): Date | null => {
   const text = westernDigits(typed).trim()
   const date = new Date()
@@ -30,6 +30,6 @@ export const readTyped = (typed: string, kind?: Kind): Date | null => {
   if (!found) return null
   const [ofYear, month, ofMonth] = [found.year, found.month ?? 1, found.day ?? 1].map(Number)
   date.setFullYear(ofYear, month - 1, ofMonth)
-  // There is no 31st of February.
+  // Refuses dates that do not exist, such as 31 February.
   return date.getMonth() === month - 1 && date.getDate() === ofMonth ? date : null
 }

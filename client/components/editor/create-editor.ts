@@ -57,12 +57,15 @@ const tools = (settings: EditorSettings, choosePicture: () => void) => ({
   picture: { tooltip: t('shared.insert_picture'), exec: choosePicture },
 })
 
-/** Variables of templates are moved and deleted as a whole. The mark is the editor's own and is not stored. */
+/**
+ * A template's variables can only be moved or deleted as a whole. This mark exists only in the editor and is not
+ * stored.
+ */
 const keepTagsWhole = (editor: Editor) => {
   for (const tag of editor.editor.querySelectorAll<HTMLElement>('.mceNonEditable')) tag.contentEditable = 'false'
 }
 
-/** What is pasted stays the very text that it was, also where it looks like markup, as in "Mona <mona@example.com>". */
+/** Pasted text stays exactly as it is, even if it looks like markup, as in "Mona <mona@example.com>". */
 const pasteText = (editor: Editor, event: ClipboardEvent) => {
   event.preventDefault()
   const holder = document.createElement('div')
@@ -71,8 +74,8 @@ const pasteText = (editor: Editor, event: ClipboardEvent) => {
 }
 
 /**
- * The HTML as it is stored: without what the editor adds for itself and without pictures on their way. An emptied
- * editor gives an empty text, so that forms can tell that it is missing.
+ * The HTML for storing, without the editor's own additions and without pictures that are still being uploaded. An empty
+ * editor returns an empty text, so that forms notice a missing value.
  */
 export const storedHtml = (html: string) =>
   html
@@ -80,13 +83,13 @@ export const storedHtml = (html: string) =>
     .replace(/<img[^>]*\bdata-uploading\b[^>]*>/g, '')
     .replace(/^(<p>)?(<br>)?(<\/p>)?$/, '')
 
-/** The Tab key leads to the tools once, the arrows from one to the next. */
+/** The Tab key stops once at the toolbar, and the arrow keys move between its buttons. */
 const reachByKeys = (bar: HTMLElement | null) => {
   if (!bar) return
   const tools = () => [...bar.querySelectorAll<HTMLElement>('button:not([disabled])')]
   bar.tabIndex = 0
   bar.addEventListener('focus', () => tools()[0]?.focus())
-  // Back from a tool, the key must not meet the bar again.
+  // When the Tab key leaves a button backwards, it must not stop at the toolbar again.
   bar.addEventListener('focusin', ({ target }) => target !== bar && (bar.tabIndex = -1))
   bar.addEventListener('focusout', () => (bar.tabIndex = 0))
   bar.addEventListener('keydown', event => {
@@ -102,7 +105,7 @@ const reachByKeys = (bar: HTMLElement | null) => {
 }
 
 interface Helpers {
-  /** Cleans every HTML before the editor shows it. */
+  /** Cleans all HTML before the editor shows it. */
   sanitize: (html: string) => string
   choosePicture: () => void
 }
@@ -128,12 +131,12 @@ export const createEditor = (
     extraIcons: icons,
     defaultFontSizePoints: 'pt',
     disablePlugins: ['about', 'iframe', 'stat', 'powered-by-jodit', 'placeholder', 'image'],
-    // Without these the source view would load its parts from other hosts.
+    // Without these settings, the source view would load code from other hosts.
     sourceEditor: 'area',
     beautifyHTML: false,
     enableDragAndDropFileToEditor: false,
     createAttributes: { table: { class: 'table table-bordered', border: '1' } } as any,
-    // What was stored stays as it is but for what could run.
+    // Stored text stays unchanged, except for anything that could run.
     cleanHTML: {
       sanitizer: sanitize,
       removeEmptyElements: false,

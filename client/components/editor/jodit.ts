@@ -12,7 +12,7 @@ import 'jodit/esm/plugins/select/select.js'
 import 'jodit/esm/plugins/source/source.js'
 import 'jodit/esm/plugins/tab/tab.js'
 
-// What the package's own entry does, without the 25 languages that nobody here reads: a third of its size.
+// Does the same as the package's own entry file, but without 25 unused languages. That makes it three times smaller.
 for (const [name, drawing] of Object.entries(icons)) modules.Icon.set(name.replace('_', '-'), drawing)
 const known: Record<string, unknown> = Jodit.modules
 for (const [name, module] of Object.entries<any>(modules)) known[module.prototype?.className?.() ?? name] = module

@@ -2,15 +2,15 @@ import type { Jodit } from 'jodit/esm/jodit.js'
 
 export type Editor = Jodit
 
-/** What a form lays over the editor's defaults. */
+/** A form's settings that replace the editor's defaults. */
 export interface EditorSettings {
-  /** Pixels; the editor grows with its text. */
+  /** In pixels. The editor grows with its text. */
   height?: number
-  /** Names of tools; "|" parts groups. */
+  /** Names of tools. "|" separates groups. */
   toolbar?: string[]
   /** In points. */
   fontSizes?: number[]
-  /** Runs when the editor stands, to listen to it or to add to it. */
+  /** Called when the editor is ready, to add listeners or functions. */
   setup?: (editor: Editor) => void
 }
 

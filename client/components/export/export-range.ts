@@ -2,7 +2,7 @@ import { safeJsonParse } from '@contract/values'
 
 export const mostInFile = 500
 
-/** The records from the one after `from` up to `to`. */
+/** The records after number `from`, up to and including `to`. */
 export interface ExportRange {
   from: number | null
   to: number | null
@@ -10,9 +10,9 @@ export interface ExportRange {
 
 export interface ExportColumn {
   key: string
-  /** A text or message key; by default the `shared` text of the key's name. */
+  /** A text or message key. The default is the `shared` text with the name of the key. */
   title?: string
-  /** Left out until somebody chooses it. */
+  /** Not included until somebody chooses it. */
   off?: boolean
 }
 
@@ -21,7 +21,7 @@ export const rangeFrom = (from: number, total: number): ExportRange => ({
   to: Math.min(from + mostInFile, total),
 })
 
-/** Message keys of what is wrong with the ends of a range. */
+/** Message keys for mistakes in the ends of a range. */
 export const rangeErrors = ({ from, to }: ExportRange, total: number): { from?: string; to?: string } => {
   if (from === null || from < 0 || from >= total) return { from: 'shared.export_excel_range_from_value_out_of_range' }
   const span = (to ?? from) - from
@@ -33,6 +33,9 @@ export const keptFlags = (storageKey: string): Record<string, unknown> => ({
   ...safeJsonParse<object>(localStorage.getItem(`${storageKey}_flags`), false),
 })
 
-/** The columns that were last chosen. Lists share keys, so only a list's own columns are looked up. */
+/**
+ * The columns of the last choice. Several lists use the same keys in the browser's storage, so only this list's own
+ * columns are read.
+ */
 export const chosenColumns = (columns: ExportColumn[], flags: Record<string, unknown>) =>
   columns.filter(({ key, off }) => flags[key] ?? !off).map(({ key }) => key)

@@ -11,10 +11,10 @@ const readable = (value: unknown) => {
   return String(typeof value === 'number' ? formatNumber(value, { money: true, currency: false }) : (value ?? ''))
 }
 
-/** Longer than the code of a currency or the half of a day, which belong to a figure. */
+/** A word longer than the code of a currency or "am" and "pm", which belong to a figure. */
 const word = /\p{L}{4}/u
 
-/** A report as a document: its title, what it covers, and the table on as many pages as it needs. */
+/** A report as a printable document: its title, its filters, and the table on as many pages as necessary. */
 export const reportTableLayout = (
   writer: PdfDocumentHelper,
   columns: ExportTableData['columns'],
@@ -42,7 +42,7 @@ export const reportTableLayout = (
     const lined = { lineWidth: 1, valign: 'middle' } as const
     addTable({
       head: head.map(row => row.map(cell => (cell.colSpan > 1 ? cell : { ...cell, styles: aligned[cell.column] }))),
-      // Every row is complete, or a short one would begin at the wrong side of an Arabic page.
+      // All rows must have the same length. Otherwise a short one would begin at the wrong side of an Arabic page.
       body: body.map(row =>
         widths.map((minCellWidth, index) => ({
           content: row[index] ?? '',

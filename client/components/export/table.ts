@@ -4,12 +4,15 @@ import { cellOf, cellText, headRows, isAmount, isMoney, sumOfColumn, type Column
 import type { AnyRecord } from '@/core/crud'
 import { listed, t } from '@/core/i18n'
 
-/** The table that a report hands over to be exported. */
+/** The table that a report provides for an export. */
 export interface ExportTableData {
   columns: HeaderRows
-  /** Amounts are numbers and dates ISO texts or dates, so that a spreadsheet can reckon with them; codes are texts. */
+  /**
+   * Amounts are numbers, and dates are ISO texts or date objects, so that a spreadsheet can calculate with them. Codes
+   * are texts.
+   */
   rows: unknown[][]
-  /** The places of the columns whose numbers are no money. */
+  /** The indexes of columns with numbers that are not money. */
   counts?: number[]
   options?: { title?: string; subtitle?: string }
 }
@@ -21,7 +24,7 @@ const exportedValue = (column: Column<any>, row: AnyRecord, index: number) => {
   return column.kind === 'date' || column.kind === 'datetime' ? cell.value : cellText(column, cell)
 }
 
-/** A table of the screen, with its heads and the sums of its page. */
+/** A table on the screen with its headings and the sums of its page. */
 export const tableOfColumns = (columns: Column<any>[], rows: AnyRecord[]): ExportTableData => {
   const sums = columns.map((column, place) => (column.sum ? sumOfColumn(column, rows) : place ? '' : t('shared.total')))
   return {
@@ -34,6 +37,6 @@ export const tableOfColumns = (columns: Column<any>[], rows: AnyRecord[]): Expor
   }
 }
 
-/** `Trial balance (2024-01-01 - 2024-03-31)` */
+/** In the form `Trial balance (2024-01-01 - 2024-03-31)`. */
 export const exportName = ({ title, subtitle }: ExportTableData['options'] = {}) =>
   [title, subtitle && `(${subtitle})`].filter(Boolean).join(' ') || 'Sheet 1'

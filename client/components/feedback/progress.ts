@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 
-/** Whether the bar across the top of the page runs. */
+/** Whether the progress bar at the top of the page is running. */
 export const running = ref(false)
 
 export const startProgress = () => {

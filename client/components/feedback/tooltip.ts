@@ -13,7 +13,7 @@ bubble.append(text)
 
 const clamp = (place: number, size: number, room: number) => Math.max(gap, Math.min(place, room - size - gap))
 
-/** Above the element where there is room, else below it. */
+/** Above the element if there is room, otherwise below it. */
 const show = ({ currentTarget }: Event) => {
   const element = currentTarget as Tipped
   if (!element.tip) return

@@ -28,7 +28,7 @@ const give = (kind: 'paste' | 'drop', target: Element, files: File[], types = ['
 const queued = () => useFileManagerStore().uploadList.map(({ file }) => file.name)
 
 let unmount = () => {}
-/** One widget for each set of properties, and a text editor beside them. */
+/** Several upload controls with different props, and a text editor next to them. */
 const show = (...widgets: object[]) => {
   const page = () => [...widgets.map(given => h(FileManagerAttachments, given)), h('p', { contenteditable: 'true' })]
   const shown = mount({ render: page }, {}, {}, { install: installMixin })
@@ -60,7 +60,7 @@ test('one paste reaches the one widget that has the focus, and never takes files
   store.folder_list = [entry(4)]
   expect(give('paste', widgets[1], [fileOf('second.pdf')]).defaultPrevented).toBe(true)
   store.folder_list = []
-  // It goes where the person was, also if its turn comes later.
+  // The upload goes to the folder that was open when the file was chosen, even if it starts later.
   expect(store.uploadList.map(({ file, fromPublic, fields }) => [file.name, fromPublic, fields])).toEqual([
     ['second.pdf', false, { folder_id: 4, disk: 'default', of_record: true }],
   ])

@@ -5,7 +5,7 @@ import { fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
 import FileManagerEntryList from './FileManagerEntryList.vue'
 
-/** The end of the list is always in sight. */
+/** The end of the list counts as always visible. */
 vi.stubGlobal(
   'IntersectionObserver',
   class {

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { useFileManagerStore, type FileEntry } from '@/core/stores/file-manager'
 
-/** Deletes an entry once the user has confirmed it, and tells its id when it is gone. One at a time. */
+/** Deletes an entry after the user has agreed, and reports its id. Only one at a time. */
 export const useEntryRemoval = (entry: () => FileEntry, deleted: (id: number) => void) => {
   const store = useFileManagerStore()
   const deleting = ref(false)
@@ -14,7 +14,7 @@ export const useEntryRemoval = (entry: () => FileEntry, deleted: (id: number) =>
       await store.deleteEntry(id)
       deleted(id)
     } catch {
-      // Declined, or the alert of the failed request tells the reason.
+      // The user has declined, or the error has already been shown.
     } finally {
       deleting.value = false
     }

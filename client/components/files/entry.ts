@@ -13,7 +13,7 @@ const kinds: [tone: string, extensions: string][] = [
   ['warning', 'ppt pptx odp zip rar 7z gz'],
 ]
 
-/** What is written over the drawing of a file, and in which colour. */
+/** The text and color on the icon of a file. */
 export const typeOf = (fileName = '', mimeType = '') => {
   const [, extension = ''] = /\.([^.\s]{1,5})$/.exec(fileName) ?? []
   const [known] = kinds.find(([, extensions]) => extensions.split(' ').includes(extension.toLowerCase())) ?? []

@@ -6,10 +6,10 @@ interface Receiver {
   receive: (files: File[]) => void
 }
 
-/** Every widget that could take pasted files. One paste goes to one of them. */
+/** All controls that accept pasted files. Each paste goes to only one of them. */
 const receivers = new Set<Receiver>()
 
-/** The widget with the focus; without one the only widget of the open dialog, or of the page. */
+/** The control with the focus. Without one, the only control in the open dialog or on the page. */
 const chosenReceiver = () => {
   const focused = document.activeElement as HTMLElement | null
   const mounted = [...receivers].filter(({ element, accepts }) => element.value && accepts())
@@ -23,7 +23,7 @@ const chosenReceiver = () => {
 const isTextEditor = (target: EventTarget | null) =>
   target instanceof HTMLElement && Boolean(target.closest('[contenteditable=""], [contenteditable="true"]'))
 
-/** Office programs copy a text together with a picture of it; then the text is what the user means. */
+/** Office programs copy a text together with a picture of it. Then the user wants the text. */
 export const pastedFiles = ({ clipboardData: data }: ClipboardEvent) =>
   !data || ['text/plain', 'text/html'].every(type => data.types.includes(type)) ? [] : [...data.files]
 

@@ -30,11 +30,11 @@ const dateFilter = (name: string, label: string, date: FilterDateOptions, usual?
   options: { label, date },
 })
 
-/** From the start of one day to the end of another. */
+/** From the beginning of the first day to the end of the last. */
 export const dateRangeFilter = (name = 'date_range', label = 'shared.date_range') =>
   dateFilter(name, label, { range: true })
 
-/** Days up to the end of the current year; with `whole` all of that year at first. */
+/** Days up to the end of the current year. With `whole`, the initial value is the whole year. */
 export const thisYearFilter = ({ whole = false } = {}) => {
   const year = [dayjs().startOf('year').toISOString(), dayjs().endOf('year').toISOString()]
   return dateFilter('date_range', 'shared.date_range', { range: true, year_range: true }, whole ? year : undefined)
@@ -43,18 +43,18 @@ export const thisYearFilter = ({ whole = false } = {}) => {
 interface PeriodFilter {
   name?: string
   label?: string
-  /** Nothing is chosen at first, instead of the present one. */
+  /** Nothing is chosen at first. The default is the present month. */
   empty?: boolean
 }
 
 export const dayFilter = ({ name = 'date', label = 'shared.date', empty }: PeriodFilter = {}) =>
   dateFilter(name, label, { noPresets: true }, empty ? undefined : dayjs().toISOString())
 
-/** Its value has the `month`, from 0, and the `year`. */
+/** Its value is an object with `month`, beginning with 0, and `year`. */
 export const monthFilter = ({ name = 'month', label = 'shared.month', empty }: PeriodFilter = {}) =>
   dateFilter(name, label, { monthPicker: true }, empty ? undefined : { month: dayjs().month(), year: dayjs().year() })
 
-/** Such a month as a moment that lies in it by every clock. */
+/** The middle of this month. It is in the same month in every time zone. */
 export const middleOfMonth = (chosen?: { month: number; year: number } | null) =>
   chosen ? new Date(chosen.year, chosen.month, 15).toISOString() : undefined
 
@@ -64,7 +64,7 @@ export const monthRangeFilter = (name = 'date_range', label = 'shared.date_range
 export const yearFilter = ({ name = 'year', label = 'shared.year', empty }: PeriodFilter = {}) =>
   dateFilter(name, label, { picker: 'year' }, empty ? undefined : dayjs().year())
 
-/** Fixed values, each with its message key. */
+/** A choice of fixed values. Each has a message key. */
 export const choiceFilter = (
   name: string,
   label: string,
@@ -72,7 +72,7 @@ export const choiceFilter = (
   select?: FilterSelectOptions,
 ): SmartFilterDefinition => ({ name, type: 'select', options: { label, selectable, select } })
 
-/** Nothing is asked for until the filter has a value. */
+/** Makes a filter required: the page loads nothing until it has a value. */
 export const needed = (filter: SmartFilterDefinition): SmartFilterDefinition => ({ ...filter, required: true })
 
 /** The same filter with other options. */
@@ -81,13 +81,13 @@ export const refined = (filter: SmartFilterDefinition, more: FilterOptions): Sma
   options: { ...filter.options, ...more, select: { ...filter.options?.select, ...more.select } },
 })
 
-/** Otherwise it is neither drawn nor sent. */
+/** If it is not shown, its value is not sent either. */
 export const shownIf = (shown: boolean, filter: SmartFilterDefinition) =>
   refined(filter, { hidden: !shown, disabled: !shown })
 
 export const all = { label: 'shared.all', value: '' }
 
-/** "All", or one of these values, each with its message key. */
+/** A choice between "All" and these values. Each has a message key. */
 export const allOrOneOf = (name: string, label: string, labels: Record<string, string>) =>
   choiceFilter(name, label, [all, ...Object.entries(labels).map(([value, label]) => ({ value, label }))])
 
@@ -95,11 +95,11 @@ export const paymentTypeFilter = (name = 'payment_type', label = 'shared.payment
   allOrOneOf(name, label, { cash: 'shared.cash', installment: 'shared.installment' })
 
 interface RecordFilterOptions extends Omit<FilterSelectOptions, 'search'> {
-  /** The first list is kept under this path of the option cache. */
+  /** The path in the cache where the first options are kept. */
   cacheKey?: string
 }
 
-/** A record that is searched for by its name; `fetch` is a fetch action of a store. */
+/** Searches a record by name. `fetch` is a fetch action of a store. */
 export const recordFilter = (
   name: string,
   label: string,
@@ -120,7 +120,7 @@ export const recordFilter = (
   },
 })
 
-/** The same search, with a further choice before what it finds. */
+/** The same search, with another option before its results. */
 export const beginningWith =
   (first: object | undefined, fetch: FetchRecords): FetchRecords =>
   async (params, options) => {
@@ -128,7 +128,7 @@ export const beginningWith =
     return answer && { data: [...(first ? [first] : []), ...answer.data] }
   }
 
-/** Members as filters offer them: also those who have left, whose records stay, with a mark. */
+/** Members for filters. Members who have left are included and marked, because their records still exist. */
 export const fetchEveryMember: FetchRecords = async (params, options) => {
   const answer = await useStaffStore().fetchMembers({ ...params, with_former: true }, options)
   const marked = (member: AnyRecord) =>
@@ -139,14 +139,16 @@ export const fetchEveryMember: FetchRecords = async (params, options) => {
 export const memberFilter = (label = 'team.member') =>
   recordFilter('member_id', label, fetchEveryMember, { cacheKey: 'all-members' })
 
-/** With `none` it also offers the records without a country. As `country_id` it sends the id in place of the code. */
+/**
+ * With `none`, it also offers records without a country. If its name is `country_id`, it sends the id and not the code.
+ */
 export const countryFilter = ({ name = 'country_code', none = false } = {}) => {
   const first = none ? { id: 'none', country: 'none', name: t('shared.no_country') } : undefined
   const fetch = beginningWith(first, params => useCentralStore().fetchCountries(params))
   return recordFilter(name, 'shared.country', fetch, { valueKey: name === 'country_id' ? 'id' : 'country' })
 }
 
-/** The cities of the country that the panel holds. */
+/** The cities of the country that is chosen in the same panel. */
 export const cityFilter = (payout: Payout, { none = false } = {}): SmartFilterDefinition => {
   const first = none ? { id: 'none', name: t('shared.no_city') } : undefined
   const country = payout.country_code ?? payout.country_id
@@ -154,7 +156,7 @@ export const cityFilter = (payout: Payout, { none = false } = {}): SmartFilterDe
   return refined(recordFilter('state_id', 'shared.city', fetch), { disabled: !country || country === 'none' })
 }
 
-/** The areas of the country and city that the panel holds, if it holds any. */
+/** The areas of the country and city that are chosen in the same panel, if there are any. */
 export const areaFilter = (payout: Payout = {}, { name = 'area_id', multiple = false } = {}) => {
   const fetch: FetchRecords = (params, options) =>
     useSharedResourcesStore().fetchAreas(
@@ -164,7 +166,7 @@ export const areaFilter = (payout: Payout = {}, { name = 'area_id', multiple = f
   return recordFilter(name, 'shared.area', fetch, { labelKey: 'locale_name', multiple })
 }
 
-/** Left empty it stands for the working branch, and says so. */
+/** If it is empty, it shows that the working branch is used. */
 export const branchFilter = (): SmartFilterDefinition => {
   const all = { id: 'all', name: t('shared.all_branches') }
   const fetch = beginningWith(all, (params, options) => useSharedResourcesStore().fetchBranches(params, options))
@@ -181,7 +183,10 @@ export const branchFilter = (): SmartFilterDefinition => {
   }
 }
 
-/** The branch whose records are shown. Given the branch store's `onBranchChange`, a switch of the branch clears it. */
+/**
+ * The branch whose records are shown. With the branch store's `onBranchChange`, the filter is cleared when the user
+ * changes his branch.
+ */
 export const useBranchFilters = (
   payout: Payout,
   onBranchChange?: ReturnType<typeof useBranchStore>['onBranchChange'],

@@ -4,7 +4,7 @@ import type { FilterDateOptions } from './definition'
 
 const isEmpty = (entry: unknown) => entry === null || entry === undefined || entry === '' || entry === 'null'
 
-/** What a picker reports, as the payout keeps it; nothing while a range of months lacks its end. */
+/** Converts the value of a date picker for the filter. Undefined while a range of months has no end. */
 export const writtenDates = (reported: unknown, options: FilterDateOptions) => {
   const { range, enableTimePicker, monthPicker, picker, utc } = options
   const written = (entry: unknown) => {

@@ -5,27 +5,27 @@ import type { AnyRecord } from '@/core/crud'
 
 export type FilterType = 'input' | 'select' | 'date' | 'phone_number' | 'checkbox' | 'slider'
 
-/** Filter name to value. */
+/** The values of the filters, by their names. */
 export type Payout = AnyRecord
 
-/** A list that is longer can be searched by typing. */
+/** Longer lists can be searched by typing. */
 export const mostInSight = 10
 
 export interface FilterSelectOptions {
-  /** Records for a typed text; nothing when there was no answer. */
+  /** Finds records for a typed text. Resolves undefined if there was no answer. */
   search?: (text: string) => Promise<AnyRecord[] | undefined>
-  /** Told the chosen option record, or the list of them. */
+  /** Called with the chosen option, or with a list of them. */
   selected?: (chosen: any) => void
   tree?: boolean
   childrenKey?: string
   labelKey?: string
   valueKey?: string
   multiple?: boolean
-  /** The options come from `search` alone; the control does not filter them. */
+  /** Only `search` filters the options; the control does not. */
   remote?: boolean
   filterable?: boolean
   clearable?: boolean
-  /** Typed texts may become values. */
+  /** New texts can be typed as values. */
   tag?: boolean
 }
 
@@ -41,7 +41,7 @@ export interface FilterDateOptions {
   format?: string
   formatter?: (value: any) => string
   flow?: string[]
-  /** Ends with the current year; the past ones are on offer, since their books are read after they have ended. */
+  /** Ends with the current year. Past years are included, because their books are read after they have ended. */
   year_range?: boolean
 }
 
@@ -49,15 +49,15 @@ export interface FilterOptions {
   label?: string
   placeholder?: string
   icon?: string
-  /** The icon's own set, in place of the line icons. */
+  /** The icon font, if it is not the line icons. */
   iconGroup?: string
-  /** Neither drawn nor sent. */
+  /** The filter is neither shown nor sent. */
   hidden?: boolean
   disabled?: boolean
   clearable?: boolean
-  /** An input's own type, as "number". */
+  /** The type of the input, such as "number". */
   type?: string
-  /** Where the option cache keeps the options of this filter. */
+  /** The path in the cache where the options are kept. */
   cacheKey?: string
   /** Fixed options. */
   selectable?: { label: string; value: unknown }[]
@@ -71,9 +71,9 @@ export interface SmartFilterDefinition {
   name: string
   type: FilterType
   default?: unknown
-  /** Nothing is applied until this filter has a value. */
+  /** Nothing is loaded until this filter has a value. */
   required?: boolean
-  /** Runs after each change of the value; may change other entries. */
+  /** Called after each change of the value. It can change other values. */
   onUpdate?: (payout: Payout) => void
   options?: FilterOptions
 }

@@ -6,12 +6,12 @@ export interface HeldChange {
   drop(): void
 }
 
-/** The controls of a panel, each of which may still hold back a change. */
+/** The controls of a panel that may have changes which are not written yet. */
 export const heldChanges: InjectionKey<Set<HeldChange>> = Symbol('held changes')
 
 /**
- * What a control shows, written on only after a pause, or at once when the panel is applied by hand.
- * A change from outside is shown and never written back.
+ * The value that a control shows. It is written after a pause, or immediately when the panel is applied by its button.
+ * A value that changes from outside is shown but not written back.
  */
 export const useDelayed = <T>(given: () => T, write: (value: T) => void, pause: number) => {
   const shown = ref(given()) as Ref<T>

@@ -8,7 +8,7 @@ export type RecordsAccess = 'team_records' | 'my_records' | 'specific_member'
 
 const accessTypes: RecordsAccess[] = ['team_records', 'my_records', 'specific_member']
 
-/** Whose records a list or report shows: those of teams, one's own, or those of chosen members. */
+/** Decides whose records a list or report shows: those of teams, the user's own, or those of chosen members. */
 export const useTeamMemberFilter = (
   view = 'default',
   accessChanged?: (access: RecordsAccess) => void,

@@ -3,7 +3,7 @@ import { h, type VNodeChild } from 'vue'
 import { t } from '@/core/i18n'
 import { useUieFlags } from './use-uie-flags'
 
-/** The options that the tenant has not hidden; all of them while the interface is edited. */
+/** The options that the tenant has not hidden. While the interface is being edited, all of them. */
 export const uieFilterOptions = <Option extends { value?: any }>(options: Option[], prefix: string) => {
   const { uieMode, uieFlagged } = useUieFlags()
   return options.filter(({ value }) => uieMode.value || !uieFlagged(`${prefix}${value}`))
@@ -16,7 +16,7 @@ interface MenuItem {
   [entry: string]: unknown
 }
 
-/** For a menu's `render-label`: while the interface is edited, an eye before the label hides the item. */
+/** For the `render-label` of a menu. While the interface is being edited, an eye before the label hides the entry. */
 export const uieRenderMenuLabel = ({ label, type, uie_flag }: MenuItem): VNodeChild => {
   const { uieMode, uieFlagged, uieFlagsChanged } = useUieFlags()
   const text = typeof label === 'function' ? label() : label

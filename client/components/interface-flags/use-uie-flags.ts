@@ -4,10 +4,10 @@ import { safeJsonParse } from '@contract/values'
 import { useSettingsStore } from '@/core/stores/settings'
 
 export type FlagKind = 'hidden' | 'required'
-/** Marks by flag key; a mark that is off is absent. */
+/** The marks by the key of their block. A mark that is off is not in the object. */
 export type InterfaceFlags = Record<string, Partial<Record<FlagKind, true>>>
 
-/** A list of keys hides each of them. A text that is not JSON gives nothing. */
+/** A plain list of keys means that all these blocks are hidden. Undefined if the text is not JSON. */
 const readFlags = (value: unknown): InterfaceFlags | undefined => {
   const read = typeof value === 'string' ? safeJsonParse(value, false) : (value ?? {})
   if (Array.isArray(read)) return Object.fromEntries(read.map(flag => [flag, { hidden: true }]))
@@ -18,7 +18,7 @@ const useFlagsStore = defineStore('interface-flags', () => {
   const settings = useSettingsStore()
   const setting = () => settings.find('shared.interface_flags')
   const stored = computed<InterfaceFlags>(former => readFlags(setting()?.value) ?? former ?? {})
-  /** The marks as they have been changed, until the server has them. */
+  /** The changed marks, until they are saved. */
   const draft = shallowRef<InterfaceFlags>()
 
   const uieMode = ref(false)
@@ -43,7 +43,7 @@ const useFlagsStore = defineStore('interface-flags', () => {
       await settings.storeOrUpdateSetting({ ...row, value }, entry.attachable)
       if (draft.value === value) draft.value = undefined
     } catch {
-      // The failure has been shown; leaving the mode again saves again.
+      // The error has already been shown. Leaving the editing mode again saves again.
     }
   }
 
@@ -55,7 +55,7 @@ const useFlagsStore = defineStore('interface-flags', () => {
   return { uieMode, uieChanged, uieFlags, uieFlagged, uieFlagsChanged, uieToggleMode, $reset }
 })
 
-/** Which parts of the interface the tenant has hidden or made required, and the mode in which it marks them. */
+/** Which parts of the interface the tenant has hidden or made required, and the mode for editing that. */
 export const useUieFlags = () => {
   const store = useFlagsStore()
   const { uieFlagged, uieFlagsChanged, uieToggleMode } = store

@@ -11,7 +11,7 @@ export interface Cell<Row = AnyRecord> {
   index: number
 }
 
-/** A record's name, in the current language where it has several. */
+/** A record's name. If it has several, the one in the current language. */
 const nameOf = (value: any) => {
   const name = value && typeof value === 'object' && 'name' in value ? value.name : value
   return name && typeof name === 'object' ? localName(name) : String(name ?? '')
@@ -23,7 +23,7 @@ const texts = {
   date: (value: any) => formatDate(value),
   datetime: (value: any) => formatDateTime(value),
   money: (value: any) => formatMoney(value),
-  /** Money without the code of its currency. */
+  /** Money without the currency code. */
   amount: (value: any) => formatMoney(value, ''),
   percent: percentText,
   /** A percentage as a bar. */
@@ -31,7 +31,7 @@ const texts = {
   number: (value: any) => (value === null || value === undefined ? '' : formatCount(Number(value))),
   flag: (value: any) => t(value ? 'shared.yes' : 'shared.no'),
   name: nameOf,
-  /** The name beside the picture. */
+  /** The name next to the picture. */
   member: (value: any) => nameOf(value?.user ?? value),
 }
 
@@ -39,50 +39,50 @@ export type ColumnKind = keyof typeof texts
 
 export type Tone = 'primary' | 'success' | 'warning' | 'danger' | 'info'
 
-/** A text or message key, and the colour that stands for it. */
+/** A text or message key, and its color. */
 export type Badge = [text: string, tone?: Tone | 'secondary' | 'light' | 'dark']
 
 export interface Column<Row = AnyRecord> {
-  /** The field shown; a dotted path reaches into relations, as `customer.company_name`. */
+  /** The field to show. A path with dots reads related records, such as `customer.company_name`. */
   key: FieldOf<Row>
   /** Message key. */
   title: string
-  /** Message key of a head that stands over this column and its neighbours of the same group. */
+  /** The message key of a heading above this column and its neighbors with the same group. */
   group?: string
   kind?: ColumnKind
-  /** What is reckoned from the row, in place of a field. */
+  /** A value that is worked out from the row and replaces the field. */
   value?: (row: Row) => unknown
   text?: (cell: Cell<Row>) => string
-  /** In place of a text, as for states. */
+  /** Badges that replace the text, for example for a status. */
   badges?: (cell: Cell<Row>) => Badge[]
-  /** The figure of the list's `extra` that stands under this column. */
+  /** The property of the list's `extra` with the total of this column. */
   total?: string
-  /** Of the first column: what the row of totals is called, in place of "Total". A message key. */
+  /** For the first column: the message key for the row of totals. The default is "Total". */
   totalsTitle?: string
-  /** Other money than the tenant's: the field that holds its code. */
+  /** The field with the currency code, if it is not the tenant's currency. */
   currency?: string
-  /** What stands for nothing or 0, as "--". */
+  /** The text for an empty value or 0, such as "--". */
   zero?: string
-  /** The sum of the rows shown stands under this column, or what this makes of them. */
+  /** Shows the sum of the visible rows below the column. A function can work out another value. */
   sum?: boolean | ((rows: Row[]) => number)
-  /** Below each figure stands its part of that sum. */
+  /** Shows below each figure its share of that sum. */
   share?: boolean
   /** A small second line. */
   note?: (cell: Cell<Row>) => string | null | undefined
-  /** The text leads to a page, or does something. */
+  /** The text is a link to a page, or runs a function. */
   link?: (cell: Cell<Row>) => RouteLocationRaw | undefined
   open?: (cell: Cell<Row>) => unknown
-  /** A small button before the text; its title is a message key. */
+  /** A small button before the text. Its title is a message key. */
   button?: { icon: string; title: string; run: (cell: Cell<Row>) => unknown; shown?: (row: Row) => unknown }
-  /** A click on the head asks for the rows in the order of its key. */
+  /** A click on the heading sorts the list by this column's key. */
   sortable?: boolean
   tone?: Tone
   strong?: boolean
-  /** How many rows the cell covers; 0 for a row that is covered. */
+  /** How many rows the cell covers. 0 for a row that is covered by the one above. */
   rowSpan?: (row: Row) => number
 }
 
-/** A column as several lists have it; a list says only where its own differs: `salesColumn({ sortable: true })`. */
+/** A column that several lists use. A list gives only its differences: `salesColumn({ sortable: true })`. */
 export const sharedColumn =
   (column: Column<any>) =>
   <Row>(own?: Partial<Column<NoInfer<Row>>>) =>
@@ -93,19 +93,19 @@ export interface Sort {
   descending?: boolean
 }
 
-/** How a row stands out. */
+/** The special look of a row. */
 export interface RowLook {
   tone?: Tone | 'heading' | 'strong' | 'subtotal' | 'total' | 'gap'
-  /** Its record counts no more, as one that was deleted. */
+  /** The record is no longer active, for example because it was deleted. */
   disabled?: boolean
-  /** How many columns its first cell covers. */
+  /** How many columns the first cell covers. */
   span?: number
-  /** How many steps its first cell is set in. */
+  /** How many levels the first cell is indented. */
   indent?: number
 }
 
 export type Columns<Row = AnyRecord> = Column<Row>[]
-/** Of a list that serves several kinds of records: each names its own fields. */
+/** For lists with several kinds of records. Each kind has its own fields. */
 export type AnyColumns = Column<any>[]
 
 type Kinded = Pick<Column, 'kind'>
@@ -120,7 +120,7 @@ export const cellOf = (column: Column<any>, item: AnyRecord, index: number): Cel
   value: column.value ? column.value(item) : valueAt(item, column.key),
 })
 
-/** The same rows in the order of what a column shows; numbers and dates by their worth. */
+/** Sorts rows by the values that a column shows. Numbers and dates are compared by value. */
 export const sortedBy = <Row extends AnyRecord>(rows: Row[], columns: Column<Row>[], { key, descending }: Sort) => {
   const column = columns.find(shown => shown.key === key)
   if (!column) return rows
@@ -154,11 +154,11 @@ interface Head<Row> {
   title: string
   colSpan?: number
   rowSpan?: number
-  /** The head of a group has none. */
+  /** Undefined for the heading of a group. */
   column?: Column<Row>
 }
 
-/** One row of heads, or two where columns stand in groups. */
+/** One row of headings, or two if columns are grouped. */
 export const headRows = <Row>(columns: Column<Row>[]): Head<Row>[][] => {
   const own = (column: Column<Row>): Head<Row> => ({ title: column.title, column })
   const grouped = columns.filter(({ group }) => group)

@@ -85,7 +85,7 @@ it('pages with the applied filters, and offers what did not come once more', asy
   expect(list.failed).toBe(false)
 })
 
-/** Five jobs, two on a page. */
+/** Five jobs, with two on each page. */
 const openJobs = async () => {
   let jobs = [1, 2, 3, 4, 5].map(id => ({ id, name: `Job ${id}` }))
   const opened = await openList(({ page }) => ({

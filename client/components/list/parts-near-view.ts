@@ -1,22 +1,23 @@
 import { useEventListener } from '@vueuse/core'
 import { computed, onBeforeUnmount, ref, shallowReactive, type ComponentPublicInstance } from 'vue'
 
-/** Fewer are drawn at once, so that the browser's own search finds them all. */
+/** Shorter lists are drawn completely, so that the browser's own search finds everything. */
 const drawnAtOnce = 500
 const rowsInPart = 100
 const usualRow = 42
 
 interface Part<Row> {
-  /** The place of its first row among all. */
+  /** The index of its first row. */
   from: number
   rows: Row[]
-  /** Pixels that it takes up while it is not drawn. */
+  /** Its height in pixels while it is not drawn. */
   room?: number
 }
 
 /**
- * The rows of a long list in parts, of which only those near the view are drawn. The element of a part is handed to
- * `observe`, and bears its `from` as `data-from`. Rows that hang together, as by a cell over several of them, are not `partible`.
+ * Splits a long list into parts and draws only those near the visible area. Give the element of each part to `observe`,
+ * and set its attribute `data-from` to `from`. Set `partible` to false if rows belong together, for example by a cell
+ * that covers several of them.
  */
 export const usePartsNearView = <Row>(rows: () => Row[], partible = () => true) => {
   const near = shallowReactive(new Set<number>())

@@ -7,19 +7,19 @@ import type { Cell } from './columns'
 export interface RowAction<Row = AnyRecord> {
   /** Message key. */
   label: string
-  /** Name in the line icon set, as "la-pen", or what gives a component. */
+  /** A name in the line icon font, such as "la-pen", or a function that returns a component. */
   icon?: string | (() => Component)
   danger?: boolean
-  /** Where nothing else is offered, it stands in the row as a button. */
+  /** If a row has no other entries, it is shown as a button in the row. */
   alone?: boolean
-  /** Which rows offer it; all by default. */
+  /** The rows that have this entry. The default is all. */
   shown?: (row: Row) => unknown
-  /** For which rows it is offered, but cannot be chosen yet. */
+  /** The rows in which the entry is visible but cannot be used yet. */
   disabled?: (row: Row) => unknown
   run: (row: Row, cell: Cell<Row>) => unknown
 }
 
-/** "Edit", or "View" where the record is another member's. */
+/** "Edit", or "View" if the record belongs to another member. */
 export const openingActions = <Row extends { is_of_others?: boolean }>(
   run: RowAction<Row>['run'],
   mayChange: (row: Row) => unknown = () => true,
@@ -28,26 +28,26 @@ export const openingActions = <Row extends { is_of_others?: boolean }>(
   { label: 'shared.view', icon: 'la-eye', shown: row => row.is_of_others, run },
 ]
 
-/** Of a list that serves several kinds of records. */
+/** For lists with several kinds of records. */
 export type AnyRowAction = RowAction<any>
 
 export const offeredTo = <Row>(row: Row, actions: RowAction<Row>[]) =>
   actions.filter(({ shown }) => !shown || shown(row))
 
-/** What a row offers as a button, in place of a menu with one entry. */
+/** The entry that a row shows as a button, because a menu would have only this one. */
 export const lonelyAction = <Row>(row: Row, actions: RowAction<Row>[]) => {
   const offered = offeredTo(row, actions)
   return offered.length === 1 && offered[0].alone ? offered[0] : undefined
 }
 
-/** What has been chosen for a row and is not done yet. */
+/** The actions that are still running for each row. */
 const underWay = new WeakMap<object, Set<RowAction<any>['label']>>()
 const underWayFor = (row: object) => {
   const key = toRaw(row)
   return underWay.get(key) ?? underWay.set(key, shallowReactive(new Set())).get(key)!
 }
 
-/** Runs what has been chosen; as long as that takes it cannot be chosen again. */
+/** Runs an action. It cannot be started again until it has ended. */
 export const runAction = async <Row>({ label, run }: RowAction<Row>, cell: Cell<Row>) => {
   const running = underWayFor(cell.item as object)
   if (running.has(label)) return
@@ -62,7 +62,10 @@ export const runAction = async <Row>({ label, run }: RowAction<Row>, cell: Cell<
 const iconOf = (icon: RowAction['icon']) =>
   icon ? () => (typeof icon === 'string' ? h('i', { class: ['las', icon] }) : h(icon())) : undefined
 
-/** The entries for one row. What cannot be undone stands last and apart; what a page adds itself comes before it. */
+/**
+ * The menu entries of a row. Entries that cannot be undone are last and separate. The page's own entries come before
+ * them.
+ */
 export const menuOf = <Row>(actions: RowAction<Row>[], cell: Cell<Row>, own?: DropdownOption): DropdownOption[] => {
   const entries = offeredTo(cell.item, actions).map((action, key) => ({
     key,

@@ -7,16 +7,16 @@ import { useChosen } from '@/core/router/chosen'
 import { useBranchStore } from '@/core/stores/branch'
 
 export interface FilteredLoadOptions {
-  /** Under it whoever comes back to the page finds the filters and the page number that he has left. */
+  /** The key for remembering filters and page number. When the user comes back to the page, they are restored. */
   name?: string
-  /** In place of fetching the page again after a change; false: it stays as it is. */
+  /** What happens after a change anywhere. The default is loading the present page again. False does nothing. */
   renew?: (() => Promise<unknown>) | false
 }
 
 /**
- * Pages of something that a filter panel narrows, one request at a time. What is asked for while a request runs is
- * fetched when that has ended, unless its page has been left by then. After each change of anything the page is fetched
- * again behind what is shown.
+ * Loads pages of anything that a filter panel limits, one request at a time. If something is requested while another
+ * request is running, it is loaded afterwards, unless the user has left the page. After each change anywhere, the page
+ * is loaded again in the background.
  */
 export const useFilteredLoad = (
   fetchPage: (page: number, filters: AnyRecord) => Promise<unknown>,
@@ -25,12 +25,12 @@ export const useFilteredLoad = (
   const atFirst: { page: number; filters?: AnyRecord } = { page: 1 }
   const chosen = name ? useChosen(name, atFirst) : ref(atFirst)
   const returned = Boolean(chosen.value.filters)
-  /** What the filter panel holds, always the same object, and what of it has been applied. */
+  /** The values of the filter panel, always in the same object. `applied` are the values that are in use. */
   const payout = reactive<AnyRecord>(copyOf(chosen.value.filters ?? {}))
   const applied = shallowRef<AnyRecord>()
   const loading = ref(false)
   const failed = ref(false)
-  /** The server has told that this person may not read it, so asking again is no use. */
+  /** The server has answered that this user may not read it, so asking again is useless. */
   const refused = ref(false)
   let wanted: number | undefined
   let last = 1
@@ -42,12 +42,12 @@ export const useFilteredLoad = (
     last = wanted = chosen.value.page = page
     if (loading.value) return
     loading.value = true
-    // Its answer must not come after the one to this.
+    // The answer to a background update must not arrive after the answer to this request.
     if (renewing) await renewing
     while (wanted && !isLeft()) {
       const next = wanted
       wanted = undefined
-      // The failure has been shown; the page keeps what it had.
+      // The error has already been shown. The page keeps its old content.
       failed.value = await fetchPage(next, (applied.value ??= { ...payout })).then(
         () => false,
         answer => {
@@ -70,13 +70,13 @@ export const useFilteredLoad = (
       if (applied.value && !failed.value) await (renew ?? fetchAgain)()
     })
 
-  /** Takes what the filter panel holds, without applying it. */
+  /** Stores the values of the filter panel without applying them. */
   const hold = (values: AnyRecord) => {
     for (const name of Object.keys(payout)) if (!(name in values)) delete payout[name]
     Object.assign(payout, values)
   }
 
-  // The working branch goes with every request, so what was shown is that of the former one.
+  // Every request contains the working branch, so the visible rows belong to the old one.
   useBranchStore().onBranchChange(() => {
     if (!applied.value) return
     delete payout.branch_id
@@ -93,14 +93,14 @@ export const useFilteredLoad = (
     failed,
     refused,
     load,
-    /** The first page, or the one that somebody comes back to. */
+    /** Loads the first page, or the page to which the user returns. */
     begin: () => load(chosen.value.page),
-    /** He has left filters here, which hold again. */
+    /** Whether the user has come back to this page with filters that apply again. */
     returned,
     hold,
-    /** Asks again for the page that did not come. */
+    /** Requests the page again that could not be loaded. */
     retry: () => load(last),
-    /** Takes the filter panel's values and begins again at page 1. */
+    /** Applies the values of the filter panel and begins with page 1. */
     filter(values: AnyRecord) {
       hold(values)
       applied.value = { ...values }

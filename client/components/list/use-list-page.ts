@@ -5,20 +5,23 @@ import { crudOf, type CollectionCrud, type CollectionOf, type RowIn } from '@/co
 import { useFilteredLoad } from './use-filtered-load'
 
 export interface ListPageOptions {
-  /** Sent with every request, beside the filters and the page; a change, as of the tab, begins again at page 1. */
+  /**
+   * Sent with every request besides filters and page. When they change, for example because of another tab, the list
+   * begins with page 1.
+   */
   params?: MaybeRefOrGetter<AnyRecord>
-  /** In place of the collection's own. */
+  /** Used instead of the collection's own actions. */
   actions?: Partial<CollectionCrud>
-  /** Chosen rows stay chosen while other pages are shown. */
+  /** Selected rows stay selected when another page is shown. */
   keepsChosen?: boolean
-  /** False: people work in the rows themselves, which stay until they are loaded again. */
+  /** False: the user works in the rows themselves, so they change only when they are loaded again. */
   follows?: boolean
 }
 
 /**
- * A store's collection as a page shows it: emptied and fetched when the page opens, fetched anew from page 1 when
- * the filters change, and quietly after each change of anything. What is asked for while a request runs is fetched when
- * that has ended.
+ * Shows a store's collection on a page. The list is cleared and loaded when the page opens, loaded from page 1 when the
+ * filters change, and updated in the background after each change anywhere. If something is requested while another
+ * request is running, it is loaded afterwards.
  */
 export const useListPage = <Store extends object, Key extends CollectionOf<Store>>(
   store: Store,
@@ -30,7 +33,7 @@ const listPage = (store: object, collection: string, options: ListPageOptions = 
   const { params, actions: own, keepsChosen, follows = true } = options
   const actions = { ...crudOf(store, collection), ...own }
   const state = computed(() => (store as AnyRecord)[collection] as ListState)
-  /** Counts how often the rows were read anew behind what is shown. */
+  /** Counts how often the rows were updated in the background. */
   const renewals = ref(0)
   const renew = async () => {
     await renewList(state.value)
@@ -38,7 +41,8 @@ const listPage = (store: object, collection: string, options: ListPageOptions = 
   }
   const loader = useFilteredLoad(
     async (page, filters) => {
-      // What a picker or a page just left has asked for is not what this page shows, not even if its own request fails.
+      // The running request belongs to a picker or to the page before. Its result is not for this page, even if it
+      // fails.
       if (state.value.loading) {
         await until(() => state.value.loading).toBe(false)
         if (loader.isLeft()) return
@@ -75,7 +79,9 @@ const listPage = (store: object, collection: string, options: ListPageOptions = 
     pagination: computed(() => state.value.pagination),
     extra: computed(() => state.value.extra),
     payout,
-    /** The rows chosen for an action on all of them; whatever is no longer shown is no longer chosen. */
+    /**
+     * The rows that are selected for an action on all of them. Rows that are no longer visible are no longer selected.
+     */
     selected: computed(() =>
       keepsChosen
         ? selected.value.map(row => state.value.data.find(({ id }) => id === row.id) ?? row)
@@ -93,7 +99,7 @@ const listPage = (store: object, collection: string, options: ListPageOptions = 
         () => false,
       )
       if (deleted) selected.value = selected.value.filter(row => row.id !== id)
-      // The last row of a page leaves an empty page behind, though there are others.
+      // If the last row of a page was deleted, the page is empty although there are other pages.
       if (deleted && !state.value.data.length && (state.value.pagination.last_page ?? 1) > 1) await refresh()
       return deleted
     },

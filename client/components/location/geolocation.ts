@@ -1,7 +1,7 @@
 import { platform, type Coordinates } from '@/core/platform'
 import { useMessageStore } from '@/core/stores/message'
 
-/** Where the device is now. Without an answer the user is asked to turn its location service on. */
+/** The position of the device. If there is none, the user is asked to switch on the location service. */
 export const geolocation = async (
   found?: (position: Coordinates) => void,
   failed?: (failure: unknown) => void,
@@ -18,5 +18,5 @@ export const geolocation = async (
   return position
 }
 
-/** As records keep a place. */
+/** A position in the form in which records store it. */
 export const locationText = ({ latitude, longitude }: Coordinates) => `${latitude},${longitude}`

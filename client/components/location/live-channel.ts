@@ -6,11 +6,11 @@ import { realtimeServer } from '@/core/realtime/realtime-client'
 
 const moving = 'client-moving'
 
-/** The channel on which the members of a tenant tell each other where they are. */
+/** The channel on which a tenant's members share their positions. */
 export const openLiveChannel = (session: ChannelSession) => {
   let channel: Channel | undefined
   let listener: ((message: LiveLocationMessage) => void) | undefined
-  /** Told as soon as the channel is joined. */
+  /** Sent as soon as the channel is joined. */
   let waiting: LiveLocationMessage | undefined
 
   const tell = (message: LiveLocationMessage) => {
@@ -28,7 +28,7 @@ export const openLiveChannel = (session: ChannelSession) => {
 
   return {
     tell,
-    /** One listener at a time. */
+    /** There can be only one listener at a time. */
     listen: (heard?: (message: LiveLocationMessage) => void) => void (listener = heard),
     close: () => void opening.then(({ close }) => close()),
   }

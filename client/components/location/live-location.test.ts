@@ -14,7 +14,7 @@ vi.mock('./live-channel', () => ({
   },
 }))
 
-/** A phone whose moves the test makes. */
+/** A phone whose movements the test controls. */
 const watches = new Set<(position: Coordinates) => void>()
 const moveTo = (latitude: number, longitude: number) => watches.forEach(moved => moved({ latitude, longitude }))
 
@@ -43,7 +43,7 @@ const points = () => server.sent.map(({ data }) => (data as any).coords)
 test('a phone tells where it is in the tracking hours, and leaves points at any hour', async () => {
   const { subscribe, unsubscribe, startTracking, stopTracking } = useLiveLocation()
   subscribe()
-  // Another setting has changed meanwhile: tracking begins anew, but only once.
+  // Another setting has changed in the meantime. Tracking starts again, but only once.
   await Promise.all([startTracking(), startTracking()])
   await startTracking()
   await vi.advanceTimersByTimeAsync(0)

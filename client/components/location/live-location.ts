@@ -25,7 +25,7 @@ const takePosition = async () => {
   currentGeolocation.value = { latitude, longitude }
 }
 
-/** Only on Android does a watch keep the position current. */
+/** Only on Android, a running watch keeps the position up to date. */
 const refreshPosition = async () => {
   if (platform.system !== 'android') await takePosition()
 }
@@ -57,14 +57,14 @@ const storePoint = async () => {
   await apiClient.post('modules/crm/member-location-records', { coords: { lat, lon } }, { silent: true })
 }
 
-/** What fails is left out; the next one follows soon. */
+/** Failures are ignored, because the next position follows soon. */
 const quietly = (work: () => Promise<unknown>) => work().catch(() => {})
 const report = async () => {
   await quietly(whisperCurrentLocation)
   await quietly(storePoint)
 }
 
-/** Ends a watch, also one that is only about to begin. */
+/** Starts and stops watching the position. Stopping also works while the watch is still starting. */
 const positionWatch = () => {
   let run = 0
   let end: (() => void) | undefined
@@ -74,7 +74,7 @@ const positionWatch = () => {
     end?.()
     end = undefined
   }
-  /** Resolves whether it has not been stopped meanwhile. */
+  /** Resolves with true if it was not stopped in the meantime. */
   const start = async () => {
     stop()
     const own = run
@@ -121,8 +121,8 @@ const startTracking = async () => {
 }
 
 /**
- * Where this device is, and where the other members are. Whoever uses it leaves the channel and ends his watch on his
- * own, without taking them from others.
+ * The position of this device and of other members. Each user of this function leaves the channel and ends his watch
+ * separately, without affecting others.
  */
 export const useLiveLocation = () => {
   const subscriber = {}
@@ -160,7 +160,7 @@ export const useLiveLocation = () => {
     listenToLiveLocations,
     startTracking,
     stopTracking,
-    /** Takes the position now and, on a phone, keeps it current until `stopBgGeolocation`. */
+    /** Reads the position now. On a phone, also keeps it up to date until `stopBgGeolocation` is called. */
     setupBgGeolocation: async () => void (await watch.start()),
     stopBgGeolocation: watch.stop,
     isSubscribed: computed(() => Boolean(channel.value)),

@@ -9,12 +9,12 @@ const tones = {
 
 export interface MapMarker extends MapPosition {
   id: string | number
-  /** A letter or a number. */
+  /** A letter or number. */
   label?: string
   tone?: keyof typeof tones
-  /** Pixels. */
+  /** In pixels. */
   radius?: number
-  /** A box above it, with two small lines around its text. Where boxes would cover each other, the first is shown. */
+  /** A box above the marker: its text, with a small line above and below. If boxes overlap, only the first is shown. */
   caption?: { above: string; text: string; below: string }
 }
 
@@ -22,7 +22,7 @@ export const toneOf = ({ tone = 'blue' }: MapMarker) => tones[tone]
 
 export const defaultCentre: MapPosition = { lat: 30.0595563, lon: 31.2172646 }
 
-/** Reads a place as records keep it: latitude, a comma and longitude. */
+/** Reads a place from a record: latitude and longitude, separated by a comma. */
 export const positionFromText = (place?: string | null): MapPosition | undefined => {
   const [lat, lon] = (place ?? '').split(',').map(part => (part.trim() ? Number(part) : NaN))
   return Number.isFinite(lat) && Number.isFinite(lon) ? { lat, lon } : undefined

@@ -19,7 +19,7 @@ vi.mock('@/core/realtime/realtime-client', () => ({
   }),
 }))
 
-/** The end of the list is always in sight. */
+/** The end of the list counts as always visible. */
 vi.stubGlobal(
   'IntersectionObserver',
   class {

@@ -9,13 +9,13 @@ export interface NotificationRecord {
   action?: NotificationAction | string | null
 }
 
-/** What a click on the notification does, if it does anything. */
+/** What happens after a click on the notification, if anything. */
 export const clickActionOf = ({ action }: NotificationRecord): NotificationAction | undefined => {
   const read: NotificationAction | undefined = typeof action === 'string' && action ? JSON.parse(action) : action
   return read?.type === 'click' ? read : undefined
 }
 
-/** The components by which apps show what a notification is about, each by its name. */
+/** The components with which apps show the subject of a notification, by their names. */
 export const notificationComponents = new Map(
   Object.entries(import.meta.glob<Component>('./apps/*.vue', { import: 'default' })).map(([path, load]) => [
     path.replace(/^.*\/|\.vue$/g, ''),
@@ -28,7 +28,7 @@ export interface OpenedComponent {
   context: unknown
 }
 
-/** A new component each time, so that it acts anew on each notification. */
+/** A new component each time, so that it starts again for each notification. */
 export const openComponent = (name: string, context: unknown): OpenedComponent | undefined => {
   const load = notificationComponents.get(name)
   return load && { is: defineAsyncComponent({ loader: load, suspensible: false }), context }

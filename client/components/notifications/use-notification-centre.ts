@@ -19,7 +19,10 @@ const showTabIcon = (address: string) => {
 }
 const showUsualIcon = () => showTabIcon('/favicon.jpg')
 
-/** The logged-in user's notifications, kept up to date. `run` carries out what a click on one asks for. */
+/**
+ * The notifications of the logged-in user. They are kept up to date. `run` does what a click on a notification
+ * requires.
+ */
 export const useNotificationCentre = (run: (action: NotificationAction, record: NotificationRecord) => void) => {
   const auth = useAuthStore()
   const resources = useSharedResourcesStore()
@@ -29,7 +32,7 @@ export const useNotificationCentre = (run: (action: NotificationAction, record: 
   const records = computed(() => (resources.notifications.data ?? []) as NotificationRecord[])
   const loading = computed(() => resources.notifications.loading)
   const unseenCount = computed<number>(() => resources.notifications.pagination.extra?.unseen_count ?? 0)
-  /** Whether the server has answered; until then nobody knows that there is nothing. */
+  /** Whether the server has answered. Before that, it is not known whether there are any. */
   const listed = computed(() => resources.notifications.pagination.extra !== undefined)
   const held = ({ id }: NotificationRecord) => records.value.find(record => record.id === id)
 
@@ -45,13 +48,13 @@ export const useNotificationCentre = (run: (action: NotificationAction, record: 
     fetchedAt = Date.now()
   }
 
-  /** The page after those that are listed; the first one where that could not be fetched. */
+  /** Loads the next page, or the first one if it could not be loaded before. */
   const loadMore = async (state: LoadHandler) => {
     const { current_page = 0, last_page = 1 } = resources.notifications.pagination
     if (current_page >= last_page) return state.complete()
     const answer = await resources.fetchNotifications({ page: current_page + 1 }, { dontStore: true }).catch(() => {})
     if (!answer) return state.error()
-    // A refetch meanwhile has begun the list anew.
+    // If the list was loaded again in the meantime, it has begun with the first page.
     if ((resources.notifications.pagination.current_page ?? 0) === current_page) {
       const older = (answer.data as NotificationRecord[]).filter(record => !held(record))
       Object.assign(resources.notifications, { data: [...records.value, ...older], pagination: answer.pagination })
@@ -59,11 +62,11 @@ export const useNotificationCentre = (run: (action: NotificationAction, record: 
     state.loaded()
   }
 
-  /** A fetch that was already running may have missed it too. */
+  /** A request that was already running may not include the missed notifications either. */
   const catchUp = () => until(loading).toBe(false).then(refetch)
 
   const open = (record: NotificationRecord) => {
-    // A card on screen may show a record that the list has fetched anew since.
+    // The list may have been loaded again since the card appeared, so the present object is used.
     const current = held(record) ?? record
     if (!current.seen) {
       current.seen = true
@@ -75,7 +78,7 @@ export const useNotificationCentre = (run: (action: NotificationAction, record: 
   }
 
   const arrive = (record: NotificationRecord) => {
-    // A list fetched at the same moment has it already.
+    // If the list was loaded at the same moment, it already contains the notification.
     if (!held(record)) {
       resources.notifications.data = [record, ...records.value]
       changeUnseenCount(1)
@@ -87,7 +90,7 @@ export const useNotificationCentre = (run: (action: NotificationAction, record: 
       displaySeconds: 5,
       clickCallback: record.action ? () => open(record) : undefined,
     })
-    // Browsers keep a page silent that nobody has touched yet.
+    // Browsers play no sound until the user has clicked something on the page.
     void new Audio(sound).play().catch(() => {})
     if (!document.hasFocus()) showTabIcon('/favicon-notification.png')
   }

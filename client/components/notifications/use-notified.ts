@@ -1,8 +1,9 @@
 import { onMounted, watch } from 'vue'
 
 /**
- * For a component that shows what a notification is about: `show` is given the context once the component stands, and
- * every later one. It ends in `defineExpose(useNotified(props, request => form.value?.open(request.id)))`.
+ * For components that show the subject of a notification. `show` gets the context when the component is ready, and
+ * again for each later one. Use it like this: `defineExpose(useNotified(props, request =>
+ * form.value?.open(request.id)))`.
  */
 export const useNotified = <Context>(props: { readonly context: Context }, show: (context: Context) => unknown) => {
   onMounted(() => show(props.context))

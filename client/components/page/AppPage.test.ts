@@ -6,7 +6,7 @@ import { mount } from '@/core/testing/mount'
 import AppPage from './AppPage.vue'
 
 it('gives the phone header the title of the page that shows, its own or that of its route', async () => {
-  // The page that is left stands until the new one has loaded all its parts.
+  // The old page stays visible until all parts of the new one are loaded.
   const part = { setup: async () => (await Promise.resolve(), () => null) }
   const page = (title?: string) => ({ render: () => h(AppPage, { title }, () => h(part)) })
   const router = createRouter({

@@ -18,7 +18,7 @@ it("closes the topmost dialog at the phone's back button, then goes back, then l
   for (const name of ['lower', 'upper']) {
     const dialog = document.createElement('div')
     dialog.className = 'n-modal-container'
-    // The second button takes a chosen tag out of a field.
+    // The second button removes a chosen tag from a field.
     dialog.innerHTML =
       '<button class="n-base-close n-card-header__close"></button><button class="n-base-close"></button>'
     dialog.querySelector('button')!.onclick = () => (closed.push(name), dialog.remove())

@@ -2,11 +2,11 @@ import { AsYouType, getCountries, getCountryCallingCode, type CountryCode } from
 import { locale } from '@/core/i18n'
 import { settingOf } from '@/core/stores/settings'
 
-/** A phone number as records keep it. */
+/** A phone number in the form in which records store it. */
 export interface PhoneNumberValue {
-  /** In international form once it is valid, else as typed. */
+  /** In international form if it is valid, otherwise as typed. */
   value: string
-  /** Two letters. */
+  /** The code of two letters. */
   country: string
 }
 
@@ -20,15 +20,21 @@ const parse = (text: string): unknown => {
   }
 }
 
-/** Call logs name a country by its dial code. Where several share one, the number itself tells later. */
+/**
+ * Call logs contain only a country's dial code. If several countries have the same one, the number itself decides
+ * later.
+ */
 const countryCalledBy = (dialCode: string) =>
   getCountries().find(code => getCountryCallingCode(code) === dialCode) ?? defaultCountry()
 
-/** Reads whatever a record holds: the object, its JSON text, or a bare number. An object is completed in place. */
+/**
+ * Reads all stored forms: an object, its JSON text, or a plain number. Missing properties are added to the object
+ * itself.
+ */
 export const readPhoneNumber = (given: unknown, country?: string): PhoneNumberValue => {
   const read = typeof given === 'string' ? parse(given) : given
   if (read === '' || read === null || read === undefined) return { value: '', country: defaultCountry() }
-  // A number's text may begin with "+" or 0, which its JSON reading would lose.
+  // A number can begin with "+" or 0. Reading it as JSON would lose that.
   const number = typeof read === 'object' ? (read as PhoneNumberValue) : { value: String(given), country: '' }
   number.country ||= country || defaultCountry()
   number.value ??= ''
@@ -36,7 +42,7 @@ export const readPhoneNumber = (given: unknown, country?: string): PhoneNumberVa
   return number
 }
 
-/** What a typed text says: the number, its country and whether it exists there. */
+/** Reads a typed number: its standard form, its country, and whether it is valid there. */
 export const checkPhoneNumber = (text: string, country: string) => {
   const typing = new AsYouType(country as CountryCode)
   typing.input(text)
@@ -57,7 +63,7 @@ interface PhoneCountry {
 
 const countries = new Map<string, PhoneCountry[]>()
 
-/** Every country with its name in the current language and its calling code, by name. */
+/** All countries with their names in the current language and their dial codes, sorted by name. */
 export const phoneCountries = () => {
   const language = locale.value
   if (!countries.has(language)) {
