@@ -27,10 +27,13 @@ const texts = { English: textsOf('en'), Arabic: textsOf('ar') }
 const keys = [...new Set([...texts.English.keys(), ...texts.Arabic.keys()])]
 const namespaces = new Set(keys.map(key => key.split('.', 1)[0]))
 
-/** The address of a setting looks like a key. */
+/** The address of a setting looks like a message key. */
 const settings = new Set(settingDefinitions.map(({ group, key }) => `${group}.${key}`))
 
-/** A quoted "namespace.name", but for comments and expressions in a template's attributes (`:rows="team.members"`). */
+/**
+ * Finds texts such as "namespace.name" in quotes. Comments and expressions in template attributes
+ * (`:rows="team.members"`) are left out.
+ */
 const comments = /^\s*(\/\*[^]*?\*\/|\/\/.*|<!--[^]*?-->)/gm
 const quoted = new RegExp(
   `(?<!\\s(?:[:@#]|v-)[^\\s"']*=)(["'\`])((?:${[...namespaces].join('|')})\\.[^"'\`\\n]+)\\1`,
@@ -43,7 +46,7 @@ const named = Object.entries(sources).flatMap(([path, code]) =>
 const labelsOf = (entries: MenuEntry[]): string[] =>
   entries.flatMap(({ label, children = [] }) => [label, ...labelsOf(children)])
 
-/** Keys that the code puts together from values it holds. */
+/** Keys that the code builds from values. */
 const composed: Record<string, string[]> = {
   'core/router/report-pages.ts': labelsOf(apps.flatMap(({ menu = [] }) => menu)),
   'contract/apps.ts': Object.values(appRegistry).flatMap(app => [

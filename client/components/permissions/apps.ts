@@ -9,22 +9,22 @@ import {
 import { ref } from 'vue'
 import { useTenantStore } from '@/core/stores/tenant'
 
-/** The app whose section is open, in whichever editor; it stays so when an editor is shown again. */
+/** The app whose section is open. It is the same in every editor, and stays open when an editor is shown again. */
 export const openApp = ref<string>()
 
-/** The apps that the tenant has enabled, in the order of the registry. */
+/** The apps that the tenant has, in the order of the registry. */
 export const offeredApps = (): AppEntry[] =>
   Object.values<AppEntry>(appRegistry).filter(({ key }) => useTenantStore().activeApps.includes(key))
 
 export interface Section {
   name?: string
-  /** A key of its own is a chain of one. */
+  /** A single right counts as a chain with one right. */
   chains: (readonly string[])[]
 }
 
 type Chain = readonly string[]
 
-/** Who has these finds their page only with another right. Programs need no page. */
+/** Without the second right, a member with the first one cannot find its page. Programs need no page. */
 const openedBy: Partial<Record<PermissionKey, PermissionKey>> = {
   team_view_teams: 'team_update_other_members',
   team_update_permission_sets: 'team_update_other_members',
@@ -48,7 +48,7 @@ const belowOpeners = (chains: Chain[]) => {
 const chainsOf = (item: PermissionItem): Chain[] =>
   (typeof item === 'string' ? [item] : item.keys).map(entry => [entry].flat())
 
-/** The rights that a member has no use for without this one. */
+/** The rights that are useless for a member without this one. */
 export const rightsNeeding = ({ permissions }: Pick<AppEntry, 'permissions'>, right: string): string[] =>
   permissions
     .flatMap(item => belowOpeners(chainsOf(item)))
@@ -58,8 +58,9 @@ export const rightsNeeding = ({ permissions }: Pick<AppEntry, 'permissions'>, ri
 const isOffered = ({ display_apps: apps }: AppPermissionGroup) => !apps || useTenantStore().$hasAnyApp(...apps)
 
 /**
- * A right counts wherever it was given, so it is offered in one place: with its own app, or where that is switched off, with
- * each whose pages ask for it. What is granted in another shows until it is taken away.
+ * A right works wherever it was given. So it is offered only once: in the section of its own app. If that app is
+ * switched off, it is offered in every app whose pages need it. A right that was given in another section is shown
+ * there until it is removed.
  */
 export const sectionsOf = (
   { key: app, permissions }: AppEntry,

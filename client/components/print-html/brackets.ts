@@ -3,7 +3,10 @@ import bidiFactory from 'bidi-js'
 const bidi = bidiFactory()
 const bracket = /[()[\]{}<>«»‹›]/g
 
-/** Where the brackets of a text stand that run against it, as those of English words on an Arabic page. */
+/**
+ * The places of brackets whose direction differs from that of the text, such as those around English words on an Arabic
+ * page.
+ */
 export const bracketsAgainst = (text: string, direction: 'ltr' | 'rtl') => {
   const places = [...text.matchAll(bracket)].map(({ index }) => index)
   if (!places.length) return []
@@ -13,13 +16,13 @@ export const bracketsAgainst = (text: string, direction: 'ltr' | 'rtl') => {
 
 const lookOf = (element: Element) => element.ownerDocument.defaultView!.getComputedStyle(element)
 
-/** Whether what an element holds has an order of its own, as a paragraph, a cell or a `bdi`. */
+/** Whether the content of an element has its own text direction, as in a paragraph, a cell or a `bdi`. */
 const standsApart = (element: Element) => {
   const { display, unicodeBidi } = lookOf(element)
   return display !== 'inline' || /isolate|plaintext/.test(unicodeBidi) || element.matches('svg')
 }
 
-/** The parts of one text. Whatever stands apart in it counts as a single sign. */
+/** The parts of one text. An element with its own direction counts as a single character. */
 const partsOf = (element: Element): (Text | string)[] =>
   [...element.childNodes].flatMap(node => {
     if (node.nodeType === Node.TEXT_NODE) return node as Text
@@ -28,7 +31,7 @@ const partsOf = (element: Element): (Text | string)[] =>
     return standsApart(node as Element) ? '\uFFFC' : partsOf(node as Element)
   })
 
-/** An element that no style sheet knows, around a node. */
+/** Puts a node into an element that no style sheet changes. */
 const wrapped = (node: ChildNode) => {
   const holder = node.ownerDocument!.createElement('printed-text')
   node.replaceWith(holder)
@@ -37,13 +40,14 @@ const wrapped = (node: ChildNode) => {
 }
 
 /**
- * The renderer draws every bracket by itself, in the direction of its element. So those that run with other words get an
- * element with the direction of these, which changes nothing else.
+ * The renderer draws every bracket separately, in the direction of its element. So brackets that belong to words of the
+ * other direction get an element with that direction. Nothing else changes.
  */
 export const turnBrackets = (content: Element) => {
   const holds = ({ textContent }: Node) => textContent!.search(bracket) >= 0
   const holders = [content, ...content.querySelectorAll('*:not(svg, svg *)')].filter(holds)
-  // In a row of boxes each text is one of them, and would become several.
+  // In a flex or grid container each text is a separate box. It is wrapped first, so that splitting it does not create
+  // several boxes.
   const boxes = holders
     .filter(holder => /flex|grid/.test(lookOf(holder).display))
     .flatMap(({ childNodes }) => [...childNodes].filter(node => node.nodeType === Node.TEXT_NODE && holds(node)))
@@ -58,7 +62,7 @@ export const turnBrackets = (content: Element) => {
       const places = turned.filter(place => place >= start && place < start + text.length).map(place => place - start)
       start += text.length
       if (typeof part === 'string') continue
-      // From the last, so that the places before it stay.
+      // Begins with the last one, so that the places before it stay valid.
       for (const place of places.reverse()) {
         const sign = part.splitText(place)
         sign.splitText(1)
@@ -69,8 +73,8 @@ export const turnBrackets = (content: Element) => {
 }
 
 /**
- * The renderer draws a word letter by letter once a mark of direction beside it has a place of its own, which tears Arabic
- * letters apart. So each mark becomes a text by itself, which changes nothing else.
+ * If a word contains a direction mark, the renderer draws it letter by letter, which separates Arabic letters. So each
+ * mark becomes a text node of its own. Nothing else changes.
  */
 export const partMarks = (content: Element) => {
   const walker = content.ownerDocument.createTreeWalker(content, NodeFilter.SHOW_TEXT)

@@ -3,7 +3,7 @@ type Pixels = Pick<ImageData, 'width' | 'height' | 'data'>
 const initialise = [0x1b, 0x40]
 
 interface Printer {
-  /** Some hold only so many rows of a picture at once. */
+  /** Some printers can store only this number of rows of a picture. */
   mostRows: number
   lineEnd: number[]
 }
@@ -13,7 +13,7 @@ export const usbPrinter: Printer = { mostRows: Infinity, lineEnd: [0x0a, 0x0d] }
 
 const wholeBytes = (dots: number) => Math.ceil(dots / 8) * 8
 
-/** Where Atkinson's dithering hands an eighth of each dot's error on to. */
+/** Atkinson's dithering adds an eighth of each dot's error to these neighbors. */
 const neighbours = [
   [1, 0],
   [2, 0],
@@ -23,7 +23,7 @@ const neighbours = [
   [0, 2],
 ]
 
-/** A bit a dot, set where it is black. The picture is filled up with white to whole bytes both ways. */
+/** One bit for each dot; black dots are 1. White dots are added until width and height fill whole bytes. */
 const dithered = ({ width, height, data }: Pixels) => {
   const light = Float32Array.from({ length: width * height }, (_, dot) => {
     const [red, green, blue, alpha] = data.subarray(dot * 4, dot * 4 + 4)
@@ -44,7 +44,7 @@ const dithered = ({ width, height, data }: Pixels) => {
 
 const lowFirst = (number: number) => [number & 255, number >> 8]
 
-/** A picture for a receipt printer: a raster image between two line feeds and four. */
+/** A picture for a receipt printer: one line feed, the picture, and four line feeds. */
 export const encodeReceipt = (picture: Pixels, { mostRows, lineEnd }: Printer) => {
   const { bits, rowBytes } = dithered(picture)
   const size = Math.min(bits.length, mostRows * rowBytes)

@@ -8,7 +8,7 @@ const newDocument = async (unit: 'pt' | 'mm', format: string) => {
   return new jsPDF({ orientation: 'portrait', unit, format, compress: true })
 }
 
-/** Text stays sharp at this quality, in a third of a PNG's bytes. */
+/** Text is still sharp at this quality, and the file is three times smaller than a PNG. */
 const addPicture = (pdf: jsPDF, canvas: HTMLCanvasElement, x: number, y: number, width: number, height: number) =>
   pdf.addImage(canvas.toDataURL('image/jpeg', 0.92), 'JPEG', x, y, width, height)
 
@@ -17,18 +17,21 @@ interface PageLayout {
   y: number
   width: number
   height: number
-  /** Pixels across the width; a wider picture is made smaller, so that none of its columns is lost. */
+  /** The number of pixels across the width. A wider picture is made smaller, so that no column is lost. */
   pixels?: number
 }
 
-/** Points at the upper and lower edge of a page that office printers leave white. */
+/** The margins in points at the top and bottom of a page that office printers cannot print. */
 const unprinted = 24
 
-/** The picture on as many pages as it needs, cut between rows, with the headings of a table above its further rows. */
+/**
+ * Draws the picture on as many pages as necessary. Pages end between rows, and the headings of a table are repeated on
+ * each page.
+ */
 const addPages = async (pdf: jsPDF, picture: Picture, { x, y, width, height, pixels = 0 }: PageLayout) => {
   const scale = width / Math.max(pixels, picture.width)
   const ends = picture.height * scale <= height + 1
-  // Content brings the white around it along, but not that between two of its pages.
+  // The content has its own white margins, but there are none where it is split between two pages.
   const [above, below] = [y, pdf.internal.pageSize.getHeight() - y - height].map(white =>
     ends ? 0 : Math.max(0, unprinted - white),
   )
@@ -53,18 +56,18 @@ const addPages = async (pdf: jsPDF, picture: Picture, { x, y, width, height, pix
   }
 }
 
-/** The width of a page in the pixels of a screen; "dl" is the narrow page of a receipt. */
+/** The width of a page in screen pixels. "dl" is the narrow page for receipts. */
 export const pageFormats = { A4: 794, A5: 559, letter: 816, dl: 416 }
 
 export interface HtmlDocument {
   header?: Band
   footer?: Band
   format?: keyof typeof pageFormats
-  /** How much finer than the screen the content is drawn. */
+  /** How much finer the content is drawn than on the screen. */
   scale?: number
 }
 
-/** Content of a page as a document of its own, with the same pictures at the top and the bottom of every page. */
+/** A document with the content of a page. The same pictures are at the top and bottom of each page. */
 export const htmlDocument = async (content: HTMLElement, { header, footer, format = 'A4', scale }: HtmlDocument) => {
   const pdf = await newDocument('pt', format.toLowerCase())
   const [pageWidth, pageHeight] = [pdf.internal.pageSize.getWidth(), pdf.internal.pageSize.getHeight()]
@@ -81,7 +84,7 @@ export const htmlDocument = async (content: HTMLElement, { header, footer, forma
   return pdf
 }
 
-/** The content on one A4 page; what does not fit is cut. Viewers offer to print it at once. */
+/** The content on one A4 page. Anything that does not fit is cut off. PDF viewers offer to print it immediately. */
 export const onePageDocument = async (picture: Picture) => {
   const pdf = await newDocument('mm', 'a4')
   const width = pdf.internal.pageSize.getWidth()
@@ -94,13 +97,16 @@ export const onePageDocument = async (picture: Picture) => {
 export const pagePixels = 960
 const pointsAPixel = 0.62
 
-/** Pixels of content on one page. With a header alone, the page has less room than the usual slice takes. */
+/**
+ * The height in pixels of the content on one page. With a header but no footer, a page has less room than a normal
+ * slice needs.
+ */
 export const sliceHeight = (header: boolean, footer: boolean) => {
   const [above, below] = [header ? 80 : 0, footer ? 120 : 0]
   return Math.min(1260 - above - below, Math.floor((792 - above) / pointsAPixel))
 }
 
-/** Letter pages. An address that is empty keeps the room of its picture. */
+/** A document with pages in letter format. If an address is empty, the space for its picture stays free. */
 export const letterDocument = async (picture: Picture, headerUrl?: string | null, footerUrl?: string | null) => {
   const pdf = await newDocument('pt', 'letter')
   const [header, footer] = [headerUrl, footerUrl].map(url => url !== undefined && url !== null)

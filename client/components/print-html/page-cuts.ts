@@ -1,12 +1,12 @@
-/** What must not be cut through, as a table row: where it begins and ends, from the top of the content. */
+/** Something that must not be split, such as a table row: its top and bottom, from the top of the content. */
 export interface Block {
   top: number
   bottom: number
 }
 
-/** The headings of a table, which stand again on every page that goes on with its rows. */
+/** The headings of a table. They are repeated on every page with further rows of the table. */
 export interface TableHead extends Block {
-  /** Where the rows end. */
+  /** The end of the rows. */
   end: number
 }
 
@@ -15,21 +15,24 @@ export const headAt = (heads: TableHead[], start: number) =>
 
 const straddles = ({ top, bottom }: Block, cut: number) => top < cut - 1 && bottom > cut + 1
 
-/** A heading, of a text or a table, and the place where that begins: no page ends between the two. */
+/** A heading and the beginning of its text or table. No page may end between the two. */
 const joined = (top: number, next: number): Block => ({ top, bottom: next + 2 })
 
-/** Where the pages of a long content begin, and where the last one ends. Only what is higher than a page is cut. */
+/**
+ * The places where the pages of long content begin, and where the last page ends. Only blocks that are higher than a
+ * page are split.
+ */
 export const pageCuts = (height: number, pageHeight: number, blocks: Block[] = [], heads: TableHead[] = []) => {
   const whole = [...blocks, ...heads.map(({ top, bottom }) => joined(top, bottom))].filter(
     ({ top, bottom }) => bottom - top <= pageHeight,
   )
-  // The white around content is no page of its own.
+  // White space after the content does not need a page of its own.
   const reach = blocks.length ? Math.min(height, Math.max(...blocks.map(({ bottom }) => bottom))) : height
   const cuts = [0]
   for (let start = 0; ;) {
     const head = headAt(heads, start)
     let end = start + pageHeight - (head ? head.bottom - head.top : 0)
-    // Nor is a rest of less than a pixel.
+    // The same applies to a remainder of less than a pixel.
     if (reach - end <= 1) return [...cuts, Math.min(height, end)]
     for (;;) {
       const tops = whole.filter(block => block.top > start && straddles(block, end)).map(({ top }) => top)
@@ -41,7 +44,7 @@ export const pageCuts = (height: number, pageHeight: number, blocks: Block[] = [
   }
 }
 
-/** An empty box may be the place to sign in; the foot of a table holds its totals. */
+/** An empty box may be the place for a signature, and the foot of a table contains its totals. */
 const pictures = 'img, svg, canvas, tr, tfoot, hr, div:empty, span:empty'
 
 const holdsText = (element: Element) =>
@@ -53,20 +56,20 @@ const linesOf = (element: Element) => {
   return [...range.getClientRects()]
 }
 
-/** An element as it is laid out, however small a narrow window or an opening dialog shows it. */
+/** The size of an element in its layout, even if a narrow window or an opening dialog shows it smaller. */
 export const sizeOf = (element: Element) => {
   const { width, height } = getComputedStyle(element)
   return { width: parseFloat(width) || 0, height: parseFloat(height) || 0 }
 }
 
-/** Turns places in the window into places in the content. */
+/** Returns a function that converts positions in the window into positions in the content. */
 const placesIn = (content: Element) => {
   const { top: start, width } = content.getBoundingClientRect()
   const scale = sizeOf(content).width / width
   return ({ top, bottom }: DOMRect): Block => ({ top: (top - start) * scale, bottom: (bottom - start) * scale })
 }
 
-/** Who writes a letter often only makes the line above a text bold. */
+/** In letters, people often just make the line above a text bold. */
 const isHeading = (element: Element) =>
   element.matches('h1, h2, h3, h4, h5, h6') ||
   (element.matches('p') &&
@@ -75,7 +78,10 @@ const isHeading = (element: Element) =>
 const staysWhole = (element: Element) =>
   element.matches(pictures) || getComputedStyle(element).breakInside.startsWith('avoid')
 
-/** Rows, pictures, paragraphs and what its style keeps together; of a paragraph that is higher than a page, its lines. */
+/**
+ * Rows, pictures, paragraphs, and everything that its style keeps together. For a paragraph that is higher than a page,
+ * its lines.
+ */
 export const blocksOf = (content: Element, pageHeight: number): Block[] => {
   const placed = placesIn(content)
   const placeOf = (element: Element) => placed(element.getBoundingClientRect())

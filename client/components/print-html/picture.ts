@@ -1,17 +1,17 @@
 import { partMarks, turnBrackets } from './brackets'
 import { blocksOf, headsOf, sizeOf, type Block, type TableHead } from './page-cuts'
 
-/** Something that can be drawn piece by piece, measured in its own pixels. */
+/** Something that can be drawn in pieces. Its size is in its own pixels. */
 export interface Picture {
   width: number
   height: number
   blocks(pageHeight: number): Block[]
   heads(pageHeight: number): TableHead[]
-  /** The piece between two heights. */
+  /** Draws the piece between two heights. */
   draw(from: number, to: number): Promise<HTMLCanvasElement>
 }
 
-/** A picture of any kind that the browser can show, scaled down to a height in pixels. */
+/** Draws any picture that the browser can show, and makes it smaller if it is higher than this number of pixels. */
 export const drawnOnCanvas = async (source: string, mostHeight = Infinity) => {
   const image = new window.WebImage()
   image.src = source
@@ -44,30 +44,30 @@ export const pictureOfCanvas = (source: HTMLCanvasElement): Picture => ({
   draw: async (from, to) => piece(source, 1, from, to),
 })
 
-/** A link whose sheet is not there yet may also have failed already; only a new one tells which. */
+/** If a style sheet is not loaded, it may have failed already. Only a new link shows that. */
 const sheetLoaded = (link: HTMLLinkElement) =>
   new Promise((onload, reject) => {
     const onerror = () => reject(new Error(`${link.href} could not be loaded.`))
     link.replaceWith(Object.assign(link.cloneNode(), { onload, onerror }))
   })
 
-/** The renderer draws a copy of the page, and would not wait for the copy's style sheets and their fonts. */
+/** The renderer draws a copy of the page. It would not wait for the copy's style sheets and fonts. */
 const prepareCopy = async (copy: Document, content: HTMLElement) => {
   const links = [...copy.querySelectorAll<HTMLLinkElement>('link[rel=stylesheet]')]
   await Promise.all(links.filter(({ sheet }) => !sheet).map(sheetLoaded))
   for (let around = content.parentElement; around; around = around.parentElement)
     around.style.setProperty('transform', 'none', 'important')
-  // Fonts begin to load when a text is laid out.
+  // Fonts are loaded only when the layout of a text is worked out.
   content.getBoundingClientRect()
   await copy.fonts.ready
   turnBrackets(content)
   partMarks(content)
 }
 
-/** Phones refuse canvases with more points. */
+/** Phones do not allow a canvas with more pixels. */
 const mostPoints = 16_000_000
 
-/** An element of the page. Several pieces are drawn at once, as many as one canvas may hold. */
+/** An element of the page. Several pieces are drawn at once, as many as fit on one canvas. */
 export const pictureOfElement = (element: HTMLElement, scale = 2): Picture => {
   const { width, height } = sizeOf(element)
   const atOnce = Math.floor(mostPoints / scale ** 2 / width)

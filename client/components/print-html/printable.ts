@@ -6,12 +6,12 @@ import { pictureOfCanvas, pictureOfElement, type Picture } from './picture'
 import { usePdfOutput } from './use-pdf-output'
 
 export interface PrintableProps {
-  /** With `withActions`, shows the download button. */
+  /** Shows the download button, if `withActions` is set too. */
   active?: boolean
   withActions?: boolean
   actionPos?: 'top' | 'bottom'
   fileName?: string
-  /** May return a ready picture to print in place of the content. */
+  /** Can return a finished picture to print instead of the content. */
   customCanvas?: () => HTMLCanvasElement | undefined | null | Promise<HTMLCanvasElement | undefined | null>
 }
 
@@ -23,8 +23,8 @@ export const printableDefaults = {
 } as const
 
 /**
- * What the two printers share that take a picture of their content and can hand the document to their screen. `quietly`
- * leaves it to the screen to tell that a document is being made for it.
+ * The common part of two printers that take a picture of their content and can pass the document to the page. With
+ * `quietly`, the page itself shows that a document is being made.
  */
 export const usePrintable = (
   props: PrintableProps,
@@ -58,7 +58,7 @@ export const usePrintable = (
       return output.download()
     },
     toBlob: () => handOver(pdf => pdf.output('blob')),
-    /** One character a byte, to be encoded as an attachment. */
+    /** A text with one character for each byte, to be encoded as an attachment. */
     toFile: () => handOver(pdf => pdf.output()),
   }
 }

@@ -16,10 +16,10 @@ interface Usb {
   requestDevice(wanted: { filters: object[] }): Promise<UsbDevice>
 }
 
-/** In pixels, half as many as the printer has dots. */
+/** In pixels, which is half the number of the printer's dots. */
 const rolls: Record<string, number | undefined> = { '80mm': 272, '58mm': 192 }
 
-/** How wide a receipt is on the company's roll of paper; nothing where it prints receipts on pages. */
+/** The width of a receipt on the company's paper roll. Undefined if it prints receipts on normal pages. */
 export const receiptRoll = () =>
   settingOf('printing.printer_type') === 'usb'
     ? (rolls[settingOf('printing.thermal_size')] ?? rolls['80mm'])
@@ -45,8 +45,8 @@ const send = async (device: UsbDevice, bytes: Uint8Array) => {
 }
 
 /**
- * Prints content on a receipt printer that the user chooses. He is asked first: browsers refuse the question some seconds
- * after his click, and drawing takes its time.
+ * Prints on a receipt printer that the user chooses. He must choose it first, because browsers allow that question only
+ * within some seconds after his click, and drawing takes longer.
  */
 export const printByUsb = async (content: HTMLElement, ready: () => Promise<unknown>) => {
   try {

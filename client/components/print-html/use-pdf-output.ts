@@ -7,15 +7,15 @@ import { useMessageStore } from '@/core/stores/message'
 
 type Task = 'preview' | 'print' | 'download'
 
-/** Shows and saves the document that `make` draws. A failure is told, and another try is possible. */
+/** Shows and saves the document that `make` draws. If that fails, the user sees an error and can try again. */
 export const usePdfOutput = (make: () => Promise<jsPDF>, givenName: () => string | undefined) => {
   const madeAt = Date.now()
   const fileName = () => `${(givenName() ?? `print-${madeAt}`).replace(/\.pdf$/i, '')}.pdf`
   const running = ref<Task>()
-  /** A document whose window the browser did not allow: it opens with the next click. */
+  /** A document whose window was blocked by the browser. It opens with the next click. */
   const waiting = shallowRef<Blob>()
 
-  /** Whoever closes a document before it has been drawn has not been failed. */
+  /** If the user closes a document before it is drawn, that is not an error. */
   let closed = false
   onScopeDispose(() => (closed = true))
 
@@ -49,7 +49,7 @@ export const usePdfOutput = (make: () => Promise<jsPDF>, givenName: () => string
   const download = () =>
     run('download', async () => {
       await saveFile(await blob(), fileName())
-      // The browser itself shows what it has downloaded.
+      // A browser itself shows that it has downloaded a file.
       if (build.isMobile)
         useMessageStore().addMessage({ type: 'success', message: t('shared.pdf_device_store_success') })
     })

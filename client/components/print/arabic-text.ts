@@ -5,9 +5,12 @@ const bidi = bidiFactory()
 const arabicLetter = /\p{Script=Arabic}/u
 const mark = /\p{Mn}/u
 
-/** By letter, how it looks alone, at the end, at the beginning and in the middle of a word; lam with alef is one letter. */
+/**
+ * For each letter, its forms: alone, at the end, at the beginning and in the middle of a word. Lam followed by alef is
+ * one letter.
+ */
 const forms = new Map<string, string[]>()
-// Unicode lists the forms of a letter one after another, in this order.
+// In Unicode, the forms of a letter follow each other in this order.
 for (const [first, last] of [
   [0xfe80, 0xfefc],
   [0xfb56, 0xfbad],
@@ -25,7 +28,7 @@ forms.set(tatweel, [tatweel, tatweel, tatweel, tatweel])
 const joinsNext = (letter?: string) => (forms.get(letter ?? '')?.length ?? 0) > 2
 const joinsPrevious = (letter?: string) => (forms.get(letter ?? '')?.length ?? 0) > 1
 
-/** The PDF writer draws single glyphs, so every letter is given as the form it takes beside its neighbours. */
+/** The PDF writer draws single glyphs. So each letter is replaced by the form that it has next to its neighbors. */
 const joinLetters = (text: string) => {
   if (!arabicLetter.test(text)) return text
   const letters = text.match(/ل[آأإا]|[^]/g) ?? []
@@ -46,20 +49,20 @@ const joinLetters = (text: string) => {
 }
 
 /**
- * A text as the PDF writer can draw it. At a control character, as the tab of a pasted text, it would drop the rest of the
- * line; the narrow blank between the thousands of some number formats is not in the font.
+ * Prepares a text for the PDF writer. It would lose the rest of a line after a control character, such as a tab in
+ * pasted text. The narrow blank between the thousands in some number formats is missing in the font.
  */
 export const drawable = (text: string) =>
   joinLetters(text.replace(/\r\n?/g, '\n').replace(/(?!\n)[\p{Cc}\u202f]/gu, ' '))
 
-/** After a Latin word numbers belong to it, as in "A4 80", until a bracket or a value ends. */
+/** Numbers after a Latin word belong to it, as in "A4 80". This applies until a bracket or value ends. */
 const ofLatinWord = /\p{Script=Latin}[^\p{Script=Arabic}\u2069)\]]*/u
 
-/** What keeps the order of its parts between Arabic words. */
+/** Parts that keep their own order between Arabic words. */
 const figure = new RegExp(
   `(?<!${ofLatinWord.source})(?:${[
     /#\d+(?:[/-]\d+)?/,
-    // Days, times and tax numbers; "7-10" is a range, and is read from the right.
+    // Days, times and tax numbers. "7-10" is not included: it is a range and is read from the right.
     /\d+(?:[/:]\d+)+|\d+(?:-\d+){2,}/,
     // Phone numbers.
     /\+\d[\d ()-]*\d|\d[\d.,]*(?: \d[\d.,]*)+(?: [A-Z]{3}\b)?/,
@@ -72,9 +75,9 @@ const figure = new RegExp(
 )
 
 /**
- * One line in the order in which its glyphs stand from left to right. A line in one script only runs its own way whatever
- * the page does: a phone number or an amount must not turn round in an Arabic document. In an English one, a line of both
- * scripts runs the way of its first letter.
+ * Arranges the characters of a line from left to right as they will be drawn. A line with only one script always has
+ * that script's direction, so that a phone number or amount keeps its order in an Arabic document. In an English
+ * document, a line with both scripts has the direction of its first letter.
  */
 export const visualOrder = (line: string, rightToLeft: boolean) => {
   if (!arabicLetter.test(line)) return withoutMarks(line)

@@ -12,7 +12,7 @@ import {
 import { cellPadding, fitColumns } from './table-fit'
 
 export interface Place extends TextOptions {
-  /** The text is set smaller rather than in more lines than this. */
+  /** The most lines of the text. If it needs more, it is made smaller. */
   lines?: number
 }
 
@@ -20,17 +20,17 @@ export interface Column<Row> {
   /** A message key. */
   title: string
   text: (row: Row, index: number) => unknown
-  /** False leaves the column out. */
+  /** False leaves out the column. */
   when?: boolean
-  /** Long texts take several lines; figures and codes stay on one. */
+  /** Long texts may have several lines. Figures and codes stay on one. */
   wraps?: boolean
-  /** Stands at the right of its cell, so that digits stand under each other. */
+  /** Aligned to the right, so that the digits of a column are below each other. */
   amount?: boolean
 }
 
 export interface TableOptions<Row> extends Omit<UserOptions, 'head' | 'body' | 'styles'> {
   styles?: Partial<Styles>
-  /** The pictures of the rows, in a column of their own when any row has one. */
+  /** The pictures of the rows. If a row has one, they get a separate column. */
   picture?: (row: Row) => string | null | undefined
 }
 
@@ -43,23 +43,23 @@ export interface TotalRow {
 
 interface PicturePlace {
   x: number
-  /** The left edge on a page read from right to left. */
+  /** The left edge on a right-to-left page. */
   rtlX: number
   y: number
   height: number
-  /** At most this wide; by default up to the page's margin. */
+  /** The greatest width. The default reaches to the page's margin. */
   width?: number
 }
 
 const lineHeight = 1.15
 const totalWidth = 150
-/** What stays free at the foot of a page. */
+/** The free space at the bottom of a page. */
 const foot = 20
 const muted = '#667085'
 
 const channel = (value: number) => (value <= 0.03928 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4)
 
-/** White or black, whichever is easier to read on this colour. */
+/** White or black, depending on which is easier to read on this color. */
 const textColorOn = (color: string) => {
   const digits = color.replace('#', '')
   const [red, green, blue] = (digits.length < 6 ? [...digits].map(digit => digit + digit) : digits.match(/../g)!).map(
@@ -70,23 +70,23 @@ const textColorOn = (color: string) => {
 
 export const topBorder: Partial<Styles> = { lineWidth: { top: 1, right: 0, bottom: 0, left: 0 }, lineColor: '#e1e1e3' }
 
-/** What the drawn templates are made of. Places are those of a page read from left to right. */
+/** The functions for drawing templates. Positions are those on a left-to-right page. */
 const drawingOn = (writer: PdfDocumentHelper, translate: typeof t, primaryColor = '#000') => {
   const { pdfDoc, isRtlLayout, pageStartX, pageStartY, pageEndX, fullPageWidth, fullPageHeight, pdfDocLastYPos } =
     writer
   const margin = { top: pageStartY + 20, left: pageStartX, right: pageStartX }
-  /** In either language, so that the last digits stand under each other. */
+  /** The same in both languages, so that the last digits are below each other. */
   const atEnd = { halign: 'right' } as const
   const onPrimary = textColorOn(primaryColor)
   const placed: { from: number; to: number; y: number; bottom: number }[] = []
 
-  /** The height at which something may stand that belongs at `y`: lower when a long text above it needs the place. */
+  /** The height for something that belongs at `y`. It is lower if a long text above needs the space. */
   const freeFrom = (y: number, from: number, to: number, distance: number) => {
     const above = placed.filter(other => other.y < y && other.from < to && other.to > from)
     return Math.max(y, ...above.map(({ bottom }) => bottom + distance))
   }
 
-  /** Draws a text at its place, or below a long text above it that needs the place for its further lines. */
+  /** Draws a text at its place. If a long text above needs the space, it is moved down. */
   const put = (text: unknown, x: number, y: number, { lines: most = Infinity, ...options }: Place = {}) => {
     if (text === undefined || text === null || text === '') return
     const centred = options.align === 'center'
@@ -102,17 +102,17 @@ const drawingOn = (writer: PdfDocumentHelper, translate: typeof t, primaryColor 
     placed.push({ from, to: from + reach, y, bottom: baseline + (lines.length - 1) * size * lineHeight })
   }
 
-  /** One text a line, 15 points apart; an absent one leaves its line empty. */
+  /** Draws each text on its own line, 15 points apart. A missing text leaves an empty line. */
   const putLines = (x: number, y: number, texts: unknown[], place: Place = {}) =>
     texts.forEach((text, index) => put(text, x, y + index * 15, { size: 10, ...place }))
 
-  /** A text under its label. */
+  /** Draws a text below its label. */
   const putLabelled = (label: string, text: unknown, x: number, y: number, place: Place = {}) => {
     put(translate(label), x, y, { color: muted, ...place })
     put(text, x, y + 15, { ...place, size: 10 })
   }
 
-  /** The height from which a table may start: the given one, or lower when long texts reach further. */
+  /** The height at which a table can begin: the given one, or lower if texts above need more space. */
   const below = (y: number) => Math.max(y, ...placed.map(({ bottom }) => bottom + 10))
 
   const fill = (color: string, x: number, y: number, width: number, height: number) => {
@@ -143,7 +143,7 @@ const drawingOn = (writer: PdfDocumentHelper, translate: typeof t, primaryColor 
     }
   }
 
-  /** A filled strip over the whole width, with the company's name and logo. */
+  /** Draws a colored bar over the whole width, with the company's name and logo. */
   const band = async (companyName: string | undefined, logoSource: string | null | undefined, y = 0) => {
     fill(primaryColor, 0, y, fullPageWidth, 72)
     put(companyName, 20, y + 40, { size: 20, color: onPrimary, maxWidth: 310, lines: 2 })
@@ -155,7 +155,7 @@ const drawingOn = (writer: PdfDocumentHelper, translate: typeof t, primaryColor 
 
   const fits = (height: number, y: number) => y + height <= fullPageHeight - foot
 
-  /** Starts a new page unless this much room is left below `y`; the result is where to go on. */
+  /** Begins a new page if there is less space than this below `y`. Returns the height at which to continue. */
   const roomFor = (height: number, y: number) => {
     if (fits(height, y)) return y
     pdfDoc.addPage()
@@ -207,8 +207,8 @@ const drawingOn = (writer: PdfDocumentHelper, translate: typeof t, primaryColor 
   }
 
   /**
-   * Labels and their amounts below the last table, where reading begins. They stay on one page together with the `beside`
-   * points of what stands next to them. Gives the height at which they start.
+   * Draws labels with their amounts below the last table, on the side where reading begins. All are on the same page,
+   * together with the `beside` points of anything next to them. Returns the height at which they start.
    */
   const totals = (rows: TotalRow[], { beside = 0, styles = {} as Partial<Styles> } = {}) => {
     const shown = rows.filter(({ when }) => when !== false)
@@ -217,7 +217,7 @@ const drawingOn = (writer: PdfDocumentHelper, translate: typeof t, primaryColor 
     writer.addTable({
       theme: 'plain',
       tableWidth: 'wrap',
-      // As low as `roomFor` lets them reach.
+      // Allows the table to use all the space that `roomFor` has checked.
       margin: { ...margin, bottom: foot, [isRtlLayout ? 'left' : 'right']: farSide },
       startY,
       body: shown.map(({ label, value, styles: own }) =>
@@ -234,22 +234,22 @@ const drawingOn = (writer: PdfDocumentHelper, translate: typeof t, primaryColor 
   const signature = (source: string | null | undefined, place: Omit<PicturePlace, 'height'>) =>
     picture(source, 'FAILED TO PRINT SIGNATURE', { ...place, height: 125 })
 
-  /** A text below its heading. Only one that takes half a page is parted by the end of a page. */
+  /** Draws a text below its heading. It is split between two pages only if it needs more than half a page. */
   const headed = (title: string, text: string, { gap = 0, size = 10, distance = 5 } = {}) => {
     if (!text) return
     const lines = writer.wrap(text, writer.pageWidth - pageStartX, 10).length
-    // Down to the last baseline, which may stand a little lower than a table ends.
+    // Down to the last line of text, which may be slightly lower than the end of a table.
     const height = distance + lines * 10 * lineHeight - 10
     const y = pdfDocLastYPos.value + gap
     writer.addTextBlock(translate(title), 20, height < fullPageHeight / 2 ? roomFor(height, y) : y, { size })
     writer.addTextBlock(text, 20, pdfDocLastYPos.value + distance, { size: 10 })
   }
 
-  /** A heading and its text, when there is one in the document's language. */
+  /** Draws a heading with its text, if there is a text in the language of the document. */
   const remark = (title: string, given: LocalisedText | undefined, gap = 0) =>
     headed(title, localisedText(given, isRtlLayout ? 'ar' : 'en'), { gap })
 
-  /** A page that has come loose says at its foot where it belongs. */
+  /** Later pages show at the bottom to which document they belong, in case they get separated. */
   const numberLaterPages = (document: string) => {
     const pages = pdfDoc.getNumberOfPages()
     for (let page = 2; page <= pages; page++) {

@@ -7,11 +7,11 @@ export interface DrawnDocument {
   template: TemplateSetup<any>
   content?: DocumentTexts
   style?: DocumentStyle
-  /** Stands at the top of every page. Without an address its height stays free, for paper that is printed already. */
+  /** A picture at the top of every page. Without an address its space stays free, for paper with a printed header. */
   headerImage?: Band
 }
 
-/** The finished document, without any screen: `output('blob')` gives its bytes. */
+/** Draws a document without showing it on the screen. `output('blob')` returns its bytes. */
 export const drawDocument = async ({ data, template, content, style, headerImage }: DrawnDocument) => {
   const { newPdfDocument } = await import('./pdf-document')
   const top = heightOf(headerImage)

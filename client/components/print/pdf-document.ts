@@ -22,15 +22,16 @@ export interface TextOptions extends Omit<TextOptionsLight, 'align'> {
 
 type Transform = Parameters<jsPDF['text']>[4]
 
-/** The text arrives in the order of its glyphs; the PDF writer's own reordering must leave it so. */
+/** The characters are already in the right order, so the PDF writer must not change it. */
 const keepOrder = { isInputVisual: true, isOutputVisual: true, isInputRtl: false, isOutputRtl: false }
 
 const eachLine = (text: any, change: (line: string) => string): any =>
   Array.isArray(text) ? text.map(part => eachLine(part, change)) : typeof text === 'string' ? change(text) : text
 
 /**
- * Draws one document in points from its top left corner, y being a text's baseline. Everything is given for a page read
- * from left to right and mirrored on one read from right to left; pictures and rectangles drawn on `pdfDoc` are not.
+ * Draws one document. Positions are in points from the top left corner, and `y` is the baseline of a text. They are
+ * given for left-to-right pages and are mirrored on right-to-left pages. Pictures and rectangles that are drawn
+ * directly on `pdfDoc` are not mirrored.
  */
 export const usePdfDocument = (pdfDoc: jsPDF, { defaults = {} }: PdfDocumentOptions = {}) => {
   const { pageHeight: fullPageHeight = 842, pageWidth: fullPageWidth = 595, padding = {} } = defaults
@@ -57,7 +58,7 @@ export const usePdfDocument = (pdfDoc: jsPDF, { defaults = {} }: PdfDocumentOpti
     pdfDoc.text(eachLine(text, drawable), isRtlLayout ? fullPageWidth - x : x, y, { ...options, align }, transform)
   }
 
-  /** The lines of a text that is set at this size and wrapped at this width. */
+  /** The lines of a text with this font size and width. */
   const wrap = (text: string, width: number, size = 12): string[] =>
     pdfDoc.splitTextToSize(drawable(text), width, { fontSize: size })
 
@@ -129,7 +130,9 @@ export const usePdfDocument = (pdfDoc: jsPDF, { defaults = {} }: PdfDocumentOpti
     addTextBlock,
     addTable,
     tableLastPos: (): number => (pdfDoc as any).lastAutoTable.finalY,
-    /** Opens the document, or writes it into the documents of a phone. False when the browser allowed no window. */
+    /**
+     * Opens the document. A phone saves it among its documents. Returns false if the browser has blocked the window.
+     */
     async exportOutput(name = 'pdf-render', done?: () => void) {
       const opened = await openFile(pdfDoc.output('blob'), `${name}.pdf`)
       done?.()
@@ -143,7 +146,7 @@ export const usePdfDocument = (pdfDoc: jsPDF, { defaults = {} }: PdfDocumentOpti
 
 export type PdfDocumentHelper = ReturnType<typeof usePdfDocument>
 
-/** An empty A4 document with the font of all documents, and its writer. */
+/** An empty A4 document with the font for all documents, and the functions for writing into it. */
 export const newPdfDocument = (options?: PdfDocumentOptions) => {
   const pdfDoc = new jsPDF({
     orientation: 'portrait',

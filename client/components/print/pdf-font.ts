@@ -4,13 +4,16 @@ import type { jsPDF } from 'jspdf'
 
 const base64Of = (dataUrl: string) => dataUrl.slice(dataUrl.indexOf(',') + 1)
 
-/** The font has no glyphs for the marks that hold a number together; those for the direction are as wide, which is nothing. */
+/**
+ * The font has no characters for the marks that keep a number together. The direction marks have the same width of
+ * zero, so they are used.
+ */
 const knowIsolates = (pdfDoc: jsPDF) => {
   const { codeMap } = pdfDoc.getFont().metadata.cmap.unicode
   for (const mark of [0x2066, 0x2067, 0x2068, 0x2069]) codeMap[mark] = codeMap[0x200e]
 }
 
-/** Makes the font of all drawn documents, which holds Latin and every form of the Arabic letters, the current one. */
+/** Selects the font for all drawn documents. It contains Latin letters and all forms of the Arabic ones. */
 export const registerPdfFont = (pdfDoc: jsPDF) => {
   pdfDoc.addFileToVFS('Default.ttf', base64Of(regular))
   pdfDoc.addFont('Default.ttf', 'Default', 'normal')

@@ -1,8 +1,8 @@
-// The web views of older phones lack what the other build takes for granted.
+// The normal build needs functions that the web views of older phones do not have.
 import { getDocument, PDFWorker } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import PdfReader from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?worker'
 
-/** Draws the first page of the PDF at an address, as wide as the canvas is shown. */
+/** Draws the first page of a PDF, as wide as the canvas on the screen. */
 export const drawFirstPage = async (url: string, canvas: HTMLCanvasElement) => {
   const port = new PdfReader()
   try {

@@ -7,18 +7,18 @@ export interface Picture {
   height: number
 }
 
-/** Enough for a sharp print, and small enough to mail a document with a picture in every line. */
+/** Enough for a sharp print. The file is still small enough for mail, even with a picture in every line. */
 const pixelsPerPoint = 4
 
 const redraw = async (source: string, height: number) => {
-  // Screens pass every logo on as a PNG; only of a drawing must the browser know that it is one.
+  // Logos always come marked as PNG. For SVG drawings the browser needs the correct type.
   const named = source.replace(/^data:[^,]*(?=,P)/, 'data:image/svg+xml;base64')
   return (await drawnOnCanvas(named, height * pixelsPerPoint)).toDataURL('image/png')
 }
 
 /**
- * A picture as the PDF writer takes it, whatever kind the browser can show. One that cannot be read is logged under
- * `failure` and left out.
+ * Converts any picture that the browser can show for the PDF writer. If it cannot be read, the text in `failure` is
+ * logged and the picture is left out.
  */
 export const loadPicture = async (
   pdfDoc: jsPDF,
@@ -37,7 +37,7 @@ export const loadPicture = async (
   }
 }
 
-/** Draws a picture as large as it fits into a box, halfway down. */
+/** Draws a picture as large as possible in a box, vertically centered. */
 export const drawPicture = (
   pdfDoc: jsPDF,
   picture: Picture,

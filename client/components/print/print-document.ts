@@ -2,10 +2,10 @@ import { safeJsonParse } from '@contract/values'
 import type { t } from '@/core/i18n'
 import type { PdfDocumentHelper } from './pdf-document'
 
-/** A text in both languages, its JSON text, or a plain text for both. */
+/** A text in both languages, the same as JSON text, or a plain text for both. */
 export type LocalisedText = { en?: string | null; ar?: string | null } | string | number | null
 
-/** A sales or purchase document as its drawn templates read it: every amount is a money text already. */
+/** A sales or purchase document for the drawn templates. Amounts are already formatted. */
 export interface PrintDocumentData {
   id?: string
   type?: string
@@ -35,7 +35,7 @@ export interface PrintDocumentData {
   tax?: string
   total?: string
   signature?: string | null
-  /** What the QR code says. */
+  /** The content of the QR code. */
   qrcode?: string
   terms?: LocalisedText
   notes?: LocalisedText
@@ -69,13 +69,13 @@ export interface PrintDocumentExtra {
   hideItemTax?: boolean
   hideItemDiscount?: boolean
   hideItemUnit?: boolean
-  /** A typed signature in place of the picture. */
+  /** A typed signature that replaces the picture. */
   signature_text?: string
   showItemTax?: boolean
   showItemDiscount?: boolean
   hideTotals?: boolean
   itemsTotal?: string
-  /** Further rows before the total, such as shipping. */
+  /** Additional rows before the total, such as shipping. */
   adjustments?: { label: string; value: string }[]
   clientVatNo?: string
   customerArea?: string
@@ -97,7 +97,7 @@ export interface DocumentStyle {
   primaryColor?: string
 }
 
-/** What a template module exports as `templateSetup`; `setupDocument` draws the whole document. */
+/** The export `templateSetup` of a template module. `setupDocument` draws the whole document. */
 export type TemplateSetup<Data = PrintDocumentData> = (
   writer: PdfDocumentHelper,
   translate: typeof t,

@@ -23,7 +23,7 @@ interface Drawn {
 
 const rounded = (value: number) => Math.round(value * 10) / 10
 
-/** Every line as it is read, with its place. A letter that the font lacks fails the test. */
+/** Collects every line as it is read, with its position. Fails if the font lacks a letter. */
 const watch = ({ pdfDoc }: PdfDocumentHelper) => {
   const drawn: Drawn[] = []
   const draw = pdfDoc.text.bind(pdfDoc)
@@ -169,7 +169,7 @@ test.each((['en', 'ar'] as const).flatMap(language => templates.map(template => 
     const long = await print(templateSetup, sampleOf(name, language, 60))
     const head = t(name.startsWith('transaction') ? 'shared.code' : 'shared.price')
     expect(long.pages).toBeGreaterThan(1)
-    // The totals may stand alone on the last page.
+    // The last page may contain only the totals.
     const heads = long.drawn.filter(line => line === head).length
     if (!/receipt|pos/.test(name)) expect([long.pages - 1, long.pages]).toContain(heads)
   },

@@ -6,7 +6,7 @@ import type { Locale } from '@/core/i18n'
 import type { PrintDocumentData, PrintDocumentItem } from './print-document'
 import type { PrintedCashReceipt } from './templates/cash-receipt-template-1'
 
-/* Documents of a made-up company, as the tests print them. */
+/* Documents of an invented company for tests. */
 
 export const logo =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAANwAAABIAgMAAADgw3NHAAAADFBMVEX////////wpTHf5+zeKm2eAAAABHRSTlMA////sy1AiAAAARFJREFUeNrtl8ENwjAMRWukXrhnCZYgI/RA9mGUHpGnYDMgKUnbFCH/L0BUqk859NX2VxL/NM0W/xQuhEBg7QMLJxiTkKKj0hEJwzM8VSZcqMtc4MoEC5WR63A1HayoGxIJ2mDeY+hey30JJoyUNA4SRoocLcSNX+c/HG9v41qq82OnEDdRFuVUzyCXmtqrXlKrHuMOqgpzXSwzFioAJ5HbRa4f1nbOx/ZSg7/ioixRmHVx1mPUFM5BHJtvPdx8v3ybq8+D9dqtz5+Vq8/7oFId/Studr/YuOV9hnDTpZmr7msbt5wPNm45j8wcNf/YeUvPd9ZPsP6F9UusP6P9IOs/Wb9L+2vWz7PvB/q9ssWH4g7ZQ8DFcg7d9AAAAABJRU5ErkJggg=='

@@ -4,7 +4,7 @@ import type { RouteLocationRaw } from 'vue-router'
 import type { Column } from '@/components/list/columns'
 import { t } from '@/core/i18n'
 
-/** What a party owes, or is owed, in one band of days. */
+/** What a customer or supplier owes, or is owed, in one range of days. */
 interface Debt {
   due_days_group: number
   total_amount: number
@@ -12,11 +12,11 @@ interface Debt {
 
 type Party<D> = D & { debts: D[] }
 
-/** One row for each party, in the order of their first debts. */
+/** One row for each customer or supplier, in the order of their first debts. */
 export const ageingRows = <D extends Debt>(debts: D[], party: (debt: D) => string | number | null): Party<D>[] =>
   [...groupsOf(debts, party).values()].map(debts => ({ ...debts[0], debts }))
 
-/** One column for each band; an amount leads to the documents that it is made of. */
+/** One column for each range of days. Each amount links to its documents. */
 export const ageingColumns = <D extends Debt>(documents: (row: D, days: number) => RouteLocationRaw | undefined) =>
   [30, 45, 60, 90, 120].map((days): Column<Party<D>> => ({
     key: `_${days}` as Column<Party<D>>['key'],

@@ -5,7 +5,7 @@ import type { ExportTableData } from '@/components/export/table'
 import type { SmartFilterDefinition } from '@/components/filter/definition'
 import type { Column, RowLook, Tone } from '@/components/list/columns'
 
-/** Known beforehand, or made from the answer. */
+/** A fixed value, or one that is made from the answer. */
 export type FromAnswer<Answer, T> = T | ((answer: Answer) => T)
 
 export const fromAnswer = <Answer, T>(given: FromAnswer<Answer, T> | undefined, answer: Answer | undefined) =>
@@ -20,21 +20,21 @@ export interface Card {
   /** The figure is an amount in the tenant's currency. */
   money?: boolean
   precision?: number
-  /** A small line under the figure: a text or message key. */
+  /** A text or message key for a small line below the figure. */
   note?: string
-  /** Where there is more about the figure. */
+  /** A page with more about the figure. */
   link?: RouteLocationRaw
-  /** What the link says, in place of "View More": a message key. */
+  /** The message key for the text of the link. The default is "View More". */
   linkText?: string
 }
 
 /**
- * Under a heading and a line of explanation, which are texts or message keys. On a wide screen it takes its thirds of a
- * row, by default all of them.
+ * A chart with a heading and a line of explanation, which are texts or message keys. On wide screens `thirds` is its
+ * part of a row; the default is the whole row.
  */
 export type TitledChart = (Chart | MapChart) & { title?: string; note?: string; thirds?: 1 | 2 }
 
-/** Single filters, and lists that may change, as those of record access. */
+/** Single filters, and lists of filters that may change, such as those for record access. */
 export type ReportFilters = (SmartFilterDefinition | MaybeRefOrGetter<SmartFilterDefinition[]>)[]
 
 export const reportViews = {
@@ -44,27 +44,30 @@ export const reportViews = {
 
 export type ReportView = keyof typeof reportViews
 
-/** How a report leaves the screen. The server's spreadsheets are named by their file. */
+/** How a report can be exported. Spreadsheets from the server are identified by their file name. */
 export interface ReportExport {
-  /** The table as a document or a spreadsheet, made here: that of the columns, or this one. */
+  /**
+   * The table as a document or spreadsheet, made in the browser. True uses the table's columns; a function returns
+   * another table.
+   */
   table?: true | (() => Pick<ExportTableData, 'columns' | 'rows'>)
-  /** The server's spreadsheet, from the export menu. */
+  /** A spreadsheet from the server, offered in the export menu. */
   menu?: string
-  /** The server's spreadsheet, at one click. */
+  /** A spreadsheet from the server, offered by a separate button. */
   button?: string
-  /** The server's spreadsheet in parts, one of which is chosen in a dialog. */
+  /** A spreadsheet from the server that is divided into parts. The user chooses one in a dialog. */
   parts?: string
   partSize?: number
-  /** Cards, charts and tables as they look, in a document; "preview" waits for a click before it prints. */
+  /** Cards, charts and tables as a document that looks like the screen. "preview" shows it first. */
   pdf?: true | 'preview'
 }
 
-/** What a report shows of its answer. */
+/** How a report shows its answer. */
 export interface ReportContent<Answer, Row> {
   cards?: FromAnswer<Answer, Card[]>
   charts?: (answer: Answer) => TitledChart | TitledChart[]
   columns?: FromAnswer<Answer, Column<Row>[]>
-  /** Where they are not the rows that the report finds in its answer. */
+  /** The rows, if they are not those that the report itself finds in the answer. */
   rows?: FromAnswer<Answer, Row[]>
   rowLook?: (row: Row) => RowLook | undefined
 }

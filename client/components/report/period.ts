@@ -6,7 +6,7 @@ import { useBranchStore } from '@/core/stores/branch'
 
 const monthText = ({ year, month }: { year: number; month: number }) => `${year}/${String(month + 1).padStart(2, '0')}`
 
-/** One border of a period, as the picker of its filter shows it. */
+/** One end of a period, in the form in which the filter's picker shows it. */
 const borderText = (border: any, { picker, monthPicker }: FilterDateOptions): string => {
   if (typeof border === 'number') return String(border)
   if (border && typeof border === 'object' && 'month' in border) return monthText(border)
@@ -23,8 +23,8 @@ const isChosen = (value: unknown) =>
   [value].flat().some(border => border !== undefined && border !== null && border !== '')
 
 /**
- * What a report says of the time that its figures cover: each date that its answer was asked with, or else what the first
- * of its filters stands for when it is empty, which is its placeholder.
+ * The text for the period of a report: the dates that were used for the answer. If there are none, the placeholder of
+ * the first date filter, which says what an empty filter means.
  */
 export const periodOf = (filters: SmartFilterDefinition[], answered: AnyRecord) => {
   const dates = filters.filter(({ type, options }) => type === 'date' && !options?.hidden)
@@ -37,7 +37,7 @@ export const periodOf = (filters: SmartFilterDefinition[], answered: AnyRecord) 
     .join(' · ')
 }
 
-/** The branch that the answer was asked for, or the working one, for which the empty filter stands. */
+/** The branch of the answer. An empty filter means the working branch. */
 export const branchOf = (filters: SmartFilterDefinition[], { branch_id }: AnyRecord) => {
   const { label, placeholder } = filters.find(({ name }) => name === 'branch_id')?.options ?? {}
   const known = [{ id: 'all', name: t('shared.all_branches') }, ...useBranchStore().known]

@@ -1,15 +1,18 @@
 import type { AnyRecord } from '@/core/crud'
 import { groupsOf } from '@contract/groups'
 
-/** One direction of a grid. */
+/** The rows or the columns of a grid. */
 export interface Axis<Entry> {
-  /** The field that says where an entry belongs. */
+  /** The field that decides to which row or column an entry belongs. */
   key: keyof Entry & string
-  /** What a row or column is called, by its first entry; by default the field's value. */
+  /** The name of a row or column, taken from its first entry. The default is the field's value. */
   title?: (entry: Entry) => string
-  /** These and no others, in this order, as the months of a year; by default what the entries have. */
+  /**
+   * Exactly these rows or columns in this order, such as the months of a year. The default is all that the entries
+   * have.
+   */
   fixed?: { key: string | number; title: string }[]
-  /** Of fixed rows, as those of a page: the entries of other rows count in the totals too. */
+  /** For fixed rows, such as those of a page: entries of other rows are included in the totals. */
   othersCount?: boolean
 }
 
@@ -25,7 +28,7 @@ const headsOf = <Entry extends AnyRecord>(entries: Entry[], axis: Axis<Entry>) =
 export const pivot = <Entry extends AnyRecord>(entries: Entry[], down: Axis<Entry>, across: Axis<Entry>) => {
   const [rows, columns] = [headsOf(entries, down), headsOf(entries, across)]
   const [rowKeys, columnKeys] = [rows, columns].map(heads => new Set(heads.map(({ key }) => key)))
-  // Totals are those of what is shown.
+  // Totals include only what is shown.
   const shown = entries.filter(
     entry => (down.othersCount || rowKeys.has(keyOf(down, entry))) && columnKeys.has(keyOf(across, entry)),
   )
@@ -33,7 +36,7 @@ export const pivot = <Entry extends AnyRecord>(entries: Entry[], down: Axis<Entr
   return {
     rows,
     columns,
-    /** The entries of a cell; without a row or column, those of all. */
+    /** The entries of a cell. Without a row or column, the entries of all of them. */
     at: (row?: string, column?: string) =>
       (row === undefined ? shown : (byRow.get(row) ?? [])).filter(
         entry => column === undefined || keyOf(across, entry) === column,

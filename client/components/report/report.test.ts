@@ -112,7 +112,7 @@ const openPage = async (props: object, slots?: object) => {
 
 test.each([
   [{ filters: [{ ...textFilter('area', 'area'), default: 'Giza' }] }, [{ page: 1, branch_id: 'all', area: 'Giza' }]],
-  // With such a filter the working branch counts until another is chosen.
+  // With a filter for branches, the working branch is used until another one is chosen.
   [{ filters: [textFilter('branch_id', 'branch')] }, [{ page: 1, branch_id: null }]],
   [{ filters: [needed(textFilter('area', 'area'))] }, []],
   [{ filters: [textFilter('area', 'area')], manual: true }, []],

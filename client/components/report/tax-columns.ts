@@ -5,10 +5,13 @@ import { t } from '@/core/i18n'
 
 type TaxRow = ReturnType<typeof taxRowsOf<InvoiceTax>>[number]
 
-/** Message keys of the heads in which sales and purchases differ. */
+/** The message keys of headings that differ between sales and purchases. */
 type Titles = Record<'party' | 'number' | 'date' | 'amounts', string>
 
-/** For the rows of `taxRowsOf`: amounts and taxes by rate. `party` is the field that names customer or supplier. */
+/**
+ * The columns for the result of `taxRowsOf`: amounts and taxes by rate. `party` is the field with the customer or
+ * supplier.
+ */
 export const taxColumns = <Tax extends InvoiceTax>(
   records: Tax[],
   party: keyof Tax & string,

@@ -14,47 +14,52 @@ export type AnyReport = Report<string, any, any>
 export type AnswerOf<R extends AnyReport> = NonNullable<R['holds']>['answer']
 export type RowOf<R extends AnyReport> = NonNullable<R['holds']>['row']
 
-/** Where in an answer something can stand, up to two levels down. */
+/** A path in the answer, with one or two levels. */
 type Place<Answer> = {
   [K in keyof Answer & string]: K | `${K}.${keyof NonNullable<Answer[K]> & string}`
 }[keyof Answer & string]
 
 export interface ReportOptions<Answer> {
-  /** One of these rights is needed; without it nothing is asked for. */
+  /** The user needs one of these rights. Without it, nothing is loaded. */
   can: PermissionKey | PermissionKey[]
-  /** Where the rows or their page stand in the answer; by default they are the answer. */
+  /** The path to the rows, or to their page, in the answer. By default the answer itself contains them. */
   rows?: Place<Answer>
-  /** Sent with every request and export; a change, as of a switch, begins again at page 1. */
+  /**
+   * Sent with every request and export. When they change, for example through a switch, the report begins with page 1.
+   */
   params?: MaybeRefOrGetter<AnyRecord>
-  /** Values of the filters in another form than the panel's. */
+  /** Converts the values of the filters for the request. */
   convert?: (filters: AnyRecord) => AnyRecord
-  /** How the table is sorted at first. */
+  /** The initial order of the table. */
   sort?: Sort
-  /** The column that sorts by its direction alone: its key is not sent. */
+  /** The column for which only the direction of sorting is sent, without its key. */
   unnamed?: string
-  /** The name under which the direction of sorting is sent, where that is not `sort_desc`. */
+  /** The name under which the direction of sorting is sent. The default is `sort_desc`. */
   direction?: 'sort_method'
-  /** Further pages are added to what is shown, and this makes one answer of two. */
+  /** Further pages are added to the visible ones. This function combines two answers into one. */
   append?: (shown: Answer, next: Answer) => Answer
 }
 
-/** What a report page asks for and holds; the server's `report(...)` or `figures(...)` gives the types. */
+/** The requests and the state of a report page. The server's `report(...)` or `figures(...)` provides the types. */
 export const useReport = <R extends AnyReport = AnyReport>(path: R['path'], options: ReportOptions<AnswerOf<R>>) => {
   const auth = useAuthStore()
   const allowed = computed(() => auth.$can(...[options.can].flat()))
   const answer = shallowRef<AnswerOf<R>>()
-  /** The filters and parameters that the answer belongs to, which while a request runs or after one has failed are not the panel's. */
+  /**
+   * The filters and parameters of the present answer. While a request is running or after it has failed, they differ
+   * from those in the panel.
+   */
   const answered = shallowRef<AnyRecord>({})
   let answeredFilters: AnyRecord | undefined
   const sort = useChosen(`${path} sort`, options.sort)
   const exporting = ref(false)
 
-  /** What the page says for filters that it does not offer. */
+  /** Values for filters that the page does not offer. */
   let standing: AnyRecord = {}
 
   const queryOf = (filters: AnyRecord) => ({
     ...standing,
-    // A choice such as "all" is an empty text, and is not sent.
+    // A choice such as "all" has an empty text as its value. It is not sent.
     ...Object.fromEntries(Object.entries(filters).filter(([, value]) => value !== '')),
     ...options.convert?.(filters),
     ...toValue(options.params),
@@ -77,16 +82,17 @@ export const useReport = <R extends AnyReport = AnyReport>(path: R['path'], opti
       askedWith = ownParams.value
       const next = await ask(filters, { page })
       const goesOn = options.append && page > 1 && answeredFilters === filters
-      // What has not changed is not drawn anew.
+      // Only changed parts of the answer are drawn again.
       if (goesOn) answer.value = options.append!(answer.value, next)
       else if (JSON.stringify(next) !== JSON.stringify(answer.value)) answer.value = next
       answeredFilters = filters
       answered.value = { ...filters, ...params }
     },
-    // Of pages that were added to each other the last alone would be read again.
+    // If pages were added to each other, an update would read only the last one. So there are no updates.
     { name: path, renew: options.append && false },
   )
-  // A calendar tells its range as it is drawn, and so just before the first request.
+  // A calendar reports its range while it is drawn, just before the first request. That must not cause a second
+  // request.
   watch(ownParams, now => now !== askedWith && applied.value && loader.load())
 
   const list = computed(() => (options.rows ? valueAt(answer.value, options.rows) : answer.value))
@@ -112,14 +118,19 @@ export const useReport = <R extends AnyReport = AnyReport>(path: R['path'], opti
       sort.value = next
       return loader.load()
     },
-    /** Saves a spreadsheet that the server makes, by the filters as they stand in the panel. Parts keep the server's own order. */
+    /**
+     * Saves a spreadsheet from the server, with the present values of the filter panel. Parts have the server's own
+     * order.
+     */
     async download(params: AnyRecord, fileName?: string) {
       if (!allowed.value || exporting.value) throw new Error('The report cannot be exported now')
       exporting.value = true
       const query = { ...params, ...queryOf(loader.payout), ...(!params.should_export && order()) }
       await downloadExport({ url: path, params: query, fileName }).finally(() => (exporting.value = false))
     },
-    /** More of what is shown, as the children of a row: the same request with further parameters. */
+    /**
+     * Loads more for the present answer, such as the rows below one row: the same request with additional parameters.
+     */
     askMore: (params: AnyRecord) => ask(answered.value, params),
   })
 }

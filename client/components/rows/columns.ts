@@ -5,45 +5,45 @@ import { ruleMessage } from '@/components/page/ValidateInput.vue'
 import type { AnyRecord } from '@/core/crud'
 import { currencyPrecision, formatCount, formatMoney } from '@/core/format'
 
-/** The same for all rows, or a function of the row. */
+/** The same value for all rows, or a function of the row. */
 export type ByRow<Row, Value> = Value | ((row: Row) => Value)
 
 type Rules = Record<string, ValidationRule | ((value: any) => boolean)>
 
 export interface RowsColumn<Row = AnyRecord> {
-  /** The field of the row; what is none begins with an underscore. */
+  /** A field of the row. Names that are not fields begin with an underscore. */
   key: (keyof Row & string) | `_${string}`
   /** A text or message key. */
   title: string
-  /** A quantity has three decimals, money those of its currency. */
+  /** Quantities have three decimals. Money has as many as its currency. */
   type?: 'text' | 'textarea' | 'number' | 'quantity' | 'money' | 'checkbox' | 'date' | 'select'
-  /** A control of one's own, such as a picker: it takes `modelValue` and the `attributes`. */
+  /** A control for this column, such as a picker. It gets `modelValue` and the `attributes`. */
   control?: Component
-  /** For the control: `min`, `max`, `decimals` and `unit` of a number, `options` of a select. */
+  /** Props for the control: `min`, `max`, `decimals` and `unit` for numbers, `options` for selects. */
   attributes?: ByRow<Row, AnyRecord>
-  /** Makes the cell a text that cannot be changed, such as the total of a line. */
+  /** Shows a text that cannot be edited, such as the total of a line. */
   text?: (row: Row) => string
-  /** Small, under the cell: the amount in the company's currency, the stock at hand. */
+  /** A small text below the cell, such as the amount in the company's currency or the available stock. */
   note?: (row: Row) => string | false | null | undefined
   rules?: ByRow<Row, Rules>
-  /** Texts by rule, in place of the usual ones. */
+  /** Texts for broken rules that replace the usual ones. */
   messages?: Record<string, string>
   disabled?: ByRow<Row, boolean>
   hidden?: boolean
-  /** Where the value is not kept under the key, as in a nested object. */
+  /** Reads the value if it is not stored under the column's key, for example in a nested object. */
   get?: (row: Row) => unknown
   set?: (row: Row, value: any) => void
-  /** After somebody has changed the cell; may fill other fields of the row. */
+  /** Called after the user has changed the cell. It can set other fields of the row. */
   changed?: (row: Row, value: any) => void
-  /** Under the column: its sum, or a text of one's own. */
+  /** Shows the sum below the column, or another text. */
   total?: boolean | ((rows: Row[]) => string)
-  /** A CSS length. Numbers and dates have one; the other columns share what is left. */
+  /** A CSS length. Numbers and dates have one. The other columns divide the remaining width. */
   width?: string
 }
 
 export type RowsColumns<Row = AnyRecord> = RowsColumn<Row>[]
 
-/** One figure under the rows, such as the tax of a document. */
+/** A figure below the rows, such as the tax of a document. */
 export interface SummaryLine {
   /** A text or message key. */
   label: string
@@ -63,10 +63,10 @@ export const isFigure = ({ type }: RowsColumn<any>) => type === 'number' || type
 export const decimalsOf = ({ type }: RowsColumn<any>, currency?: string) =>
   type === 'money' ? currencyPrecision(currency) : type === 'quantity' ? 3 : undefined
 
-/** Whether a cell must be filled in, which any row tells: rules that follow the row keep their names. */
+/** Whether a cell is required. Any row can be used, because rules that depend on the row always have the same names. */
 export const isRequired = ({ rules }: RowsColumn<any>, row: AnyRecord) => 'required' in (byRow(rules, toRaw(row)) ?? {})
 
-/** What the first rule that a cell breaks has to say. */
+/** The text of the first rule that a cell breaks. */
 export const brokenRule = (column: RowsColumn<any>, row: AnyRecord) => {
   const { rules, messages } = column
   for (const [name, rule] of Object.entries<any>(byRow(rules, row) ?? {})) {
@@ -82,6 +82,6 @@ export const totalOf = (column: RowsColumn<any>, rows: AnyRecord[], currency?: s
   return column.type === 'money' ? formatMoney(sum, currency) : formatCount(valueCasts.number(sum, 3))
 }
 
-/** The column that shows what the server has against a field: `item_id` belongs to the picker of `item`. */
+/** The column that shows the server's error for a field. An error for `item_id` belongs to the picker of `item`. */
 export const columnOfField = (columns: RowsColumn<any>[], field = '') =>
   columns.find(({ key }) => [key, `${key}_id`, `${key}_ids`].includes(field)) ?? columns[0]

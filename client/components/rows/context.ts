@@ -1,7 +1,7 @@
 import type { InjectionKey, Ref } from 'vue'
 
-/** True for a control that stands in an editor of rows. */
+/** True for controls in an editor of rows. */
 export const inRowsKey: InjectionKey<boolean> = Symbol('in rows')
 
-/** What the column around a picker is called. */
+/** The name of the column that contains a picker. */
 export const cellNameKey: InjectionKey<Ref<string>> = Symbol('cell name')

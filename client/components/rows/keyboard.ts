@@ -1,6 +1,6 @@
 const entrances = 'input:not(:disabled, [tabindex="-1"]), textarea:not(:disabled), .n-base-selection [tabindex="0"]'
 
-/** Puts the cursor into the first of these cells that takes it. */
+/** Moves the focus to the first of these cells that accepts it. */
 export const enterFirst = (cells: Iterable<Element>) => {
   for (const cell of cells) {
     const entrance = cell.querySelector<HTMLElement>(entrances)
@@ -12,8 +12,9 @@ export const enterFirst = (cells: Iterable<Element>) => {
 }
 
 /**
- * Enter leads to the next cell and, after the last one, to a new row; it never saves the form, so a scanner may send it.
- * The arrows lead up and down a column. A picker is opened by typing or by the arrow down, and keeps its keys while it is open.
+ * Enter moves to the next cell, and after the last one to a new row. It never saves the form, so a scanner can send it.
+ * The arrow keys move up and down within a column. A picker opens by typing or by the arrow down. While it is open, it
+ * handles its own keys.
  */
 export const moveByKey = (event: KeyboardEvent, table: HTMLTableElement, addRow: () => void) => {
   const target = event.target as HTMLElement

@@ -1,8 +1,10 @@
 import { nextTick } from 'vue'
 
-/** Enter means the first match of what has been typed, not of what was listed before: it waits for the answer. */
+/**
+ * Enter chooses the first result for the typed text, not one of the entries listed before. So it waits for the answer.
+ */
 export const useHeldEnter = (searchNow: (text: string) => void) => {
-  /** What has been typed, until the options answer it. */
+  /** The typed text for which there are no options yet. */
   let unanswered: string | undefined
   let held: KeyboardEvent | undefined
   const settle = () => void (unanswered = held = undefined)
@@ -13,7 +15,9 @@ export const useHeldEnter = (searchNow: (text: string) => void) => {
       settle()
       unanswered = text
     },
-    /** The options for this text have come: an Enter that has waited for them is pressed now. */
+    /**
+     * Called when the options for this text have arrived. If Enter was pressed in the meantime, it takes effect now.
+     */
     async answered(text: string) {
       if (text !== unanswered) return
       const enter = held
@@ -21,7 +25,7 @@ export const useHeldEnter = (searchNow: (text: string) => void) => {
       await nextTick()
       enter?.target?.dispatchEvent(new KeyboardEvent('keydown', enter))
     },
-    /** To be told of each key before the control is. The arrows choose from what is listed. */
+    /** Call it for each key before the control gets it. The arrow keys choose from the visible list. */
     hold(event: KeyboardEvent) {
       if (['ArrowUp', 'ArrowDown'].includes(event.key)) settle()
       if (event.key !== 'Enter' || event.isComposing || unanswered === undefined) return

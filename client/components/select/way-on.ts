@@ -2,7 +2,10 @@ import { t } from '@/core/i18n'
 import { linkTo, menuPages } from '@/core/menus'
 import { router } from '@/core/router'
 
-/** Leads from an empty picker to the page on which such records are added, if its user finds it in a menu. The form stays open. */
+/**
+ * Offers a link from an empty picker to the page for adding such records, if the user has that page in a menu. The form
+ * stays open.
+ */
 export const wayOnTo = (name: string) => {
   const page = menuPages().find(({ entry }) => entry.key === name)?.entry
   if (!page) return

@@ -10,14 +10,14 @@ export interface StripCard {
 }
 
 export interface StripSource<Card extends StripCard, Tab extends string> {
-  /** The tab that is open at first. */
+  /** The tab that is open at the beginning. */
   tab: Tab
   page(tab: Tab, page: number): Promise<Pick<Fetched<Card[]>, 'data' | 'pagination'> | undefined>
-  /** What has changed since this moment. */
+  /** Returns everything that has changed since this moment. */
   changes(since: string, tab: Tab): Promise<Card[]>
-  /** Cards have come or changed by somebody else's doing. */
+  /** Called when cards were added or changed by others. */
   arrived?(cards: Card[]): void
-  /** Whether a card that was done here has to be done again. Any other does not come back to the tab that it has left. */
+  /** Whether a completed card must be done again. All other cards stay away from the tab that they have left. */
   waits?(card: Card): boolean
 }
 
@@ -25,18 +25,18 @@ const seconds = 1000
 const pause = 30 * seconds
 const farewell = 0.2 * seconds
 
-/** Cards that come page by page, and from then on follow what happens elsewhere. */
+/** Loads cards page by page, and then updates them when something changes elsewhere. */
 export const useCardStrip = <Card extends StripCard, Tab extends string>(source: StripSource<Card, Tab>) => {
   const tab = ref(source.tab) as Ref<Tab>
   const cards = shallowReactive<Card[]>([])
   const checkedAt = shallowRef(new Date())
-  /** Counts the tabs that were opened: a late page of one must not reach the strip of the next. */
+  /** Counts the opened tabs, so that a late answer for one tab is not added to the next. */
   const turn = ref(0)
   const leaving = shallowReactive(new Map<number, Card>())
   let loaded: Fetched<Card[]>['pagination'] = {}
 
   const placeOf = (id: number) => cards.findIndex(card => Number(card.id) === Number(id))
-  /** A card that is there keeps its place. */
+  /** A card that is already visible keeps its place. */
   const put = (given: Card[]) => {
     for (const card of given) {
       const place = placeOf(card.id)
@@ -65,7 +65,7 @@ export const useCardStrip = <Card extends StripCard, Tab extends string>(source:
     else state.loaded()
   }
 
-  /** Loads the tab anew. */
+  /** Loads the tab again. */
   const restart = () => {
     cards.length = 0
     leaving.clear()
@@ -78,7 +78,7 @@ export const useCardStrip = <Card extends StripCard, Tab extends string>(source:
     restart()
   }
 
-  /** The server may tell the latest changes twice, or from before what has just been done here. */
+  /** The server may report a change twice, or a state from before the user's own latest change. */
   const isNews = (card: Card) => {
     const left = leaving.get(card.id)
     const known = (left ?? cards[placeOf(card.id)])?.updated_at

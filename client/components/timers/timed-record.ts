@@ -1,10 +1,10 @@
 import type { AnyRecord } from '@/core/crud'
 
-/** A record that is worked on against the clock. */
+/** A record whose working time is recorded. */
 export interface TimedRecord extends AnyRecord {
   id: number
   active_timer?: { started_at?: string } | null
-  /** Seconds. */
+  /** In seconds. */
   timer_duration?: number | null
   timers_sum_duration?: number | null
 }
@@ -12,14 +12,14 @@ export interface TimedRecord extends AnyRecord {
 export const loggedSeconds = (record: TimedRecord) =>
   Number(('timer_duration' in record ? record.timer_duration : record.timers_sum_duration) ?? 0)
 
-/** What has been logged and what a running timer adds to it. */
+/** The recorded time plus the time of a running timer. */
 export const workedSeconds = (record: TimedRecord, now: number) => {
   const started = record.active_timer?.started_at
-  // The clock of the device may be behind that of the server.
+  // The device's clock may be behind the server's.
   return loggedSeconds(record) + (started ? Math.max(0, (now - Date.parse(started)) / 1000) : 0)
 }
 
-/** As "26:03:04": the hours are not cut into days. */
+/** In the form "26:03:04". Hours are not converted into days. */
 export const clockText = (seconds: number) => {
   const whole = Math.floor(seconds)
   return [whole / 3600, (whole % 3600) / 60, whole % 60]

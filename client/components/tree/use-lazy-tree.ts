@@ -1,20 +1,20 @@
 import { computed, reactive, ref, shallowReactive } from 'vue'
 import type { Id } from '@/core/crud'
 
-/** Asked for in place of a parent's id, it answers the top level. */
+/** This number in place of a parent's id returns the top level. */
 export const topLevel = -1
 
-/** A node as the server knows it now, for its form: the server answers whole levels. */
+/** Reads a node again for its form. The server returns only whole levels, so the node is searched in its level. */
 export const nodeAnew = async <Node extends { id: Id; parent_id?: Id | null }>(
   load: (parentId: Id) => Promise<Node[]>,
   node?: Node,
 ) => node && (await load(node.parent_id ?? topLevel)).find(({ id }) => id === node.id)
 
 export interface LazyTreeOptions<Node> {
-  /** The nodes directly under the one with this id. */
+  /** Loads the nodes directly below the one with this id. */
   load: (parentId: Id) => Promise<Node[]>
   isLeaf: (node: Node) => unknown
-  /** Opening a node closes the others of its level. */
+  /** Opening a node closes the others on its level. */
   accordion?: boolean
 }
 
@@ -27,11 +27,11 @@ export interface TreeLine<Node> {
   loading: boolean
 }
 
-/** A tree that loads a level when it is first opened, as the lines that are in sight. */
+/** A tree as a list of its visible lines. Each level is loaded when it is first opened. */
 export const useLazyTree = <Node extends { id: Id }>({ load, isLeaf, accordion }: LazyTreeOptions<Node>) => {
   const levels = shallowReactive(new Map<Id, Node[]>())
   const opened = reactive(new Set<Id>())
-  /** The last request for each level; the answer to an earlier one is out of date. */
+  /** The latest request for each level. Answers to earlier requests are ignored. */
   const asked = shallowReactive(new Map<Id, Promise<unknown>>())
   const failed = ref(false)
   const quiet = ref(false)
@@ -61,7 +61,7 @@ export const useLazyTree = <Node extends { id: Id }>({ load, isLeaf, accordion }
       return [line, ...(open || closedToo ? linesUnder(node, depth + 1, closedToo) : [])]
     })
   const lines = computed(() => linesUnder(undefined, 0))
-  /** Also those under levels that have been closed again. */
+  /** Includes nodes below closed levels. */
   const loaded = computed(() => linesUnder(undefined, 0, true))
 
   const toggle = async ({ node, parent, leaf }: TreeLine<Node>) => {
@@ -71,7 +71,9 @@ export const useLazyTree = <Node extends { id: Id }>({ load, isLeaf, accordion }
     if (!levels.has(node.id)) await fetchLevel(node.id)
   }
 
-  /** Loads anew what is in sight and forgets the rest; `showing` is opened first, as the parent of a new node. */
+  /**
+   * Loads the visible levels again and forgets all others. First opens `showing`, for example the parent of a new node.
+   */
   const refresh = async (showing?: Id | null) => {
     if (showing) opened.add(showing)
     const inSight = [topLevel, ...lines.value.filter(({ open }) => open).map(({ node }) => node.id)]
@@ -79,7 +81,7 @@ export const useLazyTree = <Node extends { id: Id }>({ load, isLeaf, accordion }
     await Promise.all(inSight.map(fetchLevel))
   }
 
-  /** The same behind what is shown, after a change. */
+  /** The same in the background, after a change. */
   const renew = async (showing?: Id | null) => {
     quiet.value = true
     await refresh(showing)

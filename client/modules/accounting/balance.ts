@@ -12,7 +12,7 @@ export interface AccountTotals {
   currency?: string | null
 }
 
-/** One journal line of an account. */
+/** A journal line of an account. */
 export interface GaAccountTransaction {
   id: number
   date?: string | null
@@ -24,7 +24,7 @@ export interface GaAccountTransaction {
     notes?: string | null
     source_type?: string | null
     source_id?: Amount
-    /** What has made the journal. */
+    /** The record for which the journal was made. */
     source?: { notes?: string | null } | null
   } | null
 }
@@ -37,18 +37,18 @@ export interface TransactionPage extends Pagination {
 
 export interface AccountBalanceStatement {
   balance?: AccountTotals | null
-  /** Before the first line of the page. */
+  /** The balance before the first line of the page. */
   startBalance?: Amount
   transactions: TransactionPage
 }
 
 type Dated = Pick<GaAccountTransaction, 'date' | 'debit' | 'credit'>
 
-/** What a line adds to an account; a debtor account grows with debits. */
+/** How much a line changes an account. Debits increase a debtor account. */
 export const changeBy = ({ debit, credit }: Dated, isDebtor: boolean) =>
   (numberOrZero(debit) - numberOrZero(credit)) * (isDebtor ? 1 : -1)
 
-/** The balance after all lines up to a moment, or up to that of a line. */
+/** The balance after all lines up to a moment, or up to and including a line. */
 export const runningBalanceAt = (lines: Dated[], point: string | Dated, startBalance: Amount = 0, isDebtor = false) => {
   const cutOff = typeof point === 'string' ? point : point.date
   const counted = cutOff ? lines.filter(({ date }) => date && !dayjs(date).isAfter(cutOff)) : []

@@ -6,7 +6,7 @@ export interface Share {
   amount: number | null
 }
 
-/** A center with its share: under `cost` in revenues and expenses, under `pivot` in journal lines. */
+/** A cost center with its share. The share is in `cost` for revenues and expenses, and in `pivot` for journal lines. */
 export interface SplitRow {
   id?: number
   code?: string

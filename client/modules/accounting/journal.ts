@@ -4,7 +4,7 @@ import type { SplitRow } from './cost-split'
 
 export type Side = 'debit' | 'credit'
 
-/** A line as the form edits it. */
+/** A journal line in the form. */
 export interface JournalLine {
   account: { id: number; code: string; name: string } | null
   notes?: string | null
@@ -47,7 +47,7 @@ export const sentLine = (line: JournalLine, order: number) => {
   }
 }
 
-/** The accounts on one side. A journal of nothing shows its debtor accounts as debited. */
+/** The accounts on one side. A journal without any amounts shows its debtor accounts on the debit side. */
 export const accountsOn = ({ items }: Pick<Journal, 'items'>, side: Side) => {
   const booked = items.filter(line => line[side] > 0)
   const shown = booked.length || side === 'credit' ? booked : items.filter(line => line.account?.is_debtor)

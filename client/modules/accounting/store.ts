@@ -20,13 +20,13 @@ export const useGaStore = appStore(
     searchCostCenters: (params?: AnyRecord, options?: FetchOptions | boolean) =>
       cost_centers.at('/search').fetch(params, isAside(options)),
 
-    /** Not the account itself but those directly under it; -1 answers the top level. */
+    /** Returns the accounts directly below it, not the account itself. -1 returns the top level. */
     getAccount: (id: Id, params?: AnyRecord) => accounts.read<ChartAccount[]>(`/${Number(id)}`, params),
-    /** Likewise the centers under it. */
+    /** The same for cost centers. */
     getCostCenter: (id: Id, params?: AnyRecord) => cost_centers.read<CostCenter[]>(`/${Number(id)}`, params),
     getJournal: (id?: Id | null, params?: AnyRecord) => journals.get(id, params, { forceFetch: true }),
 
-    /** Gives a record of another app, as a supplier, an account of its own. */
+    /** Creates an account for a record of another app, such as a supplier. */
     generateResourceGaAccount: (type: string, id: Id) =>
       accounts.at('/generate').store({ type, id }, { crudUpdate: false }),
   }),

@@ -1,6 +1,6 @@
 import { defineApp } from '@/core/router/app-module'
 
-/** Tools that look after the records of all apps; their menu is that of the shared resources. */
+/** Tools for the records of all apps. They are in the menu of the shared resources. */
 export const administration = defineApp({
   key: 'shared_app',
   name: 'shared.resources',

@@ -7,7 +7,7 @@ import { appStore, collection } from '@/core/store'
 
 export type { Audit }
 
-/** What looks after the records of all apps: their events, history, approvals and exports. */
+/** Tools for the records of all apps: events, history, approvals and exports. */
 export const useCommonCoreStore = appStore('common-core', 'modules/common/core', {
   events: collection<EventTrigger>(),
   audits: collection<Audit>(),

@@ -1,6 +1,6 @@
 import { defineApp } from '@/core/router/app-module'
 
-/** Found at the foot of the sidebar, beside the settings. */
+/** At the bottom of the sidebar, next to the settings. */
 export const api = defineApp({
   key: 'api_app',
   name: 'settings.api',

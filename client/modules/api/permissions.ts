@@ -1,6 +1,6 @@
 import type { AppKey } from '@contract/apps'
 
-/** Every key of a chain needs the one before it, so whatever follows a changed key goes. */
+/** Each right in a chain needs the one before it. So the rights after a changed one are removed. */
 export const withChainKey = (granted: string[], key: string, on: boolean, chain: readonly string[]) => {
   const later = chain.slice(chain.indexOf(key) + 1)
   return [...granted.filter(other => other !== key && !later.includes(other)), ...(on ? [key] : [])]

@@ -18,7 +18,7 @@ export const useApiSettingsStore = appStore(
   ({ clients, provider_events: events }) => ({
     generateClient: (payload: AnyRecord = {}) => clients.store(payload),
     regenerateClient: ({ id }: { id: Id }) => clients.at(`/${id}/regenerate`).store(),
-    /** The key stays on the server: only the rights are sent. */
+    /** Only the rights are sent; the key stays on the server. */
     updateClientPermissions: ({ id, permissions }: { id: Id; private_key?: string; permissions: string[] }) =>
       clients.at(`/${id}/permissions`).update({ permissions }),
 

@@ -15,7 +15,7 @@ export const moneyField = (key: string, label: string, more?: Partial<CrudFormFi
   ...more,
 })
 
-/** Begins at the moment at which its form is opened. */
+/** The initial value is the moment when the form is opened. */
 export const dateField = (key: string, label = 'shared.date'): CrudFormField => ({
   key,
   label,

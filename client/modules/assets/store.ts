@@ -11,7 +11,7 @@ export const useAssetsStore = appStore(
     asset_deprecations: collection<AssetDeprecation>({ path: '/assets/{asset_id}/deprecations' }),
   },
   ({ assets, asset_operations, asset_deprecations }) => {
-    /** An entry changes the state and the value of its asset, so that row is read again. */
+    /** An entry changes the state and value of its asset, so the asset's row is loaded again. */
     const followed = async <T>(asset: Id, change: Promise<T>) => {
       const result = await change
       await assets.get(asset, {}, { forceFetch: true, crudUpdate: true }).catch(() => {})
@@ -42,7 +42,7 @@ export const useAssetsStore = appStore(
 
 export type EntryKind = 'asset_operations' | 'asset_deprecations'
 
-/** The actions on one asset's entries, in the form in which lists and forms take them. */
+/** The actions for the entries of one asset, in the form that lists and forms need. */
 export const entryActions = (kind: EntryKind, asset: () => Id) => {
   const store = useAssetsStore()
   const name = kind === 'asset_operations' ? 'AssetOperation' : 'AssetDeprecation'

@@ -5,7 +5,7 @@ import { createMemoryHistory, createRouter } from 'vue-router'
 import { failure, fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
 import Login from './pages/Login.vue'
-// The page loads it on demand, which on a busy machine takes longer than a test waits.
+// Imported here, because loading it on demand can take longer than a test waits.
 import './TwoFactorDialog.vue'
 
 const names = ['auth-login', 'home', 'auth-forgot_password']

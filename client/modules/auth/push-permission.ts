@@ -8,8 +8,8 @@ import { useFcm } from '@/core/push/web'
 const help = `${settings.documentationUrl}/books/notifications/page/enabling-real-time-notifications`
 
 /**
- * Tells whoever logs in that this browser will not show them what happens, until it may; then gets the token by which
- * push messages reach it. On phones there is neither.
+ * After the login, informs the user that this browser is not allowed to show notifications yet. When it is, gets the
+ * token for push messages. On phones it does nothing.
  */
 export const usePushPermission = () => {
   const deviceToken = ref<string>()
@@ -46,7 +46,7 @@ export const usePushPermission = () => {
     try {
       deviceToken.value = await fcm.getFcmToken()
     } catch (failure) {
-      // Nobody is kept from logging in by a push service that does not answer.
+      // A push service that does not answer must not prevent the login.
       console.warn('No push token', failure)
     } finally {
       fetching.value = false

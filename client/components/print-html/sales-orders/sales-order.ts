@@ -2,7 +2,7 @@ import { roundMoney } from '@contract/money'
 import { exactSum, numberOrZero } from '@contract/values'
 import dayjs from 'dayjs'
 
-/** What the printed page of a sales order reads of it. */
+/** The fields of a sales order that its printed page needs. */
 export interface PrintedSalesOrder {
   created_at?: string | null
   customer?: {
@@ -39,17 +39,17 @@ export interface PrintedSalesOrderItem {
   } | null
 }
 
-/** When the customer received what an order track has brought. */
+/** When the customer received the shipment of an order track. */
 export const receivedAt = (track?: { client_received_at?: string | null } | null) =>
   track?.client_received_at ? dayjs(track.client_received_at).format('YYYY/MM/DD hh:mm: A') : ''
 
 export const lineTotal = ({ price, quantity }: PrintedSalesOrderItem) => Number(price ?? 0) * Number(quantity ?? 0)
 
-/** A sum of amounts in thousandths, so that no fraction of a cent creeps in. */
+/** Adds amounts as whole thousandths, so that the result is exact. */
 export const subTotal = (items: PrintedSalesOrderItem[] = []) =>
   items.reduce((sum, item) => sum + Math.round(lineTotal(item) * 1000), 0) / 1000
 
-/** The tax that the prices hold already, and that the row of taxes would otherwise count again. */
+/** The tax that is already included in the prices. Otherwise the row of taxes would count it again. */
 export const taxInPrices = ({ items, discount_total, tax_total, extra_tax_amount, sales }: PrintedSalesOrder) =>
   items?.some(item => item.tax_included)
     ? roundMoney(

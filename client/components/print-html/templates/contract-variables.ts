@@ -60,7 +60,7 @@ const itemColumns = [
   'description',
 ]
 
-/** What a template for contracts with customers may show, the tenant's own contract fields last. */
+/** The variables for templates of contracts with customers. The tenant's own contract fields come last. */
 export const contractTemplateVariables = (fields?: ContractField[] | null): string[] => [
   'id',
   'type',

@@ -1,23 +1,23 @@
 import { t } from '@/core/i18n'
 
 /**
- * One kind of template that members write. Families differ in the marks of their tags, in their labels, and in what
- * their tables and texts can show; a template of one is never read as one of another.
+ * A kind of templates that members write. Kinds differ in how their tags are written, in their labels, and in what
+ * their tables and texts can show. So a template of one kind must never be read as another.
  */
 export interface TemplateFamily {
   tagClass: string
   typeAttribute: string
-  /** The type of a variable that names none. */
+  /** The type of variables without a type. */
   plainType: string
-  /** The label of a variable without one of its own. */
+  /** The label of a variable without its own label. */
   variableLabel(path: string): string
-  /** A column as the table editor offers it. */
+  /** The name of a column in the table editor. */
   columnLabel(path: string, column: string): string
-  /** A column as it is printed. */
+  /** The name of a column in print. */
   heading(column: string): string
-  /** Prints settings, pictures, times, paragraphs and the columns and colours that a tenant chooses. */
+  /** Supports settings, pictures, times, paragraphs, and columns and colors chosen by the tenant. */
   rich?: boolean
-  /** Message keys of the editor. */
+  /** The message keys for the editor. */
   texts: { body: string; header: string; footer: string; watermark: string; table: string }
 }
 

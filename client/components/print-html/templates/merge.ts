@@ -18,10 +18,10 @@ export interface PrintedTemplate {
   files?: FileEntry[] | null
 }
 
-/** Pictures of one record by their path, so that each is fetched once. */
+/** The pictures of one record by their paths, so that each is loaded only once. */
 export type PictureCache = Map<string, string>
 
-/** The value at "items[0].name" or "items.[0].name"; only what the record itself holds. */
+/** The value at "items[0].name" or "items.[0].name". Only the record's own properties are read. */
 const lookUp = (record: AnyRecord, path: string) =>
   (path.match(/[^.[\]]+/g) ?? []).reduce<any>(
     (found, key) => (found && typeof found === 'object' && Object.hasOwn(found, key) ? found[key] : undefined),
@@ -34,11 +34,11 @@ const textOf = (value: any): string => {
   return 'name' in value ? textOf(value.name) : localName(value)
 }
 
-/** An absent value is no message either. */
+/** A missing value has no translation either. */
 const shown = (value: unknown, translate?: string) =>
   translate && textOf(value) ? t(translate + textOf(value)) : textOf(value)
 
-/** An amount keeps its currency at its right in an Arabic template too, whatever the language of the page. */
+/** Keeps the currency to the right of an amount in Arabic templates, whatever the language of the page. */
 const figuresKept = (text: string) => (/\d/.test(text) ? isolatedIn('ar', text) : text)
 
 const loadPictures = async (tags: Tag[], record: AnyRecord, pictures: PictureCache) => {
@@ -60,7 +60,7 @@ const loadPictures = async (tags: Tag[], record: AnyRecord, pictures: PictureCac
 const tableHtml = async (elements: AnyRecord[], { options, columnOptions }: Tag, family: TemplateFamily) => {
   const active = options.active_params ?? (options.params ?? []).map(columnKey)
   const extra = active.filter(entry => extraColumn(entry))
-  // A column that only some elements fill stands in every row.
+  // A column is shown if at least one element has it. It is then in every row.
   const plain = active.filter(
     key => !['index', 'image'].includes(key) && !extraColumn(key) && elements.some(element => key in element),
   )
@@ -136,7 +136,7 @@ const mergeTag = async (element: Element, tag: Tag, record: AnyRecord, family: T
   if (lines.length === 1) {
     const text = holder('span')
     text.textContent = lines[0]
-    // A phone number keeps its order in an Arabic sentence.
+    // Keeps the order of a phone number in an Arabic sentence.
     text.dir = 'auto'
     return element.replaceWith(text)
   }
@@ -148,17 +148,19 @@ const mergeTag = async (element: Element, tag: Tag, record: AnyRecord, family: T
   element.remove()
 }
 
-/** The template's HTML with the record's values in place of its tags. Whatever cannot be filled stops nothing. */
+/**
+ * The template's HTML with the record's values in place of its tags. Tags that cannot be filled do not stop the others.
+ */
 export const mergeTemplate = async (
   template: PrintedTemplate,
   record: AnyRecord | null | undefined,
   family: TemplateFamily,
   pictures: PictureCache = new Map(),
 ) => {
-  // In a document of its own nothing of the template runs or loads.
+  // The HTML is parsed in a separate document, so that nothing in it runs or loads.
   const { body } = new DOMParser().parseFromString(template.content ?? '', 'text/html')
   const tags = [...body.querySelectorAll('span[data-path]')].map(element => ({ element, ...readTag(element, family) }))
-  // A printed list draws its own marks, and takes their kind from here.
+  // In print, the numbers of a list are drawn by the style sheet, which gets their type from here.
   for (const { style } of body.querySelectorAll('ol'))
     style.setProperty('--numbering', style.listStyleType || 'decimal')
   if (record) {

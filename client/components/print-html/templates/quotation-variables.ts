@@ -1,6 +1,6 @@
 import type { TemplateVariable } from './tags'
 
-/** A column that a tenant has added to the items of its quotations. */
+/** A column that a tenant has added to the items of quotations. */
 export interface QuotationExtraColumn {
   id: number | string
   name: string
@@ -34,7 +34,7 @@ const itemColumns = under(
   'image index id name description quantity price cost total_price tax_amount discount_amount code unit_capacity unit_amount',
 )
 
-/** What a template for customer quotations may show. */
+/** The variables for templates of customer quotations. */
 export const getPrintableTemplateVariables = (extraColumns?: QuotationExtraColumn[] | null): TemplateVariable[] => [
   ...paths.map(path => ({ path, datatype: datatypes[path] ?? 'text' })),
   {

@@ -1,19 +1,21 @@
 import type { TemplateFamily } from './family'
 
 export interface VariableOptions {
-  /** In place of the usual label. */
+  /** Used instead of the usual label. */
   label?: string
-  /** The value is shown as the message of this key and the value. */
+  /** The value is translated. Its message key is this text followed by the value. */
   translate?: string
-  /** Columns that a table can show: a key, `key|{options}`, or `heading~~~field~~~id` for a column of a tenant's own. */
+  /**
+   * The possible columns of a table: a key, `key|{options}`, or `heading~~~field~~~id` for the tenant's own columns.
+   */
   params?: string[]
-  /** Keys of the columns shown, in their order. */
+  /** The keys of the visible columns, in their order. */
   active_params?: string[]
-  /** Present where the colours can be chosen. */
+  /** Set if the colors can be chosen. */
   style?: { header_bg_color?: string; header_text_color?: string }
 }
 
-/** A value that a template may show: the place in the printed record, and how it is written. */
+/** A value that a template can show: its path in the printed record, and its format. */
 export interface TemplateVariable {
   path: string
   datatype?: string
@@ -29,7 +31,7 @@ const parsed = (text: string | undefined): VariableOptions | undefined => {
   }
 }
 
-/** `customer.birthday~~date`: path, type and options in one text. */
+/** Reads a text such as `customer.birthday~~date`, with path, type and options. */
 export const readVariable = (variable: TemplateVariable | string): TemplateVariable => {
   if (typeof variable !== 'string') return variable
   const [path, datatype, ...options] = variable.split('~~')
@@ -51,7 +53,7 @@ export const labelOf = ({ path, options }: TemplateVariable, family: TemplateFam
 
 const documentOf = (html: string) => new DOMParser().parseFromString(html, 'text/html')
 
-/** The placeholder as templates store it, with the blank that follows it. */
+/** The placeholder as it is stored in templates, followed by a blank. */
 export const tagHtml = (variable: TemplateVariable, family: TemplateFamily) => {
   const tag = documentOf('').createElement('span')
   tag.className = `${family.tagClass} tmce-ac-tag mceNonEditable`
@@ -65,7 +67,7 @@ export const tagHtml = (variable: TemplateVariable, family: TemplateFamily) => {
 
 export const columnKey = (entry: string) => entry.split('|', 1)[0]
 
-/** A column of a tenant's own; nothing for the usual ones. */
+/** Reads a column of the tenant. Undefined for the usual columns. */
 export const extraColumn = (entry: string) => {
   const [heading, field, id] = entry.split('~~~')
   return field === undefined ? undefined : { heading, field, id }
@@ -88,7 +90,7 @@ export const readTag = (tag: Element, family: TemplateFamily) => {
 
 const holdsSomething = (part: Element) => Boolean(part.textContent!.trim() || part.querySelector('br, img, table, hr'))
 
-/** The element once for every line in it, each with the markup around that line. */
+/** Copies an element for each of its lines. Each copy keeps the markup around its line. */
 const linesOf = (element: Element): Element[] => {
   const lines = [element.cloneNode() as Element]
   for (const child of element.childNodes) {
@@ -106,15 +108,15 @@ const linesOf = (element: Element): Element[] => {
 }
 
 /**
- * Every line of a paragraph becomes a paragraph with the same look. An empty line keeps the break that gives it its
- * height, so a text that has been written this way stays as it is.
+ * Makes a separate paragraph with the same look for every line of a paragraph. An empty line keeps the break that gives
+ * it its height, so a second run changes nothing.
  */
 export const separateParagraphs = (html: string) => {
   const { body } = documentOf(html)
   let changed = false
   for (const paragraph of [...body.querySelectorAll('p')]) {
     const lines = linesOf(paragraph)
-    // After its last break a paragraph has no further line.
+    // There is no line after the last break of a paragraph.
     if (!holdsSomething(lines.at(-1)!)) lines.pop()
     if (lines.length < 2) continue
     for (const line of lines) if (!holdsSomething(line)) line.replaceChildren(body.ownerDocument.createElement('br'))

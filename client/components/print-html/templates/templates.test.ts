@@ -9,7 +9,7 @@ import { mergeTemplate } from './merge'
 import { getPrintableTemplateVariables } from './quotation-variables'
 import { decodeOptions, encodeOptions, readTag, readVariable, separateParagraphs, tagHtml } from './tags'
 
-// The sanitiser needs a real browser; the printing journey tests it there.
+// The real sanitizer needs a browser. The browser test for printing covers it.
 vi.mock('@/core/helpers/html', () => ({ sanitizeHtml: async (html: string) => html }))
 
 beforeEach(() => {

@@ -3,7 +3,7 @@ import type { Column, Drawing, TotalRow } from '../drawing'
 import type { PdfDocumentHelper } from '../pdf-document'
 import type { PrintDocumentData, PrintDocumentItem } from '../print-document'
 
-/** The message namespace of a document's headings and columns. */
+/** The message namespace for a document's headings and columns. */
 type Namespace = 'invoices' | 'pms' | 'crm'
 
 export const drawParties = (
@@ -50,7 +50,7 @@ export const lineColumns = (
   ]
 }
 
-/** An absent type of tax or discount counts as one that applies. */
+/** If the type of tax or discount is missing, its row is shown. */
 export const totalRows = (
   namespace: Namespace,
   translate: typeof t,
@@ -60,7 +60,7 @@ export const totalRows = (
   const rate = showRate && discountType === 'percentage' && discountValue ? ` (${discountValue}%)` : ''
   const reduction = { label: translate(`${namespace}.discount`) + rate, value: discount, when: discountType !== 'no' }
   const sum = { label: translate(`${namespace}.sub_total`), value: subtotal }
-  // A subtotal that is after the discount stands below it.
+  // If the subtotal is after the discount, it is shown below the discount.
   const itemsTotal = extra?.itemsTotal
   return [
     ...(itemsTotal
@@ -72,14 +72,14 @@ export const totalRows = (
   ]
 }
 
-/** The last row of the totals stands out. */
+/** Highlights the last row of the totals. */
 export const underlinedTotal = ({ primaryFill }: Drawing): TotalRow['styles'] => ({
   ...primaryFill,
   lineWidth: { top: 0, right: 0, bottom: 2, left: 0 },
   lineColor: '#27625a',
 })
 
-/** Draws the signature beside the totals and gives the running height below both. */
+/** Draws the signature next to the totals. Returns the height below both. */
 export const signBesideTotals = async (
   draw: Drawing,
   { tableLastPos, pdfDocLastYPos }: PdfDocumentHelper,

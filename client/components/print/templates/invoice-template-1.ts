@@ -2,7 +2,7 @@ import { drawnTemplate } from '../drawing'
 import type { PrintDocumentData } from '../print-document'
 import { drawParties, lineColumns, signatureRoom, signBesideTotals, totalRows, underlinedTotal } from './invoice-parts'
 
-/** A band in the company's colour with its name and logo. */
+/** With a bar in the company's color that contains its name and logo. */
 export const templateSetup = drawnTemplate<PrintDocumentData>(async ({ draw, writer, t, data, texts }) => {
   await draw.band(data.companyName, data.logo)
   draw.heading([

@@ -2,7 +2,7 @@ import { drawnTemplate } from '../drawing'
 import type { PrintDocumentData } from '../print-document'
 import { lineColumns, signatureRoom, signBesideTotals, totalRows, underlinedTotal } from './invoice-parts'
 
-/** The issuer beside the logo, the customer's details under their labels, and a QR code. */
+/** The issuer is next to the logo, the customer's details are below their labels, and there is a QR code. */
 export const templateSetup = drawnTemplate<PrintDocumentData>(async ({ draw, writer, t, data }) => {
   const { pageStartY: top } = writer
   await draw.logo(data.logo, { x: 20, rtlX: 475, y: top + 20, width: 100 })

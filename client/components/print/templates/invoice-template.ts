@@ -1,4 +1,4 @@
 import { plainInvoice } from './plain-invoice'
 
-/** The layout of every invoice that names no other. */
+/** The layout for all invoices without another one. */
 export const templateSetup = plainInvoice('invoices')

@@ -8,10 +8,10 @@ const partyHeaders = {
 } as const
 
 const quantityOf = ({ items = [] }: PrintDocumentData) =>
-  // In thousandths, because quantities have up to three decimals and floats do not add up.
+  // Adds whole thousandths, because quantities have up to three decimals and sums of fractions are not exact.
   items.reduce((sum, { qty }) => sum + Math.round(Number(qty ?? 0) * 1000), 0) / 1000
 
-/** Sales invoices, and purchase documents with their number of items. */
+/** For sales invoices, and for purchase documents with their number of items. */
 export const plainInvoice = (namespace: 'invoices' | 'pms') =>
   drawnTemplate<PrintDocumentData>(async ({ draw, writer, t, data, texts }) => {
     const purchase = namespace === 'pms'
@@ -28,7 +28,7 @@ export const plainInvoice = (namespace: 'invoices' | 'pms') =>
       20,
       { maxWidth: 430 },
     )
-    // Before the texts, which may reach into its white margin.
+    // Drawn before the texts, because they may reach into its white margin.
     await draw.qrCode(data.qrcode, { x: 460, rtlX: 20, y: writer.pageStartY })
     drawParties(draw, t, data, partyHeaders[namespace])
 

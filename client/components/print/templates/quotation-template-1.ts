@@ -1,6 +1,6 @@
 import { quotation } from './quotation'
 
-/** With a band that holds the company's name and logo. */
+/** With a bar that contains the company's name and logo. */
 export const templateSetup = quotation({
   header: 80,
   itemsGap: 5,

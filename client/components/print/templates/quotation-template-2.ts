@@ -1,4 +1,4 @@
 import { quotation } from './quotation'
 
-/** For a page that already has a header picture. */
+/** For a page that already has a picture as its header. */
 export const templateSetup = quotation({ header: 0, itemsGap: 0, unitColumns: 'crm', signatureX: 350 })

@@ -4,10 +4,10 @@ import { hasDiscountValue } from './invoice-parts'
 
 interface Layout {
   withBand?: boolean
-  /** How much lower than at the top of the page the heading stands. */
+  /** How far the heading is below the top of the page. */
   header: number
   itemsGap: number
-  /** The message namespace of the unit columns. */
+  /** The message namespace for the columns of units. */
   unitColumns: 'shared' | 'crm'
   signatureX: number
 }
@@ -114,7 +114,7 @@ export const quotation = ({ withBand, header, itemsGap, unitColumns, signatureX 
     draw.remark('crm.notes', data.notes, 20)
     if (!data.signature) return
     const below = pdfDocLastYPos.value + 20
-    // Rather beside the totals than alone on a page.
+    // The signature is placed next to the totals if it would otherwise be alone on a page.
     if (besideTotals?.page === pages() && !draw.fits(125, below))
       await draw.signature(data.signature, { x: 350, rtlX: 20, y: besideTotals.y, width: 205 })
     else await draw.signature(data.signature, { x: signatureX, rtlX: 20, y: draw.roomFor(125, below) })

@@ -64,7 +64,7 @@ export const drawOrderTotals = (
     styles: { fillColor: '#f8f8f8', fontSize, ...topBorder },
   })
 
-/** Notes in two languages belong to other documents. */
+/** Notes in two languages are from other documents and are left out. */
 export const drawOrderNotes = (draw: Drawing, notes: unknown) => {
   if (typeof notes === 'string') draw.headed('crm.notes', notes, { size: 12, distance: 2 })
 }

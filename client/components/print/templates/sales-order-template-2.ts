@@ -23,11 +23,11 @@ const paymentCell = ({ pay_at, amount, completed_at }: ScheduledPayment): CellDe
 const paymentRows = (payments: ScheduledPayment[]) =>
   Array.from({ length: Math.ceil(payments.length / paymentsInRow) }, (_, row) => {
     const cells = payments.slice(row * paymentsInRow, (row + 1) * paymentsInRow).map(paymentCell)
-    // Empty cells keep a short row at the side where reading begins.
+    // Empty cells keep the payments of a short row at the side where reading begins.
     return [...cells, ...Array<string>(paymentsInRow - cells.length).fill('')]
   })
 
-/** The payment schedule above the lines, and pictures beside them. */
+/** With the payment plan above the lines, and pictures next to them. */
 export const templateSetup = drawnTemplate<PrintDocumentData>(async ({ draw, writer, t, data }) => {
   const { pageStartY: top, pdfDocLastYPos, tableLastPos, addTable } = writer
   draw.hairline('#f4f6f5', top + 100)

@@ -4,7 +4,7 @@ import type { TextOptions } from '../pdf-document'
 import type { PrintDocumentData } from '../print-document'
 import { collectionLines, lineNumber, orderColumns, orderNumber } from './sales-order-parts'
 
-/** A plain invoice whose header flows down the page. */
+/** A plain invoice with a header that is as long as its content. */
 export const templateSetup = drawnTemplate<PrintDocumentData>(async ({ draw, writer, t, data }) => {
   const { pageStartY: top, pageStartX, pageEndX, pageWidth, pdfDocLastYPos, isRtlLayout, tableLastPos } = writer
   const { extra = {}, date } = data

@@ -33,7 +33,7 @@ export const templateSetup = drawnTemplate<StockTransaction>(async ({ draw, writ
   ]
   const putRow = (cells: typeof details, y: number) =>
     cells.forEach(([label, text], column) => draw.putLabelled(label, text, 20 + column * 150, y, { maxWidth: 140 }))
-  /** Where a text above has wrapped, what follows moves down. */
+  /** If a text above needed several lines, everything below moves down. */
   const clearOfAbove = (y: number) => draw.below(y - 10) + 10
   putRow(details.slice(0, 4), top + 90)
   putRow(details.slice(4), clearOfAbove(top + 130))

@@ -24,7 +24,8 @@ export const cashFlowRows = ({ data }: AnswerOf<typeof cashFlow>): CashFlowRow[]
   const [start, came, left] = [added(treasuryStart, bankStart), added(treasuryIn, bankIn), added(treasuryOut, bankOut)]
   const less = left.map(amount => -amount)
   const summed = (months: number[]) => ({ months, total: exactSum(months) })
-  // The year begins once: later openings only repeat what the months before have left.
+  // The balance at the beginning of the year counts once. Later opening balances only repeat the result of the months
+  // before.
   const fromStart = (months: number[]) => ({ months: added(start, months), total: exactSum([start[0], ...months]) })
   return [
     { label: 'ga.treasury_opening_balance', months: treasuryStart },

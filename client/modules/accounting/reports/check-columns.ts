@@ -7,7 +7,7 @@ import { useSettingsStore } from '@/core/stores/settings'
 type Wallet = { name: string } | null
 export type Check = Omit<RowOf<typeof checks>, 'treasury' | 'bank_account'> & { treasury: Wallet; bank_account: Wallet }
 
-/** Received checks, on the overview and in their own report. */
+/** For received checks on the overview and in their own report. */
 export const checkColumns: Columns<Check> = [
   { key: 'id', title: 'shared.payment_id', sortable: true },
   {

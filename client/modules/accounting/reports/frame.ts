@@ -2,7 +2,7 @@ import { beginningWith, branchFilter, recordFilter, thisYearFilter } from '@/com
 import { t } from '@/core/i18n'
 import { useGaStore } from '../store'
 
-/** What the six statements ask with. They open with the right of the finances' reports. */
+/** The common parameters of the six statements. They need the right to the finance reports. */
 export const asStatement = { can: 'gf_view_reports', params: { account_id: -1 } } as const
 
 export const costCenterFilter = () => {

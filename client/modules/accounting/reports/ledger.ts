@@ -19,7 +19,7 @@ export interface LedgerRow extends RowLook {
   final_balance?: number
 }
 
-/** A further page after those that are shown; an account that goes on there keeps its place. */
+/** Adds a page to the visible ones. An account that continues on the new page keeps its place. */
 export const withNextPage = ({ data: shown }: Ledger, { data: next }: Ledger): Ledger => {
   const known = new Set(shown.accounts.map(({ id }) => id))
   return {
@@ -30,7 +30,7 @@ export const withNextPage = ({ data: shown }: Ledger, { data: next }: Ledger): L
   }
 }
 
-/** In the lines' own currency where one has been asked for, else in the company's. */
+/** Amounts are in the lines' own currency if the filter names one, otherwise in the company's. */
 export const ledgerRows = ({ data: { accounts, transactions } }: Ledger, currency?: string): LedgerRow[] => {
   if (!accounts.length) return []
   const worth = currency ? '' : 'currency_'

@@ -4,7 +4,7 @@ import type { Columns, RowLook } from '@/components/list/columns'
 import type { AnswerOf } from '@/components/report/use-report'
 import { t } from '@/core/i18n'
 
-/** A line of the balance sheet or the income statement: an account, a heading or a total. */
+/** A line in the balance sheet or income statement: an account, a heading or a total. */
 interface StatementLine extends RowLook {
   code?: string
   name: string
@@ -65,7 +65,7 @@ export const statementColumns: Columns<StatementLine> = [
   { key: 'amount', title: 'shared.balance', kind: 'amount' },
 ]
 
-/** Without heads; an empty row parts the sections. */
+/** Without headings. An empty row separates the sections. */
 export const exportedStatement = (lines: StatementLine[]) => ({
   columns: [],
   rows: lines.flatMap(({ code, name, amount, tone }, index) => [

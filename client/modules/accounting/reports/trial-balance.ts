@@ -7,7 +7,7 @@ export const stages = ['balance_before', 'transaction_balance', 'balance_after',
 export const sides = ['debit', 'credit'] as const
 type Figure = `${(typeof stages)[number]}_${(typeof sides)[number]}`
 
-/** The final balance stands on one side only, that on which the account grows. */
+/** The final balance is only on one side, the one on which the account normally grows. */
 export type TrialRow = { id: number; name: string; code?: string; isLeaf: boolean; is_root_total?: true } & Partial<
   Record<Figure, number>
 >

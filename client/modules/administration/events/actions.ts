@@ -5,18 +5,18 @@ import type { Ref } from 'vue'
 import type { FieldState } from '@/components/page/ValidateInput.vue'
 import { t } from '@/core/i18n'
 
-/** What an action's details begin as. */
+/** The initial details of each action. */
 export const blankDetails: Record<ActionKind, () => EventTriggerAction['details']> = {
   mail: (): MailDetails => ({ to: [''], subject: '', body: '' }),
   sms: (): SmsDetails => ({ phone_number: '', subject: '', content: '' }),
   'member-whatsapp': (): WhatsappDetails => ({ chat: '', is_phone_number: false }),
 }
 
-/** The options of a select, from message keys by value. */
+/** Makes options for a select from message keys by value. */
 export const optionsOf = (labels: Record<string, string | { label: string }> = {}) =>
   Object.entries(labels).map(([value, entry]) => ({ value, label: t(typeof entry === 'string' ? entry : entry.label) }))
 
-/** These fields must be filled; the rules join those of the event's form. */
+/** Makes these fields required. The rules become part of the event's form. */
 export const useRequired = <Values extends object>(
   values: Ref<Values>,
   fields: (keyof Values & string)[],
