@@ -11,7 +11,7 @@ import { customerFilter } from '@/modules/customers/filters'
 import { floorOptions, statusOptions } from './options'
 import { useBookingsStore, type Property } from './store'
 
-/** What narrows a list of reservations. The floors are those of the property that has been chosen. */
+/** The filters for lists of reservations. Floors depend on the chosen property. */
 export const reservationFilters = (
   payout: Payout,
   property: Property | undefined,

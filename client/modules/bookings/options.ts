@@ -11,12 +11,12 @@ export const statusOptions = labelled(reservationStatuses, 'reservation_status')
 
 type Floors = Pick<Property, 'floors' | 'floor_names'>
 
-/** In forms and lists a floor without a name is its number. */
+/** The floors of a property for forms and lists. A floor without a name is shown by its number. */
 export const floorOptions = (property?: Floors | null, unnamed = (floor: number) => String(floor)) =>
   Array.from({ length: Math.min(property?.floors ?? 0, mostFloors) }, (_, index) => ({
     value: index + 1,
     label: nameOfFloor(property, index + 1) ?? unnamed(index + 1),
   }))
 
-/** On the plans it is "Floor 3". */
+/** The same for plans, where a floor without a name is "Floor 3". */
 export const planFloorOptions = (property: Floors) => floorOptions(property, floor => `${t('pbs.floor')} ${floor}`)

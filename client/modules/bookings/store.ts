@@ -7,7 +7,7 @@ import type { AnyRecord, Id } from '@/core/crud'
 import { appStore, collection } from '@/core/store'
 
 export type { BookableEntity, BookingResource, Property, Reservation, TimedEvent }
-/** As the plan shows it on its place. */
+/** The reservation that the plan shows at a place. */
 export type SeatedReservation = NonNullable<BookableEntity['current_reservation']>
 
 export const useBookingsStore = appStore(
@@ -23,7 +23,7 @@ export const useBookingsStore = appStore(
     timed_events: collection<TimedEvent>(),
   },
   ({ entities, reservations }) => ({
-    /** The plan shows the new boxes already, so no list follows the answer. */
+    /** The plan already shows the new positions, so the list in the store is not updated. */
     updateEntityEditorData: async (boxes: { id: number; layout: EntityLayout }[]) => {
       const sent = boxes.map(({ id, layout }) => ({ id, editor_data: JSON.stringify(layout) }))
       await entities.client.put(`${entities.address}/editor`, { id: 'editor', entities: sent })
@@ -34,7 +34,7 @@ export const useBookingsStore = appStore(
       if (shown) Object.assign(shown.current_reservation!, saved)
       return saved
     },
-    /** `replaces` is the reservation that the plan has shown there. */
+    /** `replaces` is the reservation that the plan has shown at this place. */
     async updateReservationEntity(id: Id, entity_id: Id, replaces?: Id) {
       const moved = await reservations.at(`/${id}/entity`).update({ entity_id, replaces })
       for (const entity of entities.list.data)

@@ -12,7 +12,10 @@ export const useEmsStore = appStore(
   { campaigns: collection<EmsCampaign>() },
   ({ campaigns }) => ({
     refreshCampaign: (id: number) => campaigns.get(id, {}, { forceFetch: true, crudUpdate: true }),
-    /** Tells how many it would reach and asks; resolves with nothing if that is declined. */
+    /**
+     * Shows how many people would receive the campaign and asks for confirmation. Resolves undefined if the user
+     * declines.
+     */
     async sendCampaign({ id, name }: EmsCampaign) {
       const count = await campaigns.read<number>(`/${id}/reach`)
       const sends = await agreed({

@@ -3,7 +3,7 @@ import type { CrudFormField } from '@/components/form/fields'
 import { useCentralStore } from '@/core/stores/central'
 import type { Area } from '@/core/stores/shared-resources'
 
-/** The provinces come whole, so the typed text narrows them here. */
+/** All provinces of a country are loaded at once, so the typed text filters them here. */
 const findProvinces = async ({ country, search }: { country?: Area['country']; search: string }) => {
   if (!country) return { data: [] }
   const provinces = await useCentralStore().fetchStates(country.id)

@@ -17,7 +17,7 @@ export const useCommonCashStore = appStore(
   ({ expense_categories: categories }) => ({
     searchExpenseCategories: (params?: AnyRecord, { dontStore }: FetchOptions = {}) =>
       categories.at('/search').fetch(params, dontStore),
-    /** The subcategories of one, or with -1 the top level. */
+    /** The subcategories of a category. -1 returns the top level. */
     getExpenseCategory: (id: Id, params?: AnyRecord) => categories.read<ExpenseCategory[]>(`/${id}`, params),
   }),
 )

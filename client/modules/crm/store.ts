@@ -14,7 +14,7 @@ export type { MemberLocationRecord }
 
 const locationsPart = storePart({ member_location_records: collection<MemberLocationRecord>({ listUpdate: false }) })
 
-/** Each part of the CRM describes its collections in its own folder. */
+/** Each part of the CRM defines its collections in its own folder. */
 // prettier-ignore
 export const useCrmStore = joinedStore('crm', 'modules/crm', [
   locationsPart,

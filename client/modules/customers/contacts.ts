@@ -3,7 +3,7 @@ import type { Contact } from '@server/modules/customers/record'
 import { defaultCountry, type PhoneNumberValue } from '@/components/people/phone-number'
 import { randomId } from '@/core/helpers/random'
 
-/** A contact as forms edit it. One that the server does not know yet has an id of the screen's own. */
+/** A contact in a form. A new one has a temporary id. */
 export type EditedContact = Partial<Omit<Contact, 'id' | 'contact_phone'>> & {
   id: number | string
   name: string
@@ -18,7 +18,9 @@ export const newContact = (is_primary = false): EditedContact => ({
   email: '',
 })
 
-/** What a new customer begins with who was searched for in vain: customers are looked up by their numbers too. */
+/**
+ * The initial values of a new customer after a search without results. The typed text may be a name or a phone number.
+ */
 export const customerBegunWith = (typed: string) =>
   /^\+?[\d\s-]{5,}$/.test(typed)
     ? { contacts: [{ ...newContact(true), contact_phone: { value: typed, country: defaultCountry() } }] }
@@ -37,7 +39,7 @@ export const contactsPayload = (contacts: EditedContact[]) =>
     contact_phone: { ...phone, value: withoutBlanks(phone.value) },
   }))
 
-/** Whether a number stands twice in the list. */
+/** Whether the list contains a number twice. */
 export const hasDuplicates = (contacts: Pick<EditedContact, 'contact_phone'>[]) => {
   const numbers = contacts.flatMap(({ contact_phone: phone }) => {
     const number = withoutBlanks(phone?.value)
@@ -46,10 +48,10 @@ export const hasDuplicates = (contacts: Pick<EditedContact, 'contact_phone'>[]) 
   return new Set(numbers).size < numbers.length
 }
 
-/** Whoever came through a form of the company may never have been asked for a number. */
+/** Somebody who came through a web form may not have been asked for a number. */
 const isStored = ({ id }: EditedContact) => typeof id === 'number'
 
-/** Whether a form may save the list: at least one contact, each with a name and a number of his own. */
+/** Whether a form can save the list: it has at least one contact, and each has a name and a different number. */
 export const areComplete = (contacts?: EditedContact[] | null) =>
   Boolean(contacts?.length) &&
   contacts!.every(

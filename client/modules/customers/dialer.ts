@@ -1,7 +1,7 @@
 import { useRouter } from 'vue-router'
 import { build } from '@/core/build'
 
-/** In the phone app calls begin on the CRM's dial page, elsewhere in whatever the device calls with. */
+/** In the phone app, calls begin on the CRM's dial page. On other devices, the system's own program makes the call. */
 export const useDialer = () => {
   const router = useRouter()
   const dial = (phone: string) => {

@@ -2,7 +2,7 @@ import { customerSheetColumns } from '@contract/customers'
 import { localName } from '@/core/i18n'
 import { useSharedResourcesStore } from '@/core/stores/shared-resources'
 
-/** All exports of customers share one choice of columns. */
+/** All exports of customers use the same stored choice of columns. */
 export const exportStorageKey = 'crm_companies_export_advanced'
 
 export const exportableColumns = () => [

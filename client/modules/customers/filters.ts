@@ -38,7 +38,7 @@ export const rootFilter = () => oneOf('root_type', 'shared.customer_root_type', 
 export const progressFilter = () =>
   oneOf('crm_progress', 'shared.crm_progression', Object.keys(progressSteps), step => `shared.company_progress_${step}`)
 
-/** A short list that comes whole. */
+/** Searches in a short list that is loaded completely. */
 const fromList = (
   name: string,
   label: string,
@@ -77,7 +77,7 @@ export const industryFilter = () =>
 export const tagsFilter = (name = 'tags', valueKey: 'name' | 'id' = 'name') =>
   recordFilter(name, 'shared.tags', useSharedResourcesStore().fetchTags, { valueKey, multiple: true })
 
-/** One of the names that members have given under a group. */
+/** A filter for the names that members have added to a group. */
 export const namesFilter = (name: string, label: string, group: string, select?: Select) =>
   recordFilter(
     name,
@@ -86,6 +86,6 @@ export const namesFilter = (name: string, label: string, group: string, select?:
     { valueKey: 'name', ...select },
   )
 
-/** One of a customer's free names, as his class or his marketing agency. */
+/** A filter for one of the customer's fields with free names, such as his class or marketing agency. */
 export const namedRecordFilter = (field: keyof typeof namedRecordGroups, label: string, name: string = field) =>
   namesFilter(name, label, namedRecordGroups[field])

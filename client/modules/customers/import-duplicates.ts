@@ -6,7 +6,7 @@ const repeated = (texts: string[]) => {
   return texts.filter(text => text && seen.size === seen.add(text).size)
 }
 
-/** The names and first numbers that a spreadsheet of customers holds again, where the company forbids that. */
+/** Names and first numbers that a spreadsheet of customers contains twice, if the company does not allow that. */
 export const duplicatesIn = ([head = [], ...rows]: unknown[][], setting: unknown, nameColumn = 'company_name') => {
   const column = (key: string) => {
     const place = head.findIndex(heading => heading === key || heading === t(`shared.${key}`))

@@ -1,6 +1,6 @@
 import { defineApp } from '@/core/router/app-module'
 
-/** Their menu is that of the shared resources. */
+/** They are in the menu of the shared resources. */
 export const customers = defineApp({
   key: 'shared_app',
   name: 'shared.customers',

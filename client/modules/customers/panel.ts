@@ -11,38 +11,38 @@ export interface Asking {
   $hasAnyApp(...apps: string[]): boolean
 }
 
-/** A button or menu entry of the customer list, and the dialog that it opens. */
+/** A button or menu entry in the list of customers, and the dialog that it opens. */
 export interface CustomerAction {
   /** Message key. */
   label: string
-  /** Of the dialog, if not the label. */
+  /** The message key for the title of the dialog. The default is the label. */
   title?: string
-  /** Name in the line icon set, as "la-sms". */
+  /** A name in the line icon font, such as "la-sms". */
   icon: string
-  /** Its place among the others; the list's own stand at 10, 20, 30 and 70. */
+  /** Its place among the others. The list's own are at 10, 20, 30 and 70. */
   order: number
-  /** Is given what templates may ask, as `$can`: an app's `index.ts` imports no store. */
+  /** Gets the functions that templates can use, such as `$can`, because an app's `index.ts` imports no store. */
   shown?: (asking: Asking) => unknown
-  /** Gets the properties named beside its list below; the dialog closes on its "close" and "success". */
+  /** Gets the props that are listed at its list below. The dialog closes after its events "close" and "success". */
   dialog: () => Promise<{ default: Component }>
   size?: DialogSize
 }
 
 interface PanelAdditions {
-  /** Above the list; the dialog gets `filters`, the values by which the list is narrowed. */
+  /** Buttons above the list. The dialog gets `filters`, the filters of the list. */
   actions: CustomerAction[]
-  /** For the ticked rows; the dialog gets `customers`. */
+  /** Buttons for selected rows. The dialog gets `customers`. */
   bulk: CustomerAction[]
-  /** In the menu of each row; the dialog gets `customer`. */
+  /** Entries in the menu of each row. The dialog gets `customer`. */
   rowActions: CustomerAction[]
-  /** Asked whenever the filters are drawn, also those of exports and mailings. */
+  /** Called each time the filters are drawn, including those of exports and mailings. */
   filters: (() => SmartFilterDefinition[])[]
   columns: (() => Column<Customer>[])[]
 }
 
 export const panelAdditions: PanelAdditions = { actions: [], bulk: [], rowActions: [], filters: [], columns: [] }
 
-/** What an app adds to every list of customers; it says so in its `index.ts`. */
+/** An app calls it in its `index.ts` to add something to every list of customers. */
 export const extendCustomerPanel = (added: Partial<PanelAdditions>) => {
   for (const [place, entries] of Object.entries(added)) panelAdditions[place as 'bulk'].push(...(entries as []))
 }

@@ -17,7 +17,7 @@ const plainWords = new Map<string, string>([
   ['Other', 'shared.marketing_source_other'],
 ])
 
-/** A marketing source as it is shown: a plain word in the reader's language, any other name as it is stored. */
+/** The name of a marketing source. Normal words are translated, and all other names are shown as they are stored. */
 export const sourceLabel = (source?: string | null) => t(plainWords.get(source ?? '') ?? source)
 
 export const sourceOptions = () => marketingSources.map(value => ({ value, label: sourceLabel(value) }))

@@ -5,7 +5,7 @@ import type { AnyRecord, Id } from '@/core/crud'
 import { buildFormData } from '@/core/http'
 import { appStore, collection } from '@/core/store'
 
-/** In place of a category: the items' own prices. */
+/** Stands for the items' own prices, in the place of a category. */
 const basePrices = -1
 
 export const useCommonCustomersStore = appStore(
@@ -29,7 +29,7 @@ export const useCommonCustomersStore = appStore(
     importCustomerBranches: (file: File, extra?: AnyRecord) =>
       store.send('/branches/import', buildFormData({ file, ...extra })),
 
-    /** Whole, whichever page their own list holds. */
+    /** All of them, whatever page the list in the store contains. */
     allCustomerCategories: (params?: AnyRecord) => categories.read<CustomerCategory[]>('', params),
     bulkUpdateCategoryItemPrices: (category: Id | null | undefined, rule: ItemPricingRule) =>
       categories.send(`/${category ?? basePrices}/bulk-item-prices`, rule),

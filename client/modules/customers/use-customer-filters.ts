@@ -13,13 +13,13 @@ import * as by from './filters'
 import { enabledRoots } from './labels'
 import { panelAdditions } from './panel'
 
-/** All by which a list of customers is narrowed. A list with a search of its own leaves that one out. */
+/** All filters for lists of customers. A list with its own search leaves out the one here. */
 export const useCustomerFilters = (payout: Payout = {}, { search = true } = {}) => {
   const { teamFilters } = useTeamMemberFilter()
 
   return computed<SmartFilterDefinition[]>(() => [
     ...teamFilters.value,
-    // All branches share the customers, so left empty this narrows nothing.
+    // All branches share the customers, so an empty filter means all branches.
     refined(branchFilter(), { placeholder: 'shared.all_branches' }),
     ...(search ? [textFilter('search', 'shared.search')] : []),
     by.statusFilter(),

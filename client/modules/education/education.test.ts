@@ -11,7 +11,7 @@ beforeEach(() => {
   server = fakeServer()
 })
 
-/** Google's libraries, played: they load at once, and remember what the picker was built with. */
+/** Simulates Google's libraries. They load immediately and remember the settings of the picker. */
 const playGoogle = () => {
   const built: Record<string, unknown> = {}
   const setVisible = vi.fn()

@@ -14,11 +14,13 @@ export const visibilityBadge = (visibility: 'public' | 'private'): Badge => [
   visibility === 'private' ? 'warning' : 'info',
 ]
 
-/** All sessions of a schedule bear the name of their group; only their time tells them apart. */
+/** All sessions of a schedule have the name of their group, so the time is added to distinguish them. */
 export const sessionName = ({ name, starts_at }: { name: string; starts_at: string }) =>
   `${isolated(name)}${t('shared.comma')} ${isolated(formatDateTime(companyTime(starts_at)))}`
 
 export const costTypes = optionsOf({ hours: 'lms.cost_type_hours', sessions: 'lms.cost_type_sessions' })
 
-/** Sessions name their lecturer; the house's filter of the same name means whoever has made a record. */
+/**
+ * For sessions this means the lecturer. The usual filter with the same name means the member who has entered a record.
+ */
 export const lecturerFilter = () => recordFilter('member_id', 'lms.lecturer', useLmsMembersStore().fetchLecturers)

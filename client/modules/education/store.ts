@@ -39,14 +39,14 @@ export type {
   SurveyQuestion,
 }
 
-/** A session as the calendar shows it. */
+/** A session in the calendar. */
 export type CalendarSession = NonNullable<
   typeof import('@server/modules/education/sessions').sessionsCalendar.holds
 >['row']
 
 const comments = () => collection<InquiryComment>({ path: '/inquiries/{inquiry_id}/comments' })
 
-/** What staff and students do with inquiries alike. */
+/** The actions with inquiries that staff and students share. */
 const closing = ({ inquiries }: { inquiries: CollectionTools<Inquiry> }) => ({
   closeInquiry: (id: Id) => inquiries.at(`/${id}/close`).update(),
 })
@@ -95,7 +95,7 @@ export const useLmsCustomersStore = appStore(
     const { group_sessions, session_articles, student_attendances } = tools
     return {
       ...closing(tools),
-      // Single sessions and materials do not lie below their group and session.
+      // The addresses of single sessions and materials do not contain their group or session.
       getGroupSession: (id: Id, forceFetch = false) =>
         group_sessions.from(`${app.address}/sessions`).get(id, {}, { forceFetch }),
       getSessionArticle: (id: Id, params?: AnyRecord, forceFetch = false) =>
@@ -106,7 +106,7 @@ export const useLmsCustomersStore = appStore(
   },
 )
 
-/** The page says for whom it is: a member who opens the portal's finds it empty. */
+/** Whether the page is for members or for customers. Members can open the portal's pages, but find them empty. */
 export type LoginRole = 'members' | 'customers'
 
 type Both = ReturnType<typeof useLmsMembersStore>

@@ -4,7 +4,7 @@ import type { AnyRecord } from '@/core/crud'
 import { useSharedResourcesStore } from '@/core/stores/shared-resources'
 import { gfOptionLists } from './options'
 
-/** Fixed values, headed by "all". */
+/** A choice between "all" and fixed values. */
 export const allOr = (name: string, label: string, choices: { label: string; value: unknown }[]) =>
   choiceFilter(name, label, [{ label: 'shared.all', value: null }, ...choices])
 
@@ -13,7 +13,7 @@ const shownIf = (shown: boolean, filter: SmartFilterDefinition) => ({
   options: { ...filter.options, hidden: !shown },
 })
 
-/** One treasury, or one bank account. */
+/** A treasury or a bank account. */
 export const walletFilter = (name: string, kind: string, params?: AnyRecord) => {
   const { fetchTreasuries, fetchBankAccounts } = useSharedResourcesStore()
   const [label, fetch, cache] =
@@ -24,10 +24,10 @@ export const walletFilter = (name: string, kind: string, params?: AnyRecord) => 
   return recordFilter(name, label, (asked, options) => fetch({ ...asked, ...params }, options), { cacheKey })
 }
 
-/** For the reports of a single wallet, which no branch narrows. */
+/** For reports about a single wallet, which are independent of branches. */
 export const anyWalletFilter = (name: string, kind: string) => walletFilter(name, kind, { branch_id: 'all' })
 
-/** The kind of wallet, and once that is chosen one wallet of it. */
+/** The type of wallet. When it is chosen, a second filter offers the wallets of this type. */
 export const walletFilters = ({ account_type }: Payout): SmartFilterDefinition[] => [
   allOr('account_type', 'shared.account', gfOptionLists.accountTypeOptions()),
   shownIf(account_type === 0, walletFilter('treasury_id', 'treasury')),

@@ -6,7 +6,7 @@ import type { Expense, Revenue } from './store'
 
 export type FlowRecord = Revenue | Expense
 
-/** Revenues and expenses are one page and one form; this is where they differ. */
+/** Revenues and expenses share one page and one form. This defines their differences. */
 export const flows = {
   revenue: {
     collection: 'revenues',
@@ -36,7 +36,7 @@ export const flows = {
 
 export type FlowKind = keyof typeof flows
 
-/** What kind of document a revenue is for, as "Sales Invoice". */
+/** The kind of document for a revenue, such as "Sales Invoice". */
 export const documentKind = ({ payable_type }: Partial<Revenue>) => t(models_translations[payable_type ?? ''] ?? '')
 
 export const stateOf = ({ canceled_at, is_collected }: Partial<FlowRecord>): Badge => {

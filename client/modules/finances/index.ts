@@ -23,7 +23,7 @@ defineJournalSource(modelClass.gfExpense, {
 const treasuries = { title: 'shared.treasuries', page: () => import('./pages/GfTreasuriesPage.vue') }
 const bankAccounts = { title: 'shared.bank_accounts', page: () => import('./pages/GfBankAccountsPage.vue') }
 
-/** Wallets are also among the shared resources, for the apps that pay and collect. */
+/** Wallets are also in the menu of the shared resources, for the apps that pay and collect money. */
 const amongResources: AppRoute = {
   path: '/resources',
   module: 'shared_app',

@@ -4,7 +4,7 @@ import { t } from '@/core/i18n'
 const options = <Value>(values: readonly Value[], labelOf: (value: Value) => string) =>
   values.map(value => ({ value, label: t(labelOf(value)) }))
 
-/** The choices that the forms and lists of money share, in the current language. */
+/** The options for forms and lists about money, in the current language. */
 export const gfOptionLists = {
   accountTypeOptions: () => options([0, 1], isBank => (isBank ? 'shared.bank' : 'shared.treasury')),
   paymentMethodOptions: () =>

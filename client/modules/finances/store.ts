@@ -7,7 +7,7 @@ export type { Expense, Payment, Revenue }
 const collecting = (list: CollectionTools<Revenue> | CollectionTools<Expense>) => (id: Id) =>
   list.at(`/${id}/collect`).store()
 
-/** Asks first. The row stays in its list, marked as canceled. */
+/** Asks for confirmation. The row stays in its list, marked as canceled. */
 const canceling = (list: CollectionTools<Revenue> | CollectionTools<Expense>) => async (id: Id) => {
   const row = await list.find(id)
   await list.at('/cancel').destroy(id, true, {

@@ -6,7 +6,7 @@ import { useAuthStore } from '@/core/stores/auth'
 import type { BankAccount, Treasury } from '@/core/stores/shared-resources'
 import type { Wallet } from './wallet'
 
-/** Whoever lacks the right is not told the balance, which must not read as an empty wallet. */
+/** Without the right, the balance is not sent. That must not look like an empty wallet. */
 export const balanceColumn = <Row extends Treasury | BankAccount>(right: PermissionKey) =>
   sharedColumn({
     key: '_balance',

@@ -6,14 +6,17 @@ export interface Wallet {
   currency: string
 }
 
-/** A form's choice of wallet. Both picks are kept, so that a change of the kind and back loses nothing. */
+/**
+ * The choice of a wallet in a form. It keeps both selections, so that nothing is lost when the user changes the type
+ * and back.
+ */
 export interface WalletChoice {
   isBank: boolean
   treasury: Wallet | null
   bank_account: Wallet | null
 }
 
-/** The choice that a stored record has made, or none yet. */
+/** The choice in a stored record, or an empty one. */
 export const walletChoice = ({ treasury = null, bank_account = null }: AnyRecord = {}): WalletChoice => ({
   isBank: Boolean(bank_account),
   treasury,
@@ -22,7 +25,7 @@ export const walletChoice = ({ treasury = null, bank_account = null }: AnyRecord
 
 export const chosenWallet = ({ isBank, treasury, bank_account }: WalletChoice) => (isBank ? bank_account : treasury)
 
-/** What is sent: the id of one wallet, or of none. */
+/** The values for sending: the id of one wallet, or none. */
 export const walletIds = (choice: WalletChoice) => ({
   [choice.isBank ? 'bank_account_id' : 'treasury_id']: chosenWallet(choice)?.id,
 })

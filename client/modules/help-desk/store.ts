@@ -6,7 +6,7 @@ import { useAuthStore } from '@/core/stores/auth'
 
 export type { PortalTicket, Ticket, TicketClass, TicketMessage }
 
-/** Beside the list, which knows nothing of what is written in a ticket. */
+/** Separate from the list, so that messages do not change it. */
 const messages = () => collection<TicketMessage>({ path: '/tickets/{ticket_id}/messages' })
 
 interface Writing {
@@ -44,7 +44,7 @@ export const useHdUsersStore = appStore(
 
 export const isStaff = () => Boolean(useAuthStore().member)
 
-/** What both sides can do with tickets, by the side of whoever is logged in. */
+/** The actions for tickets that both sides have, for the side of the logged-in user. */
 export const useTicketsStore = () =>
   (isStaff() ? useHdMembersStore() : (useHdUsersStore() as never)) as Pick<
     ReturnType<typeof useHdMembersStore>,

@@ -1,4 +1,7 @@
-/** What people call an app, or look for in it, where neither its title nor one of its pages says so. In both languages. */
+/**
+ * Other words that people use for an app or search in it, if neither its title nor its pages contain them. In both
+ * languages.
+ */
 export const otherNames: Record<string, string> = {
   crm_app: 'sales leads customers follow-up deals مبيعات عملاء متابعة عميل مكالمة زيارة خطة',
   expenses_app: 'spending receipts petty cash نثرية مصاريف',

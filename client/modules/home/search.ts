@@ -1,4 +1,4 @@
-/** Arabic is typed with and without its marks, and with one form of a letter for another. */
+/** People type Arabic with or without its marks, and may use one form of a letter for another. */
 const plain = (text: string) =>
   text
     .toLowerCase()
@@ -7,13 +7,13 @@ const plain = (text: string) =>
     .replace(/ى/g, 'ي')
     .replace(/ة/g, 'ه')
 
-/** Those whose title begins with what was typed come first. */
+/** Results whose title begins with the typed text come first. */
 export const ranked = <Found>(all: Found[], typed: string, titleOf: (found: Found) => string) => {
   const begins = (found: Found) => plain(titleOf(found)).replace(/^ال/, '').startsWith(plain(typed).replace(/^ال/, ''))
   return [...all.filter(begins), ...all.filter(found => !begins(found))]
 }
 
-/** Whether the text has every word that was typed, in any order and with or without its article. */
+/** Whether the text contains all typed words, in any order and with or without their article. */
 export const tells = (text: string, typed: string) => {
   const known = plain(text)
   return plain(typed)

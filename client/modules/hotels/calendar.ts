@@ -8,7 +8,10 @@ type Fetch<Row> = (params: AnyRecord, options: FetchOptions) => Promise<Fetched<
 
 const pause = () => new Promise(resolve => setTimeout(resolve, 200))
 
-/** A list that is just being loaded for somebody else turns a request away. That is no empty answer: it is asked again. */
+/**
+ * If the same list is just being loaded for another component, the request is refused. That is not an empty answer, so
+ * it is repeated.
+ */
 const answerTo = async <Row>(fetch: Fetch<Row>, params: AnyRecord) => {
   for (let attempt = 0; attempt < 50; attempt++) {
     const answer = await fetch(params, { dontStore: true })
@@ -18,7 +21,7 @@ const answerTo = async <Row>(fetch: Fetch<Row>, params: AnyRecord) => {
   throw new Error('The list is always being loaded')
 }
 
-/** All rows of all pages, with the figures beside the first. */
+/** All rows of all pages, and the totals of the first page. */
 export const fetchAll = async <Row>(fetch: Fetch<Row>, params: AnyRecord) => {
   const first = await answerTo(fetch, { ...params, per_page: 500, page: 1 })
   const data = [...first.data]
@@ -27,7 +30,7 @@ export const fetchAll = async <Row>(fetch: Fetch<Row>, params: AnyRecord) => {
   return { data, extra: first.extra }
 }
 
-/** What lies in the days that a calendar shows. What is shown stays until the next answer has come. */
+/** Loads the records for the days in a calendar. The visible ones stay until the next answer arrives. */
 export const usePeriod = <Row extends { id: number }>(
   ask: (period: [from: string, to: string]) => Promise<{ data: Row[]; extra?: unknown }>,
 ) => {
@@ -42,7 +45,7 @@ export const usePeriod = <Row extends { id: number }>(
     const own = ++latest
     loading.value = true
     const { start, end } = shown.value
-    // A failure has been shown.
+    // An error has already been shown.
     const answer = await ask([dayjs(start).toISOString(), dayjs(end).toISOString()]).catch(() => undefined)
     if (own !== latest) return
     if (answer) [rows.value, extra.value] = [answer.data, answer.extra]
@@ -58,12 +61,12 @@ export const usePeriod = <Row extends { id: number }>(
       shown.value = period
       load()
     },
-    /** A row that has been saved, in place of the former one. */
+    /** Adds a saved row, or replaces its old version. */
     put: (saved: Row) => (rows.value = [...rows.value.filter(({ id }) => id !== saved.id), saved]),
   }
 }
 
-/** A day as the server reads it from forms in every language. */
+/** A day in the form that the server accepts from forms in every language. */
 export const sentDay = (day: unknown) =>
   day
     ? dayjs(day as string)

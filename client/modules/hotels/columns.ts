@@ -1,7 +1,7 @@
 import { sharedColumn } from '@/components/list/columns'
 import { formatDate, rangeText } from '@/core/format'
 
-/** The first and the last day of a stay or a rate. */
+/** The first and last day of a stay or rate. */
 export const periodColumn = sharedColumn({
   key: 'starts_at',
   title: 'shared.period',

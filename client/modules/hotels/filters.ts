@@ -5,7 +5,7 @@ import { useHmsStore } from './store'
 
 export const hotelFilter = () => recordFilter('hotel_id', 'hms.hotel', useHmsStore().fetchHotels)
 
-/** The rooms of the hotel that the panel holds, or of the one that is given. */
+/** The rooms of the hotel in the filter panel, or of the given one. */
 export const roomFilter = (payout: Payout, hotel?: number) => {
   const hotel_id = hotel ?? payout.hotel_id
   const search = recordFilter('room_id', 'hms.room', (params, options) =>

@@ -18,7 +18,7 @@ export const roomTypeLabel = (type: string) => `hms.room_type_${type}`
 export const roomCategoryLabel = (category: string) => `hms.room_category_${category}`
 export const mealPlanLabel = (plan: MealPlan) => (plan === 'no_meal' ? 'hms.no_meal_plan' : `hms.${plan}_plan`)
 
-/** The rooms of a package, which are stored as "2 double, 1 single", in the reader's words. */
+/** The rooms of a package in the user's language. They are stored as "2 double, 1 single". */
 export const roomsText = (rooms: string | null | undefined) =>
   roomTypes.reduce((text, type) => text.replace(type, t(roomTypeLabel(type)).toLowerCase()), rooms ?? '')
 
@@ -59,7 +59,7 @@ const stateTones = {
 
 type States = Pick<Stay, keyof typeof stateTones>
 
-/** Of several states of a stay the first one is told. */
+/** If several states apply to a stay, the first one is shown. */
 export const stateOfStay = (stay: States) => stayStates.find(state => stay[state])
 export const stayTone = (stay: States): Tone => stateTones[stateOfStay(stay) ?? 'is_24_hour_approve']
 export const stayBadges = (stay: States): Badge[] => {
@@ -67,6 +67,6 @@ export const stayBadges = (stay: States): Badge[] => {
   return state ? [[`hms.reservation_state_${state}`, stateTones[state]]] : []
 }
 
-/** What a stay or rate is called on a calendar. */
+/** The title of a stay or rate in a calendar. */
 export const titleOf = ({ id, room_type }: { id: number; room_type: string }, what: string) =>
   `[${t(roomTypeLabel(room_type))}] ${t(what)} ${isolated(`#${id}`)}`

@@ -40,7 +40,7 @@ export const useHmsStore = appStore(
         rooms.under({ hotel_id }).send(`/${id}/duplicate`, copies),
       createBulkRoomRate: (hotel_id: Id, rate: AnyRecord) => room_rates.under({ hotel_id }).send('/bulk', rate),
       storeOrRoomRatePrice: (price: AnyRecord) => room_rate_prices.under(price).store(price),
-      /** Those of all hotels, where none is chosen. */
+      /** The stays of all hotels, if none is chosen. */
       fetchGlobalRoomReservations: (params: AnyRecord, { dontStore }: FetchOptions = {}) =>
         room_reservations
           .under({ hotel_id: params.hotel_id || 'all' })

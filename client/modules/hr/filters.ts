@@ -4,19 +4,19 @@ import { useHrStore } from './store'
 
 export const employeeFilter = () => recordFilter('employee_id', 'hr.employee', useHrStore().fetchEmployees)
 
-/** Only those who work in the app themselves. */
+/** Offers only employees who work in the app themselves. */
 export const staffedEmployeeFilter = () =>
   recordFilter('employee_id', 'hr.employee', (params, options) =>
     useHrStore().fetchEmployees({ ...params, app_keys: [appRegistry.HR.key] }, options),
   )
 
-/** Members who have the app. */
+/** Offers only members who have the app. */
 export const staffFilter = (name: string) =>
   recordFilter(name, 'hr.employee', (params, options) =>
     fetchEveryMember({ ...params, app_keys: [appRegistry.HR.key] }, options),
   )
 
-/** Whoever chooses a department means those below it too. */
+/** A chosen department includes those below it. */
 export const departmentsFilter = () =>
   recordFilter('department_ids', 'hr.department', () => useHrStore().fetchDepartments({}, { dontStore: true }), {
     tree: true,

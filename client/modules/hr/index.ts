@@ -12,7 +12,7 @@ import { ratingPages } from './ratings'
 import { reports } from './reports'
 import { salaryPages } from './salaries'
 
-/** Each part of the app brings its pages from its own folder; `menu.ts` has a place for all of them. */
+/** Each part of the app has its pages in its own folder. Their order in the menu is defined in `menu.ts`. */
 // prettier-ignore
 const pages: AppRoute[][] = [
   employeePages,

@@ -2,7 +2,7 @@ import { hrContractTypes } from '@contract/employees'
 import type { MenuEntry } from '@/core/router/app-module'
 import { reports } from './reports'
 
-/** The menu of all parts in its order. An entry shows once its part has a page of that name. */
+/** The complete menu in its order. An entry is visible if a part of the app has a page with its name. */
 export const menu: MenuEntry[] = [
   { key: 'hr_reports_overview', label: 'shared.dashboard', icon: 'tachometer-alt', permissions: ['hr_view_reports'] },
   {

@@ -11,10 +11,10 @@ const axes = [
   ['y', 'height'],
 ] as const
 
-/** Which edges are pulled: -1 the left or upper one, 1 the right or lower one. */
+/** The edges that are pulled: -1 for the left or upper one, 1 for the right or lower one. */
 type Edges = Point
 
-/** The box with its pulled edges moved; the opposite ones stay. */
+/** The box after its pulled edges were moved. The opposite edges stay. */
 export const resized = (box: Box, edges: Edges, by: Point): Box => {
   const next = { ...box }
   for (const [axis, [start, size]] of axes.entries()) {
@@ -28,13 +28,13 @@ export const resized = (box: Box, edges: Edges, by: Point): Box => {
   return next
 }
 
-/** A finger is broader than the point of a mouse. */
+/** A finger needs a larger area than a mouse pointer. */
 const reachOf = ({ pointerType }: PointerEvent) => (pointerType === 'mouse' ? 8 : 24)
 
-/** Less is a click, and not meant to move anything. */
+/** A shorter movement is a click. */
 const leastMove = 3
 
-/** What an arrow key moves in one press: half a square of the grid. */
+/** How far an arrow key moves a box: half a square of the grid. */
 const keyStep = 20
 const arrows: Record<string, Point> = {
   ArrowLeft: [-1, 0],
@@ -51,7 +51,10 @@ interface Hold {
   moved: boolean
 }
 
-/** A box follows mouse, pen and finger, also while the plan scrolls under it, and glides to its rest on the plan. */
+/**
+ * Lets the user move and resize a box by mouse, pen or finger, even while the plan scrolls. Afterwards the box moves
+ * smoothly to the nearest valid place.
+ */
 export const useBox = (
   element: () => HTMLElement,
   layout: () => EntityLayout | null | undefined,
@@ -117,7 +120,7 @@ export const useBox = (
     pointermove(event: PointerEvent) {
       if (held?.pointer.pointerId === event.pointerId) held.pointer = event
     },
-    /** The arrows move the box; with Shift they pull its right and lower edges. */
+    /** The arrow keys move the box. With Shift, they move its right and lower edges. */
     async keydown(event: KeyboardEvent) {
       const arrow = arrows[event.key]
       if (!arrow || held || event.target !== element()) return

@@ -2,7 +2,7 @@ import { useEventListener, useRafFn } from '@vueuse/core'
 import { onScopeDispose } from 'vue'
 import { edgeScroll } from './edge-scroll'
 
-/** So long a finger rests on a card before it lifts it: until then it scrolls. */
+/** How long a finger must rest on a card before the card is lifted. Before that, the movement scrolls. */
 const holdTime = 300
 const leastMove = 5
 
@@ -15,14 +15,17 @@ interface Carried {
 }
 
 interface Options {
-  /** What scrolls along under a card that is held at its edge. */
+  /** The element that scrolls when a card is held at its edge. */
   scroller: () => HTMLElement | undefined
   lifted?: () => void
-  /** The `data-carry` of the card, and the `data-drop` of what lay under the pointer. */
+  /** Called with the `data-carry` of the card and the `data-drop` of the element under the pointer. */
   dropped: (card: string, target: string) => void
 }
 
-/** Cards with `data-carry` are carried by the mouse at once, by a finger after a short hold, onto what has `data-drop`. */
+/**
+ * Cards with `data-carry` can be dragged onto elements with `data-drop`: immediately by mouse, and after a short hold
+ * by finger.
+ */
 export const useCarry = ({ scroller, lifted, dropped }: Options) => {
   let carried: Carried | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -87,7 +90,7 @@ export const useCarry = ({ scroller, lifted, dropped }: Options) => {
   useEventListener(document, 'pointerup', event => isHeld(event) && end(true))
   useEventListener(document, 'pointercancel', event => isHeld(event) && end())
   useEventListener(document, 'keydown', event => event.key === 'Escape' && end())
-  // It has to stand there before the finger comes down: only then can it still keep the page from scrolling.
+  // The listener must exist before the touch begins. Otherwise it cannot prevent the page from scrolling.
   useEventListener(document, 'touchmove', event => carried?.ghost && event.preventDefault(), { passive: false })
   useEventListener(document, 'contextmenu', event => carried?.pointer.pointerType === 'touch' && event.preventDefault())
   onScopeDispose(() => end())

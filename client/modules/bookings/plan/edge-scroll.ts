@@ -1,6 +1,6 @@
 const border = 40
 const pace = 12
-/** Whoever only passes the edge wants to go somewhere else. */
+/** If the pointer only passes the edge, nothing scrolls. */
 const pause = 400
 
 const stepAt = (at: number, low: number, high: number) => {
@@ -8,7 +8,7 @@ const stepAt = (at: number, low: number, high: number) => {
   return at < low + border ? -pace : at > high - border ? pace : 0
 }
 
-/** Asked at each frame of a drag, it scrolls along once the pointer has rested at an edge. */
+/** Call it at each frame while dragging. It scrolls when the pointer has rested at an edge. */
 export const edgeScroll = (scroller: HTMLElement) => {
   let since: number | undefined
   return ({ clientX, clientY }: PointerEvent) => {

@@ -3,21 +3,21 @@ import { inject, type InjectionKey } from 'vue'
 import type { AnyRecord, Id } from '@/core/crud'
 import type { OrderOpening } from '@/modules/sales/order-form'
 
-/** A customer as lists and pickers hold him. */
+/** A customer in the form of lists and pickers. */
 export type NamedCustomer = { id: number; company_name: string }
 
 export interface CallOpening {
-  /** Whom a new call is with: the customer, or his id. */
+  /** The customer of a new call, or his id. */
   customer?: NamedCustomer | number | null
-  /** Values of the form, as `duration` or `link_call_log_id`. */
+  /** Initial values for the form, such as `duration` or `link_call_log_id`. */
   presets?: AnyRecord
-  /** Where a visit takes place; without it the device is asked when the visit is saved. */
+  /** The position of a visit. Without it, the device is asked when the visit is saved. */
   location?: GeoPoint
-  /** The lead whose notes and tags a new call begins with. */
+  /** A lead whose notes and tags the new call gets. */
   lead?: { id?: Id; notes?: string | null; tags?: { id: Id; name: string }[] }
 }
 
-/** What `CrmDialogs` opens. */
+/** The functions that open the dialogs of `CrmDialogs`. */
 export interface CrmOpeners {
   openCall(id?: Id | null, opening?: CallOpening): void
   openCustomer(id?: Id | null, defaults?: AnyRecord): void
@@ -29,5 +29,5 @@ export interface CrmOpeners {
 
 export const openersKey: InjectionKey<CrmOpeners> = Symbol('CRM dialogs')
 
-/** For what stands inside `CrmDialogs`. */
+/** For components inside `CrmDialogs`. */
 export const useCrmDialogs = () => inject(openersKey)!

@@ -9,11 +9,11 @@ import type { CrmCall } from './store'
 
 type CallDocument = 'invoice' | 'quotation'
 
-/** The document that a call's result leads to. */
+/** The kind of document that the result of a call leads to. */
 export const documentAskedBy = ({ result }: Pick<CrmCall, 'result'>): CallDocument =>
   quotationResults.includes(result) ? 'quotation' : 'invoice'
 
-/** The way from a call to the invoices app. `leaving` is told just before the page is left. */
+/** Opens the invoices app for a call. `leaving` is called just before the page is left. */
 export const useCallDocuments = (leaving?: () => void) => {
   const router = useRouter()
   const busy = ref(false)
@@ -23,7 +23,7 @@ export const useCallDocuments = (leaving?: () => void) => {
     return has && leadsTo(router, { name: 'invoices_invoices_create' })
   }
 
-  /** It begins from what is stored, not from what a form or an old row holds. */
+  /** Uses the stored call, not the values of a form or an old row. */
   const create = async (id: number) => {
     if (busy.value) return
     busy.value = true

@@ -20,7 +20,7 @@ export const callResultFilter = (name = 'result') =>
 export const actionTypeFilter = () =>
   choiceFilter('is_visit', 'crm.action_type', [all, { label: 'crm.call', value: 0 }, { label: 'crm.visit', value: 1 }])
 
-/** A customer's first action or the later ones; with `last` also his last. */
+/** Finds a customer's first action or all later ones. With `last`, also his last one. */
 export const callOrderFilter = ({ last = false } = {}) =>
   choiceFilter('master_call_only', 'shared.call_order', [
     all,
@@ -54,7 +54,7 @@ export const phoneFilter = (): SmartFilterDefinition => ({
   options: { label: 'shared.phone_number' },
 })
 
-/** What narrows every list of calls, after the customer. */
+/** The filters of all lists of calls. They come after the filter for the customer. */
 export const commonCallFilters = ({ last = false } = {}) => [
   callResultFilter(),
   dateRangeFilter(),
@@ -67,7 +67,7 @@ export const commonCallFilters = ({ last = false } = {}) => [
   switchFilter('with_unanswered_comment', 'crm.includes_unanswered_comments'),
 ]
 
-/** `status_id` and `sub_status_id`, after the prefix. */
+/** The names are `status_id` and `sub_status_id` with the prefix before them. */
 export const customerStatusFilters = (
   statuses: CustomerClass[],
   payout: Payout,

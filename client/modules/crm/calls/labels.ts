@@ -12,7 +12,7 @@ export const actionLooks: Record<ActionType, { label: string; icon: string; tone
   meeting: { label: 'crm.meeting', icon: 'la-users', tone: 'info' },
 }
 
-/** The key of "visit" is that of the kind of action, which is not what the result means. */
+/** The normal text of "visit" is the kind of an action. As a result it needs another text. */
 export const resultText = (result: CallResult) => t(result === 'visit' ? 'crm.request_visit' : `crm.${result}`)
 
 export const minutesText = ({ duration }: CrmCall) =>
@@ -26,19 +26,19 @@ export const seesSalesOf = (call: CrmCall) =>
 export const mayDelete = (call: CrmCall) =>
   useAuthStore().$can('crm_calls_delete_all') || (isOwnCall(call) && useAuthStore().$can('crm_crm_calls_delete'))
 
-/** What opens a call says whether it can then be changed. */
+/** The button for opening a call says whether the user can change it. */
 export const openingOf = ({ is_of_others }: Pick<CrmCall, 'is_of_others'>) =>
   is_of_others ? { label: 'shared.view', icon: 'la-eye' } : { label: 'shared.edit', icon: 'la-pen' }
 
 export const wasChanged = ({ created_at, updated_at }: CrmCall) => created_at !== updated_at
 
-/** Why the call of another stands among one's own. */
+/** Badges that explain why another member's call is in the user's own list. */
 export const callBadges = (call: CrmCall, access?: string): Badge[] => {
   if (call.is_supervised) return [['crm.supervised_action', 'danger']]
   return access === 'my_records' && !isOwnCall(call) ? [['crm.call_transfer', 'warning']] : []
 }
 
-/** What was talked about: items, and units of real estate by their codes. */
+/** The items and real estate units that were talked about. Units are shown by their codes. */
 export const itemNames = ({ items, real_estate_items: units }: CrmCall) => [
   ...items.map(({ name }) => name),
   ...units.map(({ code }) => code || 'UNKNOWN'),

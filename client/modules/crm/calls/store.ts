@@ -17,13 +17,13 @@ export const callsPart = storePart(
   ({ calls, customer_calls, call_fields, unanswered_calls, scheduled_actions, delayed_actions }, { address: base }) => {
     const lists = [calls, customer_calls, unanswered_calls]
 
-    /** A call may stand in several lists; it joins none by being read or changed. */
+    /** Updates a call in all lists that contain it. Does not add it to others. */
     const renewed = (call: CrmCall) => {
       for (const { list } of lists) Object.assign(list.data.find(({ id }) => id === call.id) ?? {}, call)
       return call
     }
 
-    /** Brings the total without the rows, and leaves a list alone that a page has filled meanwhile. */
+    /** Loads only the total, without rows. If a page has filled the list in the meantime, it stays unchanged. */
     const count = async ({ list, client, address }: CollectionTools<CrmDatedAction>, isShown: () => boolean) => {
       if (isShown()) return
       const { data } = await client.get(address, { params: { per_page: 1 } })
@@ -55,7 +55,7 @@ export const callsPart = storePart(
       countScheduledActions: (isShown: () => boolean) => count(scheduled_actions, isShown),
       countDelayedActions: (isShown: () => boolean) => count(delayed_actions, isShown),
 
-      // Follow-ups of quotations are those of calls too, and stand in the same lists.
+      // Follow-ups of quotations are also follow-ups of calls, so they are in the same lists.
       fetchScheduledCustomerQuotations: (params?: AnyRecord) =>
         scheduled_actions.from(`${base}/scheduled-customer-quotations`).fetch(params),
       fetchDelayedCustomerQuotations: (params?: AnyRecord) =>

@@ -8,13 +8,16 @@ import { useAlertStore } from '@/core/stores/alert'
 
 const patience = 5000
 
-/** Whether a visit can do without a position is the server's to say. A question for permission may never be answered. */
+/**
+ * The server decides whether a visit needs a position. The user may never answer the question for permission, so there
+ * is a time limit.
+ */
 export const devicePoint = async (): Promise<GeoPoint | undefined> => {
   const found = await Promise.race([platform.position(patience), promiseTimeout(2 * patience)]).catch(() => undefined)
   return found ? { lat: found.latitude, lng: found.longitude } : undefined
 }
 
-/** Offers to compare the two places of a visit that was refused as too far away. */
+/** If a visit was refused because it was too far away, offers to compare the two places. */
 export const usePlaceRefusal = (compare: () => void) => {
   const compared = shallowRef<{ current: GeoPoint; target: GeoPoint; distance?: number }>()
 

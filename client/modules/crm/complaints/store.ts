@@ -11,7 +11,7 @@ export const complaintsPart = storePart(
     }),
   },
   ({ complaints }) => ({
-    /** From the server, and into its row. */
+    /** Reads the complaint from the server and updates its row. */
     reloadComplaint: (id: Id) => complaints.get(id, {}, { forceFetch: true, crudUpdate: true }),
   }),
 )

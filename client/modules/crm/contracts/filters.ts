@@ -6,7 +6,7 @@ import { contractTypeOptions } from '@/core/helpers/contracts'
 import { customerFilter } from '@/modules/customers/filters'
 import { useCrmContractsStore } from './store'
 
-/** The filters of a list of one type of contracts, or of all. */
+/** The filters for a list with one type of contracts, or with all types. */
 export const useContractFilters = (type?: string) => {
   const store = useCrmContractsStore()
   const { teamFilters } = useTeamMemberFilter()

@@ -4,15 +4,15 @@ import { formatDate, formatMoney } from '@/core/format'
 import { t } from '@/core/i18n'
 import type { CrmContract, CrmContractField } from './store'
 
-/** A value of the company's own fields as people read it. */
+/** A value of the company's own fields in readable form. */
 export const ownValueText = ({ custom }: CrmContract, field: CrmContractField) => {
   const kept = custom[valueKey(field)]
   if (kept === undefined || kept === null) return ''
-  // The day that was picked, whichever clock the reader has.
+  // The day that was chosen, whatever the user's time zone is.
   return field.type === 'date' ? formatDate(String(kept).slice(0, 10)) : String(choiceName(field, kept))
 }
 
-/** The contract in words, for the tags of a template. */
+/** The contract's values as words, for the tags of a template. */
 export const printedContract = (contract: CrmContract, fields: CrmContractField[]) => ({
   ...contract,
   type: t(`crm.contract_type_${contract.type}`),

@@ -17,10 +17,10 @@ export const useCrmContractsStore = appStore(
     ),
   },
   ({ contracts, contract_fields: fields }) => {
-    /** A contract cannot be shown without the fields that its values belong to. */
+    /** A contract needs the definitions of its fields, so they are loaded too. */
     const withFields = async <T>(reading: Promise<T>) => (await Promise.all([reading, fields.refetch({}, true)]))[0]
 
-    /** The server keeps the fields in their order. */
+    /** The server returns the fields in their order, so the list is loaded again. */
     const thenInOrder = async <T>(change: Promise<T>) => {
       const answer = await change
       await fields.refetch().catch(() => {})

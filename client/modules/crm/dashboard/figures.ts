@@ -5,7 +5,7 @@ import type { AnswerOf } from '@/components/report/use-report'
 
 export type CrmDashboardData = AnswerOf<typeof dashboard>
 
-/** The whole days between the ends of the period, by which daily averages divide: at least one, and 30 without a period. */
+/** The number of days in the period. Daily averages are divided by it. At least 1, and 30 without a period. */
 export const dayCount = (range?: ConfigType[] | null) =>
   range?.length ? Math.max(1, Math.abs(dayjs(range[1]).diff(range[0], 'day'))) : 30
 
@@ -23,7 +23,7 @@ export const salesFigures = (rows: CrmDashboardData['salesStatistics']) => {
     bankFunds: sales('bank_fund'),
     cashCost: cost('cash'),
     installmentCost: cost('installment'),
-    /** The costs of supply orders and bank funds are meant to stay in it, but not what has come back. */
+    /** Costs for supply orders and bank funds are deliberately not subtracted, but returned goods are. */
     grossProfit: exactSum([total, -returned, -cost('cash', 'installment')]),
     due: sumOf(rows, 'due_amount'),
   }

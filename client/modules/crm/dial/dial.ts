@@ -12,7 +12,7 @@ import type { CrmCallLog } from './store'
 
 type Called = { phone_number: string; country_code: string }
 
-/** The zero with which a number begins at home is not dialled after the country's code. */
+/** The zero at the beginning of a local number is not dialled after the country code. */
 const dialNumber = (typed: string, country: CountryCode) => {
   if (!typed || /^(\+|00)/.test(typed)) return typed
   const local = /^0[\d\s-]+$/.test(typed) ? checkPhoneNumber(typed, country) : undefined
@@ -29,17 +29,17 @@ const callAnyway = () =>
 
 let listening = false
 
-/** The pad and the call that runs. It outlives the dial page, since a call does. */
+/** The number pad and the running call. They are in a store, because a call continues when the page is left. */
 export const useDialStore = defineStore('crm-dial', {
   state: () => ({
     number: '',
     country: 'EG' as CountryCode,
     dialling: false,
-    /** Who has been called, until the phone says that the call has begun. */
+    /** The person who is being called, until the phone reports that the call has begun. */
     placed: undefined as Called | undefined,
     running: undefined as (Called & { since: number }) | undefined,
     saving: false,
-    /** Calls that have ended and that the server does not have yet. */
+    /** Finished calls that are not stored on the server yet. */
     unsaved: [] as (Called & { duration: number })[],
     lastLog: undefined as CrmCallLog | undefined,
   }),
@@ -61,7 +61,7 @@ export const useDialStore = defineStore('crm-dial', {
       const { called } = this
       if (!called.phone_number || this.dialling) return
       this.dialling = true
-      // A call needs no network: it goes ahead where nobody can say whose the number is.
+      // A phone call needs no network. So it begins even if the customer of the number cannot be found.
       const customer = await useSharedResourcesStore()
         .getCustomerByPhoneNumber(called.phone_number)
         .catch(() => null)
@@ -99,7 +99,7 @@ export const useDialStore = defineStore('crm-dial', {
           if (this.called.phone_number === call.phone_number) this.number = ''
         }
       } catch {
-        // The failure has been shown; the page offers to try again.
+        // The error has already been shown. The page offers to try again.
       } finally {
         this.saving = false
       }

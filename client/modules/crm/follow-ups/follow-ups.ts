@@ -7,7 +7,7 @@ export const isDue = (date: string) => new Date(date).getTime() <= Date.now()
 export const timeSpan = ({ date, ends_at }: Pick<CrmDatedAction, 'date' | 'ends_at'>) =>
   `${formatTime(date)} - ${formatTime(ends_at)}`
 
-/** The results that have a tab of their own, in the tabs' order. */
+/** The results that have their own tab, in the order of the tabs. */
 export const callResultIcons: Partial<Record<CallResult, string>> = {
   call_back: 'la-phone-volume',
   scheduled_follow_up: 'la-calendar-check',

@@ -13,12 +13,12 @@ export const leadsPart = storePart(
       (await leads.send<{ data: LeadDuplicate[] }>(action, request)).data
 
     return {
-      /** From the server, and into its row. */
+      /** Reads the lead from the server and updates its row. */
       reloadLead: (id: Id) => leads.get(id, {}, { forceFetch: true, crudUpdate: true }),
       deleteLeadBulk: (ids: Id[]) => leads.destroy(ids, true),
       importLeads: (file: Blob) => leads.send('/import', buildFormData({ file })),
       reassignLeads: (request: AnyRecord) => leads.send('/reassign', request),
-      /** These answer the duplicates that are left out. */
+      /** These return the duplicates that were left out. */
       linkLeads: (ids: Id | Id[]) => duplicatesOf('/link', { ids: [ids].flat() }),
       linkBulkLead: (request: Range & { skip_duplicate: boolean }) => duplicatesOf('/bulk-link', request),
       linkBulkLeadDuplicationVerify: (chosen: Range | { ids: Id[] }) => duplicatesOf('/bulk-link/verify', chosen),

@@ -12,7 +12,7 @@ export const duplicatesHeading = ([first]: LeadDuplicate[]) =>
     ? 'crm.please_fix_phone_duplications_for_these_numbers'
     : 'crm.please_fix_phone_duplications_for_these_names'
 
-/** Leads to the customer of a lead, who is made first where there is none yet; one lead at a time. */
+/** Opens the customer of a lead. If there is none yet, he is created first. One lead at a time. */
 export const useSingleLink = (openCustomer: (id: number) => unknown) => {
   const [crm, alerts] = [useCrmStore(), useAlertStore()]
   const linking = ref<number>()
@@ -33,7 +33,7 @@ export const useSingleLink = (openCustomer: (id: number) => unknown) => {
     if (customer_id) return openCustomer(customer_id)
     if (linking.value) return
     linking.value = id
-    // A failure has been shown.
+    // An error has already been shown.
     const made = await link(id).catch(() => undefined)
     linking.value = undefined
     if (made) openCustomer(made)

@@ -4,11 +4,11 @@ import type { SmartFilterDefinition } from '@/components/filter/definition'
 import { useTeamMemberFilter } from '@/components/filter/team-member-filter'
 import { customerFilter, namedRecordFilter } from '@/modules/customers/filters'
 
-/** The month as requests name it; the present one where none is chosen. */
+/** The month in the form for requests. The default is the present one. */
 export const monthAnchor = (chosen?: { month: number; year: number } | null) =>
   middleOfMonth(chosen) ?? new Date().toISOString()
 
-/** Whose plans, and for which customers; then those of the page. */
+/** Filters for the members and customers of the plans, followed by the page's own filters. */
 export const usePlanFilters = (...more: SmartFilterDefinition[]) => {
   const { teamFilters } = useTeamMemberFilter()
   const classFilter = namedRecordFilter('class', 'crm.customer_class')

@@ -4,7 +4,7 @@ import type { AnyRecord } from '@/core/crud'
 import { useCrmStore } from '../store'
 import type { MonthlySlots } from './store'
 
-/** The planned visits under a page's filters, with the month that they are of. */
+/** The planned visits for the filters of a page, and their month. */
 export const useMonthlySlots = (monthOf: (filters: AnyRecord) => string) => {
   const store = useCrmStore()
   const shown = shallowRef<{ month: string; slots: MonthlySlots }>()

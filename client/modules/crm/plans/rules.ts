@@ -7,7 +7,7 @@ import type { CrmActionPlanSlot } from './store'
 
 export const needsApproval = () => isTruthy(settingOf('crm.enable_action_plans_approval'))
 
-/** `approver` is the member who approved the plan, if anybody has. */
+/** `approver` is the member who has approved the plan. */
 export const isFrozen = (approver?: number | null) => needsApproval() && Boolean(approver)
 
 const unless = (refused: boolean, message: string) => {
@@ -15,7 +15,7 @@ const unless = (refused: boolean, message: string) => {
   return !refused
 }
 
-/** These two tell the member why not. */
+/** If it is not allowed, these two show the reason. */
 export const mayAddDays = (approver?: number | null) => unless(isFrozen(approver), 'crm.cannot_update_approved_plans')
 export const mayWork = (approver?: number | null) =>
   unless(needsApproval() && !approver, 'crm.cannot_proceed_action_before_approve')

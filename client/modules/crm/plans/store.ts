@@ -20,7 +20,7 @@ export const plansPart = storePart(
   ({ action_plans: plans, action_plan_customers: customers }) => {
     const held = (id: Id) => plans.list.data.find(plan => plan.id === Number(id))
 
-    /** One object for each plan, which the card of its customer shows too. */
+    /** Each plan is a single object, which is also used by the card of its customer. */
     const hold = (plan: CrmActionPlan) => {
       if (!held(plan.id)) plans.list.data.push(plan)
       const kept = Object.assign(held(plan.id)!, plan)

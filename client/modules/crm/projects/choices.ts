@@ -24,6 +24,6 @@ const tones: Record<ProjectChoice, Record<string, Badge[1]>> = {
   state: { in_hand: 'primary', tender: 'success', possible: 'warning', priced: 'danger' },
 }
 
-/** None for a status that nobody has chosen yet. */
+/** A status that nobody has chosen has no badge. */
 export const projectBadges = (field: ProjectChoice, value: string): Badge[] =>
   labelsOf(field)[value] ? [[labelsOf(field)[value], tones[field][value]]] : []

@@ -8,7 +8,7 @@ const address = `${setting.group}.${setting.key}`
 
 export const extraColumns = (): QuotationExtraColumn[] => settingOf(address) ?? []
 
-/** Changes the columns that the company has added to the lines of all its quotations. */
+/** Functions for changing the columns that the company has added to all its quotations. */
 export const useExtraColumns = () => {
   const settings = useSettingsStore()
   const saving = ref(false)
@@ -17,17 +17,17 @@ export const useExtraColumns = () => {
     if (saving.value) return
     saving.value = true
     try {
-      // The whole list is written, so it must hold what others have added since the login.
+      // The whole list is saved, so it must contain what others have added since the login.
       await settings.reloadSetting(address)
       await settings.storeOrUpdateSetting({ ...setting, value: change(extraColumns()) })
     } catch {
-      // The failure has been shown.
+      // The error has already been shown.
     } finally {
       saving.value = false
     }
   }
 
-  // A failure has been shown.
+  // An error has already been shown.
   settings.reloadSetting(address).catch(() => {})
 
   return {

@@ -8,7 +8,7 @@ import type { CrmCustomerQuotation } from './store'
 
 type Line = CrmCustomerQuotation['items'][number]
 
-/** What lines are worth depends on these, so they travel with them. */
+/** The value of a line depends on these, so they are passed together with the lines. */
 const termsOf = (quotation: CrmCustomerQuotation, currency_rate: number) => ({
   ...asDocumentTerms(quotation),
   currency_rate,
@@ -20,11 +20,11 @@ const entriesOf = (line: Line, quotation: CrmCustomerQuotation) => {
   const { tax_value, ...entered } = asDocumentLine(line, quotation)
   const { name, description, cost: currency_cost } = line
   const { currency_rate } = quotation
-  // With as many decimals as orders and invoices keep.
+  // With the number of decimals that orders and invoices store.
   return { ...entered, name, description, currency_cost, currency_rate, tax_value: valueCasts.number(tax_value, 10) }
 }
 
-/** What a new invoice takes from a quotation. Lines that are no items of the catalog stay behind. */
+/** The initial values of an invoice from a quotation. Lines without an item of the catalog are left out. */
 export const invoicePrefillOf = (quotation: CrmCustomerQuotation, rate: number) => {
   const { customer, primary_contact: contact, client_name, client_address, template_id, po } = quotation
   return copyOf({
@@ -45,7 +45,7 @@ export const invoicePrefillOf = (quotation: CrmCustomerQuotation, rate: number) 
   }) satisfies InvoiceFormPrefill
 }
 
-/** What a new sales order takes from a quotation: all of its lines. */
+/** The initial values of a sales order from a quotation, with all its lines. */
 export const orderValuesOf = (quotation: CrmCustomerQuotation, rate: number) =>
   copyOf({
     ...termsOf(quotation, rate),

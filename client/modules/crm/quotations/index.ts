@@ -6,13 +6,13 @@ import { reportGroup } from '../reports/group'
 const list = { title: 'crm.customer_quotations', page: () => import('./CustomerQuotationsPage.vue') }
 const listEntry = { label: list.title, icon: 'file-signature' }
 
-/** The list as the CRM itself offers it. */
+/** The list in the menu of the CRM. */
 export const customerQuotations: AppSection = {
   routes: [{ ...list, path: 'customer-quotations', name: 'crm_customer_quotations' }],
   menu: [{ ...listEntry, key: 'crm_customer_quotations' }],
 }
 
-/** Each app that offers them gives them its own names. */
+/** The pages for one app. Each app with quotations has its own names for them. */
 const pagesOf = (app: string): Parameters<typeof reportPages>[2] => ({
   'quotations/client-analyze': [
     () => import('./reports/CrmClientQuotationsAnalyzeReport.vue'),

@@ -9,7 +9,7 @@ import { filesOf } from './quotation-form'
 import { statusBadges } from './statuses'
 import type { CrmCustomerQuotation } from './store'
 
-/** A picture that cannot be fetched is left out. */
+/** Pictures that cannot be loaded are left out. */
 export const loadPictures = async (quotation: CrmCustomerQuotation) => {
   const own = (collection: 'company_logo' | 'signature') => filesOf(quotation, collection)[0]?.detail?.original_url
   const addresses = [
@@ -25,7 +25,7 @@ export const loadPictures = async (quotation: CrmCustomerQuotation) => {
 
 export type Pictures = Awaited<ReturnType<typeof loadPictures>>
 
-/** The quotation as the drawn templates read it: addressed to one of its contacts, or to all of them. */
+/** The quotation for the drawn templates. It is addressed to one of its contacts or to all of them. */
 export const printedQuotation = (
   quotation: CrmCustomerQuotation,
   { logo, signature, ofLines }: Pictures,
@@ -65,14 +65,14 @@ export const printedQuotation = (
       taxRatio: formatMoney(line.tax_value, '%'),
       extra: { unit_capacity: line.unit_capacity, unit_amount: line.unit_amount },
     })),
-    // On paper it stands below the discount.
+    // In print, the subtotal is below the discount.
     subtotal: money(quotation.subtotal - discount_amount),
     discount: money(discount_amount),
     tax: money(quotation.tax_amount),
     total: money(quotation.total),
     notes: quotation.notes,
     terms: quotation.terms,
-    // An offer in attached files has nothing but its price.
+    // An offer in attached files has only a price.
     ...(items.length
       ? { discountType: discount_type, taxType: quotation.tax_type }
       : { discountType: 'no', taxType: 'no' }),
@@ -94,7 +94,7 @@ export const printedQuotation = (
 const amountsOf = <Source extends object>(source: Source, names: (keyof Source)[], currency: string) =>
   Object.fromEntries(names.map(name => [name, formatMoney(source[name], currency, { currency: false })]))
 
-/** The quotation as the company's own templates read it, which print every value as it stands. */
+/** The quotation for the company's own templates. They print all values without formatting, so this formats them. */
 export const templateRecordOf = (quotation: CrmCustomerQuotation) => ({
   ...quotation,
   ...amountsOf(quotation, ['price', 'total', 'tax_amount', 'discount_amount'], quotation.currency),

@@ -23,10 +23,10 @@ type Picked = (AnyRecord & { id: number }) | null
 type Named = { name: string } | null
 type Text = string | null
 
-/** A line while it is edited; a new one has a text for its id. */
+/** A line in the form. A new one has a text as its id. */
 export interface QuotationLine extends QuotationLineEntry {
   id: Id
-  /** Was typed in, and is no item of the catalog. */
+  /** It was typed by hand and is not an item of the catalog. */
   is_free?: boolean
   item?: Picked
   name?: Text
@@ -39,7 +39,7 @@ export interface QuotationLine extends QuotationLineEntry {
   extra_data?: Record<string, string> | null
 }
 
-/** The terms, and what a new line begins with. */
+/** The terms, and the default values for new lines. */
 export interface LineDefaults extends QuotationTerms {
   currency: string
   currency_rate: number
@@ -113,7 +113,7 @@ export const valuesOfQuotation = (quotation: CrmCustomerQuotation): QuotationVal
   ) as QuotationValues
 }
 
-/** What a quotation takes over from its customer. */
+/** The values that a quotation takes from its customer. */
 export const clientOf = (customer: Picked) => ({
   contacts: copyOf(customer?.contacts ?? []),
   client_name: customer?.company_name ?? '',
@@ -134,7 +134,10 @@ export const newLine = ({ discount_value, tax_value }: LineDefaults): QuotationL
   tax_included: false,
 })
 
-/** The catalog's amounts are in the company's currency; without a rate none is known in the quotation's. */
+/**
+ * The catalog has amounts in the company's currency. Without an exchange rate, the amounts for the quotation are
+ * unknown.
+ */
 export const takeItem = (line: QuotationLine, item: Item, terms: LineDefaults, category_id?: number | null) => {
   const converted = (amount: number) =>
     terms.currency_rate > 0 ? roundMoney(amount / terms.currency_rate, terms.currency) : 0
@@ -148,7 +151,10 @@ export const takeItem = (line: QuotationLine, item: Item, terms: LineDefaults, c
   })
 }
 
-/** Prices stand as they were offered, but what goods have cost is the same in every currency. */
+/**
+ * When the exchange rate changes, offered prices stay, but costs are converted, because the goods cost the same in
+ * every currency.
+ */
 export const followRate = ({ items, currency_rate }: QuotationValues, former: number) => {
   const costOf = (line: QuotationLine) =>
     costAtRate({ currency_cost: line.cost ?? 0, currency_rate: former }, currency_rate)

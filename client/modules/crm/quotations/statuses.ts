@@ -12,7 +12,7 @@ export const statusBadges: Record<QuotationStatus, Badge> = {
   completed: ['shared.completed', 'dark'],
 }
 
-/** Each with its message key. */
+/** Each status with its message key. */
 export const customerQuotationStatusOptions = quotationStatuses.map(value => ({ value, label: statusBadges[value][0] }))
 
 export const stageLabel = (stage: QuotationStage) => `shared.quotation_stage_${stage}`

@@ -8,7 +8,10 @@ export type { CrmCustomerQuotation }
 export const quotationsPart = storePart(
   { customer_quotations: collection<CrmCustomerQuotation>() },
   ({ customer_quotations: quotations }) => ({
-    /** From the server and into its row: others price and approve it meanwhile. */
+    /**
+     * Always read from the server, because others may set prices and approve in the meantime. The row in the list is
+     * updated.
+     */
     getCustomerQuotation: (id?: Id | null) => quotations.get(id, {}, { forceFetch: true, crudUpdate: true }),
     updateCustomerQuotationStage: (id: Id, stage: QuotationStage) =>
       quotations.updateParam({ id }, 'stage', stage, { stage }),

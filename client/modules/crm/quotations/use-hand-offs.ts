@@ -7,7 +7,7 @@ import { useInvoicesStore } from '@/modules/invoices/store'
 import { invoicePrefillOf, orderValuesOf, totalOf, type HandedOver } from './hand-offs'
 import type { CrmCustomerQuotation } from './store'
 
-/** The ways from a quotation to a new invoice and a new order, in its own currency at the day's rate. */
+/** Creates an invoice or an order from a quotation. They have the quotation's currency and today's exchange rate. */
 export const useHandOffs = (openOrder: (values: ReturnType<typeof orderValuesOf>) => unknown) => {
   const router = useRouter()
   const alerts = useAlertStore()

@@ -13,7 +13,7 @@ export const quantityColumn = sharedColumn({ key: 'quantity', title: 'shared.qua
 export const salesColumn = sharedColumn({ key: 'total_sales', title: 'crm.total_sales', kind: 'money' })
 export const collectionColumn = sharedColumn({ key: 'total_collection', title: 'crm.total_collection', kind: 'money' })
 
-/** Sales, cost and net profit, which sort, and the profit's part of the sales. */
+/** Sales, cost and net profit, with the profit as a percentage of sales. All can be sorted. */
 export const profitColumns = <Row extends { net_profit: number }>(sales = 'total_sales'): Column<Row>[] => [
   salesColumn({ key: sales as FieldOf<Row>, sortable: true }),
   { key: 'total_cost' as FieldOf<Row>, title: 'crm.total_cost', kind: 'money', sortable: true },
@@ -27,7 +27,7 @@ export const profitColumns = <Row extends { net_profit: number }>(sales = 'total
   },
 ]
 
-/** A name in two languages, which may come as JSON text. */
+/** The name in the current language. It may come as JSON text. */
 export const nameIn = (name?: LocalName | string | null) =>
   localName(typeof name === 'string' ? safeJsonParse(name, false, { en: name }) : name)
 
@@ -37,7 +37,10 @@ export const areaColumn = sharedColumn({
   text: ({ value }) => nameIn(value) || t('shared.unknown'),
 })
 
-/** Names countries by their codes; what shows a name is drawn again when the list has come. */
+/**
+ * Returns a function that gives the name of a country for its code. Texts are updated when the list of countries is
+ * loaded.
+ */
 export const useCountryName = (without = 'crm.no_country') => {
   const central = useCentralStore()
   central.fetchCountries().catch(() => {})
@@ -51,7 +54,7 @@ export const useCountryColumn = <Row>(own?: Partial<Column<NoInfer<Row>>>, witho
   return sharedColumn({ key: 'country_code', title: 'shared.country', text })<Row>(own)
 }
 
-/** The customer's name opens his record, the telephone beside it his calls. */
+/** The customer's name opens his record. The phone icon next to it opens his calls. */
 export const clientColumn = <Row>(
   dialogs: RowDialogs,
   { id = 'customer_id', ...own }: Partial<Column<NoInfer<Row>>> & { id?: string } = {},
@@ -68,6 +71,6 @@ export const clientColumn = <Row>(
     },
   })<Row>(own as Partial<Column<Row>>)
 
-/** The number of a call, which opens it. */
+/** The number of a call, which opens the call. */
 export const callColumn = <Row>(dialogs: RowDialogs, own?: Partial<Column<NoInfer<Row>>>) =>
   sharedColumn({ key: 'call_id', title: 'crm.call_id', open: ({ value }) => dialogs.openCall(value) })<Row>(own)

@@ -47,11 +47,11 @@ export const referralFilter = ({ withAll = false } = {}) =>
 
 export const resultFilter = ({ multiple = false } = {}) => refined(callResultFilter(), { select: { multiple } })
 
-/** A name that is not offered may be typed. */
+/** Names that are not in the list can be typed. */
 export const providerFilter = () =>
   namesFilter('marketing_provider', 'crm.marketing_provider', namedRecordGroups.marketing_provider, { tag: true })
 
-/** The same, with "none" for the customers of no provider. */
+/** The same, but "none" finds customers without an agency. */
 export const providerOrNoneFilter = () => {
   const named = providerFilter()
   const search = async (text: string) => [
@@ -61,7 +61,7 @@ export const providerOrNoneFilter = () => {
   return refined(named, { select: { search, valueKey: 'key' } })
 }
 
-/** Several; with `tag` also typed ones. */
+/** Several agencies. With `tag`, other names can be typed. */
 export const providersFilter = (select?: FilterSelectOptions, label = 'crm.marketing_providers') =>
   namesFilter('marketing_providers', label, namedRecordGroups.marketing_provider, { multiple: true, ...select })
 
@@ -81,7 +81,7 @@ export const clientFilter = (name: 'client' | 'client_name' = 'client') => textF
 export const creationRangeFilter = () =>
   dateRangeFilter('customer_creation_date_range', 'crm.customer_creation_date_range')
 
-/** A range that is never empty: at first the current year. */
+/** A range that cannot be empty. The default is the current year. */
 export const yearRangeFilter = () => ({
   ...refined(dateRangeFilter(), { clearable: false }),
   default: [dayjs().startOf('year').toISOString(), dayjs().endOf('year').toISOString()],
@@ -93,18 +93,18 @@ export const installmentStatusFilter = () =>
     open: 'crm.open_installment',
   })
 
-/** One of the members whose figures the reader may see. */
+/** One of the members whose figures the user may see. */
 export const representativeFilter = (name = 'representative_id', label = 'shared.representative') =>
   recordFilter(name, label, (params, options) =>
     fetchEveryMember({ ...params, only_leading: !useAuthStore().$can('crm_view_others_reports') }, options),
   )
 
-/** Country, city and area, each narrowing the next: `() => placeFilters(report.payout)`. */
+/** Country, city and area. Each limits the next one: `() => placeFilters(report.payout)`. */
 export const placeFilters = (payout: Payout) => [
   countryFilter({ none: true }),
   cityFilter(payout, { none: true }),
   areaFilter(payout),
 ]
 
-/** Country by its id, and its city: `() => countryAndCityFilters(report.payout)`. */
+/** The country by its id, and the city: `() => countryAndCityFilters(report.payout)`. */
 export const countryAndCityFilters = (payout: Payout) => [countryFilter({ name: 'country_id' }), cityFilter(payout)]

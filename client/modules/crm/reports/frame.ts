@@ -6,21 +6,23 @@ import type { CrmOpeners, NamedCustomer } from '../calls/dialogs'
 
 type Slug<Path> = Path extends `modules/crm/reports/${infer Name}` ? Name : never
 
-/** A report of the CRM by the last part of its path. */
+/** A CRM report, identified by the last part of its path. */
 export const useCrmReport = <R extends AnyReport>(
   slug: Slug<R['path']>,
   options?: Partial<ReportOptions<AnswerOf<R>>>,
 ) => useReport<R>(`modules/crm/reports/${slug}`, { can: 'crm_view_reports', ...options })
 
-/** A table that the server sorts, and that begins in the server's own order. */
+/** For tables that the server sorts, and that begin in the server's own order. */
 export const unsorted = { key: '' }
 
-/** Whose records, then the report's own filters. */
+/** The filter for record access, followed by the report's own filters. */
 export const useCrmFilters = (...own: ReportFilters): ReportFilters => [useTeamMemberFilter().teamFilters, ...own]
 
 const CrmDialogs = defineAsyncComponent(() => import('../calls/CrmDialogs.vue'))
 
-/** What a report's rows open. `<template #dialogs><dialogs.Host /></template>` gives them their place. */
+/**
+ * The dialogs that rows of a report can open. `<template #dialogs><dialogs.Host /></template>` puts them on the page.
+ */
 export const useRowDialogs = () => {
   const openers = shallowRef<CrmOpeners>()
   return {

@@ -13,7 +13,7 @@ import { projectReports } from './projects'
 import { salesReports } from './sales'
 import { visitReports } from './visits'
 
-/** Each group is a `reportGroup`; they stand in the order of the menu. */
+/** Each group is a `reportGroup`. They are in the order of the menu. */
 // prettier-ignore
 const groups: ReturnType<typeof reportPages>[] = [
   salesReports,

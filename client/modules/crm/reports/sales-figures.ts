@@ -21,7 +21,10 @@ export const salesCards = ({ totalSales, totalCollection }: SalesTotals): Card[]
   { label: 'crm.total_due_amount', value: totalSales.total_due, icon: 'la-coins', tone: 'success', money: true },
 ]
 
-/** Amounts side by side for each row; `series` says under each message key how a row gives it. */
+/**
+ * Several amounts for each row as bars next to each other. `series` has a message key for each bar and a function that
+ * reads its amount.
+ */
 export const amountBars = <Row>(
   rows: readonly Row[],
   nameOf: (row: Row) => string,
@@ -49,13 +52,13 @@ export const salesBars = <Row extends SalesRow>(rows: Row[], nameOf: (row: Row) 
     { toolbar: true },
   )
 
-/** The month in which a range begins, and one more for each whole month that it lasts; twelve at most. */
+/** The first month of a range, and another one for each further whole month. At most twelve. */
 export const monthsOf = ([from, to]: string[] = []) =>
   Array.from({ length: Math.min(12, dayjs(to).diff(from, 'month') + 1) }, (_, step) =>
     dayjs(from).add(step, 'month').format('YYYY-MM'),
   )
 
-/** One curve for each name, of its rows' `create_month` and the field that holds their amount. */
+/** One line for each name, from the rows' `create_month` and the field with the amount. */
 export const monthlyCurves = (
   title: string,
   months: string[],

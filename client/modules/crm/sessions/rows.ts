@@ -4,7 +4,7 @@ import type { RowsColumn } from '@/components/rows/columns'
 import type { AnyRecord } from '@/core/crud'
 import ItemSelectV2 from '@/modules/items/components/ItemSelectV2.vue'
 
-/** A row of a plan or a session while it is edited. */
+/** A row of a plan or session in the form. */
 export interface ItemRow extends Consumption {
   id?: number
   item: AnyRecord | null

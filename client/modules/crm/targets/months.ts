@@ -1,6 +1,6 @@
 import dayjs from 'dayjs'
 
-/** As the pickers have it: January is 0. */
+/** In the form that pickers use: January is 0. */
 export interface Month {
   month: number
   year: number
@@ -11,13 +11,13 @@ export const monthOf = (date?: string | null): Month => {
   return { month: day.month(), year: day.year() }
 }
 
-/** The first instant of a month and the last of another, in UTC. */
+/** The first moment of one month and the last moment of another, in UTC. */
 export const monthBorders = (first: Month, last = first) => [
   new Date(Date.UTC(first.year, first.month)),
   new Date(Date.UTC(last.year, last.month + 1) - 1),
 ]
 
-/** As "Sat Jun 01 2024 00:00:00 GMT+0000". */
+/** In the form "Sat Jun 01 2024 00:00:00 GMT+0000". */
 const utcText = (date: Date) => date.toUTCString().replace(/^(\w+), (\d+) (\w+) (.*)$/, '$1 $3 $2 $4+0000')
 
 export const monthRangeTexts = (range?: Month[] | null) =>

@@ -2,7 +2,7 @@ import { settings } from '@/core/build'
 import { loadScript } from '@/core/helpers/page'
 import { useSettingsStore } from '@/core/stores/settings'
 
-// Google's own libraries, as far as the picker of files needs them.
+// The functions of Google's libraries that the file picker uses.
 
 export interface DriveDocument {
   id: string
@@ -52,7 +52,10 @@ const scriptAt = (address: string) =>
     loadScript(address, { async: true, onError: () => reject(new Error(`${address} cannot be reached`)) }, resolve),
   )
 
-/** Each is loaded once, on the first click, and serves every button from then on. One that has failed is tried again. */
+/**
+ * Each library is loaded at the first click and then used by all buttons. If loading has failed, the next click tries
+ * again.
+ */
 const once = (load: () => Promise<void>) => {
   let loading: Promise<void> | undefined
   return () =>
@@ -82,7 +85,7 @@ export const offersDrive = () => Boolean(settings.googleApiKey && settings.googl
 
 const pictures = 'image/png,image/jpeg,image/jpg'
 
-/** The picker over the company's Drive; nothing while it has not connected one. */
+/** The picker for the company's Google Drive. Undefined if the company has not connected one. */
 export const drivePicker = async (picked: (documents: DriveDocument[]) => void): Promise<Picker | undefined> => {
   await apiClient()
   await identity()

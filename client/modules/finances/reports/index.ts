@@ -21,7 +21,7 @@ const balances = wallets.map(wallet_type => ({
   label: `gf.reports_wallet_${wallet_type}_balance_statement`,
   params: { wallet_type },
 }))
-// The statement by "types" bears the same title as that of all transactions, so the menu could not tell them apart.
+// The statement by "types" has the same title as that of all transactions. So the menu needs another name for it.
 const categories = wallets.flatMap(wallet_type =>
   ['revenue', 'expense', 'all'].map(transaction_type => ({
     label: `gf.reports_wallet_${wallet_type}_${transaction_type}_category_transactions`,

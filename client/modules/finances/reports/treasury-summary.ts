@@ -2,7 +2,10 @@ import { exactSum } from '@contract/values'
 import type { treasuryStatement } from '@server/modules/finances/reports'
 import type { AnswerOf } from '@/components/report/use-report'
 
-/** With no balance before the period, the treasury has opened in it: what it began with is then no debit. */
+/**
+ * If there is no balance before the period, the treasury was opened within it. Then the opening balance must not count
+ * as a debit.
+ */
 export const treasurySummary = ({
   finalStartBalance,
   finalBalanceStatement,

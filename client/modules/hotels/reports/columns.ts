@@ -1,6 +1,6 @@
 import { sharedColumn } from '@/components/list/columns'
 
-/** What reports tell of every package. */
+/** The columns that reports have for every package. */
 export const packageColumns = {
   reference: sharedColumn({ key: 'id', title: 'shared.reference', text: ({ value }) => `#${value}` }),
   created: sharedColumn({ key: 'created_at', title: 'hms.reservation_date', kind: 'datetime' }),

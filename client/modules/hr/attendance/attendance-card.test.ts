@@ -27,7 +27,7 @@ test('a chosen time counts for one press, and for nobody who is chosen after it'
   const { sent } = fakeServer({
     [`GET ${at}/info`]: ({ params }: any) => ({ data: params.employee_id === 2 ? running : [] }),
     [`POST ${at}/check-in`]: async () => {
-      // The answer belongs to whoever is shown.
+      // The answer belongs to the employee who is shown.
       await vi.waitUntil(() => root.querySelector<HTMLButtonElement>('header button')!.disabled)
       return { data: running }
     },

@@ -4,7 +4,7 @@ import type { HrAbsence } from './store'
 
 type Leave = Pick<HrAbsence, 'vacation_type' | 'total_days' | 'total_previous_vacation_days'>
 
-/** What is left of the year's leave of that kind after this one; nothing for other absences. */
+/** What remains of the year's leave of this kind after this one. Undefined for other absences. */
 export const remainingDays = ({ vacation_type, total_days, total_previous_vacation_days }: Leave) =>
   vacation_type
     ? remainingVacationDays(

@@ -12,7 +12,7 @@ export type { AttendanceShift, HrAbsence, HrAttendance, HrAttendancePenalty, HrD
 
 export interface HrCheckInRequest {
   employee_id?: Id
-  /** Without one it is now. */
+  /** The default is now. */
   attendance_at?: string
   shift_id?: Id
   customer_id?: Id
@@ -36,7 +36,7 @@ export const attendancePart = storePart(
       (await store.send<{ data: Answer }>(`/attendances/${path}`, body)).data
     return {
       approveAbsence: decideOn(absences),
-      /** Whoever is at work, else the shifts that he may begin, the nearest first. */
+      /** Returns the running attendance. Without one, the shifts that the employee can begin, the nearest first. */
       getEmployeeAttendanceInfo: (params: AnyRecord) =>
         store.read<HrAttendance | AttendanceShift[]>('/attendances/info', params),
       checkInEmployee: (body: HrCheckInRequest) => send<HrAttendance>('check-in', body),

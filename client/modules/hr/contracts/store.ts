@@ -17,7 +17,7 @@ export const useHrContractsStore = appStore(
     ),
   },
   ({ contracts, contract_fields: fields, templates }) => {
-    /** Neither contracts nor templates can be shown without the fields that they name. */
+    /** Contracts and templates need the definitions of their fields, so they are loaded too. */
     const withFields = async <T>(reading: Promise<T>) => (await Promise.all([reading, fields.refetch({}, true)]))[0]
     return {
       fetchContracts: (params?: AnyRecord, { dontStore }: FetchOptions = {}) =>

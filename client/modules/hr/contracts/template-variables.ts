@@ -17,13 +17,13 @@ const fixed = [
   'employee.basic_salary_amount',
 ]
 
-/** What a template may show: the contract, its employee, and the company's own fields by their names. */
+/** The variables for templates: the contract, its employee, and the company's own fields by their names. */
 export const hrContractTemplateVariables = (fields: HrContractField[]) => [
   ...fixed,
   ...fields.map(field => `custom.${valueKey(field)}~~string~~${JSON.stringify({ label: localName(field.name) })}`),
 ]
 
-/** The contract in words, for the tags of a template. */
+/** The contract's values as words, for the tags of a template. */
 export const printedContract = ({ employee, ...contract }: HrContract) => ({
   ...contract,
   type: t(`hr.contract_type_${contract.type}`),
@@ -31,7 +31,7 @@ export const printedContract = ({ employee, ...contract }: HrContract) => ({
   employee: employee && {
     ...employee,
     hire_date: formatDate(employee.hire_date),
-    // Whoever may not see pay prints none.
+    // Left out for users who may not see pay.
     basic_salary_amount:
       employee.basic_salary_amount === undefined ? undefined : formatMoney(employee.basic_salary_amount),
   },

@@ -2,10 +2,13 @@ import { formatDate } from '@/core/format'
 import { t } from '@/core/i18n'
 import type { HrEmployee } from './store'
 
-/** A stored word by its text, which may have an ending: "none" is no license here and no degree there. */
+/**
+ * The text for a stored word. Some need an ending, because "none" means "no license" in one field and "no degree" in
+ * another.
+ */
 const named = (key?: string | null, ending = '') => key && t(`hr.${key}${ending}`)
 
-/** What an employee's card tells, each under its message key. */
+/** The lines on an employee's card, with their message keys. */
 export const cardLines = (settings: HrEmployee['employee_settings']): [label: string, text?: string | null][] => [
   ['hr.department', settings.department?.name],
   ['shared.birthday', formatDate(settings.birthday)],

@@ -13,7 +13,7 @@ import HrBranchSelect from '../organization/HrBranchSelect.vue'
 import HrDepartmentTreeSelect from '../organization/HrDepartmentTreeSelect.vue'
 import TextsInput from './TextsInput.vue'
 
-// What the form of an employee asks for, in its groups.
+// The fields of an employee's form, in groups.
 
 export interface FieldGroup {
   /** Message key. */
@@ -98,7 +98,7 @@ export const personGroup = (): FieldGroup => ({
   ],
 })
 
-/** Only for those who may see what people earn. */
+/** Only for users who may see pay. */
 export const payGroups = (): FieldGroup[] => [
   {
     title: 'hr.further_pay',

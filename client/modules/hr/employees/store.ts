@@ -12,9 +12,9 @@ export const employeesPart = storePart(
   },
   ({ employees }) => ({
     importEmployees: (file: Blob) => employees.importFile(file),
-    /** With a `month_date` also what that month holds for his salary. */
+    /** With a `month_date`, the answer includes that month's figures for the salary. */
     getEmployeeSettings: (id: Id, params?: AnyRecord) => employees.read<HrEmployeeSettings>(`/${id}/settings`, params),
-    /** Without an id it makes the employee. His card follows. */
+    /** Without an id, it creates the employee. His card in the list is updated. */
     storeEmployeeSettings: (id: Id | undefined, settings: AnyRecord) =>
       employees.at(id ? `/${id}/settings` : '/settings').store(settings),
   }),

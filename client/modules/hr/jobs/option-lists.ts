@@ -4,7 +4,7 @@ import { t } from '@/core/i18n'
 const labelled = (values: readonly string[], textOf: (value: string) => string) =>
   values.map(value => ({ value, label: textOf(value) }))
 
-/** Made anew each time, so that they speak the present language. */
+/** Created each time, so that the texts are in the current language. */
 export const hrJobOptionLists = {
   periodTypes: () => labelled(jobPeriods, value => t(`hr.${value}`)),
   locationTypes: () => labelled(jobLocations, value => t(`hr.${value}`)),
@@ -12,6 +12,6 @@ export const hrJobOptionLists = {
   careerLevels: () => labelled(careerLevels, value => t(`hr.job_level_${value}`)),
 }
 
-/** "none" is said as "unfit". */
+/** "none" is shown as "unfit". */
 export const stateText = (state: ApplicationState) =>
   t(`hr.job_application_state_${state === 'none' ? 'unfit' : state}`)

@@ -13,7 +13,7 @@ export const recruitmentPart = storePart(
     job_applications: collection<HrJobApplication>(),
   },
   ({ jobs, job_applications: applications }) => ({
-    /** To open an application tells that it has been seen, so the server is always asked. */
+    /** Reading an application marks it as seen, so it is always requested from the server. */
     getJobApplication: (id?: Id | null) => applications.get(id, {}, { forceFetch: true }),
     applyToJob: async (id: Id, application: AnyRecord): Promise<{ id: number }> =>
       (await jobs.send(`/${Number(id)}/apply`, application)).data,

@@ -8,7 +8,7 @@ interface Order {
 
 const tones = { pending: 'warning', declined: 'danger', approved: 'success' } as const
 
-/** Whether an order is approved, and then what has become of it. */
+/** Whether an order is approved, and whether it was carried out. */
 export const approvalBadges = ({ is_approved, apply_status }: Order): Badge[] =>
   is_approved
     ? [
@@ -17,7 +17,7 @@ export const approvalBadges = ({ is_approved, apply_status }: Order): Badge[] =>
       ]
     : [['shared.not_approved', 'danger']]
 
-/** The last columns of every list of orders; a slot draws the approvers. */
+/** The last columns in all lists of orders. A slot draws the approvers. */
 export const approvalColumns = <Row extends Order>(): Column<Row>[] =>
   [
     { key: 'approvers', title: 'hr.approvers' },

@@ -5,12 +5,12 @@ import { t } from '@/core/i18n'
 import { callOrderFilter, dateRangeFilter, referralFilter } from '../filters'
 import { useCrmFilters } from '../frame'
 
-// The reports on actions that were canceled and on those that met no interest.
+// The filters of the reports on canceled actions and on actions without interest.
 
 export const useEndingFilters = () => useCrmFilters(referralFilter(), dateRangeFilter(), callOrderFilter())
 
 export const endingCharts = ({ reports, pieReport }: AnswerOf<typeof callCanceled>) => {
-  // The days between count 0, or the curve would pass over them.
+  // Missing days count as 0. Otherwise the line would skip them.
   const dates = reports.length ? runOf('day', reports[0].date, reports.at(-1)!.date) : []
   const days = datedSeries(dates, [{ name: t('crm.calls'), data: sumsByLabel(dates, reports, 'date', 'total') }], {
     height: 512,

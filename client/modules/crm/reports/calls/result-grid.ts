@@ -1,6 +1,6 @@
 import { callResultLabel, callResults } from '@contract/crm'
 
-/** For a grid with the results down its side: all of them, or those that the filter has kept. */
+/** The rows of a grid with one row for each result: all results, or those that are chosen in the filter. */
 export const resultRows = (chosen?: string[] | null) => {
   const kept = callResults.filter(result => !chosen?.length || chosen.includes(result))
   const rows = { key: 'result' as const, fixed: kept.map(key => ({ key, title: callResultLabel(key) })) }

@@ -15,7 +15,7 @@ export const clientReports = reportGroup('clients', 'shared.clients', 'user-tie'
   'client-visits': () => import('./CrmClientVisitsReport.vue'),
   'area-customer-share-percentage': () => import('./CrmAreaCustomerSharePercentageReport.vue'),
   'country-clients': () => import('./CrmCountryClientsReport.vue'),
-  // These two hold nothing, so no menu leads to them.
+  // These two pages are empty, so they are not in the menu.
   'customer-history': [() => import('./EmptyReport.vue'), { title: 'crm.reports_client_sales', entries: [] }],
   'customer-stats': [() => import('./EmptyReport.vue'), { title: 'crm.reports_client_sales', entries: [] }],
 })

@@ -19,7 +19,7 @@ export const paymentTypeColumn = <Row>(key: Column<Row>['key']): Column<Row> => 
   badges: ({ value }) => [value === 'cash' ? ['shared.cash', 'success'] : ['shared.installments', 'warning']],
 })
 
-/** The number of an order, which opens it for those who may see orders. */
+/** The number of an order. It opens the order for users who may see orders. */
 export const orderColumn = <Row>(dialogs: RowDialogs, key: Column<Row>['key']): Column<Row> => ({
   key,
   title: 'shared.sales_order',

@@ -1,7 +1,7 @@
 import type { reportPages } from '@/core/router/report-pages'
 import { reportGroup } from '../group'
 
-/** The expenses app has these too. */
+/** The expenses app has these pages too. */
 export const expensePages: Parameters<typeof reportPages>[2] = {
   'expense-categories': [() => import('./CrmExpenseCategoriesReport.vue'), { title: 'crm.reports_expense_categories' }],
   'expense-subcategories': [

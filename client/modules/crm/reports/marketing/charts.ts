@@ -5,13 +5,13 @@ import type { AnswerOf } from '@/components/report/use-report'
 import { t } from '@/core/i18n'
 import { dateRangeFilter, refined } from '../filters'
 
-/** A curve needs a run of days, so the range is never empty: at first the last thirty. */
+/** A line needs a series of days, so the range cannot be empty. The default is the last thirty days. */
 export const recentDaysFilter = () => ({
   ...refined(dateRangeFilter(), { clearable: false }),
   default: [dayjs().subtract(29, 'day').startOf('day').toISOString(), dayjs().endOf('day').toISOString()],
 })
 
-/** New clients and their cost on each day of the range, with a curve for each name. */
+/** New clients and their cost for each day of the range, with one line for each name. */
 export const dailyCharts = (
   answer: AnswerOf<typeof dailyTags>,
   range: string[] | null | undefined,

@@ -15,7 +15,7 @@ const statistic = (referral: string | null, has_sales: number, total_customers: 
   customers_cost,
 })
 
-// "SMS" stands on another page.
+// "SMS" is on another page.
 const { rows, total } = returnsOf(
   {
     reports: { data: [row('Google', 900, 300), row(null, 50, 0), row('Email', 0, 0)] },

@@ -3,7 +3,7 @@ import { exactSum, numberOrZero, percentOf, sumOf } from '@contract/values'
 import type { AnyRecord } from '@/core/crud'
 import type { SalesRow } from '../sales-figures'
 
-/** What the server tells of the customers of each agency, source or member. */
+/** The server's figures for the customers of each agency, source or member. */
 export interface ClientSales {
   reports: { data: (SalesRow & AnyRecord)[] }
   totalSales: { total_sales: number; total_due: number }
@@ -12,7 +12,7 @@ export interface ClientSales {
   customerStatistics: AnyRecord[]
 }
 
-/** Of nothing there is no ratio: 0. */
+/** If the whole is zero, the ratio is 0. */
 const ratio = (part: number, whole: number) => (whole ? part / whole : 0)
 
 const acquisitionOf = (statistics: AnyRecord[]) => {
@@ -30,8 +30,9 @@ const acquisitionOf = (statistics: AnyRecord[]) => {
 }
 
 /**
- * What each group's customers have cost and brought, and a last row of totals. In that, sales, what is due and the
- * return are of the page, the others of all groups; ratios other than the conversion are sums of the groups' own.
+ * What the customers of each group have cost and bought, and a last row with totals. There, the sales, the due amount
+ * and the return are only those of the page; all other totals include all groups. Ratios are the sums of the groups'
+ * ratios, except the conversion.
  */
 export const returnsOf = (answer: ClientSales, dimension: string) => {
   const keyOf = (entry: AnyRecord) => String(entry[dimension] || 'Unknown')
@@ -65,5 +66,5 @@ export const returnsOf = (answer: ClientSales, dimension: string) => {
   return { rows, total }
 }
 
-/** The row of totals has no shares. */
+/** The row of totals has no percentages. */
 export type ReturnsRow = ReturnType<typeof returnsOf>['total'] & Partial<ReturnType<typeof returnsOf>['rows'][number]>

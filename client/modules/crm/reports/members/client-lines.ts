@@ -6,7 +6,10 @@ import { inBandsOf } from './members'
 
 type Answer = Pick<AnswerOf<typeof memberDetailedStatistics>, 'members' | 'payments' | 'sales' | 'clients'>
 
-/** A line for each member and customer. Its collection is less the tax, and what remains less the discounts. */
+/**
+ * One line for each member and customer. The collected amount is without tax, and the remaining amount is without
+ * discounts.
+ */
 export const clientLines = ({ members, payments, sales, clients }: Answer) => {
   type Pair = { representative_id: number | null; customer_id: number | null }
   const keyOf = ({ representative_id, customer_id }: Pair) => `${representative_id}-${customer_id}`

@@ -9,7 +9,7 @@ import { t } from '@/core/i18n'
 
 export type Day = AnswerOf<typeof memberDailyOverview>
 
-/** The entries of the day that have these values. */
+/** The entries of the day with these values. */
 const ofDay = <Entry extends { is_today: boolean }>(entries: Entry[], wanted: Partial<Entry> = {}) =>
   entries.filter(
     entry => entry.is_today && Object.entries(wanted).every(([key, value]) => entry[key as keyof Entry] === value),
@@ -51,7 +51,10 @@ export const targetCards = ({ target, sales, crmActionForecast }: Day) => {
 const hour = 3600
 const workingDay = 8 * hour
 
-/** What the calls and an hour's break take of eight hours. More than seven hours of calls leave less than nothing. */
+/**
+ * The parts of an eight-hour day: calls, one hour of break, and the rest. With more than seven hours of calls, the rest
+ * is below zero.
+ */
 export const workingDayParts = ({ callsDurations }: Pick<Day, 'callsDurations'>) => {
   const calls = sumOf(callsDurations, 'duration')
   const parts = {

@@ -9,7 +9,9 @@ import { t } from '@/core/i18n'
 import { memberColumn } from '../columns'
 import { allOrOneOf, paymentTypeFilter, shownIf } from '../filters'
 
-/** An answer of figures by the members' names, with a bar for each. They are counts, unless `of` reckons others. */
+/**
+ * One bar for each member, from an object of figures by name. The figures are counts, unless `of` returns other values.
+ */
 export const memberBars = (name: string, figures: Record<string, number>, of?: (figure: number) => number) =>
   shareBars(
     t(name),
@@ -17,7 +19,7 @@ export const memberBars = (name: string, figures: Record<string, number>, of?: (
     { toolbar: true, figures: of ? undefined : 'count' },
   )
 
-/** The number of collected installments is asked only of sales in installments. */
+/** The filter for the number of paid installments is shown only for sales in installments. */
 export const paymentFilters = (payout: Payout) => [
   paymentTypeFilter('sales_payment_type', 'crm.sales_payment_type'),
   shownIf(
@@ -50,10 +52,10 @@ export const statisticsCards = ({ totals, salesStatistics, totalCalls }: Overall
   },
 ]
 
-/** Members by their `user`; what belongs to nobody has none. */
+/** Members by their `user`. A row without a member has none. */
 export const userColumn = <Row>() => memberColumn<Row>({ key: 'user' as never, zero: '--' })
 
-/** The entries of each member of the page, in his turn and with his `user`. */
+/** The entries of each member on the page, in the order of the members and with their `user`. */
 export const inBandsOf = <User, Entry extends { member_id: number | null }>(
   members: { id: number | null; user: User }[],
   entries: Entry[],

@@ -1,7 +1,7 @@
 import { bars } from '@/components/charts/builders'
 import { t } from '@/core/i18n'
 
-/** Two bars for each row: what its projects are expected to bring, and what they were last quoted at. */
+/** Two bars for each row: the expected value of its projects, and the value of their last quotations. */
 export const expectedAndActual =
   <Row extends { total_expected: number; total_actual: number }>(nameOf: (row: Row) => string | number | null) =>
   ({ data: rows }: { data: Row[] }) =>

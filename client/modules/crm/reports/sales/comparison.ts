@@ -5,7 +5,7 @@ export type FigureName = (typeof figureNames)[number]
 
 type Amounts = Record<FigureName, number>
 
-/** A rate of null is one that cannot be reckoned; a figure may also have none at all. */
+/** The rate is null if it cannot be worked out. Some figures never have one. */
 export type Figures = Record<FigureName, { value: number; rate?: number | null }>
 
 type ByPeriod = Record<string, { total?: number; total_tax?: number } | undefined>
@@ -16,7 +16,7 @@ const each = <T>(make: (name: FigureName) => T) =>
 
 const rateOf = (part: number, whole: number) => (whole ? percentOf(part, whole) : null)
 
-/** Without tax, the collection loses the tax of the same period's sales. */
+/** Without tax, the tax on the same period's sales is subtracted from the collected amount. */
 const amountsOf = (totals: PeriodTotals, key: string, withTax: boolean): Amounts => {
   const total = (name: keyof PeriodTotals) => numberOrZero(totals[name]?.[key]?.total)
   const tax = withTax ? 0 : numberOrZero(totals.sales?.[key]?.total_tax)
@@ -41,14 +41,17 @@ const progressOf = ({ target, sales, collection, expenses, profit }: Amounts, of
   }
 }
 
-/** A period that is empty in the second year, as one still ahead, has no rate; a whole year has. */
+/**
+ * If a period has no figures in the second year, for example because it is in the future, it has no rate. A whole year
+ * always has one.
+ */
 const changeOf = (before: Amounts, after: Amounts, ofYear: boolean): Figures =>
   each(name => {
     const value = exactSum([after[name], -before[name]])
     return name === 'expenses' ? { value } : { value, rate: after[name] || ofYear ? rateOf(value, before[name]) : null }
   })
 
-/** Two years and the change between them, each as its periods followed by its total. */
+/** Two years and the change between them. Each has its periods followed by its total. */
 export const compareYears = (totals: PeriodTotals, years: [number, number], periods: number, withTax: boolean) => {
   const [first, second] = years.map(year => {
     const parts = Array.from({ length: periods }, (_, index) => amountsOf(totals, `${year}-${index + 1}`, withTax))

@@ -22,7 +22,7 @@ export const subscriptionFilters = () => [
   ),
 ]
 
-/** By the reader's clock, which also tells those that are about to end. */
+/** By the user's clock. It also shows which subscriptions end soon. */
 export const statusAt = (ends_at: string, now?: ConfigType) => {
   const end = dayjs(ends_at)
   if (!end.isAfter(now)) return 'expired'

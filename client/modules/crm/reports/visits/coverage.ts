@@ -1,7 +1,7 @@
 import { exactSum, percentOf, sumOf } from '@contract/values'
 import { sharedColumn } from '@/components/list/columns'
 
-/** Of rows that each count the visits of one state. */
+/** Works out the coverage from rows that each count the visits with one status. */
 export const coverageOf = <Row extends { total_visits: number }>(rows: Row[], wasMade: keyof Row) => {
   const planned = sumOf(rows, 'total_visits')
   const visited = exactSum(rows.map(row => (Number(row[wasMade]) ? row.total_visits : 0)))

@@ -5,8 +5,8 @@ import { useCrmFilters } from '../frame'
 export const useVisitFilters = () =>
   useCrmFilters(dateRangeFilter(), tagsFilter(), areaFilter(), textFilter('call_id', 'crm.call_id'), customerFilter())
 
-/** Left empty it stands for this month, and says so. */
+/** If it is empty, it shows that the present month is used. */
 export const anyMonthFilter = () => refined(monthFilter({ empty: true }), { placeholder: 'shared.this_month' })
 
-/** Plans are made month by month, so one is always chosen and in sight. */
+/** Plans are made for a month, so a month is always chosen, and the filter is always visible. */
 export const plannedMonthFilter = () => needed(refined(monthFilter(), { clearable: false }))
