@@ -18,7 +18,7 @@ export default tseslint.config(
       '@typescript-eslint/no-unused-expressions': ['error', { allowShortCircuit: true, allowTernary: true }],
       '@typescript-eslint/no-empty-object-type': ['error', { allowInterfaces: 'with-single-extends' }],
       'vue/multi-word-component-names': 'off',
-      // It hides misspelled fields from the compiler.
+      // These patterns hide misspelled fields from the compiler.
       'no-restricted-syntax': [
         'error',
         { selector: 'SpreadElement > ObjectExpression', message: 'Write its fields into the object around it.' },

@@ -6,7 +6,7 @@ import { clientSettings } from './contract/client-settings.ts'
 const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url))
 const alias = { '@': path('client'), '@contract': path('contract'), '@server': path('server') }
 
-/** The client for the phone shell: `npm run build:mobile`. */
+/** The client for the phone app: `npm run build:mobile`. */
 const phone = process.env.VITE_TARGET === 'mobile'
 
 const tests = (name: string, include: string[], options = {}) => ({
@@ -36,7 +36,7 @@ export default defineConfig(({ isSsrBuild }) => ({
       '/tenancy': {
         target: `http://localhost:${process.env.PORT ?? 4000}`,
         ws: true,
-        // The client has pages under this address too, as `/tenancy/mobile`.
+        // The client also has pages below this address, for example `/tenancy/mobile`.
         bypass: ({ url, headers }) =>
           headers.accept?.includes('text/html') && /^\/tenancy\/[\w-]+$/.test(url ?? '') ? '/index.html' : undefined,
       },
@@ -47,7 +47,7 @@ export default defineConfig(({ isSsrBuild }) => ({
     projects: [
       tests('unit', ['contract/**/*.test.ts', 'client/**/*.test.ts'], {
         environment: 'happy-dom',
-        // A storage of Node's own would stand before that of the played browser.
+        // Node's own web storage would replace that of the simulated browser.
         execArgv: process.allowedNodeEnvironmentFlags.has('--webstorage') ? ['--no-webstorage'] : [],
         testTimeout: 30_000,
         hookTimeout: 30_000,
@@ -55,13 +55,15 @@ export default defineConfig(({ isSsrBuild }) => ({
         expect: { poll: { timeout: 20_000 } },
       }),
       tests('server', ['server/**/*.test.ts'], { ...onServer, exclude: [ofApps] }),
-      // Loading all apps and opening a database would take longer than most files do. So no `vi.mock` in these.
+      // These files share the loaded apps and the database, since loading them takes longer than most tests. So they
+      // must not use `vi.mock`.
       tests('server-apps', [ofApps], { ...onServer, isolate: false, setupFiles: path('server/testing/restore.ts') }),
       tests('browser', ['e2e/**/*.test.ts'], {
         globalSetup: [path('server/testing/setup.ts'), path('e2e/setup.ts')],
-        // Limits are for what hangs: a busy machine must not reach them.
+        // Limits are only for tests that hang. A busy machine must not reach them.
         testTimeout: 180_000,
-        // Notices pass in seconds, which a busy machine can miss. The report names a journey that needed its second try.
+        // Some notices are shown for seconds only, and a busy machine can miss them. The report names each test that
+        // needed a second try.
         retry: process.env.CI ? 1 : 0,
         hookTimeout: 180_000,
         maxConcurrency: 3,

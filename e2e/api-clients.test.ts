@@ -4,7 +4,7 @@ import { load, openPage, owner } from './browser'
 test('an outside program does what its one right allows and nothing else, and the audit log names every author', async () => {
   const page = await openPage({ as: owner() })
   await load(page, '/settings/api')
-  // Other journeys make clients at the same time.
+  // Other tests create clients at the same time.
   const [answer] = await Promise.all([
     page.waitForResponse(response => response.request().method() === 'POST' && /api\/clients$/.test(response.url())),
     page.getByRole('button', { name: 'Generate API Client' }).click(),

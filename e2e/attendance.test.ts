@@ -11,7 +11,7 @@ test('somebody comes late, which HR sees and his salary bears, and takes leave',
   const { data: teams } = await prepare('modules/team/teams')
   const top = teams.find(({ view }: { view: string }) => view === 'hr')
   await prepare('modules/team/teams', { name: 'Clerks', parent_team_id: top.id, member_ids: [member.id] })
-  // Half an hour ago, on whatever day this runs: his days off lie elsewhere.
+  // The shift began half an hour ago, whenever this test runs. Today is not one of his days off.
   const start = new Date(Date.now() - 30 * 60_000)
   const { data: shift } = await prepare(`${at}/attendance-shifts`, {
     name: 'Today',
@@ -28,7 +28,7 @@ test('somebody comes late, which HR sees and his salary bears, and takes leave',
     attendance_shifts_ids: [shift.id],
   })
 
-  // On a public holiday nobody is late.
+  // Nobody is late on a public holiday.
   const { data: holidays } = await prepare(`${at}/holidays`)
   const past = { starts_at: '2020-01-01T12:00:00Z', ends_at: '2020-01-01T13:00:00Z' }
   for (const { id, ends_at } of holidays)
@@ -53,7 +53,7 @@ test('somebody comes late, which HR sees and his salary bears, and takes leave',
   await load(hr, '/hr/salaries')
   await hr.getByRole('button', { name: 'Add New' }).click()
   await choose(hr, dialog.getByLabel('Employee'), 'Ramy')
-  // A quarter of a day's pay, for the first lateness of this length.
+  // A quarter of a day's pay for the first lateness of this length.
   await expect.poll(() => dialog.getByLabel('Delay Penalty').inputValue()).toBe('75')
 
   await load(ramy, '/hr/absences')

@@ -6,7 +6,7 @@ import { startSuite } from '../server/testing/start'
 
 const password = 'Nile-River-26'
 
-/** Follows an address as a click on a link does, and tells how long the answer's rows took to stand there. */
+/** Opens an address like a click on a link, and measures the time until the rows of the answer are shown. */
 const openList = (address: string) =>
   new Promise<{ requests: number; drawn: number }>(resolve => {
     const asked = () => performance.getEntriesByType('resource').filter(({ name }) => name.includes('/tenancy/'))
@@ -27,14 +27,14 @@ const openList = (address: string) =>
       dispatchEvent(new PopStateEvent('popstate', { state: {} }))
     }
     follow('/my/password')
-    // The page without a table stands by then, and nothing of it is measured.
+    // First another page without a table is opened. It is complete after a second and is not measured.
     setTimeout(() => {
       watch.observe(document.body, { childList: true, subtree: true })
       follow(address)
     }, 1000)
   })
 
-/** The slowest of nearly all frames while the page scrolls from top to bottom. */
+/** Scrolls from top to bottom and returns the time of the slowest frame, without the few slowest ones. */
 const scrollList = async () => {
   const frames: number[] = []
   for (let last = performance.now(), at = 0; at < document.documentElement.scrollHeight; at += 300) {
@@ -54,7 +54,7 @@ const ownersPage = async (suite: Place, browser: Browser) => {
     baseURL: suite.address,
     storageState: { cookies: [], origins: [{ origin: suite.address, localStorage }] },
   })
-  // The runner marks functions with this name, also those that it hands to the page.
+  // The test runner adds calls of this function to the code that it sends to the page.
   await context.addInitScript('globalThis.__name = work => work')
   return context.newPage()
 }
@@ -76,7 +76,7 @@ const benchList = async (page: Page) => {
   print('Scrolling through 500 rows, a frame takes', await page.evaluate(scrollList), 'ms')
 }
 
-/** Types into a quantity, and tells how long it usually takes until the next frame has been drawn. */
+/** Types into quantities and returns the usual time until the next frame is drawn. */
 const typeQuantities = async () => {
   const input = document.querySelectorAll<HTMLInputElement>('input[aria-label=Qty]')[50]
   const taken: number[] = []

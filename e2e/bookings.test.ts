@@ -12,7 +12,7 @@ const pointIn = async (box: Locator, [across, down]: Point = [0.5, 0.5]): Promis
   return [x + width * across, y + height * down]
 }
 
-/** By mouse, with a rest at the end so that nothing glides on. */
+/** Drags with the mouse. It rests at the end, so that nothing goes on moving. */
 const drag = async (page: Page, card: Locator, to: Point) => {
   await card.hover()
   await page.mouse.down()
@@ -21,7 +21,7 @@ const drag = async (page: Page, card: Locator, to: Point) => {
   await page.mouse.up()
 }
 
-/** By finger. A card is lifted by a short hold. */
+/** Drags with a finger. A short hold lifts a card. */
 const swipe = async (page: Page, from: Point, to: Point, { hold = 0 } = {}) => {
   const finger = await page.context().newCDPSession(page)
   await finger.send('Emulation.setTouchEmulationEnabled', { enabled: true })
@@ -64,7 +64,7 @@ test('a host lays out a floor, books a guest by his number, seats and moves him,
   const corner = await pointIn(place('Olive'))
   await place('Olive').press('ArrowRight')
   await place('Olive').press('Shift+ArrowDown')
-  // A new box lies in the corner; the arrows move it, and with Shift they pull its edge.
+  // A new table is in the corner. The arrow keys move it, and with Shift they change its size.
   const [x, y] = await pointIn(place('Olive'))
   expect([x - corner[0], y - corner[1]]).toEqual([20, 10])
   await drag(page, place('Olive'), [x + 400, y + 40])
@@ -74,7 +74,7 @@ test('a host lays out a floor, books a guest by his number, seats and moves him,
   await button(dialog, 'Edit').click()
   await dialog.waitFor({ state: 'hidden' })
   expect(await pointIn(place('Olive'))).toEqual(moved)
-  // What is moved while the layout is being saved has yet to be saved.
+  // A table that is moved while the layout is being saved has to be saved afterwards.
   const saving = async () => {
     await page.waitForResponse(/entities\/editor/)
     await page.locator('.floor-plan[aria-busy=false]').waitFor()
@@ -158,7 +158,7 @@ test('by finger, on a phone and in Arabic, a box comes to the same place and a g
   await load(page, `/pbs/reservations/management/${property.id}`)
   const card = page.getByRole('listitem').filter({ hasText: 'Aziza' })
   const moved = page.waitForResponse(/reservations\/\d+\/entity/)
-  // The list makes way as the card is lifted, and the table lies where it did in the editor.
+  // When the card is lifted, the list is hidden, and the table is at the same place as in the editor.
   await swipe(page, await pointIn(card, [0.5, 0.3]), [170, 420], { hold: 500 })
   expect((await moved).status()).toBe(200)
   await box.getByText('Aziza').waitFor()

@@ -19,11 +19,11 @@ const shared = (): Place => ({ address: inject('suiteAddress'), mails: inject('m
 
 export const owner = (): Account => ({ email: 'owner@demo.example', password: inject('ownerPassword') })
 
-/** A suite for one test alone, by default on a copy of the sample company. It ends with the test. */
+/** A server for one test only, by default with a copy of the sample company. It stops after the test. */
 export const ownSuite = async (DATA_DIR = copyData(inject('sampleData')), settings: Record<string, string> = {}) => {
   const suite = await startSuite({ ...settings, DATA_DIR })
   onTestFinished(async () => {
-    // A page that outlived its suite would complain of it during the next test.
+    // The pages are closed first. Otherwise they would log errors during the next test.
     const pages = (await Promise.all(browsers.values())).flatMap(browser =>
       browser.contexts().flatMap(context => context.pages()),
     )
@@ -33,27 +33,27 @@ export const ownSuite = async (DATA_DIR = copyData(inject('sampleData')), settin
   return { ...suite, DATA_DIR }
 }
 
-/** What the browser says of planted markup as soon as it is parsed, even if only to be cleaned. */
+/** The browser logs this error when it parses a planted script, even if the markup is only being cleaned. */
 export const plantedHandler = /inline event handler violates/
 
 interface PageOptions {
   locale?: 'en' | 'ar'
-  /** Begins with this account logged in. */
+  /** The account that is logged in at first. */
   as?: Account
-  /** Begins with the sample company chosen; without it the visitor has to name one. */
+  /** Whether the sample company is already chosen. Otherwise the visitor has to enter its name. */
   known?: boolean
   width?: number
-  /** In place of the suite that all journeys share. */
+  /** Uses this server instead of the one that all tests share. */
   at?: Place
-  /** Failed requests and console errors that the journey causes on purpose. */
+  /** Failed requests and console errors that the test causes on purpose. */
   expected?: RegExp
-  /** The journey opens a PDF in a tab, which takes the whole Chromium. */
+  /** The test opens a PDF in a tab, which only the full Chromium can do. */
   pdfViewer?: boolean
-  /** Takes the complaints of a page that is open beside those of other tests. */
+  /** Collects the errors of this page, if other tests run at the same time. */
   complaints?: string[]
 }
 
-/** Nothing is waited for that only moves for the eye. */
+/** Switches off transitions and animations, so that no test waits for them. */
 const standStill = `{
   const sheet = new CSSStyleSheet()
   sheet.replaceSync('*, ::before, ::after { transition-duration: 0s !important; transition-delay: 0s !important;' +
@@ -61,7 +61,7 @@ const standStill = `{
   document.adoptedStyleSheets = [sheet]
 }`
 
-/** A page of a new visitor. What its console or its requests complain of fails the test. */
+/** Opens a page as a new visitor. An error in its console or a failed request fails the test. */
 export const openPage = async (options: PageOptions = {}) => {
   const { locale = 'en', as, known = true, width = 1440, at, expected, pdfViewer = false } = options
   const place = at ?? shared()
@@ -80,11 +80,11 @@ export const openPage = async (options: PageOptions = {}) => {
     baseURL: origin,
     storageState: { cookies: [], origins: [{ origin, localStorage }] },
   })
-  // As the limit of a whole journey, this is for what hangs: a busy machine must not reach it.
+  // Like the limit for a whole test, this is only for tests that hang. A busy machine must not reach it.
   context.setDefaultTimeout(90_000)
   await context.addInitScript(standStill)
   const page = await context.newPage()
-  // The hourly prompt comes at a minute of its own choice, and would lie over whatever a journey is about to press.
+  // The hourly question "Are you still there?" can appear at any minute and would cover the page.
   const prompt = page.locator('.n-notification', { hasText: /Are you still there|هل ما زلت هنا/ })
   await page.addLocatorHandler(prompt, () => prompt.getByRole('button').dispatchEvent('click'))
   const complain = (text: string) => expected?.test(text) || (options.complaints ?? complaints).push(text)
@@ -94,11 +94,11 @@ export const openPage = async (options: PageOptions = {}) => {
   return page
 }
 
-/** They lie over buttons of the page, and stay while the pointer rests on them. */
+/** Notices would cover buttons of the page, and stay while the pointer is over them. */
 export const dismissNotices = (page: Page) =>
   page.locator('.n-notification__close').evaluateAll(all => all.forEach(close => (close as HTMLElement).click()))
 
-/** Loads an address and lets the splash, which stays for some seconds of the page's clock, pass at once. */
+/** Opens an address and skips the start screen, which would be shown for some seconds. */
 export const load = async (page: Page, address: string) => {
   await page.clock.install()
   await page.goto(address)
@@ -106,7 +106,7 @@ export const load = async (page: Page, address: string) => {
   while (!(await page.evaluate(() => document.body.classList.contains('preloaded')))) await page.clock.fastForward(7000)
 }
 
-/** Fills and sends the login page. */
+/** Fills in the login page and sends it. */
 export const logIn = async (page: Page, { email, password }: Account) => {
   await page.getByPlaceholder('Email Address').fill(email)
   await page.getByPlaceholder('Password').fill(password)
@@ -115,29 +115,29 @@ export const logIn = async (page: Page, { email, password }: Account) => {
   await page.getByRole('button', { name: 'Log In' }).click()
 }
 
-/** Picks an option of a select, after typing its text where the select searches. */
+/** Chooses an option of a select. If the select has a search, types the text first. */
 export const choose = async (page: Page, field: Locator, text: string, { typed = true } = {}) => {
   await field.click()
   if (typed) await page.keyboard.type(text)
-  // Until the search has answered, the entry that adds a new record is the only one with the typed text.
+  // Until the search has answered, the entry for a new record is the only one with the typed text, so it is left out.
   const found = page.locator(`.n-base-select-option${typed ? ':not(.smart-select-add)' : ''}:visible`)
   await found.filter({ hasText: text }).first().click()
 }
 
-/** Runs an entry of the menu of the first row that reads so. */
+/** Opens the menu of the first row with this text and chooses an entry. */
 export const fromMenu = async (page: Page, row: RegExp, entry: string | RegExp) => {
   await page.getByRole('row', { name: row }).first().locator('button.opener').click()
-  // The menu may still be finding its place, so a click at a point could hit a neighbor.
+  // The menu may still be moving, so a real click could hit another entry.
   await page.locator('.n-dropdown-option-body:visible', { hasText: entry }).last().dispatchEvent('click')
 }
 
-/** Into the cell that has the cursor, and on to the next. */
+/** Types into the focused cell and goes to the next one. */
 export const type = async (page: Page, text: string) => {
   await page.keyboard.type(text)
   await page.keyboard.press('Enter')
 }
 
-/** Into the picker that has the cursor, and `onward` to the next cell. */
+/** Chooses in the focused picker and, with `onward`, goes to the next cell. */
 export const pick = async (page: Page, typed: string, offered: string, { onward = true } = {}) => {
   await page.keyboard.type(typed)
   await page.locator('.n-base-select-option--pending:not(.smart-select-add):visible', { hasText: offered }).waitFor()
@@ -146,7 +146,7 @@ export const pick = async (page: Page, typed: string, offered: string, { onward 
   if (onward) await page.keyboard.press('Enter')
 }
 
-/** The document that a click opens in a window of its own. */
+/** The document that opens in a new window after a click. */
 export const openedBy = async (page: Page, click: () => Promise<void>) => {
   const [view] = await Promise.all([page.context().waitForEvent('page'), click()])
   await expect.poll(() => view.url()).toMatch(/^blob:/)
@@ -158,14 +158,14 @@ export const openedBy = async (page: Page, click: () => Promise<void>) => {
   return Buffer.from(bytes)
 }
 
-/** Calls the API as the owner, to prepare what a journey needs: with a body it posts, without one it reads. */
+/** Calls the API as the owner, to prepare data for a test: with a body it sends a POST, without one a GET. */
 export const prepare = async (path: string, body?: object, place = shared(), method?: 'PUT') => {
   const kept = await keptBy(place, owner())
   const headers = { 'tenant-key': kept.qv_tenant_key, authorization: `Bearer ${JSON.parse(kept.qv_tenant_auth)}` }
   return request(place, path, headers, body, method)
 }
 
-/** The newest mail to an address, as the page that the suite left. */
+/** The newest mail to an address. The server writes mails into a folder. */
 export const lastMailTo = async (address: string, { mails: folder } = shared()) => {
   for (let tries = 0; tries < 50; tries++) {
     const mails = readdirSync(folder).sort().reverse()

@@ -51,7 +51,7 @@ test('a contract is made from a template with a custom field, and printed', asyn
   await button('Create').click()
   await dialog.getByText('required').waitFor()
 
-  // A list is defined in the form itself, and dragged before the other fields.
+  // The user can define a new field in the form itself, and drag it before the other fields.
   await button('Edit').click()
   await button('Add New').click()
   await dialog.getByLabel('Arabic Name').fill('اللون')
@@ -105,7 +105,7 @@ test('a session beyond its plan is refused, and the plan begins an order', async
   await session.getByText('This is more than the plan still allows.').waitFor()
   expect(await save.isDisabled()).toBe(true)
 
-  // Meanwhile a colleague uses a part of the plan.
+  // A colleague uses a part of the plan meanwhile.
   await amount.fill('5')
   await prepare('modules/crm/sessions', { plan_id: plan.id, starts_at: new Date(), items: items(2) })
   await save.click()

@@ -64,7 +64,7 @@ test.each([
   'every kind of chart is drawn, or says that there is nothing to draw (%s)',
   async (locale, world, nothing) => {
     const page = await openPage({ as: owner(), locale })
-    // The sample company's last calls may be of yesterday.
+    // The last calls of the sample company may be from yesterday.
     const [{ customer }] = (await prepare('modules/crm/calls')).data
     await prepare('modules/crm/calls', { customer_id: customer.id, result: 'interested', duration: 300 })
     await load(page, '/crm/dashboard')
@@ -98,12 +98,12 @@ test('the filter panel hands on months, phone numbers and teams, and is within r
   await page.getByLabel('Phone Number').fill('01001234567')
   await hasAsked(/phone_number=\+201001234567/)
 
-  // What is entered by the pointer loads its entries, though the focus moves on to where one types.
+  // A click on the field loads its entries, although the focus then moves to the search field.
   await page.getByRole('combobox', { name: 'Team', exact: true }).click()
   await page.getByRole('treeitem', { name: 'Representatives' }).click()
   await hasAsked(/team_id\[\]=\d/)
 
-  // The panel of a report that needs a filter cannot be folded.
+  // The filters of a report that requires one cannot be closed.
   await load(page, '/crm/reports/duration-daily-timeline')
   const day = page.getByLabel('Date', { exact: true })
   await day.waitFor()

@@ -76,7 +76,7 @@ test('a representative’s day on a phone: from a lead over a call and a visit t
   await standAt(30.07)
   await button(dialog, 'Start timer').click()
   await button(dialog, 'Stop timer').waitFor()
-  // It runs on wherever the visit is opened next. The server counts whole seconds.
+  // The timer goes on, and shows the same time wherever the visit is opened. The server counts whole seconds.
   await page.keyboard.press('Escape')
   await card.locator('.planned').click()
   await menu(page, 'Action Details')
@@ -92,7 +92,7 @@ test('a representative’s day on a phone: from a lead over a call and a visit t
   await page.keyboard.press('Escape')
   await button(dialog, 'Create Action').click()
   await result('Resale')
-  // The notice passes in seconds.
+  // The notice disappears after a few seconds, so the test waits for it from the start.
   await Promise.all([page.getByText('You are 1112 m from the customer').waitFor(), button(call, 'Save').click()])
   await page.mouse.move(0, 0)
   await standAt(30.0501)

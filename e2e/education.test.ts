@@ -12,7 +12,7 @@ const press = (within: Pick<Page, 'getByRole'>, name: string) =>
 
 const picker = (within: Pick<Page, 'getByRole'>, name: string) => within.getByRole('combobox', { name })
 
-/** Some hours from now, on the side of noon where the day still has room for them. */
+/** Picks a time some hours from now. The picker must stay on the same day and on the same side of noon. */
 const pickTime = async (page: Page, field: Locator, hours: [morning: number, afternoon: number]) => {
   const isLate = new Date().getHours() >= 12
   await field.click()
@@ -49,7 +49,7 @@ test('staff fill a group, make its sessions, take the money of its students and 
   await choose(page, picker(row, 'Day'), 'Saturday', { typed: false })
   await pickTime(page, row.getByLabel('Starts At'), [1, 2])
   await pickTime(page, row.getByLabel('Ends At'), [2, 1])
-  // The group ends today: its schedule goes on until next month.
+  // The group ends today, so its schedule is extended to next month.
   await schedule.getByLabel('Ends At').first().click()
   await page
     .locator('.dp--menu')
@@ -158,7 +158,7 @@ test('a student checks in and out, reads, complains without a name and rates fro
   await inquiry.getByText('They move next week.').waitFor()
   expect(await inquiry.innerText()).not.toMatch(/Nadia|Lotus/)
 
-  // The portal's own page is for students, and tells a member nothing of them.
+  // This page is for students, so it shows a member nothing.
   await load(page, '/lms/customers/inquiries')
   await page.getByText('No data found').waitFor()
 })

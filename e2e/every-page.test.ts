@@ -6,12 +6,12 @@ import { startSuite } from '../server/testing/start'
 import { load, openPage, owner } from './browser'
 import { deleteFirst, follow, listIn, routesIn, watchRequests } from './walk'
 
-/** The walk deletes what other journeys may need. */
+/** A server of its own, since this test deletes records that other tests may need. */
 let suite: Awaited<ReturnType<typeof startSuite>>
 beforeAll(async () => void (suite = await startSuite({ DATA_DIR: copyData(inject('sampleData')) })))
 afterAll(() => suite.stop())
 
-/** Values for pages that need one in their address; without one a page is left to its own journey. */
+/** Values for pages with a parameter in their address. Pages with other parameters have their own tests. */
 const parameters: Record<string, string> = { page_slug: 'terms', groupName: 'general' }
 
 const declaredIn = (folder: string) => {
@@ -23,10 +23,10 @@ const declaredIn = (folder: string) => {
 const folders = new Map(readdirSync('client/modules').flatMap(folder => declaredIn(folder).map(key => [key, folder])))
 const noApp = 'the frame'
 
-/** `WALK=crm,items` keeps to these apps. */
+/** `WALK=crm,items` limits the test to these apps. */
 const walks = [noApp, ...new Set(folders.values())].filter(name => process.env.WALK?.split(',').includes(name) ?? true)
 
-/** The addresses of an app's pages that the owner can open, as the running client knows them. */
+/** The addresses of all pages of an app that the owner can open, from the router of the running client. */
 const addresses = async (page: Page, walk: string) =>
   (await routesIn(page))
     .filter(({ module }) => (folders.get(module ?? '') ?? noApp) === walk)
@@ -42,7 +42,7 @@ test.concurrent.for(walks)(
   { timeout: 400_000 },
   async (walk, { expect }) => {
     const complaints: string[] = []
-    // What is in use cannot be deleted.
+    // Records that are in use cannot be deleted (409).
     const page = await openPage({ as: owner(), at: suite, complaints, expected: /\b409\b/ })
     const settled = watchRequests(page)
     await load(page, '/home')
@@ -52,7 +52,9 @@ test.concurrent.for(walks)(
       await follow(page, address)
       await settled()
     }
-    /** Others delete at the same time what may be counted here, so that only a second difference is one. */
+    /**
+     * Other tests delete records at the same time, which may change the numbers. So only a second difference counts.
+     */
     const tellsTheSame = async (address: string, again = true): Promise<boolean> => {
       if (!(await deleteFirst(page, settled))) return true
       deleted++

@@ -3,13 +3,13 @@ import { expect, test } from 'vitest'
 import { askHolder } from '../server/core/folder'
 import { choose, fromMenu, load, logIn, openPage, ownSuite, type Account } from './browser'
 
-/** Opens an app from the home page, and then one entry of its menu after the other. */
+/** Opens an app from the home page, and then entries of its menu one after the other. */
 const goTo = async (page: Page, app: string, ...entries: string[]) => {
   await page.getByRole('link', { name: 'Home' }).first().click()
   await page.getByRole('main').getByText(app, { exact: true }).click()
   const menu = page.getByRole('navigation', { name: 'Main Menu' })
   for (const entry of entries) {
-    // It shows its words while the pointer rests on it.
+    // The menu shows its texts only while the pointer is over it.
     await menu.hover({ position: { x: 20, y: 500 } })
     await menu.getByText(entry, { exact: true }).filter({ visible: true }).last().click()
   }
@@ -36,7 +36,7 @@ test('a newcomer sets up his company, buys, sells, takes a return and reads his 
     expect
       .poll(async () => (await main.getByRole('row').allInnerTexts()).map(text => text.replace(/\s+/g, ' ').trim()))
       .toEqual(expect.arrayContaining(lines))
-  /** Completes the note that a document has begun. */
+  /** Completes a warehouse note that was made from a document. */
   const moveGoods = async () => {
     await choose(page, main.getByLabel('Warehouse *'), 'Central Store', { typed: false })
     await press(page, 'Save')

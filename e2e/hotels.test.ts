@@ -11,7 +11,7 @@ const fromRow = async (page: Page, row: Locator, entry: number) => {
   await row.locator('button').last().click()
   await page.locator('.n-dropdown-option-body:visible').nth(entry).dispatchEvent('click')
 }
-/** Of this month, or of one that comes. */
+/** A day of this month or of a later one. */
 const day = (number: number, months = 0) => {
   const now = new Date()
   return new Date(Date.UTC(now.getFullYear(), now.getMonth() + months, number)).toISOString().slice(0, 10)
@@ -20,7 +20,7 @@ const nextMonth = async (calendar: Locator) => {
   await calendar.getByRole('button', { name: /next/i }).first().click()
   await calendar.page().locator('.loader-view').first().waitFor({ state: 'detached' })
 }
-/** From one day of a calendar to another. */
+/** Drags from one day of a calendar to another. */
 const drag = async (page: Page, from: Locator, to: Locator) => {
   const [start, end] = [await from.boundingBox(), await to.boundingBox()]
   await page.mouse.move(start!.x + 30, start!.y + start!.height - 8)

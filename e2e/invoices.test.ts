@@ -26,7 +26,7 @@ const total = (page: Page) => page.locator('footer .total').innerText()
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
 test('an order in three installments is invoiced and delivered, paid in part and returned in part', async () => {
-  // Other journeys would move the dashboard and the treasury.
+  // Other tests would change the dashboard and the treasury.
   const suite = await ownSuite()
   const ask = (path: string, body?: object) => prepare(path, body, suite)
   await ask('modules/settings', { group: 'wsm', key: 'invoicing_method', value: 'auto' })
@@ -60,7 +60,7 @@ test('an order in three installments is invoiced and delivered, paid in part and
   const dialog = page.getByRole('dialog')
   const publish = async () => {
     await button(page, 'Publish').click()
-    // Nothing calls back what has been sent.
+    // Pressing Escape must not cancel a request that has been sent.
     const sent = `**/${path}`
     await page.route(sent, async route => (await page.keyboard.press('Escape'), route.continue()), { times: 1 })
     await choose(page, dialog.locator('.n-base-selection'), 'Cairo', { typed: false })
@@ -72,7 +72,7 @@ test('an order in three installments is invoiced and delivered, paid in part and
   await publish()
   const id = Number(/(\d+)\/edit/.exec(page.url())![1])
 
-  // The order's lines and its tie are gone with their use.
+  // After it has been used, the order no longer fills a new invoice.
   await page.getByRole('link', { name: 'Sales Invoices' }).last().click()
   await page.getByRole('button', { name: 'Add New' }).click()
   await expect.poll(() => total(page)).toBe('1.14 EGP')
@@ -129,7 +129,7 @@ test('a seller types an invoice without the mouse, and is asked for a rate that 
   await page.route('**/currency-exchange-rates/USD*', route => route.fulfill({ status: 500, json: {} }))
   await load(page, '/invoices/sales/create')
   await page.locator('.customer input:focus').waitFor()
-  // Enter comes before the search has answered, while another customer heads the list.
+  // The test presses Enter before the search has answered, while another customer is first in the list.
   await type(page, 'Karnak')
   await page.locator('.invoice-lines input:focus').waitFor()
   for (const [code, name, quantity, price] of [
@@ -174,7 +174,7 @@ test('what a seller goes on typing while a new invoice is saved stays in it, and
   }
   await save('1', '2')
   await expect.poll(() => (answer(), page.url())).toMatch(/edit$/)
-  // The cursor is still in its cell, and nobody has been asked whether to leave.
+  // The cursor is still in its cell, and no dialog has asked whether to leave the page.
   await page.keyboard.type('3')
   expect([await quantity.inputValue(), await page.getByRole('dialog').count()]).toEqual(['123', 0])
   await page.unroute(`**/${path}`)
@@ -194,7 +194,7 @@ test('of two sellers who correct one invoice each keeps his work, and the second
     const { po, items } = (await prepare(`${path}/${id}`)).data
     return [po, items[0].quantity]
   }
-  // A refusal that the form answers by itself stands in the console all the same.
+  // The browser logs a refused request even if the form handles it.
   const sellers = [0, 1].map(() => openPage({ as: owner(), expected: /409/ }))
   const [first, second] = await Promise.all(sellers)
   for (const page of [first, second]) await load(page, `/invoices/sales/${id}/edit`)

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { load, openPage, owner } from './browser'
 import { follow } from './walk'
 
-/** What a screen reader says of the control that has the focus. */
+/** What a screen reader says about the focused control. */
 const focused = (page: Page) =>
   page.evaluate(() => {
     const control = document.activeElement!
@@ -33,7 +33,7 @@ test('a customer is entered without a mouse, and no half of one is lost', async 
   await press('Tab', 'Status')
   await press('Enter', 'Status: Prospect')
   await press('ArrowDown', 'Status: Customer')
-  // The list alone closes.
+  // Escape closes only the list, not the dialog.
   await press('Escape', 'Status')
   const goOn = async () => {
     await told('Keep Editing')

@@ -2,14 +2,14 @@ import type { Page } from 'playwright-core'
 import { expect, inject, test } from 'vitest'
 import { choose, fromMenu, load, openPage, owner, prepare } from './browser'
 
-/** The icon before the text belongs to the name. */
+/** The icon before the text is part of the button's name. */
 const press = (within: Pick<Page, 'getByRole'>, name: string) =>
   within
     .getByRole('button', { name: new RegExp(`^\\W*${name}$`) })
     .first()
     .click()
 
-/** The shop itself, which logs in as an API client. */
+/** The web shop, which logs in as an API client. */
 const openShop = async (page: Page) => {
   const clients = 'modules/settings/api/clients'
   const { id, private_key } = (await prepare(clients, {})).data
@@ -38,7 +38,7 @@ const openShop = async (page: Page) => {
 
 test('a product goes from the catalog into an order with a coupon, which is completed, sold and taken out of stock', async () => {
   const page = await openPage({ as: owner() })
-  // A second try must not meet what the first has made.
+  // Unique names, since a second try must not find the records of the first one.
   const stamp = String(Date.now()).slice(-6)
   const [title, code, categoryName] = [`Office Screen ${stamp}`, `SCREEN${stamp}`, `Large Screens ${stamp}`]
   await load(page, '/ecommerce/catalog/categories')
@@ -96,7 +96,7 @@ test('a product goes from the catalog into an order with a coupon, which is comp
   await page.locator('.n-base-select-option:visible', { hasText: 'Completed' }).click()
   await page.getByRole('button', { name: 'Completed' }).waitFor()
   expect(await stock()).toBe(before - 3)
-  // Other journeys sell at the same time.
+  // Other tests sell at the same time.
   const revenues: { amount: number }[] = (await prepare('modules/general-finances/revenues')).data
   expect(revenues.map(({ amount }) => amount)).toContain(9810)
 

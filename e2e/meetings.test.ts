@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { fromMenu, lastMailTo, load, openPage, owner } from './browser'
 
-/** A Tuesday that the sample's own booking cannot lie on. */
+/** A Tuesday on which the sample company has no booking. */
 const day = dayjs().add(4, 'week').day(2)
 
 const dayCell = (page: Page) =>

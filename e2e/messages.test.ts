@@ -111,10 +111,10 @@ test('a completed installment sends its SMS with the amount', async () => {
   await choose(page, form.locator('.n-select').last(), 'Customer Phone', { typed: false })
   await form.getByLabel('Content').fill('We have received')
   await button(form, 'Payment Amount').click()
-  // An action that is folded away is checked all the same, and opens.
+  // A closed action is validated too, and opens if it has an error.
   await button(form, /#1/).click()
   await button(form, 'Add').click()
-  // So does one that the server refuses.
+  // It also opens if the server refuses it.
   await form.getByLabel('Subject').fill('x'.repeat(256))
   await button(form, /#1/).click()
   await button(form, 'Add').click()

@@ -56,7 +56,7 @@ test('a notification shows at once in every tab, opens its page, and outlives a 
   await load(first, address)
   await logIn(here.owner.token)
   await load(second, `${address}/home`)
-  // A tab listens once it shows its bell.
+  // A tab receives messages as soon as it shows the bell.
   for (const tab of [first, second]) await bell(tab).waitFor()
   await expect.poll(joined).toBe(1)
   expect(lines.size).toBe(1)

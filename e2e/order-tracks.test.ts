@@ -37,7 +37,7 @@ test('a shipment for a new customer goes from its order to the courier with two 
   await dialog.getByText('Order Track', { exact: true }).click()
   await press('Close')
 
-  // With the two of the sample company that are being prepared.
+  // The sample company already has two tracks in this step.
   await tab('Preparing')
   await card('Sphinx Bakery').waitFor()
   for (const box of await page.locator('article input').all()) await box.check()
@@ -72,7 +72,7 @@ test('a shipment for a new customer goes from its order to the courier with two 
   await dialog.waitFor({ state: 'hidden' })
   await card('Sphinx Bakery').locator('.canceled').waitFor()
 
-  // Beside the three of the sample company.
+  // The sample company already has three of them.
   await load(page, '/ot/reports/canceled-shipping-statistics')
   await page.getByRole('row', { name: /^Total 4 / }).waitFor()
 })

@@ -37,7 +37,7 @@ test('somebody is hired, gets a loan, and pays it back with his salary; his cont
   await order.getByLabel('Loan').fill('1200')
   await order.getByLabel('Ends At').click()
   await nabil.getByRole('button', { name: 'Next month' }).click()
-  // The clock below the days may show the same number.
+  // The clock below the days may show the same number, so the first one is used.
   await nabil.locator('.dp--menu').getByText('15', { exact: true }).first().click()
   await order.locator('button.add').click()
   await order.last().getByLabel('Payment Amount').fill('1200')
@@ -102,7 +102,7 @@ test('somebody is hired, gets a loan, and pays it back with his salary; his cont
   await button('Add New').click()
   await choose(hr, dialog.getByLabel('Employee'), 'Nabil')
   await choose(hr, dialog.getByLabel('Contract Template'), 'Drivers')
-  // The sample company's contracts need a notice period, which stands under the other tab.
+  // The contract needs a notice period, which is on another tab.
   await button('Save and Close').click()
   await dialog.getByLabel('Notice Period').fill('A month')
   await dialog.getByLabel('Vehicle').fill('<Van 4>')

@@ -39,7 +39,7 @@ test('a phone logs in with its push token and uploads a photo from its path', as
   await page.getByRole('button', { name: 'Take a Photo' }).click()
   await page.getByRole('button', { name: 'Actions: صورة.png' }).click()
   await page.getByText('View Details').click()
-  // The picture comes from the suite, not from where the app lies.
+  // The picture comes from the server, not from the phone.
   const picture = page.locator('.entry-preview img')
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1)
 })
@@ -53,7 +53,7 @@ const loggedInPhone = async (options: Parameters<typeof openPhone>[0] = {}, acco
 }
 
 test('a phone comes back from a lost network to where it was, also when it was started without one', async () => {
-  // The failed lookup of the company reaches the console.
+  // Without a network the request for the company fails, and the browser logs this.
   const page = await loggedInPhone({ expected: /^Object$/ })
   const connect = (connected: boolean) => page.evaluate(state => window.phone.connect(state), connected)
   const back = page.getByRole('button', { name: 'Go Back' })
@@ -97,7 +97,7 @@ test('a member walks with the phone, seen by the owner at once and remembered', 
   const map = await openPage({ as: owner() })
   await load(map, '/crm/location-tracking')
 
-  // A leap of the clock makes the phone give up its connection, perhaps while that is asking for a channel.
+  // When the clock jumps, the phone closes its connection, perhaps while it is joining a channel.
   const expected = /^404 .*broadcasting\/auth|status of 404/
   const phone = await loggedInPhone({ expected }, { ...owner(), email: 'mona@demo.example' })
   await phone.getByRole('button', { name: 'Allow' }).click()
@@ -144,7 +144,7 @@ test('a receipt reaches a Bluetooth printer as a picture, once the radio is on a
   await button('Print').click()
   await expect.poll(async () => (await printer({})).printed.length, { timeout: 15_000 }).toBeGreaterThan(10_000)
   const { printed } = await printer({})
-  // Initialise, two line feeds, and a raster 72 bytes wide.
+  // The commands to the printer: initialise, two line feeds, and a picture that is 72 bytes wide.
   expect(printed.slice(0, 10)).toEqual([0x1b, 0x40, 10, 10, 0x1d, 0x76, 0x30, 0, 72, 0])
   expect(printed.filter(Boolean).length).toBeGreaterThan(1000)
   expect(await button('Print').isDisabled()).toBe(true)

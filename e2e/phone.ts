@@ -6,7 +6,7 @@ import { inject } from 'vitest'
 import { clientApp } from '../server/client'
 import { openPage } from './browser'
 
-/** The photo that the phone's camera takes. */
+/** The photo that the camera of the phone takes. */
 const photo = {
   path: 'file:///data/cache/%D8%B5%D9%88%D8%B1%D8%A9.png',
   content: 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
@@ -18,13 +18,13 @@ declare global {
       happens(plugin: string, event: string, data: unknown): void
       connect(connected: boolean): void
       calls: string[]
-      /** A receipt printer within reach, and the bytes that it has been sent. */
+      /** A receipt printer near the phone, and the bytes that were sent to it. */
       printer: { radioOn: boolean; answers: boolean; printed: number[] }
     }
   }
 }
 
-/** Plays the native side of the phone shell inside the page, beneath the very plugins that the phone app uses. */
+/** Replaces the native part of the phone app inside the page, below the plugins that the app uses. */
 const playShell = ({ path, content }: typeof photo) => {
   type Call = (options: any) => unknown
   const listeners: { plugin: string; event: string; report: (data: unknown) => void }[] = []
@@ -33,7 +33,7 @@ const playShell = ({ path, content }: typeof photo) => {
     listeners.filter(known => known.plugin === plugin && known.event === event).forEach(known => known.report(data))
   const bytesOf = (text: string) => Uint8Array.from(atob(text), character => character.charCodeAt(0))
 
-  /** Outlives a new start of the app. */
+  /** Kept when the app starts again. */
   const isConnected = () => sessionStorage.getItem('connected') !== 'false'
   const connect = (connected: boolean) => {
     sessionStorage.setItem('connected', String(connected))
@@ -53,7 +53,7 @@ const playShell = ({ path, content }: typeof photo) => {
     }
   }
 
-  /** Off until the user is asked for it. */
+  /** False until the user is asked for his permission. */
   let locates = false
   const printer = { radioOn: false, answers: true, printed: [] as number[] }
   let connected = false
@@ -118,7 +118,7 @@ const playShell = ({ path, content }: typeof photo) => {
   })
 }
 
-/** The phone app as its shell serves it: from the device, away from the suite. */
+/** Serves the phone app as the phone does: from another address than that of the server. */
 export const startPhoneApp = async () => {
   execFileSync('npm', ['run', '--silent', 'build:mobile', '--', '--logLevel', 'warn', '--bypass-lock'], {
     stdio: 'inherit',

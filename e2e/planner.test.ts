@@ -10,7 +10,7 @@ test('a meeting takes two participants, and one of them is marked as there', asy
   await page.getByRole('button', { name: 'Save', exact: true }).click()
   await page.getByText('Participants', { exact: true }).click()
   const dialog = page.getByRole('dialog')
-  // Until the meeting is saved, its status is the only select.
+  // Until the meeting is saved, the form has no other select than the status.
   await dialog.getByRole('button', { name: 'Add', exact: true }).waitFor()
   for (const name of ['Mona Adel', 'Tarek Zaki']) {
     await choose(page, dialog.locator('.n-select').last(), name)

@@ -7,7 +7,7 @@ test('a customer keeps his own contacts and details up to date, and finds nothin
   await page.getByRole('button', { name: 'Nadia' }).click()
   await page.getByText('Account Settings').click()
 
-  // What is missing comes into sight, however far it lies from the button.
+  // The page scrolls to a missing field, even if it is far from the button.
   await page.setViewportSize({ width: 390, height: 700 })
   await page.getByLabel('Customer Name').fill(' ')
   await page.getByRole('button', { name: 'Update' }).click()

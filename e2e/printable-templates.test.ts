@@ -39,7 +39,7 @@ const openBench = async (kept: object, locale: 'en' | 'ar' = 'en', width?: numbe
   return page
 }
 
-/** These files come late from now on, and the browser may not keep them. */
+/** Delays these files, and keeps the browser from caching them. */
 const slowDown = (page: Page, files: string) =>
   page.context().route(files, async route => {
     const response = await route.fetch()
@@ -131,7 +131,7 @@ test('only the template chosen last is shown', async () => {
   expect(await shown.innerText()).toContain('first')
 })
 
-/** The outermost two lines at either side of the first page, in hundredths of its width. */
+/** The two outermost lines at each side of the first page, in percent of its width. */
 const inkOf = (page: Page, pdf: Buffer) => {
   const start = pdf.indexOf(Buffer.from([0xff, 0xd8, 0xff]))
   const picture = pdf.subarray(start, pdf.indexOf('endstream', start))
@@ -175,7 +175,7 @@ test.each(['en', 'ar'] as const)('a sales order keeps its columns and its look o
 })
 
 test('a report that prints itself as its dialog opens waits for its chart', async () => {
-  // They fill a page only without the chart.
+  // Without the chart the ten rows would fill only one page.
   const page = await openBench({ report: 10 })
   await slowDown(page, '**/ChartCanvas*.js')
   expect(pagesOf(await openedBy(page, () => page.getByRole('button', { name: 'Report' }).click()))).toBe(2)

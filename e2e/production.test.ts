@@ -33,7 +33,7 @@ test('a sales order becomes a request, an order and a run; its desks are accepte
   await choose(page, dialog.getByLabel('Warehouse'), 'Cairo Main Warehouse', { typed: false })
   await dialog.getByLabel('Ends At').click()
   await page.locator('.dp--today').click()
-  // Whatever was sold, the workshop makes desks.
+  // The form may begin with several items; the test makes only desks.
   while ((await dialog.locator('.rows-editor .n-base-selection').count()) > 1)
     await dialog.locator('.rows-editor').getByRole('button', { name: 'Remove' }).last().click()
   await choose(page, dialog.locator('.rows-editor .n-base-selection').first(), 'DSK-14')
@@ -56,7 +56,7 @@ test('a sales order becomes a request, an order and a run; its desks are accepte
   await load(page, '/prod/orders')
   await workshop.act('Desks of the journey', 'Edit')
   await workshop.press('Start Quality Review')
-  // Approving it is the reviewers' part.
+  // Only reviewers can approve it.
   await dialog.getByText('Quality Review', { exact: true }).nth(1).waitFor()
   expect(await dialog.getByText('Approve the review').count()).toBe(0)
 

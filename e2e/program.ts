@@ -3,7 +3,10 @@ import { chromium } from 'playwright-core'
 
 const onPath = (name: string) => spawnSync('sh', ['-c', `command -v ${name}`], { encoding: 'utf8' }).stdout.trim()
 
-/** The bare shell where this machine has it, which is far quicker. The variable CHROMIUM names another program. */
+/**
+ * Starts the small headless Chromium if it is installed, since it is much faster. The variable CHROMIUM names another
+ * program.
+ */
 export const launchChromium = ({ whole = false } = {}) => {
   const names = [...(whole ? [] : ['chromium-headless-shell']), 'chromium', 'chromium-browser', 'google-chrome']
   return chromium.launch({

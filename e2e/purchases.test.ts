@@ -5,7 +5,7 @@ import { choose, fromMenu, load, openedBy, openPage, owner, ownSuite, pick, prep
 const [item, supplier] = ['Journey Lamp', 'Lamp Works']
 const resources = 'modules/common/resources'
 
-/** An icon may stand before the name. */
+/** The name may begin with an icon. */
 const press = (page: Page, name: string) =>
   page
     .getByRole('button', { name: new RegExp(`^(. )?${name}$`) })
@@ -43,7 +43,7 @@ test('a request becomes an order; half is received, billed and paid; some moves 
   await press(page, 'Close')
   await expect.poll(() => firstRow(page).innerText()).toContain('Approved')
 
-  // 20 at 100 with tax, and shipping that makes each cost 105.
+  // 20 lamps at 100 with tax. With the shipping each costs 105.
   await fromMenu(page, /Pending Product/, 'Create purchase order')
   await choose(page, page.getByLabel('Supplier *'), supplier)
   await page.getByRole('textbox', { name: 'Tax', exact: true }).fill('280')
@@ -67,7 +67,7 @@ test('a request becomes an order; half is received, billed and paid; some moves 
     .last()
     .waitFor()
   await choose(page, page.getByLabel('Payment Type'), 'Cash', { typed: false })
-  // Half of the lamps bring half of the shipping with them.
+  // Half of the lamps take half of the shipping cost.
   await page.locator('.totals').getByText('1,190 EGP').waitFor()
   await press(page, 'Publish')
 
@@ -100,7 +100,7 @@ test('a request becomes an order; half is received, billed and paid; some moves 
   await press(page, 'Publish')
   await page.getByRole('row', { name: /Lamp Works.*210/ }).waitFor()
 
-  // Eight lamps at 105 are left, and the supplier owes what the two were worth.
+  // Eight lamps at 105 are left, and the supplier owes the value of the other two.
   await load(page, '/purchases/reports/supplier-balance')
   expect(await page.getByRole('row', { name: /Lamp Works/ }).innerText()).toMatch(/1,190 EGP\s+1,400 EGP\s+-210 EGP/)
   const stock = (await api('modules/wsm/reports/item-avg-costs?branch_id=all&per_page=100')).data

@@ -8,7 +8,7 @@ const member = (name: string) => ({ email: `${name}@demo.example`, password: inj
 const button = (page: Page, name: string) => page.getByRole('button', { name: new RegExp(`^\\W*${name}$`) })
 const row = /Luxor Trading/
 
-/** The heights at which a signature is drawn. */
+/** The heights at which the signature is drawn. */
 const strokes = [30, 80, 130]
 const inkedAt = async (image: HTMLImageElement, heights: number[]) => {
   await image.decode()

@@ -7,7 +7,7 @@ const button = (within: Pick<Page, 'getByRole'>, name: string) =>
   within.getByRole('button', { name: new RegExp(`^\\W*${name}$`) })
 const card = (page: Page, code: string) => page.locator('.row-cards article', { hasText: code })
 
-/** An entry of the menu of a unit's card. */
+/** Chooses an entry in the menu of a unit's card. */
 const onCard = async (page: Page, code: string, entry: string) => {
   await card(page, code).getByRole('button', { name: 'Actions' }).click()
   await page.locator('.n-dropdown-option-body:visible', { hasText: entry }).last().dispatchEvent('click')
@@ -71,7 +71,7 @@ test('a unit is entered, found on the map, sent, booked, talked about, sold and 
   await button(dialog, 'Create').click()
   await card(mona, 'LT-77').getByText('Booked').waitFor()
 
-  // Karim sells, but has no part in real estate.
+  // Karim is a seller, but has no permission for real estate.
   const karim = await openPage({ as: member('karim') })
   await prepare(`modules/common/resources/customers/${buyer.id}`, { ...buyer, member_id: null }, undefined, 'PUT')
   await load(karim, '/crm/calls')

@@ -6,12 +6,12 @@ import { request } from './session'
 import { follow, watchRequests } from './walk'
 
 const namespaces = readdirSync('client/locales/en').map(file => file.replace('.json', ''))
-/** A message key that has no text, or a value that nobody has put into words. */
+/** A message key without a text, or a value like "undefined" that must never be shown. */
 const raw = new RegExp(`\\b(${namespaces.join('|')})\\.[a-z]+_\\w+|\\b(undefined|NaN|Invalid Date)\\b`)
 
 const refused = /Access denied|غير مصرح بالوصول/
 
-/** All addresses that the sidebar offers, app by app. */
+/** The addresses of all links in the sidebar. */
 const entriesOf = (page: Page) =>
   page.evaluate(async () => {
     const sidebar = document.querySelector('.main-sidebar')!
@@ -32,7 +32,8 @@ const entriesOf = (page: Page) =>
 const linksIn = (page: Page) =>
   page.locator('#app a[href^="/"]').evaluateAll(links => links.map(link => (link as HTMLAnchorElement).pathname))
 
-// Sara has Karim's rights. Who has the most to open begins, since only some walk at the same time.
+// Sara has the same permissions as Karim. The members with the most pages come first, since only a few tests run at the
+// same time.
 test.concurrent.for([
   ['mona', 'en'],
   ['karim', 'ar'],
@@ -50,7 +51,7 @@ test.concurrent.for([
     await load(page, '/home')
     await settled()
     await page.locator('.main-sidebar').waitFor()
-    // One right opens all reports of the CRM, and every page of them is opened elsewhere.
+    // All reports of the CRM need the same permission, and other tests open each of them.
     const entries = (await entriesOf(page)).filter(address => !address.startsWith('/crm/reports/'))
     expect(entries.length).toBeGreaterThan(10)
     for (const address of entries) {
@@ -86,7 +87,7 @@ test('whoever has every app, but no right, finds no door that is closed to him',
   await page.locator('.main-sidebar').waitFor()
   const entries = new Set(await entriesOf(page))
   expect(entries.size).toBeGreaterThan(50)
-  // A set is walked to its end, so also what the pages themselves lead to, as the tiles of a quick start.
+  // Pages can add addresses while this loop runs, for example the links of a quick start. It visits them too.
   for (const address of entries) {
     await follow(page, address)
     await settled()

@@ -3,7 +3,7 @@ export interface Account {
   password: string
 }
 
-/** A running suite: where it answers and where it leaves its mails. */
+/** A running server: its address, and the folder with its mails. */
 export interface Place {
   address: string
   mails: string
@@ -24,7 +24,7 @@ export const request = async (
   return response.json()
 }
 
-/** What the browser of somebody keeps who has chosen the sample company and, perhaps, logged in. */
+/** What a browser stores after the user has chosen the sample company and, with an account, logged in. */
 export const keptBy = async (place: Place, account?: Account) => {
   const { tenant } = (await request(place, 'central/tenants/demo')).tenant
   const headers = { 'tenant-key': tenant.public_key }

@@ -7,9 +7,12 @@ declare module 'vitest' {
   export interface ProvidedContext {
     suiteAddress: string
     ownerPassword: string
-    /** The data folder with the sample company. A suite of a journey's own starts on a copy, which is far quicker. */
+    /**
+     * The data folder with the sample company. A test with its own server starts with a copy of it, which is much
+     * faster.
+     */
     sampleData: string
-    /** Where the suite leaves its mails. */
+    /** The folder into which the server writes its mails. */
     mailFolder: string
   }
 }

@@ -24,7 +24,7 @@ test('an area is added, changed, found and deleted', async () => {
 
   const chooseFor = async (name: string, entry: string) => {
     await page.getByRole('row', { name }).getByRole('button', { name: 'Actions' }).click()
-    // Without force the click waits until the menu has grown, and meanwhile scrolls its row away.
+    // A normal click waits until the menu has stopped growing, and scrolls the row away meanwhile.
     await page.getByText(entry, { exact: true }).click({ force: true })
   }
   await chooseFor('Old Harbour', 'Edit')

@@ -4,7 +4,7 @@ import { choose, load, openPage, owner, prepare } from './browser'
 
 const account = { email: 'salma@staff.example', password: 'Felucca-2026' }
 
-/** A member who has only what the permission set gives. */
+/** A member who has only the permissions of the given set. */
 const hire = async (permission_set_id: number) => {
   const person = { first_name: 'Salma', last_name: 'Aziz', phone_number: '+201000003000', ...account }
   const { data: user } = await prepare('modules/common/resources/users', person)
@@ -12,18 +12,18 @@ const hire = async (permission_set_id: number) => {
 }
 
 const card = (page: Page, name: string) => page.locator('article', { hasText: name })
-/** The chart as "Company(Sales Stock)". */
+/** The teams of the chart as text, for example "Company(Sales Stock)". */
 const shape = (page: Page) =>
   page.evaluate(`(function row(list) {
     return [...list.children].map(({ firstElementChild: team, lastElementChild: below }) =>
       team.querySelector('h2')?.textContent + (below.children.length ? '(' + row(below) + ')' : '')).join(' ')
   })(document.querySelector('.teams'))`)
 
-/** Drops a team so far from the upper left corner of a card. */
+/** Drags a team to a point near the upper left corner of a card. `right` and `down` are the distances. */
 const drag = async (page: Page, name: string, near: string, right: number, down: number) => {
   await card(page, name).locator('.drag-handle').hover()
   await page.mouse.down()
-  // Near its edges the chart moves under the hand, which follows until it rests.
+  // Near an edge the chart moves while the pointer stands still. This waits until it has stopped.
   const drift = async () => {
     const { x, y } = (await card(page, near).boundingBox())!
     await page.mouse.move(x + right, y + down, { steps: 5 })
@@ -35,7 +35,7 @@ const drag = async (page: Page, name: string, near: string, right: number, down:
   await page.mouse.up()
 }
 
-/** What the server says when the page's user creates something, whatever the page offers him. */
+/** What the server answers when the user creates something, even if the page does not offer that to him. */
 const create = (page: Page, path: string, name: string) =>
   page.evaluate(
     async ([address, body]) => {
@@ -95,7 +95,7 @@ test('the owner adds a team and moves teams about, and a card that is saved mean
   await page.getByPlaceholder('Name').fill('Export')
   await page.keyboard.press('Enter')
   await chart('Finance Sales(Representatives Export) Human Resources Warehouse(Support))')
-  // Into the free room of the top row.
+  // Drops the team in the free space of the top row.
   const [frame, root] = [await page.locator('.chart').boundingBox(), await card(page, 'Nile Trading').boundingBox()]
   await drag(page, 'Warehouse', 'Nile Trading', frame!.x + 60 - root!.x, 40)
   const moved = 'Warehouse(Support) Nile Trading(Finance Sales(Representatives Export) Human Resources)'

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, inject, test } from 'vitest'
 import { choose, load, openPage, ownSuite, prepare } from './browser'
 
-/** The bytes that a receipt printer at the USB port has got. */
+/** Connects a receipt printer by USB. `window.printed` holds the bytes that were sent to it. */
 const withPrinter = (page: Page) =>
   page.addInitScript(`{
     const done = async () => {}
@@ -24,7 +24,7 @@ test('a sale goes from the counter through the kitchen to the customer, and its 
   const counter = await visit('sara', '/pos')
   const press = (name: string | RegExp) => counter.getByRole('button', { name, exact: true }).click()
   const type = (keys: string) => counter.keyboard.type(keys, { delay: 60 })
-  /** Faster than any hand, however busy the machine is. */
+  /** Types faster than any person, even on a busy machine. */
   const scan = (code: string) =>
     counter.evaluate(
       keys => {
@@ -33,7 +33,7 @@ test('a sale goes from the counter through the kitchen to the customer, and its 
       },
       [...code, 'Enter'],
     )
-  /** Confirms the sale and answers its number. */
+  /** Confirms the sale and returns its number. */
   const sell = async () => {
     await press('Confirm')
     return /#(\d+)/.exec(await counter.getByText('Order Number').innerText())![1]
@@ -69,7 +69,7 @@ test('a sale goes from the counter through the kitchen to the customer, and its 
   await press('Delivery')
   await choose(counter, counter.getByRole('combobox'), 'Tarek', { typed: false })
   await counter.getByRole('dialog').getByRole('button', { name: 'Edit' }).click()
-  // What is typed into a field is no amount.
+  // Digits that the user types into a field must not change the amount.
   await type('01001234567')
   await counter
     .getByRole('button', { name: /^Delivery/ })

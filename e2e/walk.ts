@@ -1,12 +1,12 @@
 import type { Page, Request } from 'playwright-core'
 import type { Router } from 'vue-router'
 
-/** Gives a function that waits until the page has had all its answers and has asked for nothing more. */
+/** Returns a function that waits until all requests have been answered and no new one follows. */
 export const watchRequests = (page: Page) => {
   const open = new Set<Request>()
   let asked = 0
   page.on('request', request => {
-    // The page never learns when the script of a shared worker has arrived.
+    // The browser never reports that the script of a shared worker has been loaded.
     if (!/fetch|xhr|script/.test(request.resourceType()) || request.url().includes('worker')) return
     asked++
     open.add(request)
@@ -36,14 +36,14 @@ export const routesIn = async (page: Page) =>
       .map(({ path }) => ({ path, module: router.resolve(path.replaceAll('?', '')).meta.module })),
   )
 
-/** Goes where a link with this address leads. */
+/** Opens an address like a click on a link. */
 export const follow = async (page: Page, address: string) =>
   (await routerOf(page)).evaluate(async (router, next) => void (await router.push(next)), address)
 
-/** What the list of the page shows, with its counts. */
+/** The text of the page's list, including its counts. */
 export const listIn = (page: Page) => page.locator('.record-list').first().innerText()
 
-/** Deletes the first record of the page's list, where its menu offers that, and answers whether it is gone. */
+/** Deletes the first record of the page's list, if its menu offers that. Resolves with whether the record is gone. */
 export const deleteFirst = async (page: Page, settled: () => Promise<void>) => {
   const menu = page.locator('.record-list tbody [aria-haspopup=menu]').first()
   if (!(await menu.count())) return false
@@ -55,7 +55,7 @@ export const deleteFirst = async (page: Page, settled: () => Promise<void>) => {
   const answer = page.waitForResponse(response => response.request().method() === 'DELETE')
   await page.locator('.n-dialog__action button').last().click()
   if (!(await answer).ok()) return false
-  // The list is fetched again a moment later.
+  // The list is loaded again a moment later.
   await page.waitForTimeout(100)
   await settled()
   return true

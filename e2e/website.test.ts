@@ -9,7 +9,7 @@ const png = Buffer.from(
   'base64',
 )
 
-/** A builder on a page with this content, and what a person does there. */
+/** Opens a page with this content in the builder, and returns what a user does there. */
 const openBuilder = async (content = {}) => {
   const { id } = (await prepare(pages, titled('Tried out'))).data
   await prepare(`${pages}/${id}/content`, content, undefined, 'PUT')
@@ -24,7 +24,7 @@ const openBuilder = async (content = {}) => {
 
 const toolsOf = (page: Page) => {
   const frame = page.frameLocator('iframe[title=Page]')
-  // The sign of an icon may stand before the name.
+  // The name may begin with an icon.
   const press = (name: string) => page.getByRole('button', { name: new RegExp(`^\\W*${name}$`) }).click()
   return {
     frame,
@@ -165,7 +165,7 @@ test('a word inside a paragraph, and another text in Arabic', async () => {
   expect(await shown()).toBe('نصنع المكاتب')
 })
 
-/** In each block stands a translated text, with which one thing is done. */
+/** Translated texts. The name of each block says what the test does with it. */
 const blocks = (one: string, two: string) => ({
   added: `<li class="list-group-item">${one}</li><li class="list-group-item">${two}</li>`,
   inserted: `<li>${one}</li><li>${two}</li>`,

@@ -25,7 +25,7 @@ const add = async (order: CompanyOrder): ReturnType<typeof addCompany> => {
     const database = await openData()
     return await addCompany(database, order).finally(() => database.close())
   } catch (error) {
-    // The embedded database belongs to the running server, which then does it.
+    // A running server has locked its embedded database, so it adds the company itself.
     const answer = error instanceof FolderInUse && (await askHolder(serverSettings.DATA_DIR, order))
     return answer || giveUp(error)
   }

@@ -1,11 +1,11 @@
-// `npm run bench -- items client`: the figures of these apps and of the pages; without a name, all.
+// `npm run bench -- items client` measures these apps and the pages. Without names everything is measured.
 import { existsSync, readdirSync } from 'node:fs'
 import { benchClient } from '../e2e/bench'
 import { printMisses, runBench } from '../server/testing/bench'
 import { benchLoad } from '../server/testing/load'
 
 const apps = readdirSync('server/modules').filter(app => existsSync(`server/modules/${app}/bench.ts`))
-/** Figures that come from no app. */
+/** Measurements that do not belong to an app. */
 const others: Record<string, () => Promise<unknown>> = { client: benchClient, load: benchLoad }
 const known = [...apps, ...Object.keys(others)]
 const chosen = process.argv.length > 2 ? process.argv.slice(2) : known

@@ -24,7 +24,7 @@ const paths = names.flatMap(name => {
   return existsSync(name) ? [relative('.', name) || '.'] : refuse(`There is no app, folder or file "${name}".`)
 })
 
-/** A file stands for the test beside it. */
+/** The tests of a path. For a file that is the test beside it. */
 const testsIn = path => (statSync(path).isDirectory() ? `${path}/` : path.replace(/(\.test)?\.\w+$/, '.test.ts'))
 const walked = apps.filter(app => existsSync(`client/modules/${app}/index.ts`))
 

@@ -1,9 +1,10 @@
-// Capacitor runs this after `cap add` and `cap sync`: the projects that it makes may neither locate nor take photos.
+// Capacitor runs this after `cap add` and `cap sync`, since its new projects lack the permissions for location and
+// photos.
 import { readFileSync, writeFileSync } from 'node:fs'
 
 const edit = (file, change) => writeFileSync(file, change(readFileSync(file, 'utf8')))
 
-/** Adds a line for each name that the file lacks, so that what was changed by hand stays. */
+/** Adds a line for each missing name. Lines that were changed by hand stay. */
 const complete = (file, end, entries, line) =>
   edit(file, text => {
     const missing = Object.entries(entries).filter(([name]) => !text.includes(name))
@@ -30,7 +31,7 @@ const iosProperties = {
   NSCameraUsageDescription: reason('You can attach photos that you take.'),
   NSPhotoLibraryUsageDescription: reason('You can attach your photos.'),
   NSPhotoLibraryAddUsageDescription: reason('Photos that you take are kept in your library.'),
-  // With these two, saved documents show among the phone's files.
+  // These two show saved documents among the files of the phone.
   UIFileSharingEnabled: '<true/>',
   LSSupportsOpeningDocumentsInPlace: '<true/>',
 }
@@ -42,7 +43,7 @@ if (process.env.CAPACITOR_PLATFORM_NAME === 'android') {
     androidPermissions,
     ([name, limit]) => `    <uses-permission android:name="android.permission.${name}" ${limit}/>\n`,
   )
-  // Before Android 8 the native channel sends uploads without their content.
+  // Before Android 8 the native code sends uploads without their content.
   edit('android/variables.gradle', text => text.replace(/minSdkVersion = 2[0-5]/, 'minSdkVersion = 26'))
 }
 

@@ -1,4 +1,4 @@
-// Plain JavaScript without dependencies: it runs before anything is installed.
+// This script uses no packages, since it runs before they are installed.
 import { execSync } from 'node:child_process'
 import { existsSync, readFileSync, statSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
@@ -15,6 +15,6 @@ if (!newer(process.versions.node.split('.').map(Number), wanted.split('.').map(N
 const installed = 'node_modules/.package-lock.json'
 if (!existsSync(installed) || statSync(installed).mtimeMs < statSync('package-lock.json').mtimeMs) {
   console.log('Installing packages ...')
-  // The build needs its tools also where NODE_ENV says "production".
+  // The build needs the development packages even if NODE_ENV is "production".
   execSync('npm ci --include=dev --no-audit --no-fund --loglevel=error', { stdio: 'inherit' })
 }

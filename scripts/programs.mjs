@@ -1,4 +1,4 @@
-// Programs that tests need beside the packages.
+// Programs that tests need in addition to the packages.
 import { execFileSync, spawnSync } from 'node:child_process'
 import { existsSync, readdirSync, realpathSync } from 'node:fs'
 import { dirname } from 'node:path'
@@ -7,7 +7,7 @@ const onPath = name => spawnSync('sh', ['-c', `command -v "${name}"`], { encodin
 
 let updated = false
 
-/** Installs a package of a Debian system, where this process may. */
+/** Installs a Debian package, if the process has the rights to do so. */
 const install = name => {
   if (process.getuid?.() !== 0 || !onPath('apt-get')) return
   console.log(`Installing ${name} ...`)
@@ -29,11 +29,11 @@ export const needChromium = () => {
   if (process.env.CHROMIUM) return
   const find = () => ['chromium', 'chromium-browser', 'google-chrome'].some(onPath)
   need(find, 'chromium', 'The browser tests need Chromium: install it, or name its program in the variable CHROMIUM.')
-  // Only quicker; the tests run without it too.
+  // This one only makes the tests faster; they also run without it.
   if (!onPath('chromium-headless-shell')) install('chromium-headless-shell')
 }
 
-/** Answers the folder of the server's programs, which Debian keeps off the path. */
+/** Returns the folder with PostgreSQL's programs, which Debian does not put on the path. */
 export const needPostgres = () => {
   const debian = '/usr/lib/postgresql'
   const find = () =>

@@ -1,6 +1,6 @@
 import type { Reporter, TestCase, TestModule } from 'vitest/node'
 
-/** Tells why a test needed its second try, and ends a run with one plain line that any tool can read. */
+/** Reports why a test needed a second try, and ends with one plain line that any tool can read. */
 export default class CountReporter implements Reporter {
   onTestCaseResult(test: TestCase) {
     const { state, errors = [] } = test.result()

@@ -2,7 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { clientSettingDefinitions } from '../contract/client-settings'
 import { serverSettingDefinitions } from '../server/settings'
 
-/** The README's table of settings, from the places where they are defined. */
+/** Writes the README's table of settings from the places where they are defined. */
 const settings = [
   ...Object.entries(serverSettingDefinitions).map(([variable, definition]) => [variable, ...definition]),
   ...Object.values(clientSettingDefinitions),

@@ -12,7 +12,7 @@ export const format = paths => ({
   command: [tool('prettier'), '--check', '--ignore-unknown', '--log-level', 'warn', ...paths],
 })
 
-/** Without paths, of everything. */
+/** Without paths, checks everything. */
 export const types = (paths = []) => ({ name: 'types', command: [process.execPath, 'scripts/types.mjs', ...paths] })
 
 export const tests = (name, projects, args = [], env = {}) => ({
@@ -21,7 +21,7 @@ export const tests = (name, projects, args = [], env = {}) => ({
   env,
 })
 
-/** What a step has to say is printed in one piece at its end, since others may run beside it. */
+/** Prints the output of a step at its end, since other steps may run at the same time. */
 const run = ({ name, command: [program, ...args], env }) =>
   new Promise(resolve => {
     const started = Date.now()
@@ -40,7 +40,7 @@ const run = ({ name, command: [program, ...args], env }) =>
     })
   })
 
-/** The steps of a lane run one after the other, the lanes side by side. All run, whichever fails. */
+/** Runs the steps of a lane one after the other, and the lanes at the same time. All steps run, even if one fails. */
 export const runLanes = async lanes => {
   let ended = false
   process.once('SIGTERM', () => (ended = true))

@@ -13,7 +13,7 @@ if (alsoPostgres) needPostgres()
 const memory = Math.min(totalmem(), process.constrainedMemory() || Infinity)
 const sideBySide = memory > 15 * 2 ** 30
 
-/** A worker with its database or its browser takes about a gigabyte. */
+/** A worker with its database or its browser needs about a gigabyte of memory. */
 const share = sideBySide ? availableParallelism() * 0.4 : availableParallelism() - 1
 const workers = Math.max(1, Math.floor(Math.min(share, memory / 2 ** 31)))
 const step = (name, projects) => tests(name, projects, [`--maxWorkers=${workers}`, ...args])

@@ -1,4 +1,4 @@
-// Checks the types of the given files and folders, or without any of everything.
+// Checks the types of the given files and folders, or of everything.
 import { spawn } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
@@ -6,7 +6,10 @@ import { createServer } from 'node:net'
 import { resolve, sep } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 
-/** A port serves as the lock: the system frees it however its holder ends. */
+/**
+ * Waits until no other check runs. A port serves as the lock, since the system frees it when the process ends in any
+ * way.
+ */
 const takeTurn = async () => {
   const free = () =>
     new Promise(answer => {
@@ -18,7 +21,7 @@ const takeTurn = async () => {
   while (!(await free())) await pause(1000)
 }
 
-/** Takes several gigabytes, so one runs at a time on a machine. */
+/** This needs several gigabytes of memory, so only one runs at a time on a machine. */
 const checkAll = async () => {
   await takeTurn()
   const args = ['--max-old-space-size=8192', 'node_modules/vue-tsc/bin/vue-tsc.js', '--noEmit']
@@ -27,11 +30,11 @@ const checkAll = async () => {
   running.on('exit', status => process.exit(status ?? 1))
 }
 
-/** Of what the chosen files import, the compiler works out only the types that they use. */
+/** Checks only the chosen files. Of the files that they import, the compiler works out only the types that are used. */
 const checkSome = paths => {
   const require = createRequire(import.meta.url)
   const ts = require('typescript')
-  // The compiler's extension for components, in the versions that vue-tsc itself runs.
+  // The compiler's extension for Vue components, in the versions that vue-tsc uses.
   const ofVueTsc = createRequire(require.resolve('vue-tsc'))
   const vue = ofVueTsc('@vue/language-core')
   const { proxyCreateProgram } = ofVueTsc('@volar/typescript')
@@ -43,7 +46,7 @@ const checkSome = paths => {
 
   const isChosen = file => paths.some(path => `${resolve(file)}${sep}`.startsWith(`${resolve(path)}${sep}`))
   const chosen = project.fileNames.filter(isChosen)
-  // Such a file changes the types of others that never import it.
+  // Such a file changes the types of files that do not import it.
   const widensOthers = file => /^declare (module|global)/m.test(readFileSync(file, 'utf8'))
   const options = { ...project.options, allowNonTsExtensions: true }
   const host = ts.createCompilerHost(options)

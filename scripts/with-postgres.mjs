@@ -1,4 +1,4 @@
-// Runs a command with DATABASE_URL set to a PostgreSQL server of its own, which is gone afterwards.
+// Runs a command with DATABASE_URL set to a new PostgreSQL server, which is removed afterwards.
 import { execFileSync, spawn } from 'node:child_process'
 import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
@@ -11,7 +11,7 @@ import { needPostgres } from './programs.mjs'
 const programs = needPostgres()
 const folder = mkdtempSync(join(tmpdir(), 'quorvantis-postgres-'))
 
-// The server refuses to run as root.
+// PostgreSQL refuses to run as root.
 const idOf = kind => Number(execFileSync('id', [kind, 'nobody']))
 const account = process.getuid?.() === 0 ? { uid: idOf('-u'), gid: idOf('-g') } : undefined
 if (account) chownSync(folder, account.uid, account.gid)
@@ -56,11 +56,11 @@ process.on('exit', () => {
   rmSync(folder, { recursive: true, force: true })
 })
 
-// No superuser, whom row security would not bind.
+// The role is no superuser, since row security does not apply to superusers.
 const statements = [
   `create role suite login createrole createdb password '${password}'`,
   'create database suite owner suite',
-  // Else it could not drop a database that the server is just cleaning up.
+  // Needed to drop a database while PostgreSQL is cleaning it up.
   'grant pg_signal_backend to suite',
 ]
 run('psql', '-h', folder, '-p', String(port), '-U', 'postgres', ...statements.flatMap(statement => ['-c', statement]))

@@ -11,7 +11,7 @@ import { temporaryFolder } from '../../server/testing/data'
 
 const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url))
 
-/** Builds the workbench, which is no part of the client, and serves it beside the given API. */
+/** Builds the test page, which is not part of the client, and serves it together with the given API. */
 export const serveWorkbench = async (api: Hono<any>, database: Database) => {
   const outDir = temporaryFolder()
   await build({

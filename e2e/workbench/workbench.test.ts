@@ -197,7 +197,7 @@ test('an appointment is picked among the free half hours that a member offers', 
   const free = page.locator('.slots button:enabled')
   await expect.poll(() => free.allInnerTexts()).toEqual(['09:30 AM', '10:00 AM', '11:00 AM'])
 
-  // Somebody else is quicker.
+  // Somebody else books the time first.
   await inRequest(here, context => bookAppointment(context, worker.id, at(10)))
   await slot('10:00 AM').click()
   await expect.poll(() => free.allInnerTexts()).toEqual(['09:30 AM', '11:00 AM'])
@@ -217,7 +217,7 @@ test('a member who lets his phone tell where he is walks over the map of his man
   await setting('enable_location_tracking', '1')
   await setting('location_tracking_hours', [{ hours: 0 }, { hours: 23 }])
 
-  // The browser knows no place for a moment whenever it is given another one.
+  // When the position changes, the browser has none for a moment and reports an error.
   const phone = await open('tracker', here, { as: mona, expected: /BG LOCATION ERROR/ })
   await phone.getByText('Your location is required').waitFor()
   await phone.clock.install()
@@ -229,7 +229,7 @@ test('a member who lets his phone tell where he is walks over the map of his man
   const map = await open('maps', here)
   const canvas = map.locator('.map-canvas canvas').first()
   const box = map.getByText(`#${mona.id} Mona Adel`)
-  /** Presses on the middle of the map, where the box opens on a member, and closes on the second press. */
+  /** Whether the member is in the middle of the map: a click there opens his box, and a second click closes it. */
   const isInMiddle = async () => {
     await canvas.click()
     const found = await box.isVisible()
@@ -309,7 +309,7 @@ test('cards move within a board and across it, by mouse, by finger and by keyboa
     touch.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x, y }] })
   await at('touchStart', from.x + 9, from.y + 9)
   for (const y of [30, 40, 50]) await at('touchMove', to.x + 60, to.y + y)
-  // The finger rests before it lets go.
+  // The finger rests before it is lifted.
   await page.waitForTimeout(150)
   await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   await moves('a1 Done 0')
@@ -332,7 +332,7 @@ test('days are selected in a calendar, and its entries moved to others; what can
   await day(12).getByRole('link').press('Enter')
   await told('select 2026-03-12 2026-03-12')
 
-  // It is held by the middle of its three days.
+  // The stay lasts three days and is dragged by the middle one.
   await drag(stay(1), day(11))
   await told('move 1 2026-03-10 2026-03-12')
   await drag(stay(2), day(20))
@@ -368,7 +368,7 @@ test('a strip of cards loads as it is scrolled, and every half minute takes in w
   await page.clock.runFor(30_000)
   await expect.poll(() => cards.count()).toBe(7)
   await cards.nth(1).getByText('finished').waitFor()
-  // The first order was told again, but has not changed.
+  // The answer contains the first order again, but it has not changed.
   expect(await shown(page)).toEqual([2])
   await cards.last().scrollIntoViewIfNeeded()
   await expect.poll(() => cards.count()).toBe(13)
@@ -377,7 +377,7 @@ test('a strip of cards loads as it is scrolled, and every half minute takes in w
   await expect.poll(() => cards.count()).toBe(6)
   await page.getByRole('button', { name: 'Finish 2' }).click()
   await page.clock.runFor(30_500)
-  // It has left, and the changes do not bring it back.
+  // The order has left the list, and later answers do not bring it back.
   await expect.poll(() => cards.count()).toBe(6)
   expect(asked).toEqual(['all 1', 'changes 0', 'all 2', 'open 1', 'changes 0'])
 })

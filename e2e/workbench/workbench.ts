@@ -8,7 +8,7 @@ import '@/core/styles/index.css'
 import '@/core/styles/icons.css'
 import Workbench from './Workbench.vue'
 
-/** Shows controls that no journey over a page proves, each under its name in the address: `/#pickers`. */
+/** Shows components that no test of a page covers. The address says which: `/#pickers`. */
 await changeLocale(storedLocale())
 await loadMessages(storedLocale(), 'apps')
 const app = createApp(Workbench).use(createPinia())

@@ -3,12 +3,15 @@ import { fileURLToPath } from 'node:url'
 
 const client = fileURLToPath(new URL('../../client', import.meta.url))
 
-/** Layouts and apps use each other. The list of apps reaches every page, so only the start may import it. */
+/**
+ * The levels of the client; imports go down. Layouts and apps may use each other. The list of apps includes every page,
+ * so only the start may import it.
+ */
 const floors = { locales: 0, core: 0, components: 1, layouts: 2, modules: 2, 'the list of apps': 3, boot: 3 }
 
 const partOf = path => {
   const within = relative(client, path).split(sep).join('/')
-  // What notifications open belongs to the apps; it stands there to be found by its name.
+  // These files belong to the apps, although they are in another folder, where they are found by their names.
   if (within.startsWith('components/notifications/apps/') && !within.includes('*')) return 'modules'
   return /^modules(\/index(\.ts)?)?$/.test(within) ? 'the list of apps' : within.split('/')[0]
 }
@@ -32,7 +35,7 @@ const rule = {
   },
 }
 
-/** Imports of the client go one way: boot, apps and layouts, components, core. */
+/** Imports in the client go in one direction: from boot to apps and layouts, then to components, then to core. */
 export const clientOrder = {
   files: ['client/**/*.{ts,vue}'],
   ignores: ['**/*.test.ts'],

@@ -22,7 +22,7 @@ const floors = new Map([
   ...foldersIn('apps').map((folder, index) => [`modules/${folder}`, index + 2]),
 ])
 
-/** "core", "modules/team"; nothing for what lies outside of the server. */
+/** For example "core" or "modules/team". Undefined for files outside of the server. */
 const partOf = path => {
   const [first, second] = relative(server, path).replace(/\.ts$/, '').split(sep)
   if (first === '..') return undefined
@@ -53,7 +53,7 @@ const rule = {
   },
 }
 
-/** Imports of the server go one way: down the list of `server/modules/index.ts`, and at last to the core. */
+/** Imports in the server go in one direction: down the list in `server/modules/index.ts`, and then to core. */
 export const serverOrder = {
   files: ['server/core/**/*.ts', 'server/modules/*/**/*.ts'],
   ignores: ['**/*.test.ts', '**/bench.ts', '**/proof.ts'],

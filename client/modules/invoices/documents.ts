@@ -17,7 +17,7 @@ export const editorOf = ({ type, id }: { type: string; id: number }) => ({
   params: { invoice_id: id },
 })
 
-/** "Sales Invoice 1-47" */
+/** For example "Sales Invoice 1-47". */
 export const titleOf = (invoice: Pick<Invoice, 'type' | 'branch_id' | 'display_id'>) =>
   `${t(`invoices.${invoice.type}`)} ${isolated(invoiceNumber(invoice))}`
 
@@ -45,28 +45,34 @@ export const paymentBadgesOf = (invoice: Invoice): Badge[] =>
       ]
     : []
 
-/** Where a company collects on its sales orders, an invoice that has one takes no payment on its own screens. */
+/** If the company collects its money on sales orders, an invoice with an order takes no payments itself. */
 export const isCollectedOnOrder = ({ sales_order_id }: { sales_order_id?: number | null }) =>
   Boolean(sales_order_id) &&
   !['any', 'invoices'].includes(settingOf('shared.collection_base')) &&
   useTenantStore().$hasApps(appRegistry.CRM.key)
 
-/** What a plan of installments has to cover. */
+/** The amount that the installments of an invoice have to cover. */
 export const totalToPay = ({ currency_total, currency, balance }: Invoice) =>
   roundMoney(currency_total - (balance?.returned ?? 0), currency)
 
 export const isPayable = (invoice: Invoice) =>
   isSale(invoice) && (invoice.balance?.due ?? 0) > 0 && !isCollectedOnOrder(invoice)
 
-/** The calendar months of a period, the first and the last included. */
+/** The number of calendar months in a period, including the first and the last. */
 export const monthsOf = (start: ConfigType, end: ConfigType) =>
   start && end ? Math.abs(dayjs(end).endOf('month').diff(dayjs(start).startOf('month'), 'month')) + 1 : 1
 
-/** What the lines come to before their own discounts, which the subtotal is without; nothing where there are none. */
+/**
+ * The sum of the lines before their own discounts, which the subtotal no longer contains. False if no line has a
+ * discount.
+ */
 export const beforeDiscounts = (invoice: Invoice, prefix: '' | 'currency_') =>
   invoice[`${prefix}discount`] > 0 && exactSum([invoice[`${prefix}subtotal`], invoice[`${prefix}discount`]])
 
-/** What stands between the subtotal and the total beside the lines' own discounts and taxes, in one of two currencies. */
+/**
+ * The amounts between the subtotal and the total, other than the discounts and taxes of the lines, in one of the two
+ * currencies.
+ */
 export const adjustmentsOf = (invoice: Invoice, prefix: '' | 'currency_') =>
   [
     { label: 'invoices.document_discount', sign: '- ', amount: invoice[`${prefix}total_discount_amount`] },

@@ -58,7 +58,7 @@ export const invoices = defineApp({
       name: 'invoices',
       label: 'settings.invoices',
       page: () => import('./pages/InvoiceSettingsTab.vue'),
-      // Orders and templates print the issuer too, whichever apps the company has.
+      // Available without the app too, since orders and templates also print the issuer.
       display_apps: undefined,
     },
   ],

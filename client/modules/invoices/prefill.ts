@@ -2,33 +2,35 @@ import type { SalesOrder } from '@server/modules/sales/record'
 import type { AnyRecord } from '@/core/crud'
 import type { Invoice } from './store'
 
-/** Any field of a new document, and the records that it is made from. */
+/** The values of a new document, and the records for which it is made. */
 export interface InvoiceFormPrefill extends AnyRecord {
-  /** The call, contract or order. One that has a `sales_order_id` fills the document from that order. */
+  /**
+   * The call, contract or order for which the document is made. If it has a `sales_order_id`, the values come from that
+   * order.
+   */
   target?: { id: number; model_name?: string; sales_order_id?: number | null } | null
-  /** The customer. */
   invoiceable?: AnyRecord | null
   customerBranch?: AnyRecord | null
   sales_order_id?: number | null
-  /** With `item`, `name`, `quantity`, `currency_price`, and whatever else is entered of a line. */
+  /** Each with `item`, `name`, `quantity`, `currency_price` and any other field of a line. */
   items?: AnyRecord[]
 }
 
 const picked = <Source extends AnyRecord>(source: Source, names: (keyof Source & string)[]) =>
   Object.fromEntries(names.map(name => [name, source[name]]))
 
-/** What lines are worth depends on these, so they travel with them. */
+/** The amounts of the lines depend on these fields, so they are copied with the lines. */
 const termsOf = (document: SalesOrder | Invoice) =>
   picked(document, ['discount_type', 'discount_value', 'tax_type', 'extra_tax'])
 
-/** All that makes an invoice as much as its order. */
+/** All fields that the total depends on, so that the invoice has the same total as its order. */
 export const fromOrderLines = (order: SalesOrder): InvoiceFormPrefill => ({
   ...termsOf(order),
   ...picked(order, ['currency', 'currency_rate']),
   items: order.items.map(line => ({
     ...picked(line, ['name', 'description', 'quantity', 'currency_price', 'currency_cost']),
     ...picked(line, ['discount_value', 'tax_value', 'tax_included']),
-    // What is no item goes on as a typed line.
+    // A line that sells no catalog item becomes a typed line.
     item: line.item_id ? line.itemizable : null,
     item_id: line.item_id,
   })),
@@ -42,7 +44,7 @@ export const prefillFromOrder = (order: SalesOrder): InvoiceFormPrefill => ({
   sales_order_id: order.id,
 })
 
-/** The same sale again, to whomever is picked. */
+/** The values for selling the same again, to a customer that the user picks. */
 export const prefillFromInvoice = (invoice: Invoice): InvoiceFormPrefill => ({
   ...picked(invoice, ['target_type', 'payment_type', 'pay_starts_at', 'pay_ends_at', 'currency']),
   ...termsOf(invoice),

@@ -33,7 +33,7 @@ export const useInvoicesStore = appStore(
       getInvoice: (id?: Id | null, type?: string) => invoices.get(id, { type }, { forceFetch: true }),
       updateInvoiceParam: ({ item, param, value }: { item: Invoice; param: keyof Invoice; value?: unknown }) =>
         invoices.updateParam(item, param, value, { type: item.type }),
-      /** Cancels: the document stays, also in the list. The question calls it by the given name. */
+      /** Cancels a document, which stays in the list. `record` is its name in the question to the user. */
       async deleteInvoice(id: Id, type?: string, record?: string) {
         const asking = {
           alertMessage: 'invoices.invoice_cancel_question',

@@ -2,7 +2,7 @@ import { recordFilter, textFilter } from '@/components/filter/catalogue'
 import type { FilterSelectOptions, SmartFilterDefinition } from '@/components/filter/definition'
 import { useSharedResourcesStore } from '@/core/stores/shared-resources'
 
-/** The records of an item, or with `multiple` of several. */
+/** Shows the records of one item, or with `multiple` of several. */
 export const itemFilter = (name = 'item_id', select?: FilterSelectOptions) =>
   recordFilter(name, 'shared.item', useSharedResourcesStore().fetchItems, select)
 
@@ -12,7 +12,7 @@ export const itemCategoryFilter = (name = 'item_category_id', select?: FilterSel
     ...select,
   })
 
-/** What narrows a list of items. */
+/** The filters of a list of items. */
 export const itemFilters = (): SmartFilterDefinition[] => [
   textFilter('search', 'shared.item_name'),
   textFilter('code', 'shared.code'),

@@ -1,6 +1,6 @@
 import { defineApp } from '@/core/router/app-module'
 
-/** Pages of the shared resources, whose menu names them. */
+/** These pages stand in the menu of the shared resources. */
 export const items = defineApp({
   key: 'shared_app',
   name: 'shared.resources',

@@ -1,7 +1,7 @@
 import { isBoundToPrices } from '@contract/item-pricing'
 import { useAuthStore } from '@/core/stores/auth'
 
-/** Whether the member has to sell at the prices that stand, and so cannot change them. */
+/** Whether the member must sell at the given prices, and so may not change them. */
 export const arePricesFixed = () => {
   const { isOwner, $can } = useAuthStore()
   return isBoundToPrices({ isOwner, can: $can })

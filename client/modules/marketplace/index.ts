@@ -72,7 +72,7 @@ export const marketplace = defineApp({
       ],
     },
   ],
-  // The pages ask for no right of their own, so each entry names the one without which its page is refused.
+  // The pages require no permission themselves. Each entry names the one without which the server refuses the page.
   menu: [
     {
       key: 'ecom_dashboard',

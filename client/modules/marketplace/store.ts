@@ -21,7 +21,7 @@ export const useECommerceStore = appStore(
   },
   ({ products, orders }) => ({
     restoreEComProduct: (id: Id) => products.at(`/${id}/restore`).store({}),
-    /** Its neighbours change with every order that comes in. */
+    /** Always asks the server, since the links to the order before and after change with every new order. */
     getOrder: (id: Id, force = true) => orders.get(id, {}, { forceFetch: force }),
     updateOrderStatus: (id: Id, status: EComOrderStatus) => orders.at(`/${id}/status`).store({ status }),
   }),

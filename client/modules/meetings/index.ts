@@ -27,7 +27,7 @@ export const customerPortal = defineApp({
         },
       ],
     },
-    // The staff arranges them among the shared resources.
+    // Stands in the menu of the shared resources, where members arrange their meetings.
     {
       path: '/resources/customer/meetings',
       name: 'resources_customer_meetings',
@@ -39,7 +39,7 @@ export const customerPortal = defineApp({
   customerMenu: [{ key: 'ciu_customer_meetings', label: 'shared.my_meetings', icon: 'handshake' }],
 })
 
-/** Its one page is for visitors; members make links to it from any list of customers. */
+/** The only page is for visitors. Members create links to it in any list of customers. */
 export const appointments = defineApp({
   key: 'appointments',
   name: 'appointments.app_name',

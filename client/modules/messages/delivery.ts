@@ -6,6 +6,6 @@ const tones = { pending: 'primary', completed: 'success', queued: 'warning', fai
 
 export const deliveryBadge = (status: DeliveryStatus): Badge => [`shared.${status}`, tones[status]]
 
-/** Why a message has not left. */
+/** Why a message was not sent. */
 export const deliveryNote = ({ status, error }: { status: DeliveryStatus; error: string | null }) =>
   error ?? (status === 'fail' ? t('shared.not_sent_without_provider') : undefined)

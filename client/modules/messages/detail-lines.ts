@@ -1,7 +1,10 @@
 import type { AnyRecord } from '@/core/crud'
 import { t } from '@/core/i18n'
 
-/** A record as lines of "label: value". Keys and values are translated where the labels, the namespace or `shared` know them. */
+/**
+ * Writes a record as lines of "label: value". Keys and values are translated if `labels`, the namespace or `shared` has
+ * a text for them.
+ */
 export const detailLines = (record: AnyRecord, labels: Record<string, string> = {}, namespace?: string) => {
   const named = (word: string) => {
     if (Object.hasOwn(labels, word)) return t(labels[word])

@@ -32,7 +32,7 @@ extendCustomerPanel({
   ],
 })
 
-/** Their menu is that of the shared resources. */
+/** These pages stand in the menu of the shared resources. */
 export const messages = defineApp({
   key: 'shared_app',
   name: 'shared.sms_messages',

@@ -9,7 +9,7 @@ export const filledValues = (values: Payout): Payout =>
 
 const isSame = (one: Payout, other: Payout) => JSON.stringify(filledValues(one)) === JSON.stringify(filledValues(other))
 
-/** How many records the values of a filter panel find. The count holds only while the panel shows what was counted. */
+/** Counts the records that the values of a filter panel find. The result is dropped when the values change. */
 export const useCount = (ask: (values: Payout) => Promise<number>) => {
   const payout = ref<Payout>({})
   const last = ref<{ values: Payout; count: number }>()

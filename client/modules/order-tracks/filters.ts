@@ -15,10 +15,10 @@ export const sourceGroup = 'order_track-source'
 
 export const reasons = orderTrackCancelationReasons.map(value => ({ value, label: `shared.${value}` }))
 
-/** Country, and the cities and areas within what the panel holds. */
+/** Filters for the country, for the cities in the chosen country, and for the areas in the chosen city. */
 export const placeFilters = (payout: Payout) => [countryFilter(), cityFilter(payout), areaFilter(payout)]
 
-/** What narrows a list of tracks, after whose they are. */
+/** The filters of a list of tracks that follow those for the members. */
 export const trackFilters = (payout: Payout): SmartFilterDefinition[] => {
   const store = useSharedResourcesStore()
   return [

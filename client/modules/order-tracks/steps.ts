@@ -9,7 +9,7 @@ const icons: Record<ShownStep, string> = {
   shipper_paid_at: 'la-hand-holding-usd',
 }
 
-/** The steps as users see them: their message keys and icons. */
+/** The names (message keys) and icons of the steps. */
 export const steps = shownSteps.map(key => ({
   key,
   icon: icons[key],

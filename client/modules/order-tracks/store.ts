@@ -7,7 +7,7 @@ export type { OrderTrack }
 
 const tracks = () => collection<OrderTrack>({ path: '/order-tracks' })
 
-/** All tracks, and those that have just been through each step. */
+/** The list of all tracks, and one list for each step with the tracks that have just passed it. */
 const lists = {
   order_tracks: tracks(),
   order_tracks_booked_at: tracks(),
@@ -32,7 +32,7 @@ export interface BulkStep {
 export const useOrderTracksStore = appStore('order-tracks', 'modules/ot', lists, tools => {
   const { order_tracks } = tools
   return {
-    /** Brings a listed track up to date after its sales order has changed; nothing if that fails. */
+    /** Loads a track again after its sales order has changed. Resolves with undefined if that fails. */
     refreshOrderTrack: (id: Id, step?: ShownStep) =>
       tools[listAt(step)].get(id, {}, { forceFetch: true, crudUpdate: true }).catch(() => undefined),
     confirmOrderTrackBulk: (move: BulkStep) => order_tracks.send('/confirm-bulk', move),

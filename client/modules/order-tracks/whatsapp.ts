@@ -1,6 +1,6 @@
 import type { OrderTrack } from './store'
 
-/** What a customer is told of his shipment. */
+/** The message to a customer about his shipment. */
 export const whatsappDetails = ({ id, shipping_cost, customer, created_at, sales_order }: OrderTrack) => ({
   id,
   shipping_cost: `${shipping_cost} L.E`,

@@ -8,7 +8,7 @@ export type { MeetingParticipant, PlannedItem, PlannedMeeting }
 
 export const useMeetingsStore = appStore('common-meetings', 'modules/common/meetings', {
   meetings: collection<PlannedMeeting>({ path: '' }),
-  // Somebody takes part once, and is taken off the list by his own id.
+  // A member takes part only once, so the address of a participant ends with the id of the member.
   meeting_participants: collection<MeetingParticipant>({ path: '/{meeting_id}/participants', idKey: 'member_id' }),
 })
 
@@ -19,7 +19,7 @@ interface OfMonth {
 }
 
 export const usePlannerStore = appStore('opsi', 'modules/opsi', { items: collection<PlannedItem>() }, ({ items }) => ({
-  /** Answers the item with all that follows from the changed quantity. */
+  /** Resolves with the item, including all figures that depend on the changed quantity. */
   updateItemAmount: ({ id, ...change }: OfMonth & Partial<Record<PlannedQuantity, number>>) =>
     items.at(`/${id}/amounts`).update(change, { crudUpdate: false }),
   updateItemRateAmount: ({ id, ...change }: OfMonth & { key: PlanRate } & Record<PlanRate, number>) =>

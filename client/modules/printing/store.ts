@@ -3,7 +3,7 @@ import { appStore, collection } from '@/core/store'
 
 export type { PrintableTemplate }
 
-/** Documents that members design themselves. */
+/** The templates that members design themselves. */
 export const usePrintsStore = appStore('common-prints', 'modules/common', {
   templates: collection<PrintableTemplate>({ path: '/printable-templates' }).named(
     'PrintableTemplate',

@@ -23,7 +23,7 @@ export const activeField: CrudFormField = {
   grid: half,
 }
 
-/** So much of an item: a row of whatever production makes or uses. */
+/** A quantity of an item: one row of what production makes or uses. */
 export interface GoodsLine {
   id?: number
   item: AnyRecord | null
@@ -32,7 +32,7 @@ export interface GoodsLine {
 
 export const newLine = (): GoodsLine => ({ item: null, quantity: 0 })
 
-/** Services are neither made nor used up. */
+/** Production neither makes nor uses services. */
 export const itemColumn = <Row extends GoodsLine>(title = 'shared.item'): RowsColumn<Row> => ({
   key: 'item',
   title,
@@ -51,10 +51,10 @@ export const quantityColumn = <Row extends GoodsLine>(): RowsColumn<Row> => ({
 
 export const goodsColumns: RowsColumn<GoodsLine>[] = [itemColumn(), quantityColumn()]
 
-/** What goes out of such rows. */
+/** The rows as they are sent to the server. */
 export const sentLines = (lines: GoodsLine[]) =>
   lines.map(({ id, item, quantity }) => ({ id, item_id: item?.id, quantity }))
 
-/** The rows of a stored record; a form without any begins with an empty one. */
+/** The rows of a stored record. Without any, the form begins with one empty row. */
 export const readLines = (lines: GoodsLine[] = []) =>
   lines.length ? lines.map(({ id, item, quantity }) => ({ id, item, quantity })) : [newLine()]

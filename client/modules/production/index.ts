@@ -2,7 +2,7 @@ import { defineComponent, h } from 'vue'
 import { defineApp } from '@/core/router/app-module'
 import { reportPages } from '@/core/router/report-pages'
 
-/** Its columns are settled; nothing of what the suite keeps fills it yet. */
+/** A report with columns but without rows, since the suite stores no data for it yet. */
 const emptyReport = (...columns: string[]) =>
   [
     async () => {

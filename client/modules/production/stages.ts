@@ -6,7 +6,7 @@ export interface MaterialLine extends GoodsLine {
   total_cost?: number
 }
 
-/** A named group of materials. It is known by its name alone once it is stored, so no two share one. */
+/** A named group of materials. The server stores only the name, so no two stages can have the same one. */
 export interface Stage {
   id: number
   name: string
@@ -18,7 +18,7 @@ let count = 0
 
 export const stageOf = (name: string, lines: MaterialLine[] = []): Stage => ({ id: ++count, name, lines })
 
-/** The stages of stored materials, in the order in which they first appear. */
+/** The stages of stored materials, in the order in which their names first appear. */
 export const stagesOf = (items: AnyRecord[], standard: string): Stage[] => {
   const stages: Stage[] = []
   for (const { id, item, quantity, stage } of items) {
@@ -30,7 +30,7 @@ export const stagesOf = (items: AnyRecord[], standard: string): Stage[] => {
   return stages.length ? stages : [stageOf(standard)]
 }
 
-/** A new stage after another one; the second of a name gets a number. */
+/** Adds a stage after the given one. If the name is taken, it gets a number. */
 export const addStage = (stages: Stage[], after: number, name: string) => {
   if (stages.length >= mostStages) return
   let free = name
@@ -38,12 +38,12 @@ export const addStage = (stages: Stage[], after: number, name: string) => {
   stages.splice(after + 1, 0, stageOf(free))
 }
 
-/** The last stage stays. */
+/** Removes a stage, unless it is the last one. */
 export const removeStage = (stages: Stage[], index: number) => {
   if (stages.length > 1) stages.splice(index, 1)
 }
 
-/** Answers false where another stage has that name, or it is none. */
+/** Returns false if the name is empty or another stage has it. */
 export const renameStage = (stages: Stage[], stage: Stage, name: string) => {
   if (!name.trim() || stages.some(other => other !== stage && other.name === name)) return false
   stage.name = name

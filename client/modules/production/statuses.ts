@@ -15,7 +15,7 @@ export const statusLabel = (status: ProdOrderStatus) => `prod.order_${status}`
 
 export const statusBadge = (status: ProdOrderStatus): Badge => [statusLabel(status), tones[status]]
 
-/** Of receipts and requests. */
+/** The badge of receipts and requests. */
 export const doneBadge = ({ value }: { value: string }): Badge[] => [
   [`shared.${value}`, value === 'completed' ? 'success' : 'light'],
 ]

@@ -13,7 +13,7 @@ import { appStore, collection } from '@/core/store'
 
 export type { ProdBom, ProdLine, ProdLineTarget, ProdOrder, ProdOrderReceipt, ProdOverhead, ProdRequest }
 
-/** What a request hands to the form of its order. */
+/** What the page of a request passes to the form of a new order. */
 export interface OrderPrefill {
   request_id: number
   items: { item_id: number; quantity: number; item: AnyRecord | null }[]
@@ -34,7 +34,7 @@ export const useProdStore = appStore(
   ({ orders, receipts }) => {
     const prefilled = handOver<OrderPrefill, null>(null)
     const listed = (id: Id) => orders.list.data.find(order => order.id === id)
-    /** What the server has made of an order stands in the list at once. */
+    /** Sends an action for an order, and updates the order in the list. */
     const act = async (id: Id, action: string, body: AnyRecord = {}): Promise<ProdOrder> => {
       const { data } = await orders.send(`/${id}/${action}`, body)
       const row = listed(id)

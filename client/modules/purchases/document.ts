@@ -16,7 +16,7 @@ export const newLine = () => ({
   description: null as string | null,
   quantity: 1 as number | null,
   price: 0 as number | null,
-  /** What a price that was filled in is in the company's currency; none once somebody has typed another. */
+  /** The price in the company's currency, if it was filled in. Null after the user has typed a price. */
   base_price: null as number | null,
   percentage_discount: false,
   discount_value: 0 as number | null,
@@ -31,22 +31,25 @@ export type FormLine = ReturnType<typeof newLine>
 const taken = <Blank extends AnyRecord>(blank: Blank, given: AnyRecord) =>
   Object.fromEntries(Object.entries(blank).map(([name, usual]) => [name, copyOf(given[name] ?? usual)])) as Blank
 
-/** A stored or prefilled line. One that names its item only by id shows it under the line's name. */
+/**
+ * Makes a line of the form from a stored or prefilled one. If that has only the id of its item, the item gets the name
+ * of the line.
+ */
 const lineFrom = (given: AnyRecord): FormLine => ({
   ...taken(newLine(), given),
   item: given.item ?? (given.item_id ? { id: given.item_id, name: given.name } : null),
 })
 
-/** Fills in a price of the company's currency. Without a rate none is known in the document's. */
+/** Fills in a price that is given in the company's currency. Without a rate the price of the line is 0. */
 export const fillPrice = (line: FormLine, base_price: number, rate: number) =>
   Object.assign(line, { base_price, price: rate > 0 ? valueCasts.number(base_price / rate, 4) : 0 })
 
-/** What was filled in is worth the same in another currency; a price that somebody has typed stands. */
+/** Converts the prices that were filled in to a new rate. Prices that the user has typed do not change. */
 export const followRate = (lines: FormLine[], rate: number) => {
   for (const line of lines) if (line.base_price !== null) fillPrice(line, line.base_price, rate)
 }
 
-/** Lines that come from a note or a request are priced in the company's currency, and say so by their `currency_price`. */
+/** Lines of a note or a request have a `currency_price`, which is in the company's currency and is converted here. */
 export const prefilledLines = (items: NonNullable<PurchaseInvoicePrefill['items']>, rate: number) =>
   items.map(({ id: _, ...given }) => {
     const line = lineFrom(given)
@@ -55,7 +58,7 @@ export const prefilledLines = (items: NonNullable<PurchaseInvoicePrefill['items'
 
 const delivery = { due_days: 0 as number | null, delivered_at: null as string | null }
 
-/** What one kind has beyond the others. */
+/** The fields that only one kind of document has. */
 const ownValues = {
   invoice: {
     ...delivery,
@@ -129,7 +132,7 @@ export const payloadOf = (values: DocumentValues, is_draft: boolean) => {
 export const trackingOf = (values: DocumentValues) =>
   Object.fromEntries(purchaseOrderTracking.map(name => [name, values[name]]))
 
-/** Why a stored document cannot be changed, as a message key; nothing while it can. */
+/** The message key of the reason why a stored document cannot be changed. Undefined if it can. */
 export const whyFixed = (type: PurchaseType, stored: PmsDocument, hasWarehouses: boolean) => {
   if (stored.canceled) return 'pms.fixed_canceled'
   if (stored.is_draft) return undefined
@@ -137,7 +140,7 @@ export const whyFixed = (type: PurchaseType, stored: PmsDocument, hasWarehouses:
   return hasWarehouses || type === 'bounce_invoice' ? undefined : 'pms.fixed_published'
 }
 
-/** An order for a request's items, at their catalog prices. */
+/** The values of a purchase order for the items of a request, at their catalog prices. */
 export const prefillOfRequest = ({ id, items }: PmsRequest): PurchaseInvoicePrefill => ({
   request_id: id,
   items: items.flatMap(({ item, quantity }) =>

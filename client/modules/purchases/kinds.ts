@@ -3,13 +3,13 @@ import type { Id } from '@/core/crud'
 
 export type PurchaseType = 'invoice' | 'purchase_order' | 'bounce_invoice'
 
-/** What tells invoices, orders and returns apart on the pages that they share. */
+/** What is different between invoices, orders and returns on the pages that they share. */
 export interface PurchaseKind {
   type: PurchaseType
   collection: `${PurchaseType}s`
-  /** The name of its list's route, with which those of its form and its rights begin. */
+  /** The name of the list's route. The names of the form's routes and of the permissions begin with it. */
   route: `pms_${PurchaseType}s`
-  /** The parameter of its form's route, and the name under which a new one's number is proposed. */
+  /** The route parameter of the form, and the field in which the server proposes the next number. */
   idName: 'invoice_id' | 'order_id'
   icon: string
 }

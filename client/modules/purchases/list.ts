@@ -13,14 +13,14 @@ import { openTransactionForm } from '@/modules/warehouses/hand-off'
 import { rightTo, warehousesApp, type PurchaseKind } from './kinds'
 import { usePmsStore, type PmsDocument } from './store'
 
-/** What the ageing of debts, which covers all branches, asks a list for. */
+/** The parameters with which the report on the ageing of debts opens a list. That report covers all branches. */
 export const debtsAskedFor = ({ type }: PurchaseKind, { supplier, payment_due_days }: LocationQuery) =>
   type === 'bounce_invoice' ? {} : { supplier, payment_due_days, branch_id: payment_due_days ? 'all' : undefined }
 
 export const useDocumentList = <Kind extends PurchaseKind>(kind: Kind) => {
   const [store, route] = [usePmsStore(), useRoute()]
   let asked = {} as ReturnType<typeof debtsAskedFor>
-  // While the page is being left, the address is already that of the next.
+  // While the user leaves the page, the route is already that of the next page.
   const params = () => (route.name === kind.route ? (asked = debtsAskedFor(kind, route.query)) : asked)
   const fetch = (query: AnyRecord = {}) =>
     crudOf(store, kind.collection).fetch({
@@ -71,7 +71,7 @@ export const statusColumn: Column<PmsDocument> = {
   ],
 }
 
-/** Hands the goods that have not come yet to a new receiving note. */
+/** Opens a new receiving note with the goods that have not arrived yet. */
 export const useReceiveAction = ({ type }: PurchaseKind): RowAction<PmsDocument & { reference_id?: number | null }> => {
   const router = useRouter()
   return {

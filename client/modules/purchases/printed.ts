@@ -7,7 +7,7 @@ import type { PmsDocument } from './store'
 
 const issuer = (key: string) => settingOf(`invoices.${key}`) ?? undefined
 
-/** A purchase document as its template reads it. Discounts and taxes have columns only where a line has any. */
+/** The data that the template of a purchase document needs. Discounts and taxes get a column only if a line has one. */
 export const printedPurchase = (document: PmsDocument): PrintDocumentData => {
   const { items, supplier } = document
   const contact = supplier?.contacts.at(0)

@@ -15,34 +15,34 @@ import { appStore, collection, type CollectionTools } from '@/core/store'
 
 export type { PmsBounceInvoice, PmsInvoice, PmsInvoiceItem, PmsPurchaseOrder, PmsRequest, Settlement }
 
-/** What invoices, orders and returns have in common. */
+/** The type that invoices, orders and returns share. */
 export type PmsDocument = PmsBounceInvoice
 
 export type SupplierPayment = Omit<Payment, 'payable'> & { payable: ShortPmsInvoice }
 
-/** What a screen leaves for the next new purchase invoice or order, just before it opens that form. */
+/** What another page passes to the form of a new purchase invoice or order, just before it opens that form. */
 export interface PurchaseInvoicePrefill {
-  /** Prices are in the supplier's currency, or in `currency`. */
+  /** Prices are in the currency of the supplier, unless `currency` names another one. */
   items?: (Partial<Omit<PmsInvoiceItem, 'item'>> & { item?: AnyRecord | null })[]
   supplier?: { id: number; name?: string | null; currency?: string | null } | null
-  /** That of the order which is billed, where it is not the supplier's. */
+  /** The currency of the billed order, if it is not that of the supplier. */
   currency?: string
-  /** These lines' share of that order's costs and overall discount, and its extra tax. */
+  /** The part of the order's costs and discount that belongs to these lines, and the extra tax of the order. */
   terms?: PurchaseTerms
   disableItems?: boolean
   disableItemsQty?: boolean
-  /** The receiving note that an invoice bills, and its number. */
+  /** The receiving note for which the invoice is made. */
   reference_id?: Id
   reference_type?: string
   reference_display_id?: string
-  /** The request that an order fulfills. */
+  /** The request for which the order is made. */
   request_id?: number
 }
 
 const byNumber =
   <Row extends AnyRecord>(list: CollectionTools<Row>) =>
   (displayId: Id, params: AnyRecord = {}, forceFetch = false) => {
-    // A list of several branches holds each number several times.
+    // A list of several branches may show the same number more than once.
     const ambiguous = new Set(list.list.data.map(row => row.branch_id)).size > 1
     const asked = { ...params, branched_id: true }
     return list.get(displayId, asked, { forceFetch: forceFetch || ambiguous, idKey: 'display_id' })
@@ -50,7 +50,7 @@ const byNumber =
 
 const asksToCancel = { alertMessage: 'pms.invoice_cancel_question', alertAction: 'invoices.cancel_document' }
 
-/** Asks first. The row stays in its list, marked as canceled. */
+/** Asks the user first. The document stays in the list, marked as canceled. */
 const canceling =
   <Row extends AnyRecord>(list: CollectionTools<Row>) =>
   async (id: Id) => {

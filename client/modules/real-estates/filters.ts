@@ -10,7 +10,7 @@ import { useRealEstateStore } from './store'
 export const projectFilter = (label = 'shared.project') =>
   recordFilter('project_id', label, useRealEstateStore().fetchProjects)
 
-/** Names that nobody has entered yet can be typed too. */
+/** The user can also type a name that is not in the list. */
 export const areaNameFilter = () =>
   namesFilter('area_name', 'real_estates.area_name', areaNameGroup, { multiple: true, tag: true })
 
@@ -30,7 +30,7 @@ export const choices = (name: string, list: () => { label: string; value: unknow
 
 export const unitTypeFilter = () => choiceFilter('type', 'shared.type', options.realEstateUnitTypeOptions())
 
-/** What narrows a list of units, and their export. */
+/** The filters for the list of units and for its export. */
 export const useUnitFilters = () => {
   const store = useRealEstateStore()
   return computed((): SmartFilterDefinition[] => [

@@ -7,7 +7,7 @@ interface Option {
   disabled?: boolean
 }
 
-/** Made when it is asked for, so that it speaks the language of that moment. */
+/** A function, so that the texts are in the language of the moment. */
 const listOf = (field: ChoiceField) => (): Option[] => {
   const { values, textOf } = unitChoices[field]
   return values.map(value => ({ value, label: t(textOf(value)) }))
@@ -29,11 +29,11 @@ export const realEstatePaymentTypeOptions = listOf('payment_type')
 
 const floorWords: Record<string, string> = { basement: 'basement', 0: 'ground', roof: 'roof' }
 
-/** The words "basement", "ground" and "roof" leave out these floors. */
+/** `excluded` can contain "basement", "ground" and "roof", which leaves out these floors. */
 export const realEstateFloorOptions = (excluded: string[] = []) =>
   listOf('floor1')().map(option => ({ ...option, disabled: excluded.includes(floorWords[option.value]) }))
 
-/** The list of each field of a unit. */
+/** The options of each field with fixed choices. */
 export const optionsByField: Record<ChoiceField, () => Option[]> = {
   parent_type: realEstateParentTypeOptions,
   type: realEstateUnitTypeOptions,
@@ -48,12 +48,12 @@ export const optionsByField: Record<ChoiceField, () => Option[]> = {
   view: realEstateViewOptions,
   villa_type: realEstateVillaTypeOptions,
   floor1: realEstateFloorOptions,
-  // Whoever goes up from the first floor comes to no basement.
+  // The second floor of a duplex is above the first, so it is never a basement.
   floor2: () => realEstateFloorOptions(['basement']),
   rent_type: realEstateRentTypeOptions,
   rent_target: realEstateRentTargetOptions,
 }
 
-/** What a stored value is called. */
+/** The text for a stored value. */
 export const choiceText = (field: ChoiceField, value?: string | null) =>
   value ? t(unitChoices[field].textOf(value)) : ''

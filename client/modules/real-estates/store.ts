@@ -19,10 +19,10 @@ export const useRealEstateStore = appStore(
     ),
   },
   ({ real_estate_projects: projects, real_estate_items: items, real_estate_item_fields: fields }) => {
-    /** Units are read and changed under their project, where one is at hand. */
+    /** The address of the units: below a project if one is given. */
     const below = (project?: Id | null) => (project ? items.from(`${projects.address}/${project}/items`) : items)
 
-    /** Lists and forms of units are made of these fields too. */
+    /** Lists and forms of units also show the fields that the company has defined, so these are loaded first. */
     const withFields = async <T>(read: () => Promise<T>) => {
       await fields.refetch({}, true)
       return read()

@@ -3,7 +3,7 @@ import type { Badge } from '@/components/list/columns'
 import { t } from '@/core/i18n'
 import type { RealEstateItem } from './store'
 
-/** The colour in which a unit shows how it stands. */
+/** The colour of each status. */
 export const statusTones: Record<Availability, NonNullable<Badge[1]>> = {
   available: 'success',
   not_available: 'danger',
@@ -12,5 +12,5 @@ export const statusTones: Record<Availability, NonNullable<Badge[1]>> = {
   delivered: 'primary',
 }
 
-/** The project of a unit; one without is held by people. */
+/** The project of a unit. A unit without a project belongs to people. */
 export const parentName = ({ project }: RealEstateItem) => project?.name ?? t('real_estates.parent_people')

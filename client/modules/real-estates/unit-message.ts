@@ -4,7 +4,10 @@ import { formatDate, formatMoney } from '@/core/format'
 import { t } from '@/core/i18n'
 import type { RealEstateItem } from './store'
 
-/** Where exactly a unit lies, and what the seller gets, is no matter of its customers. Its project names its kind of parent. */
+/**
+ * Customers are not told the exact place of a unit, nor the seller's commission. The kind of owner is clear from the
+ * project.
+ */
 const kept = [
   ...contactFields,
   'parent_type',
@@ -19,7 +22,10 @@ export const unitMessageLabels = Object.fromEntries(
   unitFields.map(({ key }) => [key === 'project_id' ? 'project' : key, unitLabel(key)]),
 )
 
-/** What customers are told of a unit: what its form shows, in words, and who offers it. A size or price of 0 was never entered. */
+/**
+ * The message to customers about a unit: the fields of its form as text, and who offers it. Sizes and prices of 0 are
+ * left out, since nobody has entered them.
+ */
 export const unitMessage = (unit: RealEstateItem): AnyRecord => {
   const values = unit as AnyRecord
   const entries = fieldsOfUnit(unit)

@@ -4,14 +4,14 @@ import type { Item } from '@/core/stores/shared-resources'
 import { prefillFromOrder } from '@/modules/invoices/prefill'
 import { openGoods } from '@/modules/warehouses/hand-off'
 
-/** What a new invoice takes from an order: all of it, or a paid order would exceed its invoice. */
+/** A new invoice takes all lines of the order. Otherwise the payments of a paid order could exceed its invoice. */
 export const invoicePrefillOf = (order: SalesOrder) => prefillFromOrder(copyOf(order))
 
-/** The lines of an order that are items of the catalog, for documents over goods. */
+/** The lines of an order that sell catalog items, for documents about goods. */
 export const goodsOf = ({ items }: SalesOrder) =>
   items.flatMap(line => (line.item_id ? [{ ...line, item: line.itemizable as Item }] : []))
 
-/** What a new delivery note takes from an order: its goods, as far as they have not been delivered. */
+/** The values of a new delivery note: the goods of the order that have not been delivered yet. */
 export const deliveryPrefillOf = (order: SalesOrder) => ({
   sales_order_id: order.id,
   customer: copyOf(order.customer),

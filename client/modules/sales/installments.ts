@@ -4,7 +4,7 @@ import dayjs, { type Dayjs } from 'dayjs'
 import type { AnyRecord, Id } from '@/core/crud'
 import { randomId } from '@/core/helpers/random'
 
-/** An installment that is stored, or one that is only planned and has a text for its id. */
+/** An installment. If it is not stored yet, its id is a string. */
 export interface ScheduledPayment extends AnyRecord {
   id: Id
   pay_at: string
@@ -16,13 +16,13 @@ export interface ScheduledPayment extends AnyRecord {
   version?: string
 }
 
-/** The record from which installments are completed, such as a call. */
+/** The record in which the user marks installments as completed, for example a call. */
 export interface CompletingRecord {
   completable_type: string
   completable_id: Id
 }
 
-/** What a document says about the plan that is made for it. */
+/** What a document says about its installments. */
 export interface PlanTerms {
   startsAt?: string | null
   endsAt?: string | null
@@ -35,13 +35,13 @@ export interface PlanTerms {
 export const byDueDate = <Payment extends ScheduledPayment>(payments: Payment[]) =>
   payments.toSorted((a, b) => dayjs(a.pay_at).diff(b.pay_at))
 
-/** The list with these in place of their namesakes, or added. */
+/** Replaces the installments with the same ids, and adds the others. */
 export const withPayments = (payments: ScheduledPayment[], saved: ScheduledPayment[]) => [
   ...payments.map(payment => saved.find(({ id }) => id === payment.id) ?? payment),
   ...saved.filter(({ id }) => !payments.some(payment => payment.id === id)),
 ]
 
-/** By their message keys. */
+/** The totals by their message keys. */
 export const planFigures = (payments: ScheduledPayment[]) => {
   const completed = payments.filter(({ status }) => status === 'completed')
   const amountOf = (test: (payment: ScheduledPayment) => unknown) => sumOf(payments.filter(test), 'amount')
@@ -54,7 +54,7 @@ export const planFigures = (payments: ScheduledPayment[]) => {
   }
 }
 
-/** What is left to plan, and from when. */
+/** The amount that still has to be planned, and the date of the next installment. */
 export const restOfPlan = (payments: ScheduledPayment[], { totalAmount, startsAt }: PlanTerms) => {
   const last = byDueDate(payments).at(-1)
   return {
@@ -67,13 +67,13 @@ export const restOfPlan = (payments: ScheduledPayment[], { totalAmount, startsAt
 export const periodMonths = { monthly: 1, quarterly: 3, yearly: 12, half_yearly: 6, manual: 1 }
 export type Period = keyof typeof periodMonths
 
-/** What is asked of a generator. */
+/** What the user enters to create several installments. */
 export interface PlanRequest {
   amount: number | null
   period: Period
   count: number | null
   first: string
-  /** What every installment gets, as its status and its wallet. */
+  /** Values that every installment gets, for example its status and its wallet. */
   each: AnyRecord
 }
 
@@ -92,11 +92,14 @@ const rowsFrom = (first: Dayjs, amounts: number[], { period, each }: PlanRequest
 
 const cutToCents = (amount: number, count: number) => Math.floor(valueCasts.number(amount * 100, 4) / count) / 100
 
-/** So many equal parts, and what they leave for one more. */
+/** Equal parts, and the rest of the amount. */
 const partsAndRest = (amount: number, part: number, count: number, currency?: string) =>
   [Array<number>(count).fill(part), roundMoney(amount - part * count, currency)] as const
 
-/** The plan of a stored document: it begins after a month unless it is pre-paid, and its first part takes the rest. */
+/**
+ * The installments of a stored document. The first is due after a month, or at once if the document is pre-paid. The
+ * first one includes the rest.
+ */
 export const documentPlan = (request: PlanRequest, terms: PlanTerms) => {
   const { amount, period } = request
   const count = countOf(request, terms)
@@ -106,7 +109,10 @@ export const documentPlan = (request: PlanRequest, terms: PlanTerms) => {
   return rowsFrom(dayjs(request.first).add(wait, 'month'), [rest, ...parts], request)
 }
 
-/** The plan that a form keeps: it begins after a month if it is pre-paid, and its last part takes the rest. */
+/**
+ * The installments that a form keeps. The first is due after a month if the document is pre-paid, otherwise at once.
+ * The last one includes the rest.
+ */
 export const localPlan = (request: PlanRequest, terms: PlanTerms) => {
   const { amount } = request
   const count = countOf(request, terms)

@@ -9,13 +9,13 @@ import type { CompletingRecord } from './installments'
 import { newLine, sentLine, type LineDefaults, type OrderLine } from './order-lines'
 import { signatureOf } from './printed-order'
 
-/** How `SalesOrderDialog` and the list open the form. */
+/** What `SalesOrderDialog` and the list pass to the form. */
 export interface OrderOpening {
-  /** Only shown. */
+  /** Shows the order without letting the user change it. */
   view?: boolean
-  /** Sent with the order and its payments. */
+  /** The record that is sent with the order and its payments. */
   context?: CompletingRecord
-  /** What a new order begins with, as its `items` and its `saleable_type` and `saleable_id`. */
+  /** First values of a new order, for example `items`, `saleable_type` and `saleable_id`. */
   values?: AnyRecord
   customer?: AnyRecord | null
 }
@@ -51,7 +51,7 @@ export const blankOrder = () => ({
 
 type OrderValues = ReturnType<typeof blankOrder>
 
-/** Of any record, the entries that the form has. */
+/** The fields of any record that the form has too. */
 export const knownValues = (given: AnyRecord): Partial<OrderValues> =>
   copyOf(Object.fromEntries(Object.keys(blankOrder()).flatMap(key => (given[key] == null ? [] : [[key, given[key]]]))))
 

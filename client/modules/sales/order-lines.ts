@@ -8,7 +8,7 @@ import { randomId } from '@/core/helpers/random'
 import type { Item } from '@/core/stores/shared-resources'
 import { useTenantStore } from '@/core/stores/tenant'
 
-/** A line while it is edited; a new one has a text for its id. */
+/** A line in the form. A new line has a string as its id. */
 export interface OrderLine extends LineEntry, AnyRecord {
   id: Id
   name?: string | null
@@ -20,7 +20,7 @@ export interface OrderLine extends LineEntry, AnyRecord {
   currency_unit_amount?: number | null
 }
 
-/** The terms, and what a new line begins with. */
+/** The terms of the order, and the default discount and tax of a new line. */
 export type LineDefaults = OrderTerms & Pick<LineEntry, 'discount_value' | 'tax_value'>
 
 const noPacks = { unit_capacity: 0, unit_amount: 0, currency_unit_amount: 0 }
@@ -46,16 +46,16 @@ export const applyItemToSalesOrderLine = (line: OrderLine, item: Item, category_
     quantity: line.quantity || 1,
     tax_included: false,
     currency_price: priceFor(item, category_id),
-    // In the company's currency; it follows the order's rate from there.
+    // In the company's currency. The rate of the order is applied later.
     currency_cost: (isStocked ? item.avg_cost : item.cost) ?? 0,
     currency_rate: 1,
   })
 }
 
-/** The line sells this record, which is no item. */
+/** Lets the line sell a record that is not a catalog item, for example a unit of real estate. */
 export const applyRecordToSalesOrderLine = (line: OrderLine, record: AnyRecord, name: string) =>
   Object.assign(line, noPacks, {
-    // What the line had of another record says nothing about this one.
+    // The stored quantity counts only if the line still sells the same record.
     original_quantity: line.itemizable_id === record.id ? line.original_quantity : 0,
     itemizable: record,
     itemizable_id: record.id,
@@ -72,7 +72,7 @@ export const followPacks = (line: OrderLine) => {
   if (packs > 0 && capacity > 0) line.quantity = packs * capacity
 }
 
-/** What is entered of a line; the server works out the rest. */
+/** The fields that the user enters. The server computes the others. */
 export const sentLine = (line: OrderLine) => ({
   id: line.id,
   itemizable_type: line.itemizable_type,
@@ -95,7 +95,10 @@ export interface ImportedRow {
   quantity: number
 }
 
-/** The rows of a sheet whose first row names "code", "price" and "quantity", and the cells that hold no number. */
+/**
+ * The rows of an imported sheet, and the cells that should hold a number but do not. The first row must name the
+ * columns "code", "price" and "quantity".
+ */
 export const importedRows = ([heads = [], ...body]: unknown[][]) => {
   const names = heads.map(head =>
     String(head ?? '')

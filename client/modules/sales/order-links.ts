@@ -7,27 +7,30 @@ import { lazyComponent } from '@/core/helpers/lazy'
 import { useTenantStore } from '@/core/stores/tenant'
 import type { LineDefaults, OrderLine } from './order-lines'
 
-/** What the pickers can ask of the order: its terms, and the record for which it is made. */
+/** What the pickers can read from the order: its terms and the record for which it is made. */
 export interface LinkedOrder extends LineDefaults {
   saleable_type?: string | null
   saleable_id?: number | null
 }
 
-/** A kind of record that a line can sell in place of an item. The server knows it by `defineLinkable`. */
+/**
+ * A kind of record that a line can sell instead of a catalog item. The server describes the same kind with
+ * `defineLinkable`.
+ */
 interface OrderLink {
   type: ModelClass
   label: string
-  /** A company without it is not offered the kind. */
+  /** The kind is offered only to companies with this app. */
   app: AppKey
-  /** Takes `modelValue` and `disabled`, and emits the chosen record, which has a `price`. */
+  /** A component that takes `modelValue` and `disabled`, and emits the chosen record, which has a `price`. */
   picker: Component
   attributes?: (order: LinkedOrder) => AnyRecord
   nameOf: (record: AnyRecord) => string
-  /** The most that a line can sell of its record. */
+  /** The largest quantity that a line can sell of its record. */
   most?: (line: OrderLine) => number | undefined
 }
 
-/** Each app that sells something else adds its kind here, with a picker that loads when it is needed. */
+/** Each app that sells something else adds its kind here. The pickers are loaded only when needed. */
 export const orderLinks: OrderLink[] = [
   {
     type: modelClass.hmsReservationTrip,
@@ -44,7 +47,7 @@ export const orderLinks: OrderLink[] = [
     picker: lazyComponent(() => import('@/modules/real-estates/components/SalesOrderRealEstateItemSelect.vue')),
     attributes: () => ({ hasStock: true }),
     nameOf: ({ id, code }) => code || `Item #${id}`,
-    /** What is left, and what the stored line has already. */
+    /** The free stock plus the quantity that the stored line has already taken. */
     most: ({ itemizable, original_quantity }) =>
       itemizable ? numberOrZero(itemizable.stock) + numberOrZero(original_quantity) : undefined,
   },
@@ -52,6 +55,6 @@ export const orderLinks: OrderLink[] = [
 
 export const offeredLinks = () => orderLinks.filter(({ app }) => useTenantStore().$hasApps(app))
 
-/** The kind of a line that names such a record. One whose record is gone goes on as a typed line. */
+/** The kind of record that a line sells. Undefined if the record was deleted; the line is then a typed one. */
 export const linkOfLine = ({ itemizable_type, itemizable_id, itemizable }: OrderLine) =>
   itemizable_id && !itemizable ? undefined : orderLinks.find(({ type }) => type === itemizable_type)

@@ -13,7 +13,7 @@ type Stored = { detail?: { original_url: string } | null }
 
 export const signatureOf = ({ files }: SalesOrder) => files.find(({ collection }) => collection === 'signature')
 
-/** The order that a preview shows. A load that fails leaves the one before. */
+/** The order that a preview shows. If loading fails, the last order stays. */
 export const usePrintedOrder = (given?: SalesOrder) => {
   const order = shallowRef(given)
   const loading = ref(false)
@@ -28,10 +28,10 @@ export const usePrintedOrder = (given?: SalesOrder) => {
   return { order, loading, load }
 }
 
-/** A picture that cannot be read is left out. */
+/** A picture that cannot be loaded is left out. */
 const pictureOf = (file?: Stored) => imageUrlToDataUrl(file?.detail?.original_url, 'image/png').catch(() => null)
 
-/** In the company's currency, its payments too. */
+/** All amounts are in the company's currency, also those of the payments. */
 export const printedOrder = async (order: SalesOrder, payments: ScheduledPayment[]): Promise<PrintDocumentData> => {
   const { customer, sales, collection } = order
   const issuer = (name: string) => settingOf(`invoices.${name}`)

@@ -7,7 +7,7 @@ import type { ScheduledPayment } from './installments'
 
 export type { ActiveOffer, SalesOffer, SalesSubscription }
 
-/** While it is edited; one that is not stored yet has a text for its id. */
+/** A group in the form. If it is not stored yet, its id is a string. */
 export type OfferGroup = Pick<SalesOffer['groups'][number], 'name' | 'target' | 'slices'> & {
   id: Id
   items: { id: number; name: string }[]
@@ -21,7 +21,7 @@ export const useCommonSalesStore = appStore(
     subscriptions: collection<SalesSubscription>().named('SalesSubscription', 'SalesSubscriptions'),
   },
   ({ offers }, store) => {
-    // Installments belong to the panel that shows them; nothing of them is kept here.
+    // The component that shows installments keeps them; the store does not.
     const installments = (suffix = '') => store.at(`/scheduled-payments${suffix}`)
     const groupItems = (group: Id) => offers.at(`/groups/${group}/items`)
     const unkept = { crudUpdate: false }
@@ -38,7 +38,7 @@ export const useCommonSalesStore = appStore(
       fetchSalesOfferGroupItems: (group: Id, params?: AnyRecord) => groupItems(group).fetch(params, true),
       storeSalesOfferGroupItem: (group: Id, body: { item_ids: number[] }) => groupItems(group).store(body, unkept),
       deleteSalesOfferGroupItem: (group: Id, item: Id) => groupItems(group).destroy(item, true, unkept),
-      /** Offers over a whole period also count what the `sale`'s customer has bought on other orders. */
+      /** Offers over a whole period also count what the customer of `sale` has bought with other orders. */
       getItemActiveSalesOffers: (
         item: Id,
         quantity: number,

@@ -18,7 +18,7 @@ type FacebookWindow = Window & { FB?: FacebookSdk; fbq?: (...event: unknown[]) =
 
 const page = window as FacebookWindow
 
-/** Only the first request in the life of the page loads and initialises it. */
+/** Loads Facebook's script. Only the first call has an effect. */
 export const prepareFacebook = (options: Record<string, unknown>) => {
   if (!settings.facebookAppId) return
   loadScript('https://connect.facebook.net/en_US/sdk.js', { async: true, crossorigin: 'anonymous' }, () =>
@@ -29,7 +29,7 @@ export const prepareFacebook = (options: Record<string, unknown>) => {
 export const trackFacebook = (event: string, details: object) =>
   page.fbq?.('trackCustom', event, { appId: settings.facebookAppId, ...details })
 
-/** A suite that is not registered with Facebook says so, and lets people try out what follows a sign-in. */
+/** Without a Facebook app id, tells the user so and lets him try the next steps. */
 const standIn = async () => {
   const goesOn = await agreed({
     type: 'info',
@@ -40,7 +40,7 @@ const standIn = async () => {
   return goesOn ? 'stand-in' : undefined
 }
 
-/** The access token, or nothing when the login was not completed. */
+/** The access token, or undefined if the user has not completed the login. */
 export const loginToFacebook = async (options: Record<string, unknown>) => {
   if (!settings.facebookAppId) return standIn()
   const { FB } = page

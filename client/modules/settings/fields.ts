@@ -7,27 +7,27 @@ interface SettingOption {
   label: string
 }
 
-/** The entries of the edited group by key. */
+/** The settings of one group, by their keys. */
 export type Settings = Record<string, SettingEntry>
 
 /** One setting of a tab. */
 export interface SettingField {
   key: string
-  /** Message key, like all texts here. */
+  /** A message key, like all texts here. */
   label: string
   tip?: string
   placeholder?: string
   badge?: string
-  /** Begins a section of the tab. */
+  /** The heading of a new section, which begins with this field. */
   heading?: string
   type?: 'text' | 'textarea' | 'number' | 'color' | 'switch' | 'select' | 'radio' | 'files'
-  /** A control of one's own in place of `type`: it takes `modelValue`, `disabled` and whatever `attributes` say. */
+  /** A component that is used instead of `type`. It gets `modelValue`, `disabled` and the `attributes`. */
   control?: Component
   attributes?: Record<string, unknown>
   options?: SettingOption[]
   /** The switch shows the opposite of what is stored. */
   inverted?: boolean
-  /** Asks before this value is taken. */
+  /** The question that the user is asked before he sets this value. */
   confirm?: { value: unknown; text: string }
   shown?: (settings: Settings) => boolean
   disabled?: (settings: Settings) => boolean

@@ -2,7 +2,7 @@ import { defineApp } from '@/core/router/app-module'
 
 const page = () => import('./pages/AppSettingsPage.vue')
 
-/** Its pages are found at the foot of the sidebar, so it has no menu of its own. */
+/** The sidebar links to these pages at its foot, so the app has no menu of its own. */
 export const settings = defineApp({
   key: 'settings_app',
   name: 'settings.settings',

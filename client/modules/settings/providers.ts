@@ -6,16 +6,16 @@ interface ProviderField {
   options?: { value: string; label: string }[]
 }
 
-/** An outside service whose account is kept as one setting. */
+/** An external service. Its account data are stored as one setting. */
 export interface Provider {
-  /** The setting that holds the account. */
+  /** The setting with the account data. */
   key: string
   title: string
   logo?: string
-  /** The name by which the service is chosen as the standard one. */
+  /** The name with which the service is chosen as the default one. */
   driver?: string
   fields: ProviderField[]
-  /** What a form without a stored account begins with. */
+  /** The first values of the form if no account is stored. */
   initial?: Record<string, unknown>
 }
 

@@ -22,7 +22,7 @@ const lazyTabs: SettingsTab[] = [
   },
 ]
 
-/** Where each stands, whichever app brings it. */
+/** The order of the tabs, whichever app they come from. */
 const order = 'shared crm invoices pos printing hr wsm ecom prod pms third-party security'.split(' ')
 const placeOf = ({ name }: SettingsTab) => order.indexOf(name)
 
@@ -31,7 +31,7 @@ const others = lazyTabs
   .toSorted((one, other) => placeOf(one) - placeOf(other))
   .map(tab => ({ ...tab, page: lazyComponent(tab.page) }))
 
-/** The tabs that are open to whoever is logged in, in their order. */
+/** The tabs that the logged-in member may open, in their order. */
 export const settingsTabs = () => [
   general,
   ...others.filter(

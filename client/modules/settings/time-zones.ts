@@ -1,6 +1,6 @@
 import { locale } from '@/core/i18n'
 
-/** One city for each clock that companies go by. */
+/** One city for each time zone that companies use. */
 const cities = `Pacific/Midway Pacific/Honolulu America/Anchorage America/Los_Angeles America/Denver America/Phoenix
 America/Chicago America/Mexico_City America/New_York America/Bogota America/Lima America/Halifax America/Caracas
 America/Santiago America/St_Johns America/Sao_Paulo America/Argentina/Buenos_Aires Atlantic/South_Georgia
@@ -30,7 +30,10 @@ const minutes = (offset: string) => {
   return Number(`${sign}1`) * (Number(hours) * 60 + Number(rest))
 }
 
-/** From west to east, as "GMT+02:00 Cairo"; in Arabic with the name of the zone, as browsers know no names of cities. */
+/**
+ * From west to east, for example "GMT+02:00 Cairo". In Arabic the name of the zone is shown, since browsers have no
+ * names of cities.
+ */
 export const timeZones = (): TimeZone[] =>
   cities
     .map(tzCode => {

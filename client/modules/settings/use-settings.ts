@@ -12,8 +12,8 @@ export const mayChange = ({ group, key }: SettingEntry) => {
 }
 
 /**
- * A copy of one group of settings to be edited. It follows the store, but for what is being typed or saved;
- * a value that could not be saved stays until then.
+ * An editable copy of one group of settings. It follows the store, except for values that are being typed or saved. A
+ * value that could not be saved stays until the store changes.
  */
 export const useSettings = (group: SettingGroup) => {
   const store = useSettingsStore()
@@ -43,7 +43,8 @@ export const useSettings = (group: SettingGroup) => {
       await store.settingUpdated(entry)
       settings[key] = copyOf(store[group][key])
     } catch {
-      // The failure has been shown. What was typed can be tried again, but no switch may claim what is not so.
+      // An error has already been shown. A typed text stays, so that the user can try again. A switch goes back, since
+      // it must show what is stored.
       if (typeof value === 'boolean') entry.value = before
     }
   }

@@ -64,7 +64,7 @@ export const sfsFormDefaults: SfsForm = {
   },
 }
 
-/** A field is never hidden and required at once: nobody could answer it. */
+/** A field is never both hidden and required, since nobody could answer it. */
 export const toggleSfsFieldHidden = (field?: SfsFormProperty) => {
   if (field) Object.assign(field, { is_required: false, hidden: !field.hidden })
 }
@@ -74,7 +74,7 @@ export const toggleSfsFieldRequired = (field?: SfsFormProperty) => {
 
 const nothing = '--'
 
-/** One answer as people read it. */
+/** One answer as text. */
 export const formatSfsAnswer = (form: Pick<SfsForm, 'properties'>, answers: SfsAnswers, id: string): unknown => {
   const answer = Object.hasOwn(answers, id) ? answers[id] : undefined
   if (!answer) return nothing
@@ -93,7 +93,7 @@ export const formatSfsAnswer = (form: Pick<SfsForm, 'properties'>, answers: SfsA
   }
 }
 
-/** The eleven characters by which a video is known, out of any link to it. */
+/** The id of a YouTube video, which has eleven characters, from any kind of link to it. */
 export const youtubeId = (url?: string | null) => {
   if (!url || !/youtu\.?be/.test(url)) return undefined
   const id = '([^#&?]{11})'

@@ -8,7 +8,7 @@ import type { SfsForm } from './form'
 
 export type { StoredForm, StoredSubmission }
 
-/** A record's submission with its form, or the form alone that can be filled in for it. */
+/** The submission of a record together with its form, or only the form if nobody has filled it in yet. */
 export type ReferencedSubmission = Partial<StoredSubmission> & { form?: StoredForm }
 
 export const useSfsStore = appStore(
@@ -32,7 +32,7 @@ export interface SentSubmission {
   reference_id?: string
 }
 
-/** What needs no login. */
+/** Requests that need no login. */
 export const usePublicSfsStore = appStore('sfs-public-store', 'modules/sfs/public', {}, (_, { client, address }) => {
   const at = (slug: string) => `${address}/forms/${pathSegment(slug)}`
   return {

@@ -2,15 +2,15 @@ import type { SfsAnswer, SfsAnswers, SfsFormProperty } from '@contract/smart-for
 
 export interface FieldSummary {
   property: SfsFormProperty
-  /** How many have answered, whatever it was. */
+  /** The number of people who have answered. */
   responses: number
-  /** Each distinct answer, in the order in which it first came. */
+  /** Each different answer with its number, in the order in which they first appear. */
   answers: [answer: SfsAnswer, count: number][]
-  /** Whether any of them was given more than once. */
+  /** Whether an answer was given more than once. */
   repeats: boolean
 }
 
-/** The fields that somebody has answered. */
+/** One summary for each field that somebody has answered. */
 export const summaryOf = (properties: SfsFormProperty[], rows: { data: SfsAnswers }[]): FieldSummary[] =>
   properties.flatMap(property => {
     const counts = new Map<SfsAnswer, number>()

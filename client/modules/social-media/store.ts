@@ -11,11 +11,11 @@ import { appStore, collection } from '@/core/store'
 
 export type { Conversation, ConversationGroup }
 
-/** What has been loaded of one conversation. */
+/** The messages of one conversation that have been loaded. */
 interface Thread {
-  /** The oldest first. */
+  /** Oldest first. */
   messages: ConversationMessage[]
-  /** Leads to older ones. */
+  /** The address of the next older messages. */
   next_page?: string
   /** The conversation's `updated_time` when it was opened. */
   as_of?: string
@@ -34,11 +34,13 @@ export const useSocialMediaStore = appStore(
     const active_group = ref<ConversationGroup>()
     const active_conversation = ref<Conversation>()
     const threads = ref<Record<string, Thread | undefined>>({})
-    /** Messages that have come while something else was open: by person, and by page. */
+    /** The number of messages that have arrived while another conversation was open, by person and by page. */
     const unread = ref<Record<string, number>>({})
     const has_messages = ref<Record<string, boolean>>({})
 
-    /** A thread in which something has been written meanwhile is loaded anew when it is shown. */
+    /**
+     * If somebody has written in a conversation since it was loaded, its messages are loaded again when it is opened.
+     */
     const loadConversations = async () => {
       const group = active_group.value
       if (!group) return
@@ -49,7 +51,10 @@ export const useSocialMediaStore = appStore(
       }
     }
 
-    /** The open conversation is closed, since it could not be answered in the name of another page. */
+    /**
+     * Changes the page and closes the open conversation, since the user could not answer it in the name of another
+     * page.
+     */
     const pickGroup = async (group: ConversationGroup) => {
       if (conversations.list.loading || group.id === active_group.value?.id) return
       active_group.value = group
@@ -64,10 +69,13 @@ export const useSocialMediaStore = appStore(
       if (conversation) delete unread.value[personOf(conversation).id]
     }
 
-    /** Messages that arrive while the first page is on its way, and may be missing in it. */
+    /** Messages that arrive while the first messages are being loaded. The answer may not include them. */
     const early = new Map<string, ConversationMessage[]>()
 
-    /** The newest messages of the open conversation, then each time older ones. `filed` is told before they are drawn. */
+    /**
+     * The first call loads the newest messages of the open conversation, each further call older ones. `filed` is
+     * called before they are drawn.
+     */
     const fetchConversationMessages = async (filed?: () => void) => {
       const { id, updated_time } = active_conversation.value!
       const held = threads.value[id]
@@ -93,7 +101,7 @@ export const useSocialMediaStore = appStore(
         conversations.list.data = [conversation, ...data.filter(one => one !== conversation)]
     }
 
-    /** Only what the page has accepted joins the conversation. */
+    /** Shows the sent message only after Facebook has accepted it. */
     const storeConversationMessage = async (conversation: Conversation, message: string) => {
       const [person, page] = conversation.participants.data
       const { message_id } = await conversations.send('/messages', { page_id: page.id, user_id: person.id, message })

@@ -7,7 +7,7 @@ import { useAuthStore } from '@/core/stores/auth'
 import { useTenantStore } from '@/core/stores/tenant'
 import { useSocialMediaStore } from './store'
 
-/** Listens to all connected pages for as long as the calling screen is shown. */
+/** Listens for messages to all connected pages while the calling component is shown. */
 export const usePageChannels = () => {
   const store = useSocialMediaStore()
   const opening = import('pusher-js').then(({ default: Pusher }) => openChannels(Pusher, realtimeServer()))
@@ -19,7 +19,7 @@ export const usePageChannels = () => {
     ;(await opening).join(settings.publicPageChannels ? name : privateChannel(name), session, channel =>
       channel
         .bind(pageMessageEvent, (told: Parameters<typeof store.receive>[0]) => quietly(store.receive(told)))
-        // What was written while nobody listened.
+        // Loads what was written while there was no connection.
         .bind('pusher:subscription_succeeded', () => {
           if (pageId === store.active_group?.id) quietly(store.loadConversations())
         }),

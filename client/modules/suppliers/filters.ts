@@ -4,11 +4,11 @@ import type { FilterSelectOptions, FilterType, SmartFilterDefinition } from '@/c
 import { useTeamMemberFilter } from '@/components/filter/team-member-filter'
 import { useSharedResourcesStore } from '@/core/stores/shared-resources'
 
-/** The records of a supplier, or with `multiple` of several. */
+/** Shows the records of one supplier, or with `multiple` of several. */
 export const supplierFilter = (name = 'supplier_id', select?: FilterSelectOptions) =>
   recordFilter(name, 'shared.supplier', useSharedResourcesStore().fetchSuppliers, select)
 
-/** What narrows a list of suppliers. */
+/** The filters of a list of suppliers. */
 export const useSupplierFilters = () => {
   const { teamFilters } = useTeamMemberFilter()
   const typed = (name: string, type: FilterType, label: string, placeholder: string): SmartFilterDefinition => ({

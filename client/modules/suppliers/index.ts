@@ -1,6 +1,6 @@
 import { defineApp } from '@/core/router/app-module'
 
-/** A page of the shared resources, whose menu names it. */
+/** This page stands in the menu of the shared resources. */
 export const suppliers = defineApp({
   key: 'shared_app',
   name: 'shared.resources',

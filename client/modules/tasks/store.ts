@@ -19,7 +19,7 @@ export type { BoardTask, MemberRate, Task, TaskClass, TaskComment, TaskGroup, Ta
 /** A column of the board with the tasks that have been loaded. */
 export type GroupedTasks = Omit<BoardGroup, 'tasks'> & {
   tasks?: BoardTask[]
-  /** The next page to ask for; the first came with the board. */
+  /** The page to load next. The first one comes with the board. */
   loader_page?: number
 }
 
@@ -39,7 +39,9 @@ const withId =
   (row: { id: unknown }): boolean =>
     sameId(row.id, id)
 
-/** A project or a group takes its tasks along, and the time that was recorded on them. */
+/**
+ * Deleting a project or a group also deletes its tasks and their recorded time, so the question says how much that is.
+ */
 const alertMessage = (rows: Pick<TaskProject, 'contents'>[]) => {
   const [tasks, seconds] = (['tasks', 'seconds'] as const).map(key => exactSum(rows.map(row => row.contents?.[key])))
   return tasks
@@ -67,7 +69,10 @@ export const useTmStore = appStore(
     const allTasks = computed(() => [...new Set(columns().flatMap(group => group.tasks ?? []))])
     const findGroupTask = (id?: Id) => allTasks.value.find(withId(id))
 
-    /** What follows in a column that a task has left has moved up: its next page begins one page earlier. */
+    /**
+     * When a task leaves a column, the tasks after it move up. So the next page to load is one page earlier, or a task
+     * would be missed.
+     */
     const leaveGroup = (group: GroupedTasks, id: unknown) => {
       if (!group.tasks?.some(withId(id))) return
       group.tasks = group.tasks.filter(task => !sameId(task.id, id))
@@ -77,7 +82,7 @@ export const useTmStore = appStore(
       if (group) group.loader_page = Math.max(1, (group.loader_page ?? 2) - 1)
     }
 
-    /** Tasks that have joined their column at its end stand behind all pages that are still to come. */
+    /** Tasks that were added at the end of a column. They stay behind all tasks that are loaded later. */
     const last = new Set<string>()
 
     const addOrUpdateGroupTask = (task: BoardTask) => {
@@ -102,11 +107,11 @@ export const useTmStore = appStore(
       if (group) leaveGroup(group, id)
     }
 
-    /** Counts the boards: a page that was asked for under other filters belongs to none that came later. */
+    /** Grows each time the board is loaded, so that answers for earlier filters can be ignored. */
     let boards = 0
     /**
-     * An answer that changed the columns under a dragged card would take it away. Nor does it bring back a task that
-     * other filters have left out since; a new one shows in any case.
+     * Waits until the user has dropped a dragged card, since changing the columns would take it away. A changed task
+     * that the filters no longer show is not added again; a new task is always shown.
      */
     const merged = async <T extends AnyRecord>(change: Promise<T>, isNew = false) => {
       const asked = boards
@@ -118,7 +123,7 @@ export const useTmStore = appStore(
       return task
     }
 
-    /** Whose board it is; a group of another project has no place there. */
+    /** The project of the board. Groups of other projects are not shown. */
     let shownProject: unknown
     const addOrUpdateGroupedGroup = (group: GroupedTasks | TaskGroup) => {
       if (!sameId(group.project_id, shownProject)) return removeGroupedGroup(group.id)
@@ -152,7 +157,7 @@ export const useTmStore = appStore(
       findGroupTask,
       addOrUpdateGroupTask,
       removeGroupTask,
-      /** A card that is dragged away has left its column already. */
+      /** A dragged card has already been removed from its old column. */
       taskLeftGroup: (group_id: Id) => goBack(columns().find(withId(group_id))),
 
       addOrUpdateGroupedGroup,
@@ -216,7 +221,10 @@ export const useTmStore = appStore(
         await tasks.destroy(id, true, { record: task?.name })
         for (const group of columns()) leaveGroup(group, id)
       },
-      /** `after_id` is the task that now stands above it, since filters may hide others. */
+      /**
+       * `after_id` is the task above the new place. The position alone is not enough, since filters may hide other
+       * tasks.
+       */
       reorderTask: (id: Id, new_order: number, group_id: Id | null, after_id?: Id | null) => {
         last.delete(String(id))
         return tasks.client.patch(`${tasks.address}/${id}/reorder`, { new_order, group_id, after_id })
@@ -247,7 +255,7 @@ export const useTmStore = appStore(
       },
       deleteTaskComment: async (comment: TaskComment) => {
         await task_comments.under(comment).destroy(comment.id, true)
-        // The later ones move up, so the last page is asked for again.
+        // Later comments move up, so the last page has to be loaded again.
         const { pagination } = task_comments.list
         if (pagination.current_page) pagination.current_page--
         const task = findGroupTask(comment.task_id)

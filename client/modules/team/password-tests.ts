@@ -1,13 +1,13 @@
 export const longEnough = 8
 
-/** What a new password must hold; the names are those of the forms' rules. */
+/** What a new password must contain. The names are those of the validation rules in the forms. */
 export const passwordTests = {
   mustIncludeCaps: (password: string) => password !== password.toLowerCase(),
   mustMixCharacters: (password: string) => /[a-z]/i.test(password) && /[0-9]/.test(password),
   mustIncludeSpecial: (password: string) => /[ -/:-@[-`{-~]/.test(password),
 }
 
-/** Of a hundred, with its level and the colour that stands for it. */
+/** The strength of a password from 0 to 100, with its name and colour. */
 export const passwordStrength = (password: string) => {
   const tests = [password.length >= longEnough, ...Object.values(passwordTests).map(passes => passes(password))]
   const score = (tests.filter(Boolean).length / tests.length) * 100

@@ -43,14 +43,15 @@ export const useTeamStore = appStore(
     return {
       importMembers: (file: File, fields?: AnyRecord) => members.importFile(file, fields),
 
-      /** The teams of the one who is logged in, as a tree; the first argument only reads well. */
+      /** The teams of the member who is logged in, as a tree. The first argument is not used. */
       getMemberTeams: (_member?: Id | null, view?: string) => useStaffStore().ownTeams(view),
-      // These are edited as a whole, so an opening page needs an answer also while that of an earlier one is on its way.
+      // The user edits these lists as a whole, so each page needs its own answer, even while an earlier request is
+      // under way.
       fetchTeams: (params?: AnyRecord) => teams.refetch(params),
       fetchMemberAppointmentAvailabilities: (params?: AnyRecord) => availabilities.refetch(params),
       rebuildTeamTree: (tree: object[]) => teams.update(changesOf({ id: 'rebuild', tree }, {}), { crudUpdate: false }),
 
-      /** Resolves the appointment that is in the way; an empty answer means that the time is free. */
+      /** Resolves with the appointment that conflicts with the time, or with an empty answer if the time is free. */
       checkMemberAppointmentsDate: (payload: { member_id: Id; starts_at: string }) =>
         appointments.send('/check-date', payload),
 
@@ -63,7 +64,7 @@ export const useTeamStore = appStore(
         Object.assign(channel.list, emptyList(), opened)
         return opened
       },
-      /** Resolves the text that the phone reads as a QR code. */
+      /** Resolves with the text that is shown to the phone as a QR code. */
       connectMemberWhatsappChannel: async () => payloadOf(await channel.send('/connect', {})) as string,
       async resetMemberWhatsappChannel() {
         const answer = payloadOf(await channel.send('/reset', {}))

@@ -13,7 +13,7 @@ export interface StoredTenant {
 
 const listKey = 'qv_tenants_list'
 
-/** The tenants opened on this device, the latest first. */
+/** The tenants that were opened on this device, the latest first. */
 export const storedTenants = (): StoredTenant[] => {
   const list = safeJsonParse(localStorage.getItem(listKey), false)
   return Array.isArray(list) ? list : []
@@ -24,13 +24,15 @@ const remember = (tenant: StoredTenant) => {
   localStorage.setItem(listKey, JSON.stringify([tenant, ...others]))
 }
 
-/** The name that the tenant has chosen itself; the suite's own would make all others look the same. */
+/** The name that the tenant has chosen. The name of the suite would be the same for all tenants. */
 const chosenTitle = () => {
   const rows = useSettingsStore().settings.data
   return rows.find(({ group, key }) => group === 'general' && key === 'app_name')?.value || 'Unnamed Tenant'
 }
 
-/** Makes a tenant the one of this device; resolves it, or nothing when the lookup names none. */
+/**
+ * Chooses a tenant for this device. Resolves with the tenant, or with undefined if there is none with this subdomain.
+ */
 export const openTenant = async (subdomain: string) => {
   const tenant = await useTenantStore().setupTenantBySubdomain(subdomain)
   if (!tenant) return
@@ -40,7 +42,7 @@ export const openTenant = async (subdomain: string) => {
   return tenant
 }
 
-/** Opens one tenant at a time; `opening` is the subdomain of the one on its way. */
+/** Opens one tenant at a time. `opening` is the subdomain of the tenant that is being opened. */
 export const useTenantOpening = () => {
   const router = useRouter()
   const opening = ref<string>()
@@ -51,7 +53,7 @@ export const useTenantOpening = () => {
     try {
       if (await openTenant(subdomain)) await router.push({ name: 'auth-login' })
     } catch {
-      // The alert of the failed request has told the user; the chooser is ready for another try.
+      // An alert has already told the user about the error. He can try again.
     } finally {
       opening.value = undefined
     }

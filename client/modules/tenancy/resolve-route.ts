@@ -2,7 +2,9 @@ interface TenantState {
   state?: string
 }
 
-/** The route that the tenant's state requires in place of the given one, if any. */
+/**
+ * The route that the state of the tenant requires instead of the given one. Undefined if the given one may be opened.
+ */
 export const resolveTenancyRoute = (tenant: TenantState | null | undefined, route?: unknown) => {
   const installing = tenant?.state === 'pending' || tenant?.state === 'installing'
   if (installing) return route === 'tenancy-installing' ? undefined : 'tenancy-installing'

@@ -6,7 +6,7 @@ import { useAlertStore } from '@/core/stores/alert'
 import { useBranchStore } from '@/core/stores/branch'
 import { usePosStore, type PosOrder } from './store'
 
-/** The orders of one of the two boards, by its tabs. */
+/** The orders of one of the two boards, with its tabs. */
 export const useOrderBoard = <Tab extends string>(
   board: 'kds' | 'dms',
   { tabbedChanges }: { tabbedChanges: boolean },
@@ -26,7 +26,7 @@ export const useOrderBoard = <Tab extends string>(
   return strip
 }
 
-/** Takes the order of a card on to another status, one press at a time. */
+/** Changes the status of a card's order. Further clicks are ignored until the server has answered. */
 export const useOrderMove = (order: Ref<PosOrder>, moved: (status: PosOrderStatus) => void) => {
   const sending = ref<PosOrderStatus>()
   const move = async (status: PosOrderStatus) => {
@@ -36,7 +36,7 @@ export const useOrderMove = (order: Ref<PosOrder>, moved: (status: PosOrderStatu
       order.value = await usePosStore().updateOrderStatus(order.value.id, status)
       moved(status)
     } catch {
-      // The refusal has been shown, and the card is as it was.
+      // An error has already been shown. The card stays as it was.
     } finally {
       sending.value = undefined
     }

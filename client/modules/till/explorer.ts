@@ -3,15 +3,15 @@ import type { LoadHandler } from '@/components/feedback/InfiniteLoading.vue'
 import type { AnyRecord, Fetched } from '@/core/crud'
 import { usePosStore, type PosExplorerList } from './store'
 
-/** What the search bar holds, for all lists. */
+/** The filter of the search bar, for all lists. */
 export interface PosExplorerFilter {
   search?: string
-  /** Of the items: the main category, and the one below it. */
+  /** The main category of the items, and the category below it. */
   category_id?: number
   subcategory_id?: number
 }
 
-/** Begins a list anew. A page of the former filter that is still under way is dropped. */
+/** Empties a list and loads it again. The answer to an earlier request is ignored. */
 export const restartList = (list: PosExplorerList<any>, filter: PosExplorerFilter = {}) =>
   void Object.assign(list, {
     filter,
@@ -23,7 +23,7 @@ export const restartList = (list: PosExplorerList<any>, filter: PosExplorerFilte
 
 type FetchPage<Row> = (params: AnyRecord) => Promise<Fetched<Row[]> | undefined>
 
-/** Loads the next page of a list, as its end comes into view. */
+/** Loads the next page when the user has scrolled to the end of a list. */
 export const pageLoader =
   <Row extends AnyRecord>(list: () => PosExplorerList<Row>, fetch: FetchPage<Row>) =>
   async (state: LoadHandler) => {
@@ -36,7 +36,7 @@ export const pageLoader =
     if (shown.infiniteLoadingId !== turn) return
     shown.loading = false
     if (!answer) return state.error()
-    // A record that was made meanwhile has moved the others on to the next page.
+    // If a record was created meanwhile, the next page begins with one that is already shown.
     const known = new Set(shown.data.map(({ id }) => id))
     shown.data.push(...(answer.data as typeof shown.data).filter(({ id }) => !known.has(id)))
     shown.pagination = answer.pagination
@@ -44,7 +44,7 @@ export const pageLoader =
     else state.loaded()
   }
 
-/** The search bar begins empty on each visit, and so must what it has narrowed. */
+/** Clears the filters when the user leaves, since the search bar is empty on his next visit. */
 export const forgetSearchOnLeaving = () =>
   onBeforeUnmount(() => {
     const { items, orders, clients, subcategories } = usePosStore().operator

@@ -1,9 +1,9 @@
 import { valueCasts } from '@contract/values'
 
-/** What has been typed stands beside its number, which does not know 12.50 from 12.5. */
+/** The text that the user has typed. As a number, 12.50 would become 12.5. */
 export interface Keypad {
   typed: string
-  /** The next digit stands behind the point. */
+  /** Whether the next digit comes after the decimal point. */
   decimal: boolean
 }
 
@@ -19,7 +19,7 @@ const read = (text: string, decimals: number) => {
   const value = Number(text)
   if (!Number.isFinite(value) || Math.abs(value) >= tooLarge) return '0'
   const behind = text.split('.')[1] ?? ''
-  // Zeros stay as they are typed, for what may follow them.
+  // Zeros after the point stay, since more digits may follow.
   if (!behind) return String(value)
   return behind.length <= decimals ? text : String(valueCasts.number(value, decimals))
 }

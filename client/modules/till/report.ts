@@ -2,18 +2,18 @@ import { sumOf } from '@contract/values'
 import dayjs, { type Dayjs } from 'dayjs'
 import { locale } from '@/core/i18n'
 
-/** A month by its days. */
+/** Enough to show each day of a month. */
 const mostSpans = 31
 
-/** In the words of the calendar, and how a moment is written among them. */
+/** The units, and how a moment is written in each of them. */
 const units = { year: 'YYYY', day: 'YYYY/MM/DD', hour: 'h A' } as const
 
 const unitOf = (start: Dayjs, end: Dayjs) =>
   end.diff(start, 'year', true) > 2 ? 'year' : end.diff(start, 'day', true) > 1 ? 'day' : 'hour'
 
 /**
- * The moments between which sales are added up: the start of the range, and the ends of its hours, days or years. These
- * name what has led up to them. They are at most 31, so in a longer range some days are taken together.
+ * The moments between which sales are added up: the start of the range, and the end of each hour, day or year. The sum
+ * of each part is shown at its end. There are at most 31 parts, so in a longer range a part can cover several days.
  */
 export const dailyPoints = (range?: (string | null | undefined)[] | null) => {
   const [start, end] = [range?.[0], range?.[1]].map(border => dayjs(border ?? undefined))
@@ -31,7 +31,7 @@ interface Sales {
   total_sales: number
 }
 
-/** What was sold between each point and the next. */
+/** The sales between each moment and the next. */
 export const salesBetween = ([start, ...ends]: Dayjs[], rows: Sales[]) =>
   ends.map((end, place) => {
     const before = ends[place - 1] ?? start.subtract(1, 'millisecond')

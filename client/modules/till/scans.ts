@@ -1,6 +1,6 @@
 import { isTextField } from './text-field'
 
-// Scanners type like keyboards, only faster, and end with Enter.
+// The characters of a code. A scanner types them like a keyboard, only faster, and ends with Enter.
 
 const counted = /^[\w,-]$/
 const [fewest, msEach, pause, enterWithin] = [6, 30, 100, 60]
@@ -9,13 +9,18 @@ type Restore = () => void
 
 const keepers = new Set<() => Restore>()
 
-/** Keeps something as it is while a scan types: it tells at its first character how to bring that back. */
+/**
+ * Protects a value from the characters that a scanner types. `keep` is called at the first character and returns a
+ * function that restores the value.
+ */
 export const keptFromScans = (keep: () => Restore) => {
   keepers.add(keep)
   return () => void keepers.delete(keep)
 }
 
-/** A field listens to its own events only, so its value is set as a person's typing would set it. */
+/**
+ * Sets the value through the browser's own setter and fires an event, since Vue would not notice the change otherwise.
+ */
 const keepFocusedField = (): Restore => {
   const field = document.activeElement
   if (!isTextField(field)) return () => {}
@@ -28,7 +33,10 @@ const keepFocusedField = (): Restore => {
   }
 }
 
-/** Hears scans wherever the focus is, until the returned function is called. What they have typed is taken back. */
+/**
+ * Calls `scanned` with each scanned code, wherever the focus is, and removes the code from the focused field. Returns a
+ * function that stops this.
+ */
 export const listenForScans = (scanned: (code: string) => void) => {
   let code = ''
   let [first, last] = [0, 0]
@@ -47,7 +55,8 @@ export const listenForScans = (scanned: (code: string) => void) => {
 
   const hear = (event: KeyboardEvent) => {
     const { key, timeStamp, ctrlKey, metaKey, altKey } = event
-    // It would press whatever has the focus: the item that was just picked, or the sale's confirmation.
+    // Stops the Enter of the scanner. Otherwise it would press the focused button, for example the one that confirms
+    // the sale.
     if (key === 'Enter' && isScan() && timeStamp - last <= enterWithin) {
       event.preventDefault()
       return event.stopImmediatePropagation()

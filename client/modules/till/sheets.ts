@@ -3,7 +3,7 @@ import type { Customer } from '@server/modules/customers/record'
 import type { Item } from '@server/modules/items/record'
 import { randomId } from '@/core/helpers/random'
 
-/** A line of a cart, and the form in which it is sold. */
+/** A line of a cart, with the fields that are sent to the server. */
 export interface PosOrderLine extends PosEntry {
   name: string
   sku?: string | null
@@ -16,16 +16,16 @@ export interface PosOrderLine extends PosEntry {
   notes?: string
 }
 
-/** One open sale: whoever is still choosing does not hold up the next customer. */
+/** An open sale. There can be several, so that one customer can go on choosing while the next one pays. */
 export interface PosSheet {
-  /** Whoever pays again after an answer was lost must not sell twice. */
+  /** Sent with the order. If the answer was lost and the user confirms again, the server does not sell twice. */
   key: string
   products: PosOrderLine[]
   customer?: Customer
 }
 
 export interface OpenSheets {
-  /** 1 to as many as are open. */
+  /** The numbers from 1 to the number of open sheets. */
   sheetTabs: number[]
   selectedSheet: number
   sheets: Record<number, PosSheet>
@@ -49,7 +49,7 @@ export const addSheet = (open: OpenSheets) => {
   selectSheet(open, number)
 }
 
-/** Later sheets move down with their customers and lines. The only one stays, empty. */
+/** Closes the selected sheet. The later ones get new numbers. If it was the only one, an empty sheet is left. */
 export const closeSheet = (open: OpenSheets) => {
   const { sheetTabs, selectedSheet, sheets } = open
   const left = sheetTabs.filter(tab => tab !== selectedSheet).map(tab => sheets[tab])
@@ -64,7 +64,7 @@ export const changeLine = (line: PosOrderLine, entered: Partial<PosEntry>) => {
   Object.assign(line, posLineAmounts(line))
 }
 
-/** An item that is in the cart already is one more of it; a new one stands first. */
+/** Adds an item at the top of the cart. If the item is already there, its quantity grows by one. */
 export const addItem = ({ products }: PosSheet, item: Item) => {
   const known = products.find(line => Number(line.item_id) === Number(item.id))
   if (known) return changeLine(known, { quantity: known.quantity + 1 })

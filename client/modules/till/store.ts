@@ -14,9 +14,9 @@ export interface PosExplorerList<Row = AnyRecord> {
   loading: boolean
   data: Row[]
   pagination?: Pagination
-  /** What it was last loaded for. */
+  /** The filter with which the list was last loaded. */
   filter?: AnyRecord
-  /** A change starts the list's loader anew. */
+  /** When this changes, the list is loaded again from its first page. */
   infiniteLoadingId: number
 }
 
@@ -35,7 +35,7 @@ const operatorState = () => ({
   subcategories: explorerList<ItemCategory>(),
   orders: explorerList<PosOrder>(),
   clients: explorerList<Customer>(),
-  /** What the counter has left of the items that have been shown; nothing of those that no stock holds. */
+  /** The stock at this counter for the items that were shown. Items without stock control are missing here. */
   stock: {} as Record<Id, number>,
   ...openSheets(),
 })
@@ -45,9 +45,9 @@ export const usePosStore = appStore(
   'modules/pos',
   { orders: collection<PosOrder>(), devices: collection<PosDevice>(), sessions: collection<PosSession>() },
   ({ orders, sessions }) => {
-    /** Outlives the operator's page and his session, so that a half-filled cart waits for him. */
+    /** Kept when the user leaves the page or ends his session, so that he finds his cart again. */
     const operator = ref(operatorState()) as Ref<ReturnType<typeof operatorState>>
-    // Orders are those of the branch, also when it is switched on another page.
+    // The list shows the orders of one branch, so it is emptied when the user changes the branch, on any page.
     useBranchStore().onBranchChange(() => {
       operator.value.orders = { ...explorerList(), filter: operator.value.orders.filter }
     })
@@ -67,7 +67,7 @@ export const usePosStore = appStore(
       },
 
       fetchOrdersChanges: (params: AnyRecord) => orders.read<PosOrder[]>('/changes', params),
-      /** Leaves the list as it is; the answer is the order as it stands now. */
+      /** Resolves with the changed order. The list does not change. */
       updateOrderStatus: async (id: Id, status: PosOrderStatus): Promise<PosOrder> => {
         const below = `${id}/status`
         return payloadOf((await orders.client.put(`${orders.address}/${below}`, { id: below, status })).data)

@@ -11,7 +11,7 @@ import type { WsmTransaction } from './store'
 export const isOfOrder = ({ reference_type, reference_id }: WsmTransaction) =>
   reference_type === modelClass.pmsPurchaseOrder && Boolean(reference_id)
 
-/** Goods that have come, and that no invoice has yet. */
+/** Whether the goods of a note have arrived but are not on an invoice yet. */
 export const isBillable = (note: WsmTransaction) =>
   note.type === 'receiving_note' &&
   note.state === 'completed' &&
@@ -20,7 +20,10 @@ export const isBillable = (note: WsmTransaction) =>
   useTenantStore().$hasApps('pms') &&
   useAuthStore().$can('pms_invoices_create')
 
-/** What has come of an order, on the order's terms. Its costs go along, since the stock is valued with them already. */
+/**
+ * The arrived goods at the terms of their order. The costs of the order are included, since the value of the stock
+ * already contains them.
+ */
 const orderedLines = async (note: WsmTransaction): Promise<PurchaseInvoicePrefill> => {
   const order = await usePmsStore().getPurchaseOrder(note.reference_id, {}, true)
   const goods = note.items.map(({ id, transaction: { quantity } }) => ({ item_id: id, quantity }))
@@ -35,7 +38,7 @@ const orderedLines = async (note: WsmTransaction): Promise<PurchaseInvoicePrefil
   }
 }
 
-/** What the invoice for a receiving note starts from. */
+/** The first values of the invoice for a receiving note. */
 export const invoiceForNote = async (note: WsmTransaction): Promise<PurchaseInvoicePrefill> => ({
   ...(isOfOrder(note) ? await orderedLines(note) : { items: transactionItemsToInvoiceLines(note.items) }),
   supplier: note.supplier_id ? (note.target as PurchaseInvoicePrefill['supplier']) : undefined,
@@ -44,7 +47,7 @@ export const invoiceForNote = async (note: WsmTransaction): Promise<PurchaseInvo
   reference_display_id: branchNumber(note),
 })
 
-/** Opens its form. */
+/** Opens the form of the invoice for a note. */
 export const billNote = async (router: Router, note: WsmTransaction) => {
   const prefill = { ...(await invoiceForNote(note)), disableItems: true }
   await usePmsStore().openPrefilled(router, prefill, { name: 'pms_invoices_create' })

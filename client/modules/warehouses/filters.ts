@@ -2,7 +2,7 @@ import { choiceFilter, recordFilter } from '@/components/filter/catalogue'
 import { useWsmStore } from './store'
 import { transactionTypeOptions } from './transaction-types'
 
-/** Offers the warehouses of every branch. */
+/** Offers the warehouses of all branches. */
 export const warehouseFilter = () =>
   recordFilter(
     'warehouse_id',

@@ -10,7 +10,9 @@ interface DocumentLine<Item> {
   processed_quantity: number
 }
 
-/** What no note of a document has moved yet, as the lines of a new one. Without any there is no note to make. */
+/**
+ * The goods of a document that no note has moved yet, as lines of a new note. Empty if there is nothing left to move.
+ */
 export const openGoods = <Item extends { is_service: boolean }>(lines: DocumentLine<Item>[]) =>
   lines.flatMap(({ item, quantity, processed_quantity }) => {
     const open = valueCasts.number(quantity - processed_quantity, 3)
@@ -19,7 +21,7 @@ export const openGoods = <Item extends { is_service: boolean }>(lines: DocumentL
       : []
   })
 
-/** Opens the form of a new note, filled from a document of another app. */
+/** Opens the form of a new note with values from a document of another app. */
 export const openTransactionForm = (
   router: Router,
   transaction_type: WsmTransactionType,

@@ -3,7 +3,7 @@ import dayjs from 'dayjs'
 import type { AnyRecord } from '@/core/crud'
 import type { PrefilledLine, WsmTransaction, WsmWarehouseItem } from './store'
 
-/** A line of a note while its form is filled in. */
+/** A line in the form of a note. */
 export interface NoteLine extends Partial<Pick<PrefilledLine, 'quantity_limit' | 'custom_price' | 'expires_at'>> {
   item: AnyRecord | null
   quantity: number | null
@@ -12,7 +12,7 @@ export interface NoteLine extends Partial<Pick<PrefilledLine, 'quantity_limit' |
   section: AnyRecord | null
   section_id: number | null
   level: string | null
-  /** What the warehouse could give when the item was picked. */
+  /** The available stock when the user chose the item. */
   available?: number
 }
 
@@ -57,7 +57,7 @@ export const sentLine = (line: NoteLine, withCost: boolean) => ({
 export const availableStock = ({ stock, holding_stock }: Partial<WsmWarehouseItem> = {}) =>
   exactSum([stock ?? 0, -(holding_stock ?? 0)])
 
-/** What a line learns of the goods that were picked for it in the warehouse. */
+/** The fields of a line that come from the chosen goods in the warehouse. */
 export const pickedFromShelf = (row?: WsmWarehouseItem): Partial<NoteLine> => ({
   expires_at: row?.expires_at ?? null,
   section: row?.section ?? null,
@@ -66,7 +66,10 @@ export const pickedFromShelf = (row?: WsmWarehouseItem): Partial<NoteLine> => ({
   serial_numbers: row?.serial_numbers.map(({ serial_number }) => serial_number) ?? [],
 })
 
-/** The most that a line may take: what the related note has moved of its item, and what its document has open. */
+/**
+ * The largest quantity of a line: not more than the related note has moved of this item, and not more than is open in
+ * the document.
+ */
 export const ceilingOf = ({ item, quantity_limit }: NoteLine, related?: Pick<WsmTransaction, 'items'> | null) => {
   const moved = related?.items.filter(({ id }) => id === item?.id).map(({ transaction }) => transaction.quantity) ?? []
   const most = Math.min(moved.length ? exactSum(moved) : Infinity, quantity_limit ?? Infinity)
@@ -75,7 +78,7 @@ export const ceilingOf = ({ item, quantity_limit }: NoteLine, related?: Pick<Wsm
 
 export const hasFittingSerials = ({ serial_numbers: { length }, quantity }: NoteLine) => !length || length === quantity
 
-/** The lines of a return: all of a note that has not come back yet. */
+/** The lines of a return: what has not been returned of the note yet. */
 export const returnableLines = ({ items }: Pick<WsmTransaction, 'items'>) =>
   items.flatMap(entry => {
     const { quantity, bounced_quantity, serial_numbers } = entry.transaction

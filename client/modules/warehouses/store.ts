@@ -12,14 +12,14 @@ export type { WsmRequest, WsmTransaction, WsmWarehouse, WsmWarehouseItem, WsmWar
 export interface PrefilledLine {
   item: AnyRecord
   quantity: number
-  /** The most that the line may take. */
+  /** The largest quantity that the line may have. */
   quantity_limit?: number
   custom_price?: number
   custom_cost?: number
   expires_at?: string | null
 }
 
-/** What another app hands to the form of a new note. */
+/** What another app passes to the form of a new note. */
 export interface WsmTransactionPrefill {
   sales_order_id?: number
   reference_id?: number
@@ -82,7 +82,10 @@ export const useWsmStore = appStore(
 
       getTransaction: (id?: Id | null, warehouse_id?: Id, params?: AnyRecord, forceFetch = false) =>
         transactions.get(id, { ...params, warehouse_id }, { forceFetch }),
-      /** Always asks the server: each branch has a note of this number, and a loaded one may have been billed since. */
+      /**
+       * Always asks the server. Each branch may have a note with this number, and a loaded note may have got an invoice
+       * meanwhile.
+       */
       getTransactionBranched: (displayId: Id, warehouse_id?: Id, params?: AnyRecord) =>
         transactions.get(displayId, { ...params, warehouse_id, branched_id: true }, { forceFetch: true }),
       updateTransactionItemQty: ({ id, warehouse_id }: WsmTransaction, itemId: Id, qty: number) =>

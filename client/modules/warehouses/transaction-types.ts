@@ -6,11 +6,14 @@ import { t } from '@/core/i18n'
 interface TypeLook {
   icon: string
   tone: Badge[1]
-  /** The class of what stands on its other side. */
+  /** The class of the other party: a customer, a supplier or a warehouse. */
   target?: string
-  /** Its items come from the whole catalog, at a cost that is typed; those of the others from the warehouse. */
+  /**
+   * The user picks the items from the whole catalog and enters their cost. For other types he picks them from the
+   * warehouse.
+   */
   fromCatalog?: boolean
-  /** The kind of note that it can take something back of. */
+  /** The type of note whose goods this type returns. */
   undoes?: WsmTransactionType
 }
 
@@ -23,7 +26,7 @@ export const typeLooks: Record<WsmTransactionType, TypeLook> = {
   return_note: { icon: 'la-people-carry', tone: 'warning', target: modelClass.supplier, undoes: 'receiving_note' },
 }
 
-/** Only primary warehouses deal with suppliers. */
+/** Only primary warehouses exchange goods with suppliers. */
 export const needsPrimary = (type: WsmTransactionType) => typeLooks[type].target === modelClass.supplier
 
 export const transactionTypeOptions = () =>
@@ -36,7 +39,7 @@ export const stateBadge = (state: keyof typeof stateTones): Badge => [
   stateTones[state],
 ]
 
-/** The kind of document that a note was made from. */
+/** The type of the document for which a note was made. */
 export const sourceText = (note: { reference_type?: string | null; sales_order_id?: number | null }) => {
   const kind = note.reference_type ?? (note.sales_order_id ? modelClass.salesOrder : '')
   return kind && t(models_translations[kind] ?? 'shared.reference')

@@ -15,7 +15,7 @@ const names = [
 
 const placeOf = (name: string) => (names.includes(name) ? names.indexOf(name) : names.length)
 
-/** What is stored has lost the order in which the colors belong together. */
+/** The database does not keep the order of the colours, so they are sorted here. */
 export const inOrder = (colors: AppColors): AppColors =>
   Object.fromEntries(
     Object.entries(colors).map(([category, palette]) => [
@@ -24,7 +24,7 @@ export const inOrder = (colors: AppColors): AppColors =>
     ]),
   )
 
-/** Some are fixed, all others are those that the interface has at the moment. */
+/** Some colours are fixed. The others are the current colours of the interface. */
 export const defaultColors = (theme: ThemeCommonVars): AppColors => ({
   common: Object.fromEntries(names.map(name => [name, fixed[name] ?? (theme as unknown as Palette)[name]])),
 })

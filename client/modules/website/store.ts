@@ -7,13 +7,13 @@ import { appStore, collection } from '@/core/store'
 
 export type { ListedWebPage, WebMenu, WebPage }
 
-/** What the page builder publishes: the texts of all languages are one JSON text. */
+/** What the page builder publishes. `translations` contains the texts of all languages as JSON. */
 export interface WebPageContent {
   id: Id
   view: string
   style: string
   translations: string
-  /** The publication on which this one builds; without it, it replaces whatever is there. */
+  /** The version on which this content is based. Without it, the content replaces any other version. */
   content_version?: number
 }
 
@@ -25,25 +25,25 @@ export const useWebsiteStore = appStore(
     web_menus: collection<WebMenu>({ path: '/menus' }),
   },
   ({ web_pages }) => {
-    /** The server has made the former main page an internal one. */
+    /** There is only one main page, so the server has changed the one before. */
     const followed = async (saving: Promise<ListedWebPage>) => {
       const saved = await saving
       if (saved.is_main) for (const row of web_pages.list.data) row.is_main = row.id === saved.id
       return saved
     }
     return {
-      /** A page of the loaded list comes without its content; with `force` the server is asked for both. */
+      /** The pages in the list have no content. With `force` the server is asked for the page with its content. */
       getWebPage: <Force extends boolean = false>(id: Id, params?: AnyRecord, force?: Force) =>
         web_pages.get(id, params, { forceFetch: force }) as Promise<unknown> as Promise<
           Force extends true ? WebPage : ListedWebPage
         >,
       storeWebPage: (page: AnyRecord) => followed(web_pages.store(page)),
       updateWebPage: (page: AnyRecord) => followed(web_pages.update(page)),
-      /** The list knows nothing of the content. */
+      /** Changes only the content, so the list stays as it is. */
       async updateWebPageContent(content: WebPageContent): Promise<{ content_version: number }> {
         const address = `${web_pages.address}/${content.id}/content`
         content.id = `${content.id}/content`
-        // Whoever publishes is asked what to do about another's publication.
+        // If somebody else has published meanwhile, the builder asks the user what to do, so no error is shown here.
         const silent = (answer?: Answer) => Boolean(answer?.data?.stale)
         return (await web_pages.client.put(address, withoutFileHost(content), { silent })).data.data
       },

@@ -10,8 +10,8 @@ const forEach = <Value>(value: (locale: Locale) => Value) =>
 export const blankTranslations = <Entry extends AnyRecord>(blank: () => Entry) => forEach(blank)
 
 /**
- * A record comes with a list of its translations; a form holds an entry for each language, with what it asks for alone:
- * a page's translations also bring all texts of its content.
+ * Makes the values of a form from the translations of a record: one entry for each language, with only the fields of
+ * the form. The translations of a page also contain all texts of its content.
  */
 export const readTranslations = <Entry extends AnyRecord>(
   list: (Partial<Entry> & { locale: Locale })[] | undefined,

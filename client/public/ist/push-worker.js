@@ -1,3 +1,4 @@
-// The page names the built script, whose address changes with every build. Only a script of this site is taken.
+// The page passes the address of the built script, which changes with every build. Only scripts of this site are
+// accepted.
 const script = new URL(new URL(self.location).searchParams.get('script'), self.location)
 if (script.origin === self.location.origin) importScripts(script.href)

@@ -5,7 +5,7 @@ import { collection, storePart, type CollectionTools } from '@/core/store'
 
 export type { HrAttendanceOrder, HrLoanOrder }
 
-/** The logged-in approver approves or declines; the list shows what has become of the order. */
+/** Sends the approval or refusal of the member who is logged in, and updates the order in the list. */
 export const decideOn =
   <Order extends AnyRecord>(orders: CollectionTools<Order>) =>
   (id: Id, approved: boolean) =>

@@ -6,7 +6,7 @@ export type { HrBranch, HrDepartment, HrJobTitle, PenaltyType }
 
 export const organizationPart = storePart(
   {
-    // A change may move a department elsewhere in the tree.
+    // A changed department may have moved elsewhere in the tree.
     departments: collection<HrDepartment>({ refetch: true }),
     branches: collection<HrBranch>(),
     job_titles: collection<HrJobTitle>(),

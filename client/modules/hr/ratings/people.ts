@@ -1,4 +1,4 @@
-/** A member, or an employee with his member. */
+/** A member, or an employee together with his member. */
 export interface Person {
   name: string
   user?: object | null

@@ -22,7 +22,7 @@ export const useHrRatingsStore = appStore(
   },
   ({ ratings }) => ({
     fetchRatings: (type: RatingType, params?: AnyRecord) => ratings.at(`/${type}`).fetch(params),
-    /** Always asked afresh: the list holds no answers. */
+    /** Always asks the server, since the list holds no answers. */
     getRating: (id: Id, type: RatingType) => ratings.read<HrRatingSheet>(`/${type}/${Number(id)}`),
     submitRating: (id: Id, type: RatingType, answers: AnyRecord) => ratings.at(`/${type}/${Number(id)}`).store(answers),
   }),

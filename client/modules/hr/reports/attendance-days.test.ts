@@ -31,7 +31,7 @@ test('a day shows what is free, who came how, and who was missing', () => {
   const closed = { checkout_at: '2026-03-10T15:00:00' }
   expect(tones('2026-03-02')).toEqual(['dark'])
   expect(tones('2026-03-06', closed)).toEqual(['weekend'])
-  // The department's days off replace the company's.
+  // The days off of the department replace those of the company.
   expect(tones('2026-03-07')).toEqual(['light'])
   expect(tones('2026-03-10', closed, { ...closed, checkin_delay_minutes: 5 })).toEqual(['primary', 'danger'])
   expect(tones('2026-03-10', { ...closed, checkin_delay_minutes: 5, checkout_early_minutes: 1 })).toEqual(['warning'])

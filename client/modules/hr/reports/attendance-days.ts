@@ -6,13 +6,13 @@ import type { AnswerOf } from '@/components/report/use-report'
 import { companyDay } from '@/core/company-time'
 import { t } from '@/core/i18n'
 
-// One day of somebody in the monthly grid, by the company's calendar.
+// What the monthly grid shows of one employee on one day, by the company's calendar.
 
 export type MonthAnswer = AnswerOf<typeof attendanceReport>
 export type Employee = MonthAnswer['employees']['data'][number]
 export type Attendance = MonthAnswer['attendances'][number]
 
-/** The days of a chosen month, as "2026-02-01". */
+/** The days of the chosen month, for example "2026-02-01". */
 export const daysOfMonth = ({ month, year }: { month: number; year: number }) => {
   const first = dayjs(new Date(year, month, 1))
   return Array.from({ length: first.daysInMonth() }, (_, index) => first.add(index, 'day').format('YYYY-MM-DD'))
@@ -53,7 +53,7 @@ interface Circumstances extends Pick<MonthAnswer, 'holidays' | 'absences'> {
   now: Date
 }
 
-/** What a cell of the grid says, from top to bottom. */
+/** The lines of a cell in the grid, from top to bottom. */
 export const marksOfDay = (
   employee: Employee,
   attendances: Attendance[],

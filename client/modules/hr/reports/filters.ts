@@ -3,13 +3,13 @@ import { dateRangeFilter } from '@/components/filter/catalogue'
 import type { SmartFilterDefinition } from '@/components/filter/definition'
 import type { AnyRecord } from '@/core/crud'
 
-/** All of the current month at first. */
+/** Begins with the whole current month. */
 export const thisMonthFilter = (label?: string): SmartFilterDefinition => ({
   ...dateRangeFilter('date_range', label),
   default: [dayjs().startOf('month').toISOString(), dayjs().endOf('month').toISOString()],
 })
 
-/** A month travels with the range that it spans, in words. */
+/** Sends the chosen month together with its first and last day. */
 export const withRange = ({ month }: AnyRecord) => {
   if (!month) return {}
   const first = new Date(month.year, month.month, 1)

@@ -4,7 +4,7 @@ export const reports = reportPages(
   'hr',
   { can: 'hr_view_reports' },
   {
-    // The first entry of the whole menu leads to it.
+    // The first entry of the app's menu leads to this report.
     overview: [() => import('./HrOverviewReport.vue'), { entries: [] }],
     'employee-performance': () => import('./HrEmployeePerformanceReport.vue'),
     'employees-performance': () => import('./HrEmployeesPerformanceReport.vue'),

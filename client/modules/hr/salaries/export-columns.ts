@@ -2,7 +2,7 @@ import { salaryAmountFields } from '@contract/salaries'
 
 const named = (key: string) => ({ key, title: `hr.${key}` })
 
-/** What a spreadsheet of salaries can hold, each under the app's text of that name. */
+/** The columns that an export of salaries offers. Each has a text of the same name in the app's messages. */
 export const exportColumns = [
   ...['employee', 'department', 'pay_period'].map(named),
   ...salaryAmountFields.map(key => named(key === 'tax_base' ? 'salary_tax_base' : key)),

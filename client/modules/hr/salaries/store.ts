@@ -14,7 +14,7 @@ export const salariesPart = storePart(
     employee_penalties: collection<HrEmployeePenalty>(),
   },
   ({ employee_salaries: salaries }) => ({
-    /** What others have entered meanwhile counts, so a salary is always asked for afresh. */
+    /** Always asks the server, since others may have changed the salary meanwhile. */
     getEmployeeSalary: (id?: Id | null, params: AnyRecord = {}) => salaries.get(id, params, { forceFetch: true }),
     exportEmployeeSalaries: (params: AnyRecord) => salaries.exportFile(params),
     getCalcSalaryTax: (tax_base: number) => salaries.read<number | null>('/calc-tax', { tax_base }),

@@ -19,7 +19,10 @@ export interface Opening {
   reference_id?: Id
 }
 
-/** Saves a document along with its warehouse note, once somebody has named the warehouse; rejects if nobody does. */
+/**
+ * Saves a document together with its warehouse note, after the user has chosen the warehouse. Rejects if the user
+ * cancels.
+ */
 type SaveWithNote = (body: AnyRecord) => Promise<Invoice>
 
 const fromSettings = ({ default_settings }: InvoiceFormData): Partial<InvoiceValues> => {
@@ -35,15 +38,18 @@ const fromSettings = ({ default_settings }: InvoiceFormData): Partial<InvoiceVal
   }
 }
 
-/** One sales document while it is being written: how it begins, what follows from a change, and how it is saved. */
+/**
+ * The state of the invoice editor: what a new document begins with, what follows from each change, and how the document
+ * is saved.
+ */
 export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
   const store = useInvoicesStore()
   const opening = ref<Opening>({ type: 'invoices' })
-  /** A new document is still fetching what it begins with. */
+  /** Whether the first values of a new document are still being loaded. */
   const preparing = ref(false)
   const reference = ref<Invoice>()
   const invoicesCount = ref<number>()
-  /** The rate in the form is still that of another currency. */
+  /** Whether the form still holds the rate of another currency, because the new one could not be loaded. */
   const rateUnknown = ref(false)
   let asDraft = true
 
@@ -92,10 +98,13 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     if (lookup === lookups) setRate(rate)
   }
 
-  /** An order and its invoice, or an invoice and its return, have one customer and one currency. */
+  /** An order and its invoice have the same customer and currency, and so have an invoice and its return. */
   const isTied = computed(() => Boolean(form.values.sales_order_id || form.values.reference_id))
 
-  /** Lines that come with their currency are priced in it, whichever the customer usually pays in. */
+  /**
+   * Whether the lines came with a currency of their own. The document then keeps it, whatever currency the customer
+   * usually pays in.
+   */
   const isPriced = ref(false)
 
   const pickCustomer = async (customer: AnyRecord | null) => {
@@ -125,11 +134,11 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
       to_address: null,
     })
 
-  /** The prefill first, the settings after it, the customer last: the later wins. */
+  /** Applies the prefill, then the settings, then the customer. Later values replace earlier ones. */
   const prepare = async (type: InvoiceType, given: InvoiceFormPrefill, isCurrent: () => boolean) => {
     const { target, invoiceable, customerBranch } = given
     const ordered = target?.sales_order_id
-    // Failures have been shown; the document then begins with less.
+    // An error has already been shown. The document then begins without these values.
     const [settings, order] = await Promise.all([
       store.getFormData(type).catch(() => undefined),
       ordered &&
@@ -154,7 +163,7 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     if (invoiceable) await pickCustomer(invoiceable)
     if (!isCurrent()) return
     if ((!invoiceable || isTied.value || isPriced.value) && !prefill.currency_rate) await lookUpRate()
-    // After the rate, which would reset what these lines say about their tax.
+    // The lines are set after the rate, because loading the rate would reset their taxes.
     values.items = prefill.items?.length ? prefill.items.map(ownLine) : [newLine(values)]
     for (const line of values.items) line.currency_cost = costAtRate(line, values.currency_rate)
   }
@@ -188,14 +197,14 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
 
   const save = async (draft: boolean): Promise<Invoice | undefined> => {
     if (preparing.value || !form.ready || stored.value?.is_canceled) return
-    // Enter after the last cell has begun a row that nobody wanted.
+    // Pressing Enter in the last cell adds an empty row, which is not sent.
     const written = form.values.items.filter(line => !isUntouched(line))
     if (written.length) form.values.items = written
     asDraft = draft
     return form.save('stay')
   }
 
-  /** After payments or a signature: what is typed stays as it is. */
+  /** Loads the document again after a payment or a signature, and keeps what the user has typed. */
   const refreshStored = async () => {
     const id = stored.value?.id
     const fresh = await store.getInvoice(id).catch(() => undefined)
@@ -204,11 +213,11 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     form.values.template_id = fresh.template_id
   }
 
-  /** Whose sale it is can be put right without saving again what has been paid for. */
+  /** The seller can be corrected in a document that can no longer be changed otherwise. */
   const changeMember = async (member: AnyRecord | null) => {
     const item = stored.value
     if (!item?.gf_collected_revenues_count) return
-    // A failure has been shown, and the seller then waits for the next save.
+    // An error has already been shown. The new seller is then saved with the document.
     const saved = await store.updateInvoiceParam({ item, param: 'member_id', value: member?.id }).catch(() => undefined)
     if (!saved || saved.id !== stored.value?.id) return
     await refreshStored()

@@ -75,7 +75,7 @@ export const blankInvoice = (type: InvoiceType) => {
     extra_tax: null as Text,
     currency_shipping_cost: 0,
     items: [] as InvoiceLine[],
-    /** Of a return: what its invoice has left to take back. */
+    /** For a return: what can still be taken back from its invoice. */
     left: null as LeftOfSale | null,
 
     payment_type: type === 'invoices' ? 'installment' : 'cash',
@@ -99,7 +99,7 @@ export const blankInvoice = (type: InvoiceType) => {
 
 export type InvoiceValues = ReturnType<typeof blankInvoice>
 
-/** Of a record or a prefill, the entries that a document has. What is empty there leaves the usual value. */
+/** The fields of a record or a prefill that a document has too. Empty ones are left out, so the default value stays. */
 export const knownValues = (given: AnyRecord): Partial<InvoiceValues> =>
   copyOf(
     Object.fromEntries(
@@ -118,7 +118,9 @@ export const valuesOfInvoice = (invoice: Invoice) =>
     signature_files: filesOf(invoice, 'signature'),
   })
 
-/** A return begins as what is left of its invoice, without what was paid or agreed about paying. */
+/**
+ * A return begins with what can still be taken back from its invoice, without the payments and the terms of payment.
+ */
 export const valuesOfReturn = (invoice: Invoice, type: InvoiceType): Partial<InvoiceValues> => {
   const sale = withSharedDiscounts({ ...blankInvoice('invoices'), ...valuesOfInvoice(invoice) })
   const { left } = invoice
@@ -154,7 +156,7 @@ export const newLine = (document: InvoiceValues): InvoiceLine => ({
   discount_value: document.discount_value ?? 0,
 })
 
-/** A line of another document as a new one of this. */
+/** Copies a line of another document as a new line. */
 export const ownLine = (given: AnyRecord): InvoiceLine => {
   const line = copyOf(given)
   return {
@@ -169,7 +171,7 @@ export const ownLine = (given: AnyRecord): InvoiceLine => {
 
 export const isUntouched = ({ item_id, name }: InvoiceLine) => !item_id && !name
 
-/** The price is taken as it stands in any currency. What the goods have cost is the same in all of them. */
+/** The price of the item is taken as the same number in any currency. Its cost is converted at the rate. */
 export const takeItem = (line: InvoiceLine, item: AnyRecord | null, rate: number) => {
   if (!item) return Object.assign(line, { item_id: null })
   const cost = useTenantStore().$hasAnyApp('wsm', 'pms') ? item.avg_cost : item.cost

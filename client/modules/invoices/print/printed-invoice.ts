@@ -29,11 +29,11 @@ export const loadTemplate = async (id: TemplateId) => {
         ? import('@/components/print/templates/invoice-template-receipt')
         : import('@/components/print/templates/invoice-template'))
   const url = settingPicture('invoices.print_header') ?? ''
-  // The first layout has a band of its own.
+  // The first layout has its own band at the top.
   return { template, headerImage: id === 1 ? undefined : { url } }
 }
 
-/** A picture that cannot be loaded is left out. */
+/** Leaves out pictures that cannot be loaded. */
 export const loadPictures = async (invoice: Invoice) => {
   const load = (collection: 'company_logo' | 'signature', otherwise: string | null) =>
     imageUrlToDataUrl(filesOf(invoice, collection)[0]?.detail?.original_url ?? otherwise).catch(() => null)
@@ -41,7 +41,7 @@ export const loadPictures = async (invoice: Invoice) => {
   return { logo, signature: invoice.signature_image ?? signature }
 }
 
-/** The document as the templates read it, with every amount in its own currency. */
+/** The data that the templates need, with every amount in the currency of the document. */
 export const printedInvoice = (invoice: Invoice, { showQrCode, ...hidden }: PrintOptions): PrintDocumentData => {
   const money = (amount: number) => formatMoney(amount, invoice.currency)
   const percent = (ratio: number) => formatMoney(ratio, '%')

@@ -8,7 +8,10 @@ interface Coded {
 const lengthBytes = (length: number): number[] =>
   length < 256 ? [length] : [...lengthBytes(length >> 8), length & 255]
 
-/** Seller, tax number, date, total and tax as records of tag, length and value, in Base64: what tax inspectors scan. */
+/**
+ * The QR code that tax inspectors scan: seller, tax number, date, total and tax, each as tag, length and value, in
+ * Base64.
+ */
 export const buildInvoiceQrCode = (invoice?: Coded | null, appName?: string | null, vatNo?: string | null) => {
   if (!invoice) return ''
   const values = [

@@ -5,7 +5,7 @@ import { platform, type BluetoothDevice } from '@/core/platform'
 type Listener = (paired?: BluetoothDevice[], unpaired?: BluetoothDevice[]) => void
 type EventName = 'scan-started' | 'scan-stopped'
 
-// A phone has one radio, whoever uses it.
+// Shared by all components, since a phone has one Bluetooth radio.
 let initialised = false
 const enabled = ref(false)
 const scanning = ref(false)
@@ -18,7 +18,7 @@ const emit = (event: EventName, ...given: Parameters<Listener>) =>
 
 export const failureText = (failure: unknown) => (failure as Error)?.message ?? JSON.stringify(failure)
 
-/** Tells once what has gone wrong, and answers whether all went well. */
+/** Shows an error, if there is one, and resolves with whether the step has worked. */
 const attempt = (title: string, step: Promise<unknown>) =>
   step.then(
     () => true,
@@ -30,7 +30,10 @@ const attempt = (title: string, step: Promise<unknown>) =>
 
 const askPhone = async () => (enabled.value = (await platform.bluetooth?.isEnabled().catch(() => false)) ?? false)
 
-/** The radio, if it is on. It may have been switched since the phone was last asked. */
+/**
+ * The Bluetooth radio, or undefined if it is off. The user may have switched it since the last time, so the phone is
+ * asked again.
+ */
 const radio = async () => ((await askPhone()) ? platform.bluetooth : void alert(t('invoices.enable_bluetooth')))
 
 const initBleClient = async () => {
@@ -72,7 +75,10 @@ const write = async (bytes: Uint8Array) => {
   return bluetooth ? attempt('WRITE FAIELD', bluetooth.write(bytes)) : false
 }
 
-/** The phone's serial line to a Bluetooth device. Connecting and writing answer whether they have worked. */
+/**
+ * The serial connection of the phone to a Bluetooth device. Connecting and writing resolve with whether they have
+ * worked.
+ */
 export const useBluetoothSerial = (autoInit = true) => {
   onMounted(() => {
     platform.bluetooth?.requestPermissions().catch(() => {})

@@ -7,7 +7,7 @@ import { settingOf } from '@/core/stores/settings'
 export const forReaders = { can: 'invoices_view_reports' } as const
 export const forOverseers = { can: 'invoices_view_others_reports' } as const
 
-/** What most of these reports begin with: whose documents, and of which branch. */
+/** The first filters of most of these reports: the members and the branch. */
 export const useLeadingFilters = () => [useTeamMemberFilter().teamFilters, branchFilter()]
 
 export const representativeFilter = () =>
@@ -15,9 +15,12 @@ export const representativeFilter = () =>
 
 export const homeCountry = (): string | undefined => settingOf('general.app_country_code')
 
-/** A cell's text where a sale may have no customer. */
+/** The text of a cell with the customer, since a sale may have none. */
 export const customerName = ({ value }: { value: string | null }) => value || t('shared.no_customer')
 
-/** Money on a customer's account that belongs to no invoice, less what was given back to him. Most companies have none. */
+/**
+ * A column with the money that customers have paid without an invoice, less what they got back. It is hidden if there
+ * is none, as in most companies.
+ */
 export const onAccountColumn = <Key extends string>(key: Key, rows: Record<Key, number>[]) =>
   rows.some(row => row[key]) ? [{ key, title: 'invoices.on_account', kind: 'money' } as const] : []

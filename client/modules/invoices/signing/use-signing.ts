@@ -6,15 +6,15 @@ import { useInvoicesStore } from '../store'
 type Document = { id: number; type: string }
 
 /**
- * One signing of one document: the server serializes it, the agent on the member's machine signs that text with his
- * token, and the server takes the signature. Another run needs another connection.
+ * Signs one document: the server writes it as a text, the signing agent on the member's computer signs that text with
+ * his token, and the server stores the signature. Signing again needs a new connection.
  */
 export const useSigning = (finished: () => void) => {
   const store = useInvoicesStore()
   const run = reactive({
     step: 1,
     status: 'process' as 'process' | 'error' | 'finish',
-    /** Why the agent has not signed. */
+    /** Why the agent could not sign. */
     failure: undefined as AgentFailure | undefined,
   })
   const agent = new WebSocket(`ws://localhost:${signingAgentPort}`)
@@ -47,7 +47,7 @@ export const useSigning = (finished: () => void) => {
     sign().catch(fail)
   }
   agent.onmessage = ({ data }) => submit(data).catch(fail)
-  // Once it has answered, the agent is needed no more and may well hang up.
+  // After its answer the agent is no longer needed and may close the connection.
   agent.onclose = agent.onerror = () => {
     if (run.step < 3 && run.status === 'process') Object.assign(run, { step: 1, status: 'error' })
   }

@@ -5,6 +5,6 @@ export const planRows: PlanRow[] = [...plannedMoves, 'inventory']
 export const categoryViews = ['all', 'compared', 'planned', 'actual'] as const
 export type CategoryView = (typeof categoryViews)[number]
 
-/** What a view shows of each month, side by side. */
+/** The figures that a view shows side by side for each month. */
 export const sidesOf = (view: CategoryView): PlanSide[] =>
   view === 'planned' || view === 'actual' ? [view] : ['planned', 'actual']

@@ -1,7 +1,7 @@
 import type { Badge } from '@/components/list/columns'
 import type { PlannedMeeting } from '../store'
 
-/** In the order in which they are offered, with their colours. */
+/** The statuses in the order of the list, with their colours. */
 export const meetingStatuses: Record<PlannedMeeting['status'], Badge[1]> = {
   pending: 'warning',
   completed: 'success',

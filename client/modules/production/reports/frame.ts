@@ -3,11 +3,11 @@ import { formatCount, formatMoney } from '@/core/format'
 
 export const can = 'prod_view_reports'
 
-/** An amount or quantity without a currency; what has no end is told by its sign. */
+/** An amount or quantity without currency. Infinity is shown as its sign. */
 export const plain = (value: number) => (Number.isFinite(value) ? formatMoney(value, '') : formatCount(value))
 export const percent = (value: number) => `${plain(value)}% `
 
-/** A figure that the page works out of its answer. */
+/** A column with a figure that the page computes from the answer. */
 export const figure = <Row>(title: string, value: (row: Row) => number, text: (value: number) => string = plain) =>
   ({ key: `_${title}`, title, kind: 'number', text: ({ item }) => text(value(item)) }) as Column<Row>
 

@@ -6,7 +6,7 @@ import type { BoardTask, GroupedTasks } from '../store'
 import { useTmStore } from '../store'
 
 export interface BoardProps {
-  /** Grows with every loading of the board, after which each column begins anew. */
+  /** Grows each time the board is loaded. Each column then loads its tasks again. */
   filtersRefreshKey: number
   filtersPayout: Payout
 }
@@ -28,7 +28,7 @@ export interface BoardEvents {
   'moved:group': [group: GroupedTasks, place: number]
 }
 
-/** One column with its loaded tasks, however it is drawn. */
+/** One column with its loaded tasks, for the board and for the table. */
 export const useTaskGroup = (props: GroupProps) => {
   const store = useTmStore()
   const groupOf = () => props.group
@@ -42,7 +42,7 @@ export const useTaskGroup = (props: GroupProps) => {
     const found = await store
       .fetchGroupTasks(group.id, { page: group.loader_page, ...filtersPayout })
       .catch(() => undefined)
-    // The board has been loaded anew, and its loader with it.
+    // The board was loaded again meanwhile, so this answer is out of date.
     if (asked !== props.filtersRefreshKey) return
     if (!found) loader.error()
     else loader[found.length < tasksOfAPage ? 'complete' : 'loaded']()

@@ -10,7 +10,7 @@ export const can = 'tm_view_reports'
 
 const assignee = 'shared.assigned_member'
 
-/** The first list of a large company may lack the member whom a link names, and would leave only his number to show. */
+/** If the list lacks the member whom a link names, he is added. Otherwise the filter would show only his id. */
 const membersWith =
   (id: number): FetchRecords =>
   async (params, options) => {
@@ -22,11 +22,11 @@ const membersWith =
     return { data: [...(named ? [named] : []), ...found.data] }
   }
 
-/** With a member it begins with him. */
+/** Begins with the given member, if there is one. */
 export const assigneeFilter = (id?: number): SmartFilterDefinition =>
   id ? { ...recordFilter('member_id', assignee, membersWith(id)), default: id } : memberFilter(assignee)
 
-/** Whoever is told of his own work alone has nobody to choose. */
+/** Members who may see only their own reports need no filter for members. */
 export const othersFilter = () => shownIf(useAuthStore().$can('tm_view_others_reports'), memberFilter('shared.member'))
 
 export const projectFilter = () => recordFilter('project_id', 'tm.project', useTmStore().fetchProjects)

@@ -1,15 +1,15 @@
-/** The tasks that agree in being late and in running over time. */
+/** Totals of the tasks that have the same `is_overdue` and `is_overtime`. */
 interface TimeRow {
   is_overdue: number | string
   is_overtime: number | string
   total_tasks: number | string
-  /** Seconds. */
+  /** In seconds. */
   total_duration: number | string
-  /** Minutes. */
+  /** In minutes. */
   total_overtime: number | string
 }
 
-/** A task that was both late and over time counts in both. */
+/** A task that is both overdue and over time is counted in both. */
 export const figuresOf = (rows: TimeRow[] = []) => {
   const sum = (field: keyof TimeRow, of = rows) => of.reduce((total, row) => total + Number(row[field]), 0)
   const flagged = (flag: 'is_overdue' | 'is_overtime') => rows.filter(row => Number(row[flag]) === 1)

@@ -9,7 +9,7 @@ export interface DayTime {
   seconds: number
 }
 
-/** A weekly time at which a member can be booked, in local time. */
+/** A time of the week at which others can book a member, in local time. */
 export interface DayRange {
   id: Id
   /** 0 is Sunday. */
@@ -33,7 +33,7 @@ export const readRange = ({ start, end, ...range }: MemberAvailability): DayRang
   end: end ? timeOfDay(end) : null,
 })
 
-/** The time on today's date: only the time of day is read back. */
+/** The given time on today's date. The server reads only the time of day. */
 const momentOf = (time: DayTime) => new Date(new Date().setHours(time.hours, time.minutes, 0, 0)).toISOString()
 
 export const sentRange = ({ start, end, ...range }: DayRange): AnyRecord => ({
@@ -45,7 +45,10 @@ export const sentRange = ({ start, end, ...range }: DayRange): AnyRecord => ({
 
 const secondsOf = ({ hours, minutes, seconds = 0 }: DayTime) => (hours * 60 + minutes) * 60 + seconds
 
-/** Whether a range has no length, or begins inside another one of its day; of that only whole hours are compared. */
+/**
+ * Whether a range has no length, or begins within another range of the same day. The second check compares only full
+ * hours.
+ */
 export const isInvalid = ({ id, week_day, start, end }: DayRange, all: DayRange[]) =>
   !end ||
   secondsOf(end) <= secondsOf(start) ||

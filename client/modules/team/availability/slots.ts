@@ -7,17 +7,17 @@ export interface Period {
   ends_at: Date | string
 }
 
-/** The borders of a day here, as they are sent. */
+/** The first and the last moment of a day in the user's time zone, as they are sent. */
 export const periodOf = (date: Date) => ({
   starts_at: dayjs(date).startOf('day').toISOString(),
   ends_at: dayjs(date).endOf('day').toISOString(),
 })
 
-/** When an appointment can begin on this date, range after range. */
+/** The times at which an appointment can begin on this date, range by range. */
 export const slotsOn = (date: Date, ranges: WeeklyRange[]) =>
   slotsBetween(ranges, dayjs(date).startOf('day').toDate(), dayjs(date).endOf('day').toDate())
 
-/** The week days here on which the ranges fall; far away they are not the member's own. */
+/** The week days of the ranges in the user's time zone, which may differ from those of the member. */
 export const bookableDays = (ranges: WeeklyRange[]) => {
   const inTwoWeeks = dayjs().add(2, 'week').toDate()
   return ranges.flatMap(range => {

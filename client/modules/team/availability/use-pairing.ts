@@ -3,10 +3,10 @@ import { computed, onScopeDispose, ref, watch } from 'vue'
 import { useTeamStore, type MemberWhatsappChannel } from '../store'
 
 const second = 1000
-/** Seconds for which a code can be scanned. */
+/** The number of seconds for which a code can be scanned. */
 const codeLife = 30
 
-/** The pairing of the member's phone: renews the code while it waits to be scanned, and follows the channel. */
+/** Pairs the member's phone: renews the code until it is scanned, and shows the state of the channel. */
 export const usePairing = () => {
   const store = useTeamStore()
   const channel = computed(() => store.member_whatsapp_channel.data as Partial<MemberWhatsappChannel>)
@@ -57,7 +57,7 @@ export const usePairing = () => {
     if (starting.value) return
     starting.value = true
     const opened = await store.initMemberWhatsappChannel().catch(() => undefined)
-    // The channel needs a moment before it has a code to show.
+    // A new channel needs a few seconds until it has a code.
     if (opened) await promiseTimeout(6 * second)
     if (opened && open) store.member_whatsapp_channel.data = opened
     starting.value = false

@@ -1,7 +1,7 @@
 import type { Id } from '@/core/crud'
 
-/** Names the thread of a record in addresses and requests. */
+/** The id of a record's thread in addresses and requests. */
 export const commentableSignature = (model: string, id: Id) => btoa(`${Number(id)}~~${model}`)
 
-/** An editor that was emptied still holds a paragraph. */
+/** An emptied editor still holds an empty paragraph. */
 export const hasWords = (html?: string | null) => Boolean(html?.replace(/<[^>]*>|&nbsp;/g, '').trim())

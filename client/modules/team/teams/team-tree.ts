@@ -2,16 +2,16 @@ import { copyOf } from '@/core/helpers/copy'
 import { randomId } from '@/core/helpers/random'
 import type { Team } from '../store'
 
-/** A team as the chart holds it: perhaps not saved yet, perhaps moved. */
+/** A team in the chart. It may not be saved yet, or may have been moved. */
 export interface TeamNode extends Pick<Team, 'name' | 'view' | 'depth' | 'collapsed'> {
-  /** Without one the team has not been saved. */
+  /** Undefined until the team has been saved. */
   id?: number
   parent_id?: number | null
   members: Team['members']
   children: TeamNode[]
-  /** Tells cards apart, saved or not. */
+  /** Identifies the card, also before the team is saved. */
   key: string
-  /** What the card held when it was opened for editing. */
+  /** The content of the card when the user began to edit it. */
   editing?: Pick<Team, 'name' | 'members'>
 }
 
@@ -31,10 +31,13 @@ export const newTeam = (view: Team['view'], parent?: TeamNode): TeamNode => ({
 const heldBy = ({ name, members }: Pick<Team, 'name' | 'members'>) =>
   JSON.stringify([name, members.map(({ id }) => id)])
 
-/** Whether something was typed or chosen in a card that is not saved yet. */
+/** Whether the card has unsaved changes. */
 export const isTyped = (node: TeamNode) => node.editing !== undefined && heldBy(node) !== heldBy(node.editing)
 
-/** What was changed in a card, over the team as others have left it: whoever was added or taken out there. */
+/**
+ * The user's changes in a card, applied to the team as it is stored now: members that others have added or removed
+ * meanwhile stay so.
+ */
 export const teamChanges = ({ name, members, editing }: TeamNode, newer: Pick<Team, 'members'>) => {
   const [before, now, stored] = [editing!.members, members, newer.members].map(people => people.map(({ id }) => id))
   const staying = stored.filter(id => now.includes(id) || !before.includes(id))
@@ -42,7 +45,7 @@ export const teamChanges = ({ name, members, editing }: TeamNode, newer: Pick<Te
   return { ...(name !== editing!.name && { name }), member_ids: [...staying, ...added] }
 }
 
-/** The stored teams, in which branches stay closed and cards keep what was being typed into them. */
+/** The stored teams as nodes. Closed branches stay closed, and cards keep what the user is typing. */
 export const nodesOf = (teams: Team[], shown: TeamNode[] = []): TeamNode[] => {
   const before = new Map(everyTeam(shown).map(node => [node.id, node]))
   const nodeOf = (team: Team): TeamNode => {
@@ -56,7 +59,7 @@ export const nodesOf = (teams: Team[], shown: TeamNode[] = []): TeamNode[] => {
 const rowOf = (roots: TeamNode[], team: TeamNode) =>
   [roots, ...everyTeam(roots).map(({ children }) => children)].find(row => row.includes(team))
 
-/** Takes a team out of the tree; what hung below it hangs where it hung. */
+/** Removes a team from the tree. The teams below it move up to its place. */
 export const removeTeam = (roots: TeamNode[], gone: TeamNode) => {
   const row = rowOf(roots, gone)
   row?.splice(row.indexOf(gone), 1, ...gone.children)
@@ -68,7 +71,7 @@ export type TeamPlace = 'before' | 'after' | 'below'
 const levelOf = (row: TeamNode[], team: TeamNode, level = 0): number =>
   row.includes(team) ? level : Math.max(-1, ...row.map(({ children }) => levelOf(children, team, level + 1)))
 
-/** The roots after a team has gone, with its branch, beside another team or below it. */
+/** Moves a team and its branch beside or below another team. Returns the new roots. */
 export const moveTeam = (teams: TeamNode[], team: TeamNode, other: TeamNode, place: TeamPlace) => {
   const roots = [...teams]
   const from = rowOf(roots, team)!

@@ -7,19 +7,19 @@ export interface Point {
 }
 
 const distance = (one: Point, other: Point) => Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY)
-/** Pixels within which a press is still a click. */
+/** If the pointer moves fewer pixels than this, the press is still a click. */
 const click = 4
 const margin = 48
 const smallest = 0.25
 const largest = 2
-/** Below this, names cannot be read and buttons not be hit. */
+/** At a smaller scale names cannot be read and buttons are too small to press. */
 const legible = 0.6
 
-/** Dragging moves the content about in its frame; the wheel and two fingers zoom it. */
+/** Lets the user drag the content inside its frame, and zoom it with the wheel or two fingers. */
 export const usePanZoom = (
   frame: Ref<HTMLElement | null>,
   content: Ref<HTMLElement | null>,
-  /** Elements that a press is left to. */
+  /** A selector of elements on which pressing does not drag the content. */
   untouched: string,
 ) => {
   const view = reactive({ x: 0, y: 0, scale: 1 })
@@ -28,7 +28,7 @@ export const usePanZoom = (
   const boxes = (inner: Element = content.value!) =>
     [frame.value!, inner].map(element => element.getBoundingClientRect())
 
-  /** What lies at the point stays there. */
+  /** Zooms the content around this point, which stays in its place. */
   const zoom = (factor: number, { clientX, clientY }: Point) => {
     const { left, top } = content.value!.getBoundingClientRect()
     const scale = Math.min(largest, Math.max(smallest, view.scale * factor))
@@ -68,7 +68,7 @@ export const usePanZoom = (
     },
     { passive: false },
   )
-  /** What is entered by key, or just came, is brought into sight; the browser would scroll the frame instead. */
+  /** Moves a control that gets the focus by keyboard into view. Otherwise the browser would scroll the frame. */
   useEventListener(frame, 'focusin', ({ target }) => {
     if (!(target as Element).matches(':focus-visible')) return
     frame.value!.scrollTo(0, 0)
@@ -77,7 +77,7 @@ export const usePanZoom = (
     view.y += Math.max(0, outer.top + margin - inner.top) + Math.min(0, outer.bottom - margin - inner.bottom)
   })
 
-  /** Brings in what lies beyond the edge that the point is near, for so many milliseconds. */
+  /** Moves the content while the pointer is near an edge, to show what is beyond it. `time` is in milliseconds. */
   const creep = ({ clientX, clientY }: Point, time: number) => {
     const [outer, inner] = boxes()
     const step = Math.min(time, 50) * 0.6
@@ -87,7 +87,7 @@ export const usePanZoom = (
     if (clientY > outer.bottom - margin && inner.bottom > outer.bottom) view.y -= step
   }
 
-  /** Wide content begins as much in sight as can still be read, around its middle. */
+  /** Wide content is made smaller at first, but not too small to read, and its middle is shown. */
   onMounted(async () => {
     view.scale = Math.max(legible, frame.value!.offsetWidth / content.value!.offsetWidth || 1)
     await nextTick()

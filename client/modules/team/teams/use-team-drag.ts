@@ -4,9 +4,9 @@ import { everyTeam, moveTeam, type TeamNode, type TeamPlace } from './team-tree'
 import type { PanZoom, Point } from './use-pan-zoom'
 
 interface Carried {
-  /** The place of the team and its branch, which stays open while they are away. */
+  /** The element of the team and its branch. It keeps its place while they are being dragged. */
   item: HTMLElement
-  /** Where it is held, from the corner of that place in the chart's own pixels. */
+  /** The point at which the user holds the team, relative to the corner of that element, in pixels of the chart. */
   grip: [x: number, y: number]
   pointer: Point
 }
@@ -21,15 +21,19 @@ const boxOf = (element: Element) => element.getBoundingClientRect()
 const cardOf = (item: Element) => boxOf(item.firstElementChild!)
 const itemsOf = (row: Element) => [...row.children].filter(item => boxOf(item).width) as HTMLElement[]
 
-/** A team is carried by its handle, with its whole branch; the others stay where they are until it is dropped. */
+/**
+ * Lets the user drag a team by its handle, together with its branch. The other teams stay in place until it is dropped.
+ */
 export const useTeamDrag = (frame: Ref<HTMLElement | null>, nodes: Ref<TeamNode[]>, { view, creep }: PanZoom) => {
   let carried: Carried | undefined
-  /** Shows where the team would go. */
+  /** The style of the mark that shows where the team would go. */
   const mark = shallowRef<Record<string, string>>()
 
   const teamOf = ({ dataset }: HTMLElement) => everyTeam(nodes.value).find(({ key }) => key === dataset.team)!
 
-  /** From the top down to the row that is pointed at, so that every point of the frame means a place. */
+  /**
+   * Searches from the top row down to the row at the pointer, so that there is a place for every point of the frame.
+   */
   const spotIn = (row: Element, { clientX: x, clientY: y }: Point): Spot | undefined => {
     const away = (item: Element) => Math.max(boxOf(item).left - x, x - boxOf(item).right)
     const [item] = itemsOf(row).sort((one, other) => away(one) - away(other))
@@ -64,7 +68,7 @@ export const useTeamDrag = (frame: Ref<HTMLElement | null>, nodes: Ref<TeamNode[
     return [(clientX - left) / view.scale, (clientY - top) / view.scale]
   }
 
-  // With every frame, since the chart may move under a hand that rests.
+  // Runs with every frame, since the chart can move while the pointer stands still.
   const following = useRafFn(
     ({ delta }) => {
       const { item, grip, pointer } = carried!
@@ -100,7 +104,10 @@ export const useTeamDrag = (frame: Ref<HTMLElement | null>, nodes: Ref<TeamNode[
   })
   useEventListener(frame, 'pointercancel', letGo)
 
-  /** By the arrows a team goes past the one beside it, up beside its leading team, and down below the one before it. */
+  /**
+   * The arrow keys move a team: left and right past the team beside it, up beside the team above it, and down below the
+   * team before it.
+   */
   useEventListener(frame, 'keydown', async ({ target, key }) => {
     const item = (target as Element).closest('.drag-handle')?.closest<HTMLElement>('[data-team]')
     if (!item) return

@@ -24,7 +24,10 @@ const added = (parts: Figures[]): Figures => ({
   total_cost: exactSum(parts.map(({ total_cost }) => total_cost)),
 })
 
-/** What each type has moved, and the balance that this leaves. What was there before counts as opening stock. */
+/**
+ * The quantity and cost of each type of note, and the balance after them. The balance from before counts as opening
+ * stock.
+ */
 export const figuresByType = (totals: TypeTotal[], before?: Balance) => {
   const carried = before ? [{ quantity: before.stock_after, total_cost: before.total_cost }] : []
   const types = wsmTransactionTypes.map(type => ({
@@ -45,7 +48,7 @@ export const figuresByType = (totals: TypeTotal[], before?: Balance) => {
 
 export type ByType = { figures: ReturnType<typeof figuresByType> }
 
-/** A column for each type and one for the balance: the quantity, and under it its cost. */
+/** A column for each type of note and one for the balance. Each cell shows the quantity and below it the cost. */
 export const typeColumns = <Row extends ByType>(kind: 'number' | 'amount'): Columns<Row> =>
   [...wsmTransactionTypes, undefined].map((type: WsmTransactionType | undefined, place) => ({
     key: `_${type ?? 'final_balance'}` as FieldOf<Row>,
@@ -56,7 +59,7 @@ export const typeColumns = <Row extends ByType>(kind: 'number' | 'amount'): Colu
     note: ({ item }: Cell<ByType>) => formatMoney(item.figures[place].total_cost),
   }))
 
-/** Of the two reports that list notes with their party. */
+/** The columns of the two reports that list notes with their customer or supplier. */
 export const detailColumns = (party: 'customer_name' | 'supplier_name'): Columns => [
   { key: 'transaction_display_id', title: 'wsm.transaction_id' },
   { key: 'warehouse_name', title: 'wsm.warehouse' },

@@ -21,7 +21,7 @@ const isOneOf =
   (element: Element) =>
     tags.includes(element.tagName)
 
-/** Takes one class of a list in place of whichever the element has. */
+/** Replaces the element's class from this list with the chosen one. */
 const replaceClass = ({ classList }: Element, among: string[], chosen?: string) => {
   classList.remove(...among)
   if (chosen) classList.add(chosen)
@@ -29,7 +29,7 @@ const replaceClass = ({ classList }: Element, among: string[], chosen?: string) 
 
 type Part = (element: HTMLElement) => Element | null
 
-/** The first of the element's classes that the list knows is its variant. */
+/** A choice between classes. The element's first class from the list is the current one. */
 const variant = (label: string, options: Option[], part: Part = element => element): Control => {
   const classes = options.map(({ value }) => value)
   return {
@@ -56,7 +56,7 @@ const attribute = (label: string, name: string): Control => ({
   label,
   live: true,
   get: element => element.getAttribute(name) ?? '',
-  // An empty text in place of a picture says something, an empty width does not.
+  // For a picture an empty `alt` has a meaning. Other attributes are removed if they are empty.
   set: (element, text) => (text || name === 'alt' ? element.setAttribute(name, text) : element.removeAttribute(name)),
 })
 
@@ -69,7 +69,7 @@ const adding = (label: string, html: string): Control => ({
 const alignments = ['text-center', 'text-start', 'text-end']
 const sizes = ['btn-sm', 'btn-md', 'btn-lg']
 const bar: Part = element => element.querySelector('.progress-bar')
-/** A button says by another name where its form opens. */
+/** The attribute that says where a link or a form opens. */
 const targetOf = ({ tagName }: Element) => (tagName === 'BUTTON' ? 'formtarget' : 'target')
 const source: Part = element => element.querySelector('source')
 
@@ -88,7 +88,7 @@ const videoSwitch = (label: string, name: 'autoplay' | 'loop' | 'controls'): Con
   set: (element, on) => ((element as HTMLVideoElement)[name] = on),
 })
 
-/** The editors of the tab "Content", from top to bottom. */
+/** The editors of the tab "Content", in their order. */
 export const contentEditors: ControlGroup[] = [
   { title: 'General', controls: [attribute('Id', 'id'), attribute('Class', 'class')] },
   {
@@ -297,7 +297,7 @@ export const contentEditors: ControlGroup[] = [
   },
 ]
 
-/** Beneath the editors: what is done with the element as a whole. */
+/** The actions below the editors, which change the element as a whole. */
 export const elementTools = () => {
   const editor = useDpbEditor()
   const swap = (move: (element: HTMLElement) => unknown) => () => {

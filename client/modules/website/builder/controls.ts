@@ -9,20 +9,20 @@ export interface OptionGroup {
   children: Option[]
 }
 
-/** Reads and writes the element itself: no control keeps a value of its own. */
+/** A control with a value. It reads and writes the element itself and stores nothing. */
 interface Bound<Read, Written = Read> {
   label: string
   get: (element: HTMLElement) => Read
   set: (element: HTMLElement, value: Written) => unknown
-  /** Which elements have it; all by default. */
+  /** Whether an element has this control. By default all elements have it. */
   shown?: (element: HTMLElement) => unknown
 }
 
 interface TextControl extends Bound<string> {
   kind: 'text'
-  /** Written with every key, not only when the field is left. */
+  /** Changes the element with every key, not only when the user leaves the field. */
   live?: boolean
-  /** A file can be chosen, whose address is then written. */
+  /** The user can also choose a file, whose address becomes the value. */
   file?: boolean
 }
 interface SelectControl extends Bound<string> {
@@ -34,19 +34,19 @@ interface CheckControl extends Bound<boolean> {
 }
 interface ButtonsControl extends Bound<string> {
   kind: 'buttons'
-  /** Each with the name of its line icon. */
+  /** Each option has the name of a line icon. */
   options: (Option & { icon: string })[]
 }
 export interface NumberControl extends Bound<number | undefined> {
   kind: 'number'
-  /** A slider stands beside the field. */
+  /** Shows a slider beside the field. */
   slider?: { min: number; max: number; step: number }
-  /** The field takes nothing beyond these. */
+  /** The field accepts no smaller and no larger numbers. */
   min?: number
   max?: number
-  /** In what it is counted. */
+  /** The unit of the number. */
   unit?: string
-  /** Takes the value away. */
+  /** Removes the value. */
   reset?: (element: HTMLElement) => unknown
 }
 interface ColorControl extends Bound<string> {
@@ -72,7 +72,7 @@ export type Control =
   | UnitControl
   | ActionControl
 
-/** The controls for elements of one kind. */
+/** A group of controls for one kind of element. */
 export interface ControlGroup {
   title: string | ((element: HTMLElement) => string)
   shown?: (element: HTMLElement) => unknown

@@ -15,14 +15,14 @@ export interface PageContent {
 const activeElement = shallowRef<HTMLElement>()
 const frameWindow = shallowRef<Window>()
 const frameDocument = shallowRef<Document>()
-/** Everything that is edited lies in it. It is there once the page's content stands. */
+/** The element with the content of the page. Undefined until the page has been filled. */
 const main = shallowRef<HTMLElement>()
 const screenSize = ref<ScreenSize>('full')
 const activeLocale = ref<Locale>('en')
 const htmlEditorShown = ref(false)
-/** Counts what the element editors have written. */
+/** Grows when an element editor changes the page. */
 const frameRefreshKey = ref(0)
-/** Counts whatever else changes what the page holds, or where its elements lie. */
+/** Grows with every other change of the content, or of the places of the elements. */
 const frameMovedKey = ref(0)
 const frameWindowScrollX = ref(0)
 const frameWindowScrollY = ref(0)
@@ -38,7 +38,7 @@ const note = (records: MutationRecord[]) => {
   if (records.some(({ attributeName }) => !ownAttributes.includes(attributeName!))) changed.value = true
 }
 const observer = new MutationObserver(note)
-/** What the builder itself writes is nobody's change. */
+/** Changes the page without counting it as a change of the user. */
 const unobserved = (write: () => unknown) => {
   note(observer.takeRecords())
   write()
@@ -64,7 +64,7 @@ const setActiveElement = (element?: HTMLElement) => {
   activeElement.value = element
 }
 
-/** The builder takes hold of a frame and fills it. What enters it has been made harmless first. */
+/** Fills a frame with a page and begins to edit it. Markup is cleaned before it enters the frame. */
 const openPage = (window: Window, { view, style, translations }: PageContent) => {
   const page = window.document
   const clean = markupCleaner()
@@ -113,7 +113,7 @@ const editor = proxyRefs({
   htmlEditorShown,
   frameWindowScrollX,
   frameWindowScrollY,
-  /** Whether anything is there that has not been published. */
+  /** Whether there are unpublished changes. */
   changed,
   setActiveElement,
   frameRefresh,
@@ -128,9 +128,9 @@ const editor = proxyRefs({
     changed.value = true
     frameMovedKey.value++
   },
-  /** A text is about to change, which it does in the shown language alone. */
+  /** Call this before the user changes a text. The change then affects only the shown language. */
   typing: () => activeElement.value && texts?.typing(activeElement.value),
-  /** The markup of the page as it was typed. */
+  /** Replaces the content of the page with markup that the user has typed. */
   replaceView(html: string) {
     release()
     texts?.typingAll()
@@ -138,7 +138,7 @@ const editor = proxyRefs({
     texts?.take()
     frameRefresh()
   },
-  /** The page's markup without the marks of the element that is being edited. */
+  /** The markup of the page without the attributes that the builder adds to the chosen element. */
   viewText() {
     if (!activeElement.value) return main.value?.innerHTML ?? ''
     const copy = main.value!.cloneNode(true) as HTMLElement
@@ -146,7 +146,7 @@ const editor = proxyRefs({
       for (const mark of marks) element.removeAttribute(mark)
     return copy.innerHTML
   },
-  /** A piece of the palettes, as an element of the page. */
+  /** Makes an element of the page from the markup of a preset. */
   elementOf(html: string) {
     const template = frameDocument.value!.createElement('template')
     template.innerHTML = html.trim()
@@ -161,5 +161,5 @@ const editor = proxyRefs({
   },
 })
 
-/** The page builder's state: one for all its components, and for as long as the client runs. */
+/** The state of the page builder. All components share it, and it exists as long as the client runs. */
 export const useDpbEditor = () => editor

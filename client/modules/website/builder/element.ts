@@ -13,7 +13,7 @@ export const numberIn = (text = '') => {
   return found === undefined ? undefined : Number(found)
 }
 
-/** What the editors ask and write of the active element. */
+/** What the editors read from the active element and change in it. */
 export const useDpbElement = () => {
   const editor = useDpbEditor()
 
@@ -23,7 +23,7 @@ export const useDpbElement = () => {
   const isDisabled = () =>
     Boolean(editor.activeElement?.classList.contains('disabled') || editor.activeElement?.hasAttribute('disabled'))
 
-  /** Its own value, else the one that the page gives it. */
+  /** The style of the element itself or, if it has none, the computed one. */
   const getStyleProp = (property: string) => {
     const { activeElement: element, frameWindow } = editor
     if (!element || !frameWindow) return ''

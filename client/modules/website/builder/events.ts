@@ -2,13 +2,15 @@ import { reactive } from 'vue'
 
 type FileReceiver = (address: string) => void
 
-/** Answers a request for a file, for as long as a builder is open. */
+/** Lets the user choose a file. Set while a builder is open. */
 let answer: ((receive: FileReceiver) => void) | undefined
 
 const events = reactive({
   loading: false,
   publishing: false,
-  /** Any editor asks for a file by it; `receive` gets its address, if one is chosen. */
+  /**
+   * Any editor can call this to let the user choose a file. `receive` is called with the address of the chosen file.
+   */
   selectFileEvent: (receive: FileReceiver) => answer?.(receive),
 })
 

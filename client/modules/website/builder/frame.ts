@@ -7,7 +7,9 @@ import { idMark } from './texts'
 export const activeMark = 'dpb-editable-active'
 export const globalStyleId = 'global-style'
 
-/** Only the builder knows these rules: they are neither saved nor part of the site. An emptied text can still be found. */
+/**
+ * Styles for the builder only. They are neither saved nor part of the site. The last one keeps an emptied text visible.
+ */
 const editing = `
   :root { min-height: 100%; border: 2px solid #efeff5 }
   main * { cursor: default; user-select: none; -webkit-user-select: none; outline: 1px solid transparent !important }
@@ -20,13 +22,16 @@ const editing = `
   video::-webkit-media-controls { pointer-events: none !important }
 `
 
-/** Both directions are loaded at once, so that no change of language shows a bare page. */
+/**
+ * The style sheets for both directions are loaded at once, so that the page never loses its styles when the language
+ * changes.
+ */
 const sheet = (href: string, direction = '') =>
   `<link rel="stylesheet" href="${href}"${direction && ` data-direction="${direction}"`}>`
 
 const guide = 'Page content: the arrows up and down choose an element, Enter ends its editing'
 
-/** The page alone, as the site will show it; with `edited` its elements show that they can be chosen. */
+/** The frame without content. With `edited` it also has the styles that show which elements can be chosen. */
 export const frameMarkup = (edited: boolean) => `<!doctype html><html><head><meta charset="utf-8">
   ${sheet(leftToRight, 'ltr')}${sheet(rightToLeft, 'rtl')}${sheet(animate)}
   ${edited ? `<style>${editing}</style>` : ''}
@@ -41,7 +46,9 @@ export const turnFrame = ({ documentElement, head }: Document, locale: Locale) =
 
 let previewSheet: Promise<CSSStyleSheet> | undefined
 
-/** The same style sheet for markup in a shadow root of the client, which has the width of its host, not of the window. */
+/**
+ * The same style sheet for previews in a shadow root. There, widths refer to the host element instead of the window.
+ */
 export const sheetOfPreviews = () =>
   (previewSheet ??= fetch(leftToRight, { headers: { accept: 'text/css' } })
     .then(answer => answer.text())

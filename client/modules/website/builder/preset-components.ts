@@ -1,8 +1,8 @@
 export interface DpbPresetComponent {
   name: string
-  /** One element, as it enters the page. */
+  /** The markup of one element. */
   markup: string
-  /** Address of the tile's icon. */
+  /** The address of the icon. */
   image: string
 }
 
@@ -14,7 +14,7 @@ const preset = (name: string, icon: string, markup: string): DpbPresetComponent 
 
 const repeat = <Item>(items: Item[], markup: (item: Item) => string) => items.map(markup).join('')
 
-/** What the element overlay offers to insert. */
+/** The elements that the user can insert beside the chosen one, by group. */
 export const presetComponents: Record<string, DpbPresetComponent[]> = {
   'Bootstrap 5': [
     preset('Button', 'button', '<a class="btn btn-primary" href="#" role="button">Button</a>'),

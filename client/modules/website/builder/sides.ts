@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 
-/** On a phone the sides would leave nothing of the page. */
+/** Whether there is room for the sides beside the page. On a phone there is not. */
 const fitBeside = matchMedia('(min-width: 992px)').matches
 
 const sides = reactive({
@@ -10,7 +10,7 @@ const sides = reactive({
     const name = `${side}SideCollapsed` as const
     sides[name] = !sides[name]
   },
-  /** Where the sections lie over the page, they make room for what has been inserted. */
+  /** On narrow screens the list of sections covers the page, so it is closed after a section was inserted. */
   uncoverPage() {
     sides.leftSideCollapsed ||= !fitBeside
   },

@@ -4,7 +4,7 @@ import { useDpbElement } from './element'
 
 const { getStyleProp, getStylePropNumber, getStylePropString, updateStyleProp } = useDpbElement()
 
-/** What a measure can be counted in; `auto` stands without a number. */
+/** The units of a size. `auto` stands without a number. */
 export const units = ['px', '%', 'em', 'rem', 'vw', 'vh', 'auto'] as const
 
 const measure = (label: string, property: string): Control => ({
@@ -27,7 +27,7 @@ const color = (label: string, property: string): Control => ({
   set: (_, value) => updateStyleProp(property, value),
 })
 
-/** A cross comes first and takes the value away. */
+/** A row of buttons. The first one is a cross, which removes the value. */
 const buttons = (
   label: string,
   property: string,
@@ -44,7 +44,7 @@ const buttons = (
   set: (_, value) => updateStyleProp(property, value === cross ? null : value),
 })
 
-/** Inline block, out of `inline-block`. */
+/** For example "Inline block" for `inline-block`. */
 const spoken = (value: string) => (value[0].toUpperCase() + value.slice(1)).replaceAll('-', ' ')
 const spokenOptions = (values: string) => values.split(' ').map(value => ({ value, label: spoken(value) }))
 const named = (options: Record<string, string>) => Object.entries(options).map(([label, value]) => ({ label, value }))
@@ -60,7 +60,7 @@ const fonts = [
   .map(label => ({ label, value: label.includes(' ') ? `"${label}"` : label }))
 
 const withoutUrl = (value: string) => value.replace(/^url\((["']?)(.*)\1\)$/, '$2').replace(/^none$/, '')
-/** A name with an apostrophe would end the address. */
+/** Encodes quotes and other characters that would end the address too early. */
 const asUrl = (address: string) =>
   address && `url('${address.replace(/['"()\\ ]/g, sign => `%${sign.charCodeAt(0).toString(16)}`)}')`
 
@@ -247,7 +247,9 @@ export const animationEditor: Control[] = [
 
 export const isAnimated = (element: Element) => Boolean(animationOf(element))
 
-/** Takes the animation off for a moment, since it runs only when it is put on. The page stays as it was. */
+/**
+ * Removes the animation for a moment, because it runs only when its classes are added. The page counts as unchanged.
+ */
 export const playAnimation = (element: Element) => {
   const { unobserved } = useDpbEditor()
   const classes = animationClasses(element)

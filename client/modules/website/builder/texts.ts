@@ -1,25 +1,27 @@
 import { supportedLocales, type Locale } from '@/core/i18n'
 import { randomId } from '@/core/helpers/random'
 
-/** Markup by element id. */
+/** The markup of each text, by the id of its element. */
 export type Texts = Record<string, string>
 export type PageTranslations = Record<Locale, Texts>
 
-/** Leads from an element to its texts. */
+/** The attribute with the id under which the texts of an element are stored. */
 export const idMark = 'dpb-i18n-id'
 
 const idOf = (element: Element) => element.getAttribute(idMark)!
 const marked = (root: ParentNode) => [...root.querySelectorAll(`[${idMark}]`)]
-/** The element itself, if it has texts, and all around it that have. */
+/** The element and all elements around it that have texts. */
 const around = (element: Element | null | undefined): Element[] => {
   const next = element?.closest(`[${idMark}]`)
   return next ? [next, ...around(next.parentElement)] : []
 }
 const newId = () => `m-${randomId()}`
-/** An empty text is never written, so the other language would stay in sight. */
+/**
+ * An empty text would not be written, and the text of the other language would stay visible. A comment takes its place.
+ */
 const orNothing = (html: string) => html || '<!---->'
 
-/** Writes texts from the outside in: an outer one brings its inner elements along. */
+/** Writes the texts into the page, outer elements first, since their text can contain further elements with texts. */
 const fill = (root: ParentNode, texts: Texts) => {
   for (const element of marked(root)) {
     const id = idOf(element)
@@ -31,12 +33,13 @@ const fill = (root: ParentNode, texts: Texts) => {
 }
 
 /**
- * The texts of a page in all languages. What the page shows is kept: texts are written into it only now and when the
- * language changes, and taken over from it in between. Whenever this is called, no element bears marks of being edited.
+ * The texts of a page in all languages. The page itself is always up to date in the shown language: texts are written
+ * into it only here and when the language changes, and are read from it in between. No element may be chosen for
+ * editing when these functions are called.
  */
 export const pageTexts = (main: Element, stored: Partial<PageTranslations>, locale: Locale) => {
   const texts: PageTranslations = { en: { ...stored.en }, ar: { ...stored.ar } }
-  /** What each element held when it was last written or taken. */
+  /** The content of each element when it was last written or read. */
   const held: Texts = {}
   const typed = new Set<string>()
 
@@ -47,7 +50,7 @@ export const pageTexts = (main: Element, stored: Partial<PageTranslations>, loca
     return orNothing(template.innerHTML)
   }
 
-  /** A copied block gets ids of its own, inside its texts as well. */
+  /** Gives a copied block its own ids, also inside its texts. */
   const partCopies = () => {
     const seen = new Set<string>()
     for (const element of marked(main)) {
@@ -72,7 +75,10 @@ export const pageTexts = (main: Element, stored: Partial<PageTranslations>, loca
     for (const element of marked(main)) held[idOf(element)] = element.innerHTML
   }
 
-  /** Takes over what has changed. Inside an element without Arabic text, all but typing changes both languages. */
+  /**
+   * Reads the changes from the page. If an element has no Arabic text, a change of its content affects both languages,
+   * unless the user has typed it.
+   */
   const take = () => {
     partCopies()
     for (const element of marked(main).reverse()) {
@@ -92,7 +98,7 @@ export const pageTexts = (main: Element, stored: Partial<PageTranslations>, loca
   write()
   return {
     take,
-    /** Before a text is typed, which changes the shown language alone. */
+    /** Call this before the user types a text. The change then affects only the shown language. */
     typing(element: Element) {
       if (!element.hasAttribute(idMark)) {
         element.setAttribute(idMark, newId())
@@ -100,14 +106,17 @@ export const pageTexts = (main: Element, stored: Partial<PageTranslations>, loca
       }
       typed.add(idOf(element))
     },
-    /** Before the markup of the whole page is typed. */
+    /** Call this before the user edits the markup of the whole page. */
     typingAll: () => marked(main).forEach(element => typed.add(idOf(element))),
     show(next: Locale) {
       take()
       locale = next
       write()
     },
-    /** What to store. The texts of removed elements stay here, since they can be brought back. */
+    /**
+     * The content to store. The texts of removed elements are left out, but stay in memory, since the user can bring
+     * the elements back.
+     */
     content() {
       take()
       const ids = new Set(marked(main).map(idOf))

@@ -4,7 +4,7 @@ export type { DpbPresetSection }
 
 type Group = Promise<{ default: DpbPresetSection[] }>
 
-/** In the order of the palette. Each group loads when it is first opened. */
+/** The groups in the order of the palette. Each is loaded when the user first opens it. */
 export const sectionGroups: Record<string, () => Group> = {
   Hero: () => import('./hero'),
   Content: () => import('./content'),

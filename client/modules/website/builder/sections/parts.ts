@@ -1,9 +1,9 @@
-// What the sections are made of. All keep one scale of spacing and type, take their colours from the style sheet's
-// classes, and say start and end in place of left and right, so that they work in both directions.
+// The parts of which the sections are made. All use the same spacing and type sizes and the colours of the style
+// sheet's classes. They use start and end instead of left and right, so that they work in both directions.
 
 export interface DpbPresetSection {
   name: string
-  /** One `section` element, as it enters the page. */
+  /** The markup of one `section` element. */
   markup: string
 }
 
@@ -36,11 +36,11 @@ export const picture = (name: Picture, classes = 'rounded-4') => {
   return `<img class="img-fluid ${classes}" src="${folder}${name}.jpg" alt="${alt}" width="${width}" height="${height}" loading="lazy">`
 }
 
-/** Fills a box of one shape, whatever the picture's own. */
+/** A picture that fills a box of the given ratio, whatever its own ratio is. */
 export const cover = (name: Picture, ratio = '4x3', classes = 'rounded-4') =>
   `<div class="ratio ratio-${ratio} overflow-hidden ${classes}">\n${picture(name, '').replace('>', ' style="object-fit: cover">')}\n</div>`
 
-/** A picture behind a whole section, dark enough for white texts. */
+/** A picture behind a whole section, dark enough for white text. */
 export const behind = (name: Picture, shade = 60) =>
   `background: linear-gradient(rgba(16, 32, 48, .${shade}), rgba(16, 32, 48, .${shade})), url('${folder}${name}.jpg') center / cover no-repeat`
 
@@ -75,7 +75,7 @@ export const everybody = Object.keys(people) as Person[]
 export const portrait = (person: Person, size = 96, classes = 'rounded-circle') =>
   `<img class="img-fluid ${classes}" src="${folder}${person}.jpg" alt="${nameOf(person)}" width="${size}" height="${size}" loading="lazy">`
 
-/** Name and role beside a small portrait. */
+/** A small portrait with the name and the role of the person. */
 export const signature = (person: Person, role: string = roleOf(person), classes = '') =>
   lines(
     `<div class="lc-block d-flex align-items-center gap-3 ${classes}">`,
@@ -112,7 +112,7 @@ const strokes = {
 }
 export type Icon = keyof typeof strokes
 
-/** As high as six letters, so that its own letter size says how large it is. */
+/** An icon whose height is six times its font size, so the font size decides how large it is. */
 export const icon = (name: Icon, classes = 'text-primary', size = '.5rem', fill = 'none') =>
   `<svg class="${classes}" lc-helper="svg-icon" xmlns="http://www.w3.org/2000/svg" width="6em" height="6em" viewBox="0 0 24 24" fill="${fill}" stroke="currentColor" stroke-width="1.5" stroke-linecap="round" stroke-linejoin="round" style="flex: none; font-size: ${size}" aria-hidden="true"><path d="${strokes[name]}"></path></svg>`
 
@@ -129,13 +129,13 @@ const over = (text: string, classes = 'text-primary') =>
   `<p class="text-uppercase small fw-bold mb-2 ${classes}" editable="inline">${text}</p>`
 
 interface Words {
-  /** A small line above the title. */
+  /** A short line above the title. */
   over?: string
   title: string
   text?: string
 }
 
-/** What a section is about. */
+/** The heading of a section. */
 export const heading = ({ over: small, title, text }: Words, size = 'display-6', tone = '') =>
   lines(
     small ? over(small, tone ? 'opacity-75' : undefined) : '',
@@ -143,7 +143,7 @@ export const heading = ({ over: small, title, text }: Words, size = 'display-6',
     text ? `<p class="lead fw-normal ${tone || 'text-muted'}" editable="inline">${text}</p>` : '',
   )
 
-/** The same in the middle above what follows. */
+/** The same heading, centred above the content. */
 export const titleBlock = (words: Words, tone = '') =>
   `<div class="lc-block text-center mx-auto mb-5" style="max-width: 42rem">\n${heading(words, 'display-6', tone)}\n</div>`
 
@@ -168,7 +168,7 @@ export const columns = (items: readonly string[], classes = 'row-cols-1 row-cols
 export const card = (content: string, classes = 'border-0 shadow-sm') =>
   `<div class="card h-100 rounded-4 ${classes}">\n<div class="card-body p-4">\n${content}\n</div>\n</div>`
 
-/** Two parts side by side, one below the other on phones. */
+/** Two parts side by side, or one below the other on phones. */
 export const halves = (first: string, second: string, classes = 'align-items-center g-4 gx-lg-5') =>
   lines(
     `<div class="row ${classes}">`,
@@ -190,6 +190,6 @@ export const section = (content: string, { classes = '', style, id }: Frame = {}
     '</section>',
   )
 
-/** Names the sections of a group; `numbers` says which it has. */
+/** Adds the names to the sections of a group. `numbers` are the numbers in these names. */
 export const named = (group: string, numbers: readonly number[], markups: readonly string[]): DpbPresetSection[] =>
   markups.map((markup, index) => ({ name: `${group} ${numbers[index]}`, markup }))
