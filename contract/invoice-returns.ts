@@ -1,4 +1,3 @@
-import type { InvoiceLineEntry, InvoiceTerms } from './invoices'
 import { minorUnits } from './money'
 import { exactSum, numberOrZero } from './values'
 
@@ -30,16 +29,23 @@ export interface LeftOfSale {
   worths: Amounts
 }
 
-const goodsOf = ({ item_id, name }: InvoiceLineEntry) => String(item_id ?? name ?? '')
+/** The fields of an invoice line that are needed here. */
+interface Line {
+  item_id?: number | null
+  name?: string | null
+  quantity?: number | string | null
+}
 
-const quantitiesOf = (lines: InvoiceLineEntry[]) => {
+const goodsOf = ({ item_id, name }: Line) => String(item_id ?? name ?? '')
+
+const quantitiesOf = (lines: Line[]) => {
   const quantities: Record<string, number> = {}
   for (const line of lines)
     quantities[goodsOf(line)] = exactSum([quantities[goodsOf(line)], numberOrZero(line.quantity)])
   return quantities
 }
 
-type Priced = Amounts & Record<`currency_${keyof Amounts}`, number> & { items: InvoiceLineEntry[] }
+type Priced = Amounts & Record<`currency_${keyof Amounts}`, number> & { items: Line[] }
 
 export const leftOfSale = (sale: Priced, returned: Priced[]): LeftOfSale => {
   const less = (prefix: '' | 'currency_') =>
@@ -63,7 +69,7 @@ export const leftOfSale = (sale: Priced, returned: Priced[]): LeftOfSale => {
 }
 
 /** The lines with the quantities that can still be returned. */
-export const linesLeft = <Line extends InvoiceLineEntry>(lines: Line[], { quantities }: LeftOfSale) => {
+export const linesLeft = <Own extends Line>(lines: Own[], { quantities }: LeftOfSale) => {
   const open = { ...quantities }
   return lines.flatMap(line => {
     const quantity = Math.min(numberOrZero(line.quantity), open[goodsOf(line)])
@@ -76,7 +82,11 @@ export const linesLeft = <Line extends InvoiceLineEntry>(lines: Line[], { quanti
  * The last return of an invoice gets the exact remaining amounts. Otherwise the returns could differ from the invoice
  * by a cent, because each is rounded separately.
  */
-export const closing = (lines: InvoiceLineEntry[], amounts: Amounts, { left, currency }: InvoiceTerms): Amounts => {
+export const closing = (
+  lines: Line[],
+  amounts: Amounts,
+  { left, currency }: { left?: LeftOfSale | null; currency?: string | null },
+): Amounts => {
   if (!left) return amounts
   const back = quantitiesOf(lines)
   const parts = ['subtotal', 'total_discount_amount', 'taxes', 'extra_tax_amount'] as const

@@ -1,9 +1,10 @@
 import type { PGlite } from '@electric-sql/pglite'
-import { is, sql, type ExtractTablesWithRelations, type SQL } from 'drizzle-orm'
+import { is, sql, type SQL } from 'drizzle-orm'
 import { NodePgSession, NodePgTransaction } from 'drizzle-orm/node-postgres'
-import { PgDialect, type PgDatabase, type PgQueryResultHKT } from 'drizzle-orm/pg-core'
+import { PgDialect } from 'drizzle-orm/pg-core'
 import { PgliteSession, PgliteTransaction } from 'drizzle-orm/pglite'
 import pg from 'pg'
+import type { Db } from './db'
 import { committed, openEmbedded } from './embedded'
 import { followGrowth } from './growth'
 import { bringInLine, type Filling } from './migration'
@@ -12,7 +13,7 @@ import { role } from './schema'
 import { keepingSelections } from './selection'
 import { oneAtATime } from './workers'
 
-export type Db = PgDatabase<PgQueryResultHKT, Record<string, never>, ExtractTablesWithRelations<Record<string, never>>>
+export type { Db }
 
 export interface Database {
   /** One transaction that sees only this tenant's records. */

@@ -1,5 +1,5 @@
 import { sql } from 'drizzle-orm'
-import type { Db } from './database'
+import type { Db } from './db'
 import { isOwnIndex, isOwnReference, role, schema, type ColumnShape, type TableShape } from './schema'
 import { CannotStart } from './start'
 

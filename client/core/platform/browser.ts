@@ -1,5 +1,5 @@
 import { version } from '../build'
-import type { CallState, Platform } from './index'
+import type { CallState, Platform } from './types'
 
 /** Browsers update themselves, so most steps of the phone shell do nothing here. */
 const nothing = async () => {}

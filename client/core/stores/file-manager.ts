@@ -1,6 +1,7 @@
 import { computed, ref } from 'vue'
 import type { AnyRecord } from '../crud'
 import { buildFormData, transport, type RequestConfig } from '../http'
+import type { DeviceFile } from '../platform/types'
 import { appStore, collection } from '../store'
 
 export interface FileDetail {
@@ -23,14 +24,6 @@ export interface FileEntry {
   member?: AnyRecord | null
   created_at?: string
   virtual_path?: string
-}
-
-/** A file that was chosen on the phone. It is uploaded by its path on the device. */
-export interface DeviceFile {
-  name: string
-  path: string
-  mimeType: string
-  size: number
 }
 
 export interface UploadTask {

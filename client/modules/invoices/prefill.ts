@@ -1,6 +1,6 @@
+import type { Invoice } from '@server/modules/invoices/record'
 import type { SalesOrder } from '@server/modules/sales/record'
 import type { AnyRecord } from '@/core/crud'
-import type { Invoice } from './store'
 
 /** The values of a new document, and the records for which it is made. */
 export interface InvoiceFormPrefill extends AnyRecord {

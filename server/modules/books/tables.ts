@@ -5,7 +5,7 @@ import { code, flag, json, localText, moment, money, numericRate, ref, table } f
 import type { PgTable } from 'drizzle-orm/pg-core'
 import { branches } from '../common/tables'
 import { members } from '../team/tables'
-import type { Role } from './chart'
+import type { Role } from './roles'
 import type { JournalKind } from './titles'
 
 export const accounts = table(

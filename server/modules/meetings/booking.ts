@@ -70,7 +70,7 @@ const linkedMeeting = async (context: Context, token: unknown) => {
   return { ...meeting, member }
 }
 
-export type LinkedMeeting = Awaited<ReturnType<typeof linkedMeeting>>
+type LinkedMeeting = Awaited<ReturnType<typeof linkedMeeting>>
 
 /** A link can be forwarded, so the page shows nothing about the customer or about the person who booked. */
 const forVisitors = ({ token, member_id, member, starts_at, is_mailed }: LinkedMeeting) => {

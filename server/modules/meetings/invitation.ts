@@ -13,9 +13,12 @@ import { notify } from '../common/notify'
 import { customers } from '../customers/tables'
 import { availabilitiesOf } from '../team/appointments'
 import { members } from '../team/tables'
-import type { LinkedMeeting } from './booking'
+import type { ScheduledMeetingRow } from './tables'
 import { texts } from './texts'
 
+interface BookedMeeting extends ScheduledMeetingRow {
+  member: { id: number; user_id: number; name: string }
+}
 interface Period {
   starts_at: Date
   ends_at: Date
@@ -57,7 +60,7 @@ const calendarFile = (context: Context, id: number, title: string, { starts_at, 
  * member gets the text that the visitor has typed. Otherwise anybody with a link could send mails to strangers in the
  * company's name.
  */
-export const tellOfBooking = async (context: Context, meeting: LinkedMeeting, period: Period) => {
+export const tellOfBooking = async (context: Context, meeting: BookedMeeting, period: Period) => {
   const { db, locale, tenant, timeZone } = context
   const { member, emails } = meeting
   const mail = (language: Locale, to: string, partner: string, paragraphs: (string | null)[]) => {

@@ -1,5 +1,5 @@
 import { base64Of } from '../../helpers/base64'
-import type { BluetoothSerial } from '../index'
+import type { BluetoothSerial } from '../types'
 import { androidPermissions, bluetoothSerial as plugin } from './own-plugins'
 
 const permissions = ['BLUETOOTH', 'BLUETOOTH_ADMIN', 'BLUETOOTH_CONNECT', 'BLUETOOTH_SCAN'].map(

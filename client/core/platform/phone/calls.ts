@@ -1,4 +1,4 @@
-import type { Platform } from '../index'
+import type { Platform } from '../types'
 import { callDetector, callPlacer } from './own-plugins'
 
 /** Without the shell's own plugins, the phone can make calls but does not report them. */

@@ -1,5 +1,5 @@
 import { Capacitor, registerPlugin } from '@capacitor/core'
-import type { BluetoothDevice, Coordinates, UpdateInfo } from '../index'
+import type { BluetoothDevice, Coordinates, UpdateInfo } from '../types'
 
 /**
  * Functions for which there is no official plugin. The project of the phone app may include them; the suite also runs

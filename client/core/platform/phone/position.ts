@@ -1,5 +1,5 @@
 import { Geolocation, type PermissionStatus } from '@capacitor/geolocation'
-import type { Platform } from '../index'
+import type { Platform } from '../types'
 import { backgroundPositions } from './own-plugins'
 
 const accurately = { enableHighAccuracy: true, maximumAge: 0 }
