@@ -136,27 +136,25 @@ export const readValues = async (
   return { values, errors }
 }
 
-/**
- * Reads the same fields of many rows and checks all their references together. Wrong fields are named like
- * `items.3.quantity`, by the place of the row in the request.
- */
+/** Reads the same fields of many rows and checks all their references together. Wrong fields are named like `items.3.quantity`. */
 export const readRows = async (
   context: Context,
   table: PgTable,
   fields: readonly string[],
-  name: string,
+  /** The list, or else each of its rows. */
+  name: string | ((index: number) => string),
   rows: Values[],
-  placeOf = (index: number) => index,
 ) => {
+  const nameOf = typeof name === 'string' ? (index: number) => `${name}.${index}` : name
   const errors: FieldErrors = {}
   const read: Values[] = []
   for (const [index, row] of rows.entries()) {
     const { values, errors: wrong } = await readValues(context, table, fields, row)
-    for (const [field, text] of Object.entries(wrong)) errors[`${name}.${placeOf(index)}.${field}`] = text
+    for (const [field, text] of Object.entries(wrong)) errors[`${nameOf(index)}.${field}`] = text
     read.push(values)
   }
   for (const [index, field] of await missingReferences(context, table, read))
-    errors[`${name}.${placeOf(index)}.${field}`] = 'missing_record'
+    errors[`${nameOf(index)}.${field}`] = 'missing_record'
   if (Object.keys(errors).length) throw invalid(errors)
   return read
 }

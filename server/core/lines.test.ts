@@ -56,6 +56,45 @@ test('wrong lines are named by their place, together with the wrong fields of th
   expect((await owner.get(path)).body.total).toBe(0)
 })
 
+test('lines have lines of their own: kept where none are sent, refused and told by their place', async () => {
+  const { owner, write } = await withBills()
+  const full = (...parts: object[]) => line('Set', 1, { parts })
+  const { id, items } = (await write({ items: [full(line('Cup', 4), line('Pot')), full(line('Fork', 6))] })).data
+  const [tea, cutlery] = items
+  expect(tea.parts).toMatchObject([{ name: 'Cup', paper_id: id, line_id: tea.id }, { name: 'Pot' }])
+
+  const change = async (...sent: object[]) => (await owner.put(`${path}/${id}`, { items: sent })).body
+  const [cup] = tea.parts
+  const foreign = { ...cutlery.parts[0], name: 'Knife' }
+  const { data } = await change(
+    { ...tea, parts: [{ ...cup, quantity: 5 }, foreign] },
+    line('Fork', 1, { id: cutlery.id }),
+  )
+  expect(data.items).toMatchObject([
+    {
+      id: tea.id,
+      parts: [
+        { id: cup.id, quantity: 5 },
+        { name: 'Knife', line_id: tea.id },
+      ],
+    },
+    { id: cutlery.id, parts: cutlery.parts },
+  ])
+  expect((await owner.get('modules/common/core/audits')).body.data[0]).toMatchObject({
+    old_values: { 'items.0.parts.0.quantity': 4, 'items.0.parts.1': line('Pot'), 'items.1.name': 'Set' },
+    new_values: { 'items.0.parts.0.quantity': 5, 'items.0.parts.1': line('Knife', 6), 'items.1.name': 'Fork' },
+  })
+  expect((await owner.put(`${path}/${id}/client`, { value: 'Delta' })).body.data.items).toEqual(data.items)
+
+  const wrong = await change(full(line('Cup')), full(line('Cup', 'x'), line('', 1)), line('Set', 'x'))
+  expect(Object.keys(wrong.errors)).toEqual(['items.2.quantity', 'items.1.parts.0.quantity', 'items.1.parts.1.name'])
+  expect(Object.keys((await change(full(line('Cup', 0)))).errors)).toEqual(['items.0.parts.0.quantity'])
+  await change(full(line('Cup')))
+  const { old_values, new_values } = (await owner.get('modules/common/core/audits')).body.data[0]
+  expect(old_values['items.0'].parts).toEqual([line('Cup', 5), line('Knife', 6)])
+  expect(new_values['items.0'].parts).toEqual([line('Cup')])
+})
+
 test('a plain function makes a document as a request does; its member is named without his own matters', async () => {
   const { head, database, tenant } = await withBills()
   const items = Array.from({ length: 4000 }, (_, index) => line(`Item ${index}`))

@@ -7,25 +7,55 @@ import type { Context } from './context'
 import type { Changes } from './events'
 import { readRows } from './input'
 import { asId, asObject, parseField } from './query'
-import { many, record, versionOf, type Field, type Fields, type RecordType } from './record'
-import { invalid, type FieldErrors } from './refusal'
+import { dealt, idsOf, many, record, versionOf, type Field, type Fields, type RecordType } from './record'
+import { collecting, invalid, type FieldErrors } from './refusal'
 
 type Row = Record<string, any>
 
-/** A line on its way to be stored. One that the document has already comes with its id and all that is stored of it. */
-export type Line<T extends PgTable> = Omit<InferSelectModel<T>, 'id'> & { id?: number }
+/** The kinds of lines that a record has, by the names under which they are sent and answered. */
+export type LineKinds = Record<string, AnyLines>
+type NoLines = Record<never, never>
+type Answered<L extends LineKinds> = { [K in keyof L]: L[K]['answered'] }
 
-interface LinesOptions<T extends PgTable> {
+/** All lines of each kind as they will be stored. */
+export type LinesRead<L extends LineKinds> = { [K in keyof L]: Awaited<ReturnType<L[K]['read']>> }
+/** All lines of each kind as they are stored. */
+export type LinesStored<L extends LineKinds> = { [K in keyof L]: Awaited<ReturnType<L[K]['stored']>> }
+
+/** A line on its way to be stored. One that the document has already comes with its id and all that is stored of it. */
+export type Line<T extends PgTable, L extends LineKinds = NoLines> = Omit<InferSelectModel<T>, 'id'> & {
+  id?: number
+} & LinesRead<L>
+
+interface LinesOptions<T extends PgTable, L extends LineKinds> {
   /** The only fields of a line that a request can write. */
   fields: readonly ColumnName<T>[]
+  /** The lines that each of these lines has in turn. They may name the document too, by a column of the same name. */
+  lines?: L
   /** A document needs at least one. */
   required?: boolean
   /** Rows that name nothing here are left out, as a form sends those that nobody has filled in. */
   naming?: ColumnName<T>
   /** Tells these lines from others that the document has in the same table. */
   only?: Partial<InferSelectModel<T>>
-  /** Rules of one line beyond those of the columns; may also complete it from what was `sent`. */
-  check?: (context: Context, line: Line<T>, sent: Row) => FieldErrors | void | Promise<FieldErrors | void>
+  /** Rules of one line beyond those of the columns; may also complete it, and its own lines, from what was `sent`. */
+  check?: (context: Context, line: Line<T, NoInfer<L>>, sent: Row) => FieldErrors | void | Promise<FieldErrors | void>
+}
+
+/** What was sent of one document's lines, under the name by which refusals call them. */
+interface Sent {
+  name: string
+  sent: unknown
+  former: Row[]
+}
+
+/** The lines that one document is to have, in place of its former ones. */
+interface Wanted {
+  document: number
+  lines: Row[]
+  former: Row[]
+  /** The document above, where this one is a line itself. */
+  above?: Row
 }
 
 /** Of any table, for those who only hand them on. */
@@ -33,6 +63,15 @@ export interface AnyLines {
   stored(context: Context, document: number): Promise<Row[]>
   read(context: Context, name: string, sent: unknown, former?: any[]): Promise<any[]>
   store(context: Context, name: string, document: number, lines: any[], former?: any[]): Promise<Changes>
+  /** The lines as a field of the document's record. */
+  answered: Field<any>
+  /** The same for several documents at once, which are mostly lines themselves. */
+  ofEach: {
+    stored(context: Context, documents: number[]): Promise<Row[][]>
+    read(context: Context, documents: Sent[]): Promise<Row[][]>
+    store(context: Context, documents: Wanted[]): Promise<Changes[]>
+    told(line: Row): Row
+  }
 }
 
 const mostLines = 5000
@@ -59,9 +98,19 @@ const asLines = (sent: unknown): Row[] | undefined => {
   }
 }
 
+/** The changes of a part, by their names in the whole. */
+const within = (name: string, changes: Changes): Changes =>
+  Object.fromEntries(Object.entries(changes).map(([field, change]) => [`${name}.${field}`, change]))
+
 /** The lines of a kind of document: the rows of a table that name it in a column. A column `position` keeps their order. */
-export const linesOf = <T extends PgTable>(table: T, parent: ColumnName<T>, options: LinesOptions<NoInfer<T>>) => {
+export const linesOf = <T extends PgTable, L extends LineKinds = NoLines>(
+  table: T,
+  parent: ColumnName<T>,
+  options: LinesOptions<NoInfer<T>, L>,
+) => {
+  type Stored = InferSelectModel<T> & LinesStored<L>
   const { fields, required, naming, only = {}, check } = options
+  const kinds = Object.entries(options.lines ?? {})
   const columns = getTableColumns(table) as Record<string, PgColumn>
   const content = Object.keys(columns).filter(
     name => !['id', 'tenant_id', 'created_at', 'updated_at', parent].includes(name),
@@ -69,33 +118,65 @@ export const linesOf = <T extends PgTable>(table: T, parent: ColumnName<T>, opti
   const ofKind = and(...Object.entries(only).map(([name, value]) => eq(columns[name], value)))
   const order: SQL[] = [columns.position, columns.id].filter(Boolean).map(column => sql`${column}`)
 
-  const stored = async ({ db }: Context, document: number) =>
-    (await db
+  const storedOfEach = async (context: Context, documents: number[]) => {
+    if (!documents.length) return []
+    const lines: Row[] = await context.db
       .select()
       .from(table as PgTable)
-      .where(and(eq(columns[parent], document), ofKind))
-      .orderBy(...order)) as InferSelectModel<T>[]
+      .where(and(among(columns[parent], documents), ofKind))
+      .orderBy(...order)
+    for (const [name, kind] of kinds) {
+      const own = await kind.ofEach.stored(context, idsOf(lines) as number[])
+      lines.forEach((line, index) => (line[name] = own[index]))
+    }
+    return dealt(
+      documents.map(id => ({ id })),
+      lines.map(line => [line[parent], line]),
+    )
+  }
 
-  /** Refuses with every wrong field, as `items.3.quantity`. An id that is not among the `former` lines makes a new one. */
-  const read = async (context: Context, name: string, sent: unknown, former: InferSelectModel<T>[] = []) => {
-    const all = asLines(sent)
-    if (!all || all.length > mostLines) throw invalid({ [name]: 'wrong' })
-    const given = naming ? all.filter(line => line[naming]) : all
-    if (required && !given.length) throw invalid({ [name]: 'required' })
-
-    const placeOf = (index: number) => (naming ? all.indexOf(given[index]) : index)
-    const unclaimed = new Map((former as Row[]).map(line => [line.id, line]))
-    const lines = (await readRows(context, table, fields, name, given, placeOf)).map((line, index) => {
-      const known = unclaimed.get(asId(given[index].id))
-      unclaimed.delete(known?.id)
-      return { ...known, ...line } as Line<T>
-    })
+  const readOfEach = async (context: Context, documents: Sent[]) => {
     const errors: FieldErrors = {}
-    for (const [index, line] of lines.entries())
-      for (const [field, text] of Object.entries((await check?.(context, line, given[index])) ?? {}))
-        errors[`${name}.${placeOf(index)}.${field}`] = text
-    if (Object.keys(errors).length) throw invalid(errors)
-    return lines
+    const refuseWrong = () => {
+      if (Object.keys(errors).length) throw invalid(errors)
+    }
+    const ofDocuments = documents.map(({ name, sent, former }) => {
+      const rows = asLines(sent)
+      if (!rows || rows.length > mostLines) errors[name] = 'wrong'
+      const unclaimed = new Map(former.map(line => [line.id, line]))
+      const given = (rows ?? []).flatMap((row, place) => {
+        if (naming && !row[naming]) return []
+        const known = unclaimed.get(asId(row.id))
+        unclaimed.delete(known?.id)
+        return [{ name: `${name}.${place}`, row, known, line: { ...known } as Row }]
+      })
+      if (required && !given.length) errors[name] ??= 'required'
+      return given
+    })
+    refuseWrong()
+
+    const given = ofDocuments.flat()
+    const rows = given.map(({ row }) => row)
+    const values = await readRows(context, table, fields, index => given[index].name, rows).catch(collecting(errors))
+    values?.forEach((read, index) => Object.assign(given[index].line, read))
+    for (const [kindName, kind] of kinds) {
+      // What was not sent of a known line stays.
+      const sent = given.filter(({ row, known }) => !known || row[kindName] !== undefined)
+      const own = sent.map(({ name, row, known }) => ({
+        name: `${name}.${kindName}`,
+        sent: row[kindName],
+        former: known?.[kindName] ?? [],
+      }))
+      const read = await kind.ofEach.read(context, own).catch(collecting(errors))
+      read?.forEach((lines, index) => (sent[index].line[kindName] = lines))
+    }
+    refuseWrong()
+
+    for (const { name, row, line } of given)
+      for (const [field, text] of Object.entries((await check?.(context, line as Line<T, L>, row)) ?? {}))
+        errors[`${name}.${field}`] = text
+    refuseWrong()
+    return ofDocuments.map(lines => lines.map(({ line }) => line))
   }
 
   const upsert = async ({ db }: Context, rows: Row[]) => {
@@ -114,8 +195,73 @@ export const linesOf = <T extends PgTable>(table: T, parent: ColumnName<T>, opti
   }
 
   const differing = (before: Row, after: Row) => content.filter(name => !isDeepStrictEqual(before[name], after[name]))
-  const told = (line: Row) =>
-    Object.fromEntries(fields.flatMap(name => (line[name] === null ? [] : [[name, line[name]]])))
+
+  /** A line as the audit log tells it. */
+  const told = (line: Row): Row => ({
+    ...Object.fromEntries(fields.flatMap(name => (line[name] === null ? [] : [[name, line[name]]]))),
+    ...Object.fromEntries(
+      kinds.flatMap(([name, kind]) => (line[name]?.length ? [[name, line[name].map(kind.ofEach.told)]] : [])),
+    ),
+  })
+
+  const storeOfEach = async (context: Context, documents: Wanted[]) => {
+    const ofDocuments = documents.map(({ document, lines, former, above = {} }) => {
+      const gone = new Map(former.map(line => [line.id, line]))
+      const named = Object.fromEntries(Object.entries(above).filter(([column]) => column in columns))
+      const entries = lines.map((line, position) => {
+        const known = gone.get(line.id)
+        gone.delete(line.id)
+        const own = { id: known?.id, ...named, [parent]: document, ...only, ...(columns.position && { position }) }
+        return { line, known, row: { ...known, ...line, ...own } as Row, changes: {} as Changes }
+      })
+      return { entries, gone }
+    })
+    const gone = ofDocuments.flatMap(document => [...document.gone.keys()])
+    if (gone.length) await context.db.delete(table).where(among(columns.id, gone))
+
+    const entries = ofDocuments.flatMap(document => document.entries)
+    for (const { line, row } of entries) Object.assign(line, row)
+    const touched = entries.filter(({ known, row }) => !known || differing(known, row).length)
+    const written = await upsert(
+      context,
+      touched.map(({ row }) => row),
+    )
+    touched.forEach(({ line }, index) => Object.assign(line, written[index]))
+    for (const [name, kind] of kinds) {
+      const changes = await kind.ofEach.store(
+        context,
+        entries.map(({ line, known }) => ({
+          document: line.id,
+          lines: line[name] ?? [],
+          former: known?.[name] ?? [],
+          above: { [parent]: line[parent] },
+        })),
+      )
+      entries.forEach((entry, index) => Object.assign(entry.changes, within(name, changes[index])))
+    }
+
+    return ofDocuments.map(({ entries, gone }, index) => {
+      const changes: Changes = {}
+      entries.forEach(({ line, known, changes: ofOwn }, position) => {
+        if (!known) changes[position] = [null, told(line)]
+        else {
+          for (const field of differing(known, line).filter(field => field !== 'position'))
+            changes[`${position}.${field}`] = [known[field], line[field]]
+          Object.assign(changes, within(String(position), ofOwn))
+        }
+      })
+      documents[index].former.forEach((line, position) => {
+        if (gone.has(line.id)) changes[position] = [told(line), changes[position]?.[1] ?? null]
+      })
+      return changes
+    })
+  }
+
+  const stored = async (context: Context, document: number) => (await storedOfEach(context, [document]))[0] as Stored[]
+
+  /** Refuses with every wrong field, as `items.3.quantity`. An id that is not among the `former` lines makes a new one. */
+  const read = async (context: Context, name: string, sent: unknown, former: Stored[] = []) =>
+    (await readOfEach(context, [{ name, sent, former }]))[0] as Line<T, L>[]
 
   /**
    * Makes these the document's lines and answers what has changed, for the audit log. Each line is afterwards what is
@@ -125,42 +271,17 @@ export const linesOf = <T extends PgTable>(table: T, parent: ColumnName<T>, opti
     context: Context,
     name: string,
     document: number,
-    lines: Partial<InferSelectModel<T>>[],
-    former?: InferSelectModel<T>[],
+    lines: Partial<Stored>[],
+    former?: Stored[],
   ) => {
-    const before = (former ?? (await stored(context, document))) as Row[]
-    const gone = new Map(before.map(line => [line.id, line]))
-    const entries = (lines as Row[]).map((line, position) => {
-      const known = gone.get(line.id)
-      gone.delete(line.id)
-      const own = { id: known?.id, [parent]: document, ...only, ...(columns.position && { position }) }
-      return { line, position, known, row: { ...known, ...line, ...own } }
-    })
-    if (gone.size) await context.db.delete(table).where(among(columns.id, [...gone.keys()]))
-    const touched = entries.filter(({ known, row }) => !known || differing(known, row).length)
-    const written = await upsert(
-      context,
-      touched.map(({ row }) => row),
-    )
-    for (const { line, row } of entries) Object.assign(line, row)
-
-    const changes: Changes = {}
-    touched.forEach(({ line, position, known }, index) => {
-      Object.assign(line, written[index])
-      if (!known) changes[`${name}.${position}`] = [null, told(line)]
-      else
-        for (const field of differing(known, line).filter(field => field !== 'position'))
-          changes[`${name}.${position}.${field}`] = [known[field], line[field]]
-    })
-    before.forEach((line, position) => {
-      if (gone.has(line.id)) changes[`${name}.${position}`] = [told(line), changes[`${name}.${position}`]?.[1] ?? null]
-    })
-    return changes
+    const wanted = { document, lines, former: former ?? (await stored(context, document)) }
+    return within(name, (await storeOfEach(context, [wanted]))[0])
   }
 
-  /** The lines as a field of the document's record, each with these further fields. */
+  /** The lines as a field of the document's record, each with its own lines and these further fields. */
   const field = <F extends Fields = Record<never, never>>(further = {} as F) => {
-    const type: RecordType<T, F> = record(table, further)
+    const own = Object.fromEntries(kinds.map(([name, kind]) => [name, kind.answered]))
+    const type: RecordType<T, Answered<L> & F> = record(table, { ...own, ...further } as Answered<L> & F)
     return many(
       () => type,
       parent,
@@ -178,5 +299,13 @@ export const linesOf = <T extends PgTable>(table: T, parent: ColumnName<T>, opti
     }
   }
 
-  return { stored, read, store, field, version }
+  return {
+    stored,
+    read,
+    store,
+    field,
+    version,
+    answered: field(),
+    ofEach: { stored: storedOfEach, read: readOfEach, store: storeOfEach, told },
+  }
 }

@@ -14,10 +14,10 @@ import { del, get, post, put, refusalOf, type Access, type Endpoint } from './en
 import { changingTables, raise, type Changes } from './events'
 import { chosenColumns, exportedPage, exportedRange, exportRows, refuseLongExport, type SheetColumn } from './export'
 import { holdsNumber, readInput } from './input'
-import { takingLines, type AnyLines } from './lines'
+import { takingLines, type LineKinds, type LinesRead, type LinesStored } from './lines'
 import { asId, asIds, asList, asObject } from './query'
 import { idsOf, outside, record, type Fields, type RecordOf, type RecordType } from './record'
-import { forbidden, invalid, notFound, Refusal, type FieldErrors } from './refusal'
+import { collecting, forbidden, invalid, notFound, Refusal, type FieldErrors } from './refusal'
 import { anywhere } from './search'
 import { countRows } from './totals'
 import { showsRecords } from './visible-record'
@@ -52,10 +52,6 @@ const keysOf = (right?: Right) => {
   return some && [some, right.all].flat()
 }
 const keysForAll = (right?: Right) => (isSplit(right) ? [right.all].flat() : [])
-
-type LineKinds = Record<string, AnyLines>
-/** The lines of each kind as they will be stored: those that were sent, else those that the document has. */
-export type LinesRead<L extends LineKinds> = { [K in keyof L]: Awaited<ReturnType<L[K]['read']>> }
 
 /** Narrows a list by the value of one query field. */
 export type ListFilter = (value: any, context: Context) => SQL | undefined | Promise<SQL | undefined>
@@ -106,14 +102,21 @@ export interface ResourceOptions<T extends PgTable = PgTable, L extends LineKind
   /** False for measurements, which are no change that anybody waits for. */
   events?: boolean
   methods?: readonly ('list' | 'get' | 'create' | 'update' | 'delete')[]
-  /** Completes the values and the lines, before they are checked. */
-  complete?: (context: Context, values: Partial<RowOf<T>>, before: RowOf<T> | undefined, lines: LinesRead<L>) => unknown
+  /** Completes the values and the lines, before they are checked. The `former` lines are those that the document has. */
+  complete?: (
+    context: Context,
+    values: Partial<RowOf<T>>,
+    before: RowOf<T> | undefined,
+    lines: LinesRead<L>,
+    former: LinesStored<L>,
+  ) => unknown
   /** Rules beyond those of the columns. */
   check?: (
     context: Context,
     values: Readonly<Partial<RowOf<T>>>,
     before: RowOf<T> | undefined,
     lines: LinesRead<L>,
+    former: LinesStored<L>,
   ) => FieldErrors | void | Promise<FieldErrors | void>
   /** Stores what belongs to the record but lies in other tables, and may answer what has changed there, as `tie` does. */
   saved?: (
@@ -124,8 +127,7 @@ export interface ResourceOptions<T extends PgTable = PgTable, L extends LineKind
     lines: LinesRead<L>,
     /** What of the lines has changed. */
     changes: Changes,
-    /** The lines that the document had before. */
-    former: LinesRead<L>,
+    former: LinesStored<L>,
   ) => Promise<Changes | void>
   /** Stands in for removing the row. */
   remove?: (context: Context, row: RowOf<T>) => unknown
@@ -180,13 +182,6 @@ interface Operations<T extends PgTable, F extends Fields> {
 }
 
 type Action = Purpose | 'delete'
-
-/** Refusals of several readers as one, so that a form learns of all its wrong fields at once. */
-const collecting = (errors: FieldErrors) => (refusal: unknown) => {
-  if (!(refusal instanceof Refusal && refusal.errors)) throw refusal
-  Object.assign(errors, refusal.errors)
-  return undefined
-}
 
 /** For `complete`: a new record is that of the member who enters it. */
 export const enteredBy =
@@ -403,8 +398,8 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
             [])
     }
     if (values && !Object.keys(errors).length) {
-      await options.complete?.(context, values, before, lines)
-      Object.assign(errors, await options.check?.(context, Object.freeze({ ...values }), before, lines))
+      await options.complete?.(context, values, before, lines, former)
+      Object.assign(errors, await options.check?.(context, Object.freeze({ ...values }), before, lines, former))
     }
     if (!values || Object.keys(errors).length) throw invalid(errors)
 

@@ -39,8 +39,20 @@ const paperLines = table('test_paper_lines', {
   member_id: ref(() => members),
 })
 
+const lineParts = table('test_line_parts', {
+  paper_id: ref(() => papers, 'cascade').notNull(),
+  line_id: ref(() => paperLines, 'cascade').notNull(),
+  name: text().notNull(),
+  quantity: quantity().notNull(),
+})
+
+const parts = linesOf(lineParts, 'line_id', {
+  fields: ['name', 'quantity'],
+  check: (_, part) => (part.quantity > 0 ? undefined : { quantity: 'wrong' }),
+})
 const items = linesOf(paperLines, 'paper_id', {
   fields: ['name', 'quantity', 'member_id'],
+  lines: { parts },
   only: { kind: 'item' },
   required: true,
   check: (_, line) => (line.quantity > 0 ? undefined : { quantity: 'wrong' }),

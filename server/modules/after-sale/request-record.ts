@@ -1,28 +1,33 @@
 import type { SparePartsStatus } from '@contract/after-sale'
 import { modelClass } from '@contract/models'
-import { asc } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { linesOf } from '../../core/lines'
 import { linked, many, one, only, record, type Field, type RecordFrom } from '../../core/record'
+import { faultsOfNegatives } from '../../core/refusal'
 import { branchRecord, shortCustomer } from '../customers/record'
 import { shortMember } from '../team/members'
 import { partsStatusOf } from './parts-status'
 import { servedItem } from './setup'
 import { faults, readings, repairs, requestDevices, requestFaults, serviceRequests, type RequestRow } from './tables'
 
+const readingLines = linesOf(readings, 'device_id', {
+  fields: ['consumption_id', 'contract_device_id', 'unit_code', 'amount'],
+  check: (_context, line) => faultsOfNegatives(line, ['amount']),
+})
+
+/** The devices that are served, each with what the counters of its units show. */
 export const requestLines = linesOf(requestDevices, 'request_id', {
   fields: ['item_id', 'device_unit_codes', 'location_coords'],
   naming: 'item_id',
+  lines: { consumption_costs: readingLines },
   check(_context, line, sent) {
     line.device_unit_codes = [...new Set(line.device_unit_codes.map(code => String(code).trim()).filter(Boolean))]
-    if (sent.consumption_costs !== undefined) sentReadings.set(line, sent.consumption_costs)
+    if (sent.consumption_costs !== undefined)
+      line.consumption_costs = line.consumption_costs.filter(row => line.device_unit_codes.includes(row.unit_code))
   },
 })
 
-/** What came with a device line and is stored beside it. */
-export const sentReadings = new WeakMap<object, unknown>()
-
-const readingRecord = record(readings)
+export type DeviceLine = Awaited<ReturnType<typeof requestLines.read>>[number]
 
 type Repair = Pick<
   typeof repairs.$inferSelect,
@@ -53,18 +58,11 @@ export const requestRecord = record(serviceRequests, {
   creator: one('member_id', () => shortMember),
   representative: one('representative_id', () => shortMember),
   faults: linked(requestFaults, 'request_id', 'fault_id', () => record(faults)),
-  devices: requestLines.field({
-    item: one('item_id', () => servedItem),
-    consumption_costs: many(
-      () => readingRecord,
-      'device_id',
-      ({ id }) => [asc(id)],
-    ),
-  }),
+  devices: requestLines.field({ item: one('item_id', () => servedItem) }),
   repair: repairOf,
   repair_type: (_context, _rows, records: { repair: Repair | null }[]) =>
     records.map(({ repair }) => repair?.repair_type ?? null),
 })
 
 export type AfsServiceRequest = RecordFrom<typeof requestRecord>
-export type AfsReading = RecordFrom<typeof readingRecord>
+export type AfsReading = AfsServiceRequest['devices'][number]['consumption_costs'][number]

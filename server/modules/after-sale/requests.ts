@@ -1,4 +1,4 @@
-import { excessHint, longestResponse, warrantyUnder, type Allowance } from '@contract/after-sale'
+import { excessHint, longestResponse, warrantyUnder } from '@contract/after-sale'
 import { modelClass } from '@contract/models'
 import { isTruthy } from '@contract/values'
 import { and, desc, eq, gt, inArray, isNotNull, isNull, sql, type SQL } from 'drizzle-orm'
@@ -8,12 +8,10 @@ import type { Context } from '../../core/context'
 import { asBorder, startOfToday, today } from '../../core/dates'
 import { get, put, type Endpoint } from '../../core/endpoint'
 import { raise } from '../../core/events'
-import { insertAll } from '../../core/import'
-import { readRows } from '../../core/input'
-import { asIds, asList, asObject } from '../../core/query'
+import { asIds, asList } from '../../core/query'
 import { one, record, tie, type RecordFrom } from '../../core/record'
-import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
-import { equals, matches, resource, type ListFilter, type ResourceOptions } from '../../core/resource'
+import { Refusal, type FieldErrors } from '../../core/refusal'
+import { equals, matches, resource, type ListFilter } from '../../core/resource'
 import { byCustomerPhone } from '../customers/list'
 import { customerBranches, customers } from '../customers/tables'
 import { stockTransactions } from '../stock/tables'
@@ -24,7 +22,7 @@ import { faultOfParty } from './contracts'
 import { tellAssigned } from './notices'
 import { partsStatuses } from './parts-status'
 import { byCounter, chargedOrders, holdContract, shownBy } from './readings'
-import { requestLines, requestRecord, sentReadings, type AfsServiceRequest } from './request-record'
+import { requestLines, requestRecord, type AfsServiceRequest, type DeviceLine } from './request-record'
 import {
   contractDevices,
   readings,
@@ -37,13 +35,9 @@ import {
 } from './tables'
 import { texts } from './texts'
 
-type Options = ResourceOptions<typeof serviceRequests, { devices: typeof requestLines }>
-type Complete = NonNullable<Options['complete']>
-type Device = Parameters<Complete>[3]['devices'][number]
-type Reading = Omit<typeof readings.$inferInsert, 'request_id' | 'device_id'>
+type Reading = DeviceLine['consumption_costs'][number]
 
-/** The readings of a device line, where the form has sent any. */
-const read = new WeakMap<object, Reading[]>()
+const readingsOf = (devices: DeviceLine[]) => devices.flatMap(({ consumption_costs }) => consumption_costs)
 
 const contractOf = async ({ db }: Context, id: number | null | undefined) =>
   id ? (await db.select().from(serviceContracts).where(eq(serviceContracts.id, id))).at(0) : undefined
@@ -60,43 +54,23 @@ const lastRepresentative = async ({ db }: Context, contract: number | null | und
       ).at(0)?.id ?? null)
     : null
 
-/** Reads what the counters showed, with what they showed the time before and a hint at what that costs. */
-const readReadings = async (context: Context, devices: Device[], before: RequestRow | undefined) => {
-  const given = devices.flatMap((device, place) => {
-    if (!sentReadings.has(device)) return []
-    const rows = asList(sentReadings.get(device)).map(asObject)
-    return [{ device, place, rows: rows.filter(row => device.device_unit_codes.includes(String(row.unit_code))) }]
-  })
-  if (!given.length) return
-  const fields = ['consumption_id', 'contract_device_id', 'unit_code', 'amount']
-  const shown = byCounter(
-    await shownBy(
-      context,
-      given.flatMap(({ device }) => device.device_unit_codes),
-      before?.id,
-    ),
-  )
-  const granted = new Map<number, Record<string, Allowance>>()
-  const named = given.flatMap(({ rows }) => rows.flatMap(row => asIds(row.contract_device_id)))
-  for (const device of await context.db.select().from(contractDevices).where(among(contractDevices.id, named)))
-    granted.set(device.id, device.consumption_costs)
-  for (const { device, place, rows } of given) {
-    const lines = (await readRows(context, readings, fields, `devices.${place}.consumption_costs`, rows)) as Reading[]
-    lines.forEach((line, index) => {
-      const at = `devices.${place}.consumption_costs.${index}`
-      if ((line.amount ?? 0) < 0) throw invalid({ [`${at}.amount`]: 'not_negative' })
-      const allowance = granted.get(line.contract_device_id ?? 0)?.[line.consumption_id]
-      const { item_id } = device
-      line.previous_amount = shown({ item_id, unit_code: line.unit_code, consumption_id: line.consumption_id }).at(
-        -1,
-      )?.amount
-      line.cost = excessHint(line.amount, allowance)
-    })
-    read.set(device, lines)
-  }
+/** Adds what the counters showed the time before, and a hint at what their readings cost. */
+const completeReadings = async (context: Context, devices: DeviceLine[], before: RequestRow | undefined) => {
+  const rows = readingsOf(devices)
+  if (!rows.length) return
+  const units = rows.map(({ unit_code }) => unit_code)
+  const shown = byCounter(await shownBy(context, units, before?.id))
+  const named = rows.flatMap(({ contract_device_id }) => contract_device_id ?? [])
+  const covered = await context.db.select().from(contractDevices).where(among(contractDevices.id, named))
+  const granted = new Map(covered.map(({ id, consumption_costs }) => [id, consumption_costs]))
+  for (const { item_id, consumption_costs } of devices)
+    for (const row of consumption_costs) {
+      row.previous_amount = shown({ ...row, item_id }).at(-1)?.amount ?? 0
+      row.cost = excessHint(row.amount, granted.get(row.contract_device_id ?? 0)?.[row.consumption_id])
+    }
 }
 
-const asTexts = (rows: Pick<Reading, 'unit_code' | 'consumption_id' | 'amount'>[]) =>
+const asTexts = (rows: Reading[]) =>
   rows
     .filter(({ amount }) => amount)
     .map(({ unit_code, consumption_id, amount }) => `${consumption_id} ${amount} ${unit_code}`)
@@ -104,32 +78,32 @@ const asTexts = (rows: Pick<Reading, 'unit_code' | 'consumption_id' | 'amount'>[
     .join()
 
 /** What an invoice has charged stays as it is, and under its contract. */
-const keepCharged = async (context: Context, before: RequestRow, contract: number | null, devices: Device[]) => {
+const keepCharged = async (
+  context: Context,
+  before: RequestRow,
+  contract: number | null,
+  devices: DeviceLine[],
+  former: DeviceLine[],
+) => {
   const contracts = [...new Set([before.contract_id, contract])].flatMap(id => id ?? [])
   if (!contracts.length) return
   for (const id of contracts.sort((one, other) => one - other)) await holdContract(context, id)
   const charged = await chargedOrders(context, contracts)
   if (!contracts.some(id => before.id <= (charged.get(id) ?? 0))) return
-  const stored = await context.db.select().from(readings).where(eq(readings.request_id, before.id))
-  const after = devices.flatMap(device => read.get(device) ?? stored.filter(row => row.device_id === device.id))
+  const stored = readingsOf(former)
   const isMoved = contract !== before.contract_id && stored.some(({ amount }) => amount)
-  if (isMoved || asTexts(stored) !== asTexts(after)) throw new Refusal(409, texts.charged)
+  if (isMoved || asTexts(stored) !== asTexts(readingsOf(devices))) throw new Refusal(409, texts.charged)
 }
 
-/** Under a contract only its own devices are served, and only their counters are read. */
+/** Under a contract only its own devices are served, and only their counters are read. What stands already stays. */
 const faultsOfDevices = async (
-  context: Context,
+  { db }: Context,
   request: Partial<RequestRow>,
-  devices: Device[],
-  before?: RequestRow,
+  devices: DeviceLine[],
+  before: RequestRow | undefined,
+  former: DeviceLine[],
 ) => {
-  const { db } = context
   const errors: FieldErrors = {}
-  const known =
-    before && before.contract_id === request.contract_id
-      ? await db.select().from(requestDevices).where(eq(requestDevices.request_id, before.id))
-      : []
-  const stored = known.length ? await db.select().from(readings).where(eq(readings.request_id, before!.id)) : []
   const ofCustomer = db
     .select({ id: serviceContracts.id })
     .from(serviceContracts)
@@ -142,6 +116,8 @@ const faultsOfDevices = async (
         ? eq(contractDevices.contract_id, request.contract_id)
         : inArray(contractDevices.contract_id, ofCustomer),
     )
+  const known = before?.contract_id === request.contract_id ? former : []
+  const stored = readingsOf(former)
   devices.forEach((device, place) => {
     const own = covered.filter(({ item_id }) => item_id === device.item_id)
     const stands = known.find(({ id, item_id }) => id === device.id && item_id === device.item_id)
@@ -154,7 +130,7 @@ const faultsOfDevices = async (
     const isKnown = (row: Reading) =>
       own.some(({ id, consumption_costs }) => id === row.contract_device_id && consumption_costs[row.consumption_id]) ||
       stored.some(one => one.unit_code === row.unit_code && one.consumption_id === row.consumption_id)
-    if (!(read.get(device) ?? []).every(isKnown)) errors[`devices.${place}.consumption_costs`] = 'wrong'
+    if (!device.consumption_costs.every(isKnown)) errors[`devices.${place}.consumption_costs`] = 'wrong'
   })
   return errors
 }
@@ -243,31 +219,20 @@ export const requestResource = resource(requestsPath, requestRecord, {
     if (values.contact_phone && !values.contact_phone.value) values.contact_phone = null
     if (!before || contract_id !== before.contract_id)
       Object.assign(values, warrantyUnder(await contractOf(context, contract_id), today(context)))
-    await readReadings(context, devices, before)
+    if (context.body.devices !== undefined) await completeReadings(context, devices, before)
   },
-  async check(context, values, before, { devices }) {
+  async check(context, values, before, { devices }, former) {
     const request = { ...before, ...values }
-    if (before) await keepCharged(context, before, request.contract_id ?? null, devices)
+    if (before) await keepCharged(context, before, request.contract_id ?? null, devices, former.devices)
     if (before && request.serviceable_id !== before.serviceable_id)
       if (await context.db.$count(stockTransactions, ofRequest(before.id))) throw new Refusal(409, texts.has_notes)
     return {
       ...(await faultsOfParties(context, request, values, before)),
       ...(await faultOfBranch(context, request)),
-      ...(await faultsOfDevices(context, request, devices, before)),
+      ...(await faultsOfDevices(context, request, devices, before, former.devices)),
     }
   },
-  async saved(context, request, { fault_ids }, before, { devices }) {
-    const { db } = context
-    for (const device of devices) {
-      const rows = read.get(device)
-      if (!rows) continue
-      await db.delete(readings).where(eq(readings.device_id, device.id!))
-      await insertAll(
-        context,
-        readings,
-        rows.map(row => ({ ...row, request_id: request.id, device_id: device.id! })),
-      )
-    }
+  async saved(context, request, { fault_ids }, before) {
     if (request.representative_id !== before?.representative_id) await tellAssigned(context, request)
     if (fault_ids !== undefined)
       return tie(context, requestFaults, { request_id: request.id }, 'fault_id', asIds(fault_ids))
