@@ -220,8 +220,8 @@ export const linesOf = <T extends PgTable, L extends LineKinds = NoLines>(
     if (gone.length) await context.db.delete(table).where(among(columns.id, gone))
 
     const entries = ofDocuments.flatMap(document => document.entries)
-    for (const { line, row } of entries) Object.assign(line, row)
     const touched = entries.filter(({ known, row }) => !known || differing(known, row).length)
+    for (const { line, row } of entries) Object.assign(line, row)
     const written = await upsert(
       context,
       touched.map(({ row }) => row),

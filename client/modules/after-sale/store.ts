@@ -2,7 +2,7 @@ import type { AfsCodedDevice, AfsServiceContract } from '@server/modules/after-s
 import type { AfsInquiry } from '@server/modules/after-sale/inquiries'
 import type { AfsRepairSpareItem, AfsServiceRepair } from '@server/modules/after-sale/repairs'
 import type { AfsReading, AfsServiceRequest } from '@server/modules/after-sale/request-record'
-import type { AfsDatedRequest } from '@server/modules/after-sale/requests'
+import type { AfsDatedRequest } from '@server/modules/after-sale/waiting'
 import type {
   AfsConsumptionCost,
   AfsCoverageType,

@@ -7,6 +7,7 @@ import { serviceContracts, serviceRequests } from './tables'
 export const base = 'modules/afs'
 export const contractsPath = `${base}/service-contracts`
 export const requestsPath = `${base}/after-sale-services`
+export const repairPath = `${requestsPath}/repair/{service_id}`
 
 export const readingContracts: PermissionKey[] = [
   'afs_contracts_view',

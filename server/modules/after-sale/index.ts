@@ -2,12 +2,15 @@ import { defineApp } from '../../core/app-module'
 import { contractResource } from './contracts'
 import { importContracts } from './import'
 import inquiries from './inquiries'
+import partsOrders from './parts-orders'
 import repairs from './repairs'
 import * as reports from './reports'
 import requests from './requests'
 import { sample } from './seed'
 import setup from './setup'
+import spareParts from './spare-parts'
 import { fieldNames } from './texts'
+import waiting from './waiting'
 
 export default defineApp({
   endpoints: [
@@ -15,7 +18,10 @@ export default defineApp({
     ...contractResource,
     importContracts,
     ...requests,
+    ...waiting,
     ...repairs,
+    ...spareParts,
+    ...partsOrders,
     ...inquiries,
     ...Object.values(reports),
   ],

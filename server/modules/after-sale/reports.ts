@@ -20,7 +20,6 @@ import { shortMember } from '../team/members'
 import { base } from './access'
 import { invoicesOf } from './readings'
 import { requestRecord } from './request-record'
-import { isDelayed } from './requests'
 import {
   contractDevices,
   repairs,
@@ -30,6 +29,7 @@ import {
   spareParts,
   type RepairRow,
 } from './tables'
+import { isDelayed } from './waiting'
 
 const path = `${base}/reports`
 const can = 'afs_view_reports'

@@ -1,33 +1,13 @@
 import type { SparePartsStatus } from '@contract/after-sale'
 import { modelClass } from '@contract/models'
 import type { Context } from '../../core/context'
-import { linesOf } from '../../core/lines'
 import { linked, many, one, only, record, type Field, type RecordFrom } from '../../core/record'
-import { faultsOfNegatives } from '../../core/refusal'
 import { branchRecord, shortCustomer } from '../customers/record'
 import { shortMember } from '../team/members'
 import { partsStatusOf } from './parts-status'
+import { requestLines } from './served-devices'
 import { servedItem } from './setup'
-import { faults, readings, repairs, requestDevices, requestFaults, serviceRequests, type RequestRow } from './tables'
-
-const readingLines = linesOf(readings, 'device_id', {
-  fields: ['consumption_id', 'contract_device_id', 'unit_code', 'amount'],
-  check: (_context, line) => faultsOfNegatives(line, ['amount']),
-})
-
-/** The devices that are served, each with what the counters of its units show. */
-export const requestLines = linesOf(requestDevices, 'request_id', {
-  fields: ['item_id', 'device_unit_codes', 'location_coords'],
-  naming: 'item_id',
-  lines: { consumption_costs: readingLines },
-  check(_context, line, sent) {
-    line.device_unit_codes = [...new Set(line.device_unit_codes.map(code => String(code).trim()).filter(Boolean))]
-    if (sent.consumption_costs !== undefined)
-      line.consumption_costs = line.consumption_costs.filter(row => line.device_unit_codes.includes(row.unit_code))
-  },
-})
-
-export type DeviceLine = Awaited<ReturnType<typeof requestLines.read>>[number]
+import { faults, repairs, requestFaults, serviceRequests, type RequestRow } from './tables'
 
 type Repair = Pick<
   typeof repairs.$inferSelect,

@@ -1,43 +1,29 @@
-import { excessHint, longestResponse, warrantyUnder } from '@contract/after-sale'
+import { warrantyUnder } from '@contract/after-sale'
 import { modelClass } from '@contract/models'
 import { isTruthy } from '@contract/values'
 import { and, desc, eq, gt, inArray, isNotNull, isNull, sql, type SQL } from 'drizzle-orm'
 import { done } from '../../core/answers'
-import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
-import { asBorder, startOfToday, today } from '../../core/dates'
+import { today } from '../../core/dates'
 import { get, put, type Endpoint } from '../../core/endpoint'
 import { raise } from '../../core/events'
-import { asIds, asList } from '../../core/query'
-import { one, record, tie, type RecordFrom } from '../../core/record'
+import { asIds } from '../../core/query'
+import { tie } from '../../core/record'
 import { Refusal, type FieldErrors } from '../../core/refusal'
-import { equals, matches, resource, type ListFilter } from '../../core/resource'
+import { equals, resource, type ListFilter } from '../../core/resource'
 import { byCustomerPhone } from '../customers/list'
-import { customerBranches, customers } from '../customers/tables'
+import { customerBranches } from '../customers/tables'
 import { stockTransactions } from '../stock/tables'
-import { shortMember } from '../team/members'
 import { readingRequests, requestsPath, seenContracts, seenRequests } from './access'
 import { contractRecord } from './contract-record'
 import { faultOfParty } from './contracts'
 import { tellAssigned } from './notices'
 import { partsStatuses } from './parts-status'
-import { byCounter, chargedOrders, holdContract, shownBy } from './readings'
-import { requestLines, requestRecord, type AfsServiceRequest, type DeviceLine } from './request-record'
-import {
-  contractDevices,
-  readings,
-  repairs,
-  requestDevices,
-  requestFaults,
-  serviceContracts,
-  serviceRequests,
-  type RequestRow,
-} from './tables'
+import { chargedOrders } from './readings'
+import { requestRecord, type AfsServiceRequest } from './request-record'
+import { completeReadings, faultsOfDevices, keepCharged, requestLines } from './served-devices'
+import { readings, requestDevices, requestFaults, serviceContracts, serviceRequests, type RequestRow } from './tables'
 import { texts } from './texts'
-
-type Reading = DeviceLine['consumption_costs'][number]
-
-const readingsOf = (devices: DeviceLine[]) => devices.flatMap(({ consumption_costs }) => consumption_costs)
 
 const contractOf = async ({ db }: Context, id: number | null | undefined) =>
   id ? (await db.select().from(serviceContracts).where(eq(serviceContracts.id, id))).at(0) : undefined
@@ -53,87 +39,6 @@ const lastRepresentative = async ({ db }: Context, contract: number | null | und
           .limit(1)
       ).at(0)?.id ?? null)
     : null
-
-/** Adds what the counters showed the time before, and a hint at what their readings cost. */
-const completeReadings = async (context: Context, devices: DeviceLine[], before: RequestRow | undefined) => {
-  const rows = readingsOf(devices)
-  if (!rows.length) return
-  const units = rows.map(({ unit_code }) => unit_code)
-  const shown = byCounter(await shownBy(context, units, before?.id))
-  const named = rows.flatMap(({ contract_device_id }) => contract_device_id ?? [])
-  const covered = await context.db.select().from(contractDevices).where(among(contractDevices.id, named))
-  const granted = new Map(covered.map(({ id, consumption_costs }) => [id, consumption_costs]))
-  for (const { item_id, consumption_costs } of devices)
-    for (const row of consumption_costs) {
-      row.previous_amount = shown({ ...row, item_id }).at(-1)?.amount ?? 0
-      row.cost = excessHint(row.amount, granted.get(row.contract_device_id ?? 0)?.[row.consumption_id])
-    }
-}
-
-const asTexts = (rows: Reading[]) =>
-  rows
-    .filter(({ amount }) => amount)
-    .map(({ unit_code, consumption_id, amount }) => `${consumption_id} ${amount} ${unit_code}`)
-    .sort()
-    .join()
-
-/** What an invoice has charged stays as it is, and under its contract. */
-const keepCharged = async (
-  context: Context,
-  before: RequestRow,
-  contract: number | null,
-  devices: DeviceLine[],
-  former: DeviceLine[],
-) => {
-  const contracts = [...new Set([before.contract_id, contract])].flatMap(id => id ?? [])
-  if (!contracts.length) return
-  for (const id of contracts.sort((one, other) => one - other)) await holdContract(context, id)
-  const charged = await chargedOrders(context, contracts)
-  if (!contracts.some(id => before.id <= (charged.get(id) ?? 0))) return
-  const stored = readingsOf(former)
-  const isMoved = contract !== before.contract_id && stored.some(({ amount }) => amount)
-  if (isMoved || asTexts(stored) !== asTexts(readingsOf(devices))) throw new Refusal(409, texts.charged)
-}
-
-/** Under a contract only its own devices are served, and only their counters are read. What stands already stays. */
-const faultsOfDevices = async (
-  { db }: Context,
-  request: Partial<RequestRow>,
-  devices: DeviceLine[],
-  before: RequestRow | undefined,
-  former: DeviceLine[],
-) => {
-  const errors: FieldErrors = {}
-  const ofCustomer = db
-    .select({ id: serviceContracts.id })
-    .from(serviceContracts)
-    .where(eq(serviceContracts.contractable_id, request.serviceable_id!))
-  const covered = await db
-    .select()
-    .from(contractDevices)
-    .where(
-      request.contract_id
-        ? eq(contractDevices.contract_id, request.contract_id)
-        : inArray(contractDevices.contract_id, ofCustomer),
-    )
-  const known = before?.contract_id === request.contract_id ? former : []
-  const stored = readingsOf(former)
-  devices.forEach((device, place) => {
-    const own = covered.filter(({ item_id }) => item_id === device.item_id)
-    const stands = known.find(({ id, item_id }) => id === device.id && item_id === device.item_id)
-    const codes = [...own, ...(stands ? [stands] : [])].flatMap(({ device_unit_codes }) => device_unit_codes)
-    if (
-      request.contract_id &&
-      !((own.length || stands) && device.device_unit_codes.every(code => codes.includes(code)))
-    )
-      errors[`devices.${place}.item_id`] = texts.not_covered
-    const isKnown = (row: Reading) =>
-      own.some(({ id, consumption_costs }) => id === row.contract_device_id && consumption_costs[row.consumption_id]) ||
-      stored.some(one => one.unit_code === row.unit_code && one.consumption_id === row.consumption_id)
-    if (!device.consumption_costs.every(isKnown)) errors[`devices.${place}.consumption_costs`] = 'wrong'
-  })
-  return errors
-}
 
 const faultOfBranch = async (
   { db }: Context,
@@ -223,7 +128,7 @@ export const requestResource = resource(requestsPath, requestRecord, {
   },
   async check(context, values, before, { devices }, former) {
     const request = { ...before, ...values }
-    if (before) await keepCharged(context, before, request.contract_id ?? null, devices, former.devices)
+    if (before) await keepCharged(context, before, request, devices, former.devices)
     if (before && request.serviceable_id !== before.serviceable_id)
       if (await context.db.$count(stockTransactions, ofRequest(before.id))) throw new Refusal(409, texts.has_notes)
     return {
@@ -280,76 +185,6 @@ const markRepaired = async (context: Context) => {
   return done(context, 'updated', saved)
 }
 
-/** Contracts may have been stored before there was a longest time. */
-const promised = sql`make_interval(
-  hours => case response_unit when 'hours' then least(response_time, ${longestResponse.hours}) else 0 end,
-  days => case response_unit when 'days' then least(response_time, ${longestResponse.days}) else 0 end)`
-
-/** When a service order waits for its visit: as planned, else as soon as its contract has promised. */
-const dueAt = sql<string>`coalesce(${serviceRequests.visit_date}, (
-  select ${serviceRequests.created_at} + ${promised} from ${serviceContracts}
-  where ${serviceContracts.id} = ${serviceRequests.contract_id} and response_time is not null))`
-
-/** Service orders that are neither done nor audited, and wait for a visit that is due then. */
-const waiting = (due: SQL) => sql`(${serviceRequests.id} in (
-  select id from (
-    select waiting.id, coalesce(visit_date, waiting.created_at + case when response_time is not null then ${promised} end) as due
-    from ${serviceRequests} waiting left join ${serviceContracts} contract on contract.id = contract_id
-    left join ${repairs} repair on service_id = waiting.id
-    where not repaired and repaired_at is null) open where ${due}))`
-
-const startOfDay = (context: Context) => sql`${startOfToday(context).toISOString()}::timestamptz`
-
-export const isDelayed = (context: Context) => waiting(sql`due < ${startOfDay(context)}`)
-const isScheduled = (context: Context) => waiting(sql`due >= ${startOfDay(context)}`)
-
-const datedRecord = record(serviceRequests, {
-  date: async ({ db }, rows: RequestRow[]) => {
-    const { id } = serviceRequests
-    const ids = rows.map(row => row.id)
-    const dates = await db
-      // Set in once more, its columns keep their tables: the contract was made at some moment too.
-      .select({ id, date: sql`${dueAt}`.mapWith(serviceRequests.visit_date) })
-      .from(serviceRequests)
-      .where(among(id, ids))
-    const byId = new Map(dates.map(row => [row.id, row.date]))
-    return rows.map(row => byId.get(row.id) as Date)
-  },
-  representative: one('representative_id', () => shortMember),
-  dateable: (context, rows: RequestRow[]) => requestRecord.complete(context, rows),
-  title: (_context, _rows, records: { dateable: { serviceable: { company_name: string } | null } }[]) =>
-    records.map(({ dateable }) => dateable.serviceable?.company_name ?? ''),
-})
-
-export type AfsDatedRequest = RecordFrom<typeof datedRecord>
-
-const ofCustomerNamed: ListFilter = (title, { db }) => {
-  const named = matches([customers.company_name], title)
-  return named && inArray(serviceRequests.serviceable_id, db.select({ id: customers.id }).from(customers).where(named))
-}
-
-const dueDuring: ListFilter = (range, context) => {
-  const [from, to] = asList(range).map((border, index) => asBorder(border, context, index > 0)?.toISOString())
-  return and(
-    from ? sql`${dueAt} >= ${from}::timestamptz` : undefined,
-    to ? sql`${dueAt} <= ${to}::timestamptz` : undefined,
-  )
-}
-
-const dated = (name: string, condition: (context: Context) => SQL, order: SQL) =>
-  resource(`${requestsPath}/${name}`, datedRecord, {
-    methods: ['list'],
-    fields: [],
-    scope: context => and(seenRequests(context), condition(context)),
-    where: {
-      title: ofCustomerNamed,
-      date_range: (range, context) => dueDuring(range, context),
-      member_id: id => equals(serviceRequests.representative_id, id),
-    },
-    order: [order],
-    rights: { view: readingRequests },
-  })
-
 const single = `${requestsPath}/{id}`
 
 export default [
@@ -358,6 +193,4 @@ export default [
     .map(endpoint => (['POST', 'PUT'].includes(endpoint.method) ? answeredWhole(endpoint) : endpoint)),
   get(single, show, { can: readingRequests }),
   put(`${single}/repaired`, markRepaired, { can: 'afs_services_repairs_completion' }),
-  ...dated('scheduled-requests', isScheduled, sql`${dueAt}, ${serviceRequests.id}`),
-  ...dated('delayed-requests', isDelayed, sql`${dueAt}, ${serviceRequests.id}`),
 ]

@@ -1,0 +1,88 @@
+import { longestResponse } from '@contract/after-sale'
+import { and, inArray, sql, type SQL } from 'drizzle-orm'
+import { among } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { asBorder, startOfToday } from '../../core/dates'
+import { asList } from '../../core/query'
+import { one, record, type RecordFrom } from '../../core/record'
+import { equals, matches, resource, type ListFilter } from '../../core/resource'
+import { customers } from '../customers/tables'
+import { shortMember } from '../team/members'
+import { readingRequests, requestsPath, seenRequests } from './access'
+import { requestRecord } from './request-record'
+import { repairs, serviceContracts, serviceRequests, type RequestRow } from './tables'
+
+/** Contracts may have been stored before there was a longest time. */
+const promised = sql`make_interval(
+  hours => case response_unit when 'hours' then least(response_time, ${longestResponse.hours}) else 0 end,
+  days => case response_unit when 'days' then least(response_time, ${longestResponse.days}) else 0 end)`
+
+/** When a service order waits for its visit: as planned, else as soon as its contract has promised. */
+const dueAt = sql<string>`coalesce(${serviceRequests.visit_date}, (
+  select ${serviceRequests.created_at} + ${promised} from ${serviceContracts}
+  where ${serviceContracts.id} = ${serviceRequests.contract_id} and response_time is not null))`
+
+/** Service orders that are neither done nor audited, and wait for a visit that is due then. */
+const waiting = (due: SQL) => sql`(${serviceRequests.id} in (
+  select id from (
+    select waiting.id, coalesce(visit_date, waiting.created_at + case when response_time is not null then ${promised} end) as due
+    from ${serviceRequests} waiting left join ${serviceContracts} contract on contract.id = contract_id
+    left join ${repairs} repair on service_id = waiting.id
+    where not repaired and repaired_at is null) open where ${due}))`
+
+const startOfDay = (context: Context) => sql`${startOfToday(context).toISOString()}::timestamptz`
+
+export const isDelayed = (context: Context) => waiting(sql`due < ${startOfDay(context)}`)
+const isScheduled = (context: Context) => waiting(sql`due >= ${startOfDay(context)}`)
+
+const datedRecord = record(serviceRequests, {
+  date: async ({ db }, rows: RequestRow[]) => {
+    const { id } = serviceRequests
+    const ids = rows.map(row => row.id)
+    const dates = await db
+      // Set in once more, its columns keep their tables: the contract was made at some moment too.
+      .select({ id, date: sql`${dueAt}`.mapWith(serviceRequests.visit_date) })
+      .from(serviceRequests)
+      .where(among(id, ids))
+    const byId = new Map(dates.map(row => [row.id, row.date]))
+    return rows.map(row => byId.get(row.id) as Date)
+  },
+  representative: one('representative_id', () => shortMember),
+  dateable: (context, rows: RequestRow[]) => requestRecord.complete(context, rows),
+  title: (_context, _rows, records: { dateable: { serviceable: { company_name: string } | null } }[]) =>
+    records.map(({ dateable }) => dateable.serviceable?.company_name ?? ''),
+})
+
+export type AfsDatedRequest = RecordFrom<typeof datedRecord>
+
+const ofCustomerNamed: ListFilter = (title, { db }) => {
+  const named = matches([customers.company_name], title)
+  return named && inArray(serviceRequests.serviceable_id, db.select({ id: customers.id }).from(customers).where(named))
+}
+
+const dueDuring: ListFilter = (range, context) => {
+  const [from, to] = asList(range).map((border, index) => asBorder(border, context, index > 0)?.toISOString())
+  return and(
+    from ? sql`${dueAt} >= ${from}::timestamptz` : undefined,
+    to ? sql`${dueAt} <= ${to}::timestamptz` : undefined,
+  )
+}
+
+const dated = (name: string, condition: (context: Context) => SQL, order: SQL) =>
+  resource(`${requestsPath}/${name}`, datedRecord, {
+    methods: ['list'],
+    fields: [],
+    scope: context => and(seenRequests(context), condition(context)),
+    where: {
+      title: ofCustomerNamed,
+      date_range: (range, context) => dueDuring(range, context),
+      member_id: id => equals(serviceRequests.representative_id, id),
+    },
+    order: [order],
+    rights: { view: readingRequests },
+  })
+
+export default [
+  ...dated('scheduled-requests', isScheduled, sql`${dueAt}, ${serviceRequests.id}`),
+  ...dated('delayed-requests', isDelayed, sql`${dueAt}, ${serviceRequests.id}`),
+]
