@@ -26,12 +26,18 @@ const paths = names.flatMap(name => {
 
 /** The tests of a path. For a file that is the test beside it. */
 const testsIn = path => (statSync(path).isDirectory() ? `${path}/` : path.replace(/(\.test)?\.\w+$/, '.test.ts'))
+/** They find what an app still lacks: a text, a name for the audit log, a right that a company can give for each page. */
+const tellingGaps = [
+  'client/locales/catalogue.test.ts',
+  'client/modules/rights.test.ts',
+  'server/modules/audits/audits.test.ts',
+]
 const walked = apps.filter(app => existsSync(`client/modules/${app}/index.ts`))
 
 const steps = {
   types: [types(paths)],
   style: [style(paths), format(paths)],
-  tests: [tests('tests', ['unit', 'server*'], paths.map(testsIn))],
+  tests: [tests('tests', ['unit', 'server*'], [...paths.map(testsIn), ...(apps.length ? tellingGaps : [])])],
   browser: [
     tests('browser', ['browser'], [...paths.map(testsIn), ...(walked.length ? ['e2e/every-page.test.ts'] : [])], {
       WALK: walked.join(),
