@@ -18,18 +18,21 @@ import { checkChoice, chosenWallet } from './wallet'
 type Written = 'id' | 'status' | 'pay_at' | 'completed_at' | 'confirmed_at' | 'amount' | 'discount' | 'method' | 'notes'
 type Links = 'revenue_id' | 'cash_receipt_id' | 'completable_type' | 'completable_id'
 
-/** What is not named stays as it is. Check details and a rate of the day go to the revenue that completing makes. */
+/**
+ * Fields that are not given stay as they are. Details of a check and the exchange rate go to the revenue that is
+ * created on completion.
+ */
 export type InstallmentValues = Partial<Pick<InstallmentRow, Written | Links> & WalletIds> &
   Pick<FlowValues, 'details' | 'check_status' | 'due_date' | 'currency_rate'>
 
-/** The document that takes the money meant for one: an invoiced order's goes to its invoice. */
+/** The document that receives the money for `meant`. For an invoiced order that is its invoice. */
 export const collectingDocument = async (context: Context, meant: Reference): Promise<[Reference, Payable]> => {
   if (paidOutAs(meant.type)) throw notFound()
   const payable = await loadPayable(context, meant)
   return payable.invoice ? collectingDocument(context, payable.invoice) : [meant, payable]
 }
 
-/** The columns by which an installment says what its document says. */
+/** The columns that an installment copies from its document. */
 export const placeOn = ({ type, id }: Reference, payable: Payable) => ({
   payable_type: type,
   payable_id: id,
@@ -40,7 +43,7 @@ export const placeOn = ({ type, id }: Reference, payable: Payable) => ({
   currency_rate: payable.order_rate ?? payable.rate,
 })
 
-/** A company with both apps may say that nothing is collected before it is invoiced. */
+/** If a company has both apps, it can require an invoice before money is collected. */
 const awaitsInvoice = async (context: Context, payable: Payable) =>
   payable.is === 'order' &&
   [appRegistry.CRM.key, appRegistry.Invoices.key].every(app => context.tenant.apps.includes(app)) &&
@@ -67,7 +70,10 @@ const completion = (context: Context, { completable_type = null, completable_id 
   call_id: completable_type === modelClass.crmCall ? completable_id : null,
 })
 
-/** A revenue that a member has entered can be tied if it is the party's and has enough money that is not tied yet. */
+/**
+ * A revenue that a member has entered can be linked if it belongs to the same customer and has enough money that is not
+ * linked yet.
+ */
 const checkTie = async (context: Context, id: number, payable: Payable, money: number, installment?: number) => {
   const revenue = await rowOf(context, revenues, id).catch(() => undefined)
   const others = (await tiedTo(context, [id])).filter(row => row.id !== installment)
@@ -81,7 +87,7 @@ const checkTie = async (context: Context, id: number, payable: Payable, money: n
   if (!fits) throw refused('revenue_id', texts.revenue_unfit)
 }
 
-/** The revenue of a completed installment: the one that is typed, the one that it has, or a new one. */
+/** The revenue of a completed installment: the chosen one, the existing one, or a new one. */
 const revenueFor = async (
   context: Context,
   [document, payable]: [Reference, Payable],
@@ -114,7 +120,7 @@ const revenueFor = async (
   return (await writeAutomaticRevenue(context, document, payable, revenue, own)).id
 }
 
-/** Plans or completes an installment of a document; with an `id` it changes that one. */
+/** Plans or completes an installment of a document. With an `id`, changes that one. */
 export const saveInstallment = async (context: Context, meant: Reference, values: InstallmentValues) => {
   await holdBooks(context)
   const before = values.id ? await rowOf(context, scheduledPayments, values.id) : undefined
@@ -182,7 +188,7 @@ export const removeInstallment = async (context: Context, installment: Installme
   await deleteRow(context, scheduledPayments, installment)
 }
 
-/** Deletes an installment. The revenue that was made for it is canceled; one that was tied to it is free again. */
+/** Deletes an installment. A revenue that was created for it is canceled; a linked revenue becomes free again. */
 export const cancelInstallment = async (context: Context, id: number) => {
   await holdBooks(context)
   const installment = await rowOf(context, scheduledPayments, id)
@@ -191,7 +197,10 @@ export const cancelInstallment = async (context: Context, id: number) => {
   await afterTakingBack(context, [installment])
 }
 
-/** A document that is paid by a plan from now on no longer takes its cash as paid. Nobody has lost money by that. */
+/**
+ * When a document changes to payment in installments, its cash is no longer assumed to be paid. No real money is lost
+ * by that.
+ */
 export const forgetCash = async (context: Context, document: Reference, rows: InstallmentRow[]) => {
   await holdBooks(context)
   const cash = rows.filter(followsTotal)
@@ -203,7 +212,7 @@ export const forgetCash = async (context: Context, document: Reference, rows: In
   )
 }
 
-/** Leaves an installment so much of its amount, and this of its discount; the rest becomes another like it. */
+/** Reduces an installment to this amount and discount. The rest becomes a second installment. */
 export const splitOff = async (
   context: Context,
   installment: InstallmentRow,
@@ -224,8 +233,8 @@ export const splitOff = async (
 }
 
 /**
- * Spreads money over documents, the oldest first, and in each over its oldest pending installments, splitting or adding
- * one. Without an amount, all that is due is paid.
+ * Divides money among documents, the oldest first, and within each among its pending installments, the oldest first.
+ * Installments are split or added where needed. Without an amount, everything due is paid.
  */
 export const collect = async (
   context: Context,
@@ -286,8 +295,8 @@ export const collect = async (
 }
 
 /**
- * For a new cash order or a newly published cash invoice, after `syncPayable`: in place of its plan it gets one
- * installment for its due, which follows the total until it is confirmed.
+ * For a new cash order or a newly published cash invoice; call it after `syncPayable`. Replaces the plan by one
+ * installment for the due amount. It changes with the document's total until it is confirmed.
  */
 export const collectInCash = async (
   context: Context,
