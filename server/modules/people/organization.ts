@@ -26,10 +26,7 @@ export const shortPenaltyType = only(penaltyTypeRecord, ['id', 'name'])
 type DepartmentRow = typeof departments.$inferSelect
 type Node = DepartmentRow & { children?: Node[] }
 
-/**
- * The top departments, each with those below it. A department without any below it has no list, so that trees do not
- * offer to open it.
- */
+/** The departments at the top, each with those below it. A leaf has no list, so that trees offer nothing to unfold. */
 const tree = async ({ db }: Context) => {
   const nodes: Node[] = await db.select().from(departments).orderBy(asc(departments.name), asc(departments.id))
   const byId = new Map(nodes.map(node => [node.id, node]))
@@ -40,10 +37,7 @@ const tree = async ({ db }: Context) => {
   return nodes.filter(({ parent_department_id }) => !parent_department_id)
 }
 
-/**
- * Departments are moved one at a time. Otherwise two simultaneous moves could put each of two departments below the
- * other.
- */
+/** One move at a time: two at once could put each of two departments below the other. */
 const isBelow = async (context: Context, id: number, upper: number) => {
   await takeTurns(context, 'departments')
   const rows = await context.db
@@ -51,7 +45,7 @@ const isBelow = async (context: Context, id: number, upper: number) => {
     .from(departments)
   const parents = new Map(rows.map(({ id, parent }) => [id, parent]))
   let place: number | null | undefined = id
-  // Passes each department only once, so that even a circle does not cause an endless loop.
+  // Each is passed once, so that not even a circle keeps anybody waiting.
   for (let steps = rows.length; place && place !== upper && steps; steps--) place = parents.get(place)
   return place === upper
 }
@@ -59,13 +53,13 @@ const isBelow = async (context: Context, id: number, upper: number) => {
 const isWeekDay = (day: unknown) => /^[0-6]$/.test(String(day))
 
 const longestName = 56
-/** Checks the length of a short name. Lists always show the whole name. */
+/** The name of a short entry, which lists show whole. */
 export const faultOfName = ({ name }: { name?: string }) =>
   (name?.length ?? 0) > longestName ? ({ name: 'too_long' } as const) : undefined
 
 export const changedWith = <const Key>(key: Key) => ({ create: key, update: key, delete: key })
 
-/** Visitors who apply for a job choose their present title from this list, so it is public. */
+/** Whoever applies for a job picks his present title from this list, so its names are open to visitors. */
 const [listOfTitles, ...changesOfTitles] = resource(`${hrPath}/job-titles`, titleRecord, {
   fields: ['name'],
   search: ['name'],
