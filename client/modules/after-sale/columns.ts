@@ -5,7 +5,7 @@ import { t } from '@/core/i18n'
 const numbered = ({ value }: { value: unknown }) => (value ? `#${value}` : t('shared.n_a'))
 export const numberColumn = sharedColumn({ key: 'id', title: 'shared.id', text: numbered })
 
-/** Below it, when the record was changed last. */
+/** Shows the date of the last change below it. */
 export const madeColumn = sharedColumn({
   key: 'created_at',
   title: 'shared.created_at',
