@@ -12,34 +12,32 @@ import { invalid, Refusal, type FieldErrors } from './refusal'
 import { readSpreadsheet } from './spreadsheet'
 import { fieldLabel, say, type Locale, type Words } from './texts'
 
-/**
- * The cells of one row in a spreadsheet, by column, as texts. A day is "2026-03-05"; an empty or missing cell is "".
- */
+/** One row of a spreadsheet by column, as texts: a day as "2026-03-05", an empty or missing cell as "". */
 export type Cells<Column extends string> = Record<Column, string>
 
 interface SheetRow<Column extends string> {
-  /** The row number that the spreadsheet program shows. */
+  /** As the spreadsheet program counts it. */
   number: number
   cells: Cells<Column>
 }
 
-/** A column with a name that the company has chosen. */
+/** A column that the company has named itself. */
 export interface OwnColumn {
   key: string
   name: LocalText
 }
 
 export interface ImportOptions<Column extends string, Read> extends Access {
-  /** The columns that the first row must name, in any order, by their keys or by their labels in either language. */
+  /** Columns that the first row must name, in any order: by their keys, or by their labels in either language. */
   required: readonly Column[]
   optional?: readonly Column[]
   ownColumns?(context: Context): Promise<OwnColumn[]>
   /**
-   * Loads the records that the rows refer to, once for all rows, and returns the function that reads one row. That
-   * function throws `invalid({ column: text })`.
+   * Looks up what the rows refer to, once for all of them, and gives the function that reads one row. That function
+   * throws `invalid({ column: text })`.
    */
   reader(context: Context, rows: Cells<Column>[]): Promise<(cells: Cells<Column>) => Read | Promise<Read>>
-  /** Called only if every row is valid. */
+  /** Runs only when every row is right. */
   store(context: Context, read: Read[]): Promise<unknown>
 }
 
@@ -50,7 +48,7 @@ const plain = (value: unknown) =>
     .trim()
     .toLowerCase()
 
-/** A date without a time zone is in the time zone of the user. */
+/** Without a zone, a date is one of the caller's clock. */
 const cellText = (cell: unknown) =>
   cell instanceof Date ? cell.toISOString().replace(/(T00:00:00.000)?Z$/, '') : String(cell ?? '').trim()
 
@@ -65,7 +63,7 @@ const rowsOf = <Column extends string>(
   const headings: (string | undefined)[] = head.map(plain)
   const places = [...required, ...optional].map(({ key, name }) => {
     const place = headings.findIndex(heading => [key, name.en, name.ar].map(plain).includes(heading!))
-    // If two columns have the same name, the second one takes the second heading.
+    // Of two columns with one name, the second takes the second heading.
     if (place >= 0) headings[place] = undefined
     return [key, place] as const
   })
@@ -83,7 +81,7 @@ const rowsOf = <Column extends string>(
   return rows
 }
 
-/** The number of wrong rows that are listed. Nobody reads more. */
+/** As many wrong rows as a person reads. */
 const mostShown = 20
 
 const readRows = async <Column extends string, Read>(
@@ -108,10 +106,7 @@ const readRows = async <Column extends string, Read>(
   return read
 }
 
-/**
- * Imports an uploaded spreadsheet completely or not at all. An error names the wrong rows, and the wrong columns of
- * each.
- */
+/** Takes an uploaded spreadsheet whole or not at all; a refusal names the rows, and the wrong columns of each. */
 export const spreadsheetImport = <const Column extends string, Read>(
   path: string,
   { required, optional = [], ownColumns, reader, store, ...access }: ImportOptions<Column, Read>,
@@ -136,7 +131,7 @@ export const spreadsheetImport = <const Column extends string, Read>(
 
 type Name = string | number | LocalText | null | undefined
 
-/** Finds records by the text of a cell, in any case. By default it is compared with their names in both languages. */
+/** Finds records by what a cell calls them, whatever the case: by default by their name in either language. */
 export const finderOf = <Found extends object>(
   records: Found[],
   names: (record: Found) => Name[] = record => [(record as { name?: Name }).name],
@@ -148,7 +143,7 @@ export const finderOf = <Found extends object>(
   return (cell: string) => known.get(plain(cell))
 }
 
-/** Finds the value for a cell, which contains the value itself or its text in either language. */
+/** The value that a cell names, by itself or by its text in either language. */
 export const readerOf = (words: Record<string, Words>) => {
   const find = finderOf(
     Object.keys(words).map(value => ({ value })),
@@ -157,16 +152,16 @@ export const readerOf = (words: Record<string, Words>) => {
   return (cell: string) => find(cell)?.value ?? cell
 }
 
-/** Returns a function that says whether a value is already taken: by the given ones, or by an earlier call. */
+/** Tells of each value whether it is taken: from the start, or since it was asked about before. */
 export const repeats = (taken: Iterable<string | null> = []) => {
   const seen = new Set([...taken].map(plain))
   return (value: string) => seen.size === seen.add(plain(value)).size
 }
 
-/** The database accepts a limited number of values in one statement. */
+/** A statement takes a limited number of values. */
 const mostValues = 30_000
 
-/** Stores any number of rows and returns them in the same order. */
+/** Stores any number of rows, and answers them in their order. */
 export const insertAll = async <T extends PgTable>({ db }: Context, table: T, rows: InferInsertModel<T>[]) => {
   const size = Math.floor(mostValues / Object.keys(getTableColumns(table)).length)
   const stored: InferSelectModel<T>[] = []
@@ -190,7 +185,7 @@ export const raiseCreated = async <T extends PgTable, F extends Fields>(
       await raise(context, { name: 'created', table: type.table, record })
 }
 
-/** Makes the same change to any number of rows, raises "updated" for each, and returns their records. */
+/** Makes the same change to any number of rows, raises "updated" for each, and answers their records. */
 export const updateAll = async <T extends PgTable, F extends Fields>(
   context: Context,
   type: RecordType<T, F>,
@@ -214,13 +209,13 @@ export const updateAll = async <T extends PgTable, F extends Fields>(
   return records
 }
 
-/** The values from a row of a spreadsheet, and the stored record that they change, if there is one. */
+/** What a row of a spreadsheet makes of a stored record, or of a new one. */
 export interface ReadRow<T extends PgTable> {
   before?: InferSelectModel<T>
   values: Partial<InferInsertModel<T>>
 }
 
-/** Adds new rows, updates stored ones whose values differ, and raises an event for each. */
+/** Adds the new rows, changes those stored ones that are to be otherwise, and tells of each. */
 export const storeRows = async <T extends PgTable, F extends Fields>(
   context: Context,
   type: RecordType<T, F>,

@@ -12,23 +12,23 @@ import { invalid, type FieldErrors } from './refusal'
 
 type Row = Record<string, any>
 
-/** A line that will be stored. A line that the document already has comes with its id and all its stored values. */
+/** A line on its way to be stored. One that the document has already comes with its id and all that is stored of it. */
 export type Line<T extends PgTable> = Omit<InferSelectModel<T>, 'id'> & { id?: number }
 
 interface LinesOptions<T extends PgTable> {
   /** The only fields of a line that a request can write. */
   fields: readonly ColumnName<T>[]
-  /** The document must have at least one line. */
+  /** A document needs at least one. */
   required?: boolean
-  /** Rows without a value in this column are ignored, since forms also send rows that nobody has filled in. */
+  /** Rows that name nothing here are left out, as a form sends those that nobody has filled in. */
   naming?: ColumnName<T>
-  /** Values that distinguish these lines from other lines of the document in the same table. */
+  /** Tells these lines from others that the document has in the same table. */
   only?: Partial<InferSelectModel<T>>
-  /** More rules for a line than those of its columns. It can also complete the line with values from `sent`. */
+  /** Rules of one line beyond those of the columns; may also complete it from what was `sent`. */
   check?: (context: Context, line: Line<T>, sent: Row) => FieldErrors | void | Promise<FieldErrors | void>
 }
 
-/** The lines of any table, for code that only passes them on. */
+/** Of any table, for those who only hand them on. */
 export interface AnyLines {
   stored(context: Context, document: number): Promise<Row[]>
   read(context: Context, name: string, sent: unknown, former?: any[]): Promise<any[]>
@@ -37,16 +37,16 @@ export interface AnyLines {
 
 const mostLines = 5000
 
-/** For endpoints whose request contains lines under these names. */
+/** For an endpoint whose body has lines under these names. */
 export const takingLines = (...names: string[]) => ({
   largestBody: bodySizes.document,
   longerLists: Object.fromEntries(names.map(name => [name, mostLines])),
 })
 
-/** The database accepts a limited number of values in one statement. */
+/** A statement takes a limited number of values. */
 const mostValues = 30_000
 
-/** Reads a list, a list as JSON, or the fields of a form like `items[0][quantity]`. Undefined for anything else. */
+/** A list, JSON text of one, or what a form makes of `items[0][quantity]`. Nothing if it is none of them. */
 const asLines = (sent: unknown): Row[] | undefined => {
   if (sent === undefined || sent === null || sent === '') return []
   try {
@@ -59,10 +59,7 @@ const asLines = (sent: unknown): Row[] | undefined => {
   }
 }
 
-/**
- * The lines of a kind of document: the rows of a table with the document's id in the column `parent`. If the table has
- * a column `position`, the lines keep their order.
- */
+/** The lines of a kind of document: the rows of a table that name it in a column. A column `position` keeps their order. */
 export const linesOf = <T extends PgTable>(table: T, parent: ColumnName<T>, options: LinesOptions<NoInfer<T>>) => {
   const { fields, required, naming, only = {}, check } = options
   const columns = getTableColumns(table) as Record<string, PgColumn>
@@ -79,10 +76,7 @@ export const linesOf = <T extends PgTable>(table: T, parent: ColumnName<T>, opti
       .where(and(eq(columns[parent], document), ofKind))
       .orderBy(...order)) as InferSelectModel<T>[]
 
-  /**
-   * Reads the lines from a request. The error lists all wrong fields, for example `items.3.quantity`. A line whose id
-   * is not among `former` becomes a new one.
-   */
+  /** Refuses with every wrong field, as `items.3.quantity`. An id that is not among the `former` lines makes a new one. */
   const read = async (context: Context, name: string, sent: unknown, former: InferSelectModel<T>[] = []) => {
     const all = asLines(sent)
     if (!all || all.length > mostLines) throw invalid({ [name]: 'wrong' })
@@ -124,8 +118,8 @@ export const linesOf = <T extends PgTable>(table: T, parent: ColumnName<T>, opti
     Object.fromEntries(fields.flatMap(name => (line[name] === null ? [] : [[name, line[name]]])))
 
   /**
-   * Replaces the lines of the document and returns the changes for the audit log. Afterwards each given line has all
-   * its stored values and its id.
+   * Makes these the document's lines and answers what has changed, for the audit log. Each line is afterwards what is
+   * stored of it, with its id.
    */
   const store = async (
     context: Context,
@@ -164,7 +158,7 @@ export const linesOf = <T extends PgTable>(table: T, parent: ColumnName<T>, opti
     return changes
   }
 
-  /** The lines as a field of the document's record. `further` adds fields to each line. */
+  /** The lines as a field of the document's record, each with these further fields. */
   const field = <F extends Fields = Record<never, never>>(further = {} as F) => {
     const type: RecordType<T, F> = record(table, further)
     return many(
@@ -175,7 +169,7 @@ export const linesOf = <T extends PgTable>(table: T, parent: ColumnName<T>, opti
     )
   }
 
-  /** A field `version`, which changes with every change of a line, and of the values that `contentOf` returns. */
+  /** A field `version`: another one as soon as a line is, or what else is named of the document. */
   const version = (contentOf: (document: Row) => unknown = () => null): Field<string> => {
     const linesOfAll = field()
     return async (context, documents) => {

@@ -3,18 +3,15 @@ import { refusalOf, type Access, type Endpoint } from './endpoint'
 import type { AnyRow } from './record'
 
 interface Offered {
-  /** The fields of each record that a picker gets. */
+  /** What a picker is told of each record. */
   names: readonly string[]
-  /** Query fields that a picker may send, apart from the search and the page. */
+  /** What it may ask, beside the page. */
   params?: readonly string[]
-  /** The app whose members use the picker. The default is the app of the endpoint. */
+  /** Whose members pick, where that is not only the endpoint's own app. */
   app?: Access['app']
 }
 
-/**
- * Members who may not view these records still need them in pickers, because other records refer to them. They get only
- * the fields in `names`.
- */
+/** Other records name these too. Who may not view them finds in pickers no more than he needs for that. */
 export const alsoForPickers = (endpoint: Endpoint, { names, params = [], app = endpoint.app }: Offered): Endpoint => ({
   ...endpoint,
   app,
@@ -32,7 +29,7 @@ export const alsoForPickers = (endpoint: Endpoint, { names, params = [], app = e
   },
 })
 
-/** The page of a list shows all records. A picker sends no page number and gets only the records with this flag. */
+/** The page of a list shows all records. A picker asks for no page, and offers those with this flag. */
 export const offeredBy = (flag: string, [list, ...others]: Endpoint[]): Endpoint[] => [
   {
     ...list,

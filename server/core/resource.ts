@@ -30,9 +30,9 @@ type Name<T extends PgTable> = keyof RowOf<T> & string
 type Keys = PermissionKey | PermissionKey[]
 
 /**
- * `all`: with one of these permissions, the member may do this to the records of everybody. `own`: with one of these,
- * he may change or delete only the records whose `member` he is; he sees the same records as without it. `led`: the
- * same, and also for the members whom he leads.
+ * With `all` somebody does this, and only this, to everybody's records. Others need `own`, if it is named: they see what
+ * they see anyway, and change or delete only the records whose `member` they are. With `led` it is also those of the members
+ * whom they lead.
  */
 type Right = Keys | { own?: Keys; all: Keys } | { led: Keys; all: Keys }
 
@@ -41,7 +41,7 @@ interface Rights {
   create?: Keys
   update?: Right
   delete?: Right
-  /** Needed for spreadsheets, in addition to the permission to view. */
+  /** Needed for spreadsheets, beside the right to view. */
   export?: Keys
 }
 
@@ -54,10 +54,10 @@ const keysOf = (right?: Right) => {
 const keysForAll = (right?: Right) => (isSplit(right) ? [right.all].flat() : [])
 
 type LineKinds = Record<string, AnyLines>
-/** The lines of each kind as they will be stored: the sent ones or, if none were sent, those of the document. */
+/** The lines of each kind as they will be stored: those that were sent, else those that the document has. */
 export type LinesRead<L extends LineKinds> = { [K in keyof L]: Awaited<ReturnType<L[K]['read']>> }
 
-/** Limits a list by the value of one query field. */
+/** Narrows a list by the value of one query field. */
 export type ListFilter = (value: any, context: Context) => SQL | undefined | Promise<SQL | undefined>
 
 interface ListPart {
@@ -69,82 +69,65 @@ export interface ResourceOptions<T extends PgTable = PgTable, L extends LineKind
   Access,
   'for' | 'app'
 > {
-  /** Not allowed here, use `rights`. A `can` that came from a spread would have no effect. */
+  /** The rights of a resource are its `rights`; one that came by a spread would hold for nothing. */
   can?: never
   orIn?: never
   /** The only fields that a request can write. */
   fields: readonly Name<T>[]
-  /** The lines of a document, by the names of their fields in the request. */
+  /** The lines of a document, by the names under which they are sent. */
   lines?: L
-  /** The columns that are searched for the query field `search`. */
+  /** Columns in which the `search` of a list looks. */
   search?: readonly Name<T>[]
-  /** Columns with a filter of the same name. Several values are alternatives. */
+  /** Columns that a list can be narrowed by, under their own names; several values are alternatives. */
   filters?: readonly Name<T>[]
-  /** More filters, by the names of their query fields. */
+  /** Further narrowing, by the name of the query field. */
   where?: Record<string, ListFilter>
-  /**
-   * Limits the records for all requests. If the caller may only read a record, this must exclude it for the purpose
-   * "update".
-   */
+  /** Applies to every reading and writing of these records. What the caller may only read is out of reach for an update. */
   scope?: (context: Context, purpose: Purpose) => SQL | undefined | Promise<SQL | undefined>
-  /**
-   * Some members only read these records: those who are asked to approve them, and those without a permission to change
-   * any.
-   */
+  /** Some only read records: those whom others ask to approve them, and those without the right to change any. */
   hasReaders?: true
-  /**
-   * The column with the member to whom the record belongs. Members then see only the records that the rules of record
-   * access allow.
-   */
+  /** The column that names the member whose record it is: lists then follow the rules of record access. */
   member?: Name<T>
-  /** A function can take the sorting of the request into account. */
+  /** As a function it can follow what the caller sorts by. */
   order?: SQL[] | ((context: Context) => SQL[])
-  /**
-   * For a list of several parts, one after the other. Each has its own order, so that the database can use an index.
-   */
+  /** A list whose parts stand one after the other, each in an order of its own, which an index can give. */
   parts?: (context: Context) => ListPart[] | undefined
-  /** Without paging the answer contains the whole list. */
+  /** Without paging a list is answered whole. */
   paged?: boolean | ((context: Context) => boolean)
   perPage?: number
   extra?: (context: Context, where: SQL | undefined) => Promise<unknown>
-  /** Offers the list as a spreadsheet: with `exportable` the whole list, with `should_export` 500 records of it. */
+  /** Offers the list as a spreadsheet: whole with `exportable`, or the 500 records of the part `should_export`. */
   sheet?: SheetColumn[] | ((context: Context) => Promise<SheetColumn[]>)
-  /**
-   * Also offers the spreadsheet at `…/export`, with this method. The request names the records (`from`, `to`), the
-   * `filters` and the `columns`.
-   */
+  /** Offers the sheet at `…/export` too, by this method: the records `from` `to` under `filters`, with chosen `columns`. */
   rangedExport?: 'GET' | 'POST'
   rights?: Rights
-  /** Members of this app can also read these records, without a permission. */
+  /** Whoever works in this app reads these records too, and needs no right to. */
   readIn?: AppKey
-  /** False for measurements, since nothing reacts to them. */
+  /** False for measurements, which are no change that anybody waits for. */
   events?: boolean
   methods?: readonly ('list' | 'get' | 'create' | 'update' | 'delete')[]
-  /** Completes the values and the lines before they are checked. */
+  /** Completes the values and the lines, before they are checked. */
   complete?: (context: Context, values: Partial<RowOf<T>>, before: RowOf<T> | undefined, lines: LinesRead<L>) => unknown
-  /** More rules than those of the columns. */
+  /** Rules beyond those of the columns. */
   check?: (
     context: Context,
     values: Readonly<Partial<RowOf<T>>>,
     before: RowOf<T> | undefined,
     lines: LinesRead<L>,
   ) => FieldErrors | void | Promise<FieldErrors | void>
-  /**
-   * Stores values of the record that are in other tables. It can return the changes there for the audit log, as `tie`
-   * does.
-   */
+  /** Stores what belongs to the record but lies in other tables, and may answer what has changed there, as `tie` does. */
   saved?: (
     context: Context,
     row: RowOf<T>,
     body: Row,
     before: RowOf<T> | undefined,
     lines: LinesRead<L>,
-    /** The changes of the lines. */
+    /** What of the lines has changed. */
     changes: Changes,
-    /** The lines before the change. */
+    /** The lines that the document had before. */
     former: LinesRead<L>,
   ) => Promise<Changes | void>
-  /** Called instead of deleting the row. */
+  /** Stands in for removing the row. */
   remove?: (context: Context, row: RowOf<T>) => unknown
 }
 
@@ -167,7 +150,7 @@ export const matches = (columns: PgColumn[], text: unknown): SQL | undefined => 
   )
 }
 
-/** Between two moments or days, including the last one. With one value: from that one on. */
+/** Between two moments or days, the last one included, or since the only one. */
 export const during = (column: PgColumn, value: unknown, context: Context): SQL | undefined => {
   const ofDays = column.columnType === 'PgDateString'
   const [from, to] = asList(value).map((border, index) =>
@@ -176,75 +159,66 @@ export const during = (column: PgColumn, value: unknown, context: Context): SQL 
   return and(from ? gte(column, from) : undefined, to ? lte(column, to) : undefined)
 }
 
-/** Limits records to a branch: the one in the query, or else the one in the header. "all" means no limit. */
+/** The working branch narrows records of branches: the one asked for, "all", or the one of the header. */
 export const inWorkingBranch = ({ query, branch }: Context, column?: PgColumn) => {
   const wanted = query.branch_id || branch
   return column && wanted && wanted !== 'all' ? equals(column, wanted) : undefined
 }
 
 /**
- * The same actions as the endpoints, for imports, other endpoints and other apps. They check and store in the same way,
- * raise the same events, and only find records that the caller sees. They do not check permissions; the endpoint that
- * calls them does.
+ * What the endpoints do, for imports, actions and other apps: with the same reading, rules, lines and events, and only to
+ * records that the caller sees. The right to do it at all is the matter of the endpoint that calls them.
  */
 interface Operations<T extends PgTable, F extends Fields> {
   create(context: Context, body: Row): Promise<RecordOf<T, F>>
   update(context: Context, id: unknown, body: Row): Promise<RecordOf<T, F>>
   remove(context: Context, ids: unknown[]): Promise<void>
-  /** The row, or a 404. For a change the row is locked, and the rules for own and others' records apply. */
+  /** The row, or 404. For a change it is held, and its rule of own and others' records applies. */
   row(context: Context, id: unknown, action?: Action): Promise<T['$inferSelect']>
-  /**
-   * The condition for the list with the query of this context. For a change, only records that the caller may change.
-   */
+  /** The condition of the list under the query of this context; for a change only what the caller may change. */
   listed(context: Context, action?: Action): Promise<SQL | undefined>
 }
 
 type Action = Purpose | 'delete'
 
-/** Collects the errors of several readers, so that a form learns about all its wrong fields at once. */
+/** Refusals of several readers as one, so that a form learns of all its wrong fields at once. */
 const collecting = (errors: FieldErrors) => (refusal: unknown) => {
   if (!(refusal instanceof Refusal && refusal.errors)) throw refusal
   Object.assign(errors, refusal.errors)
   return undefined
 }
 
-/** Use it as `complete`: a new record belongs to the member who creates it. */
+/** For `complete`: a new record is that of the member who enters it. */
 export const enteredBy =
   <Column extends string>(column: Column) =>
   ({ member }: Context, values: { [K in Column]?: number | null }, before?: object) => {
     if (!before) values[column] = member!.id
   }
 
-/** Whether a change gives one of these fields another value. For a new record this is always true. */
+/** Whether a change gives any of these fields another value; in a new record all are new. */
 export const differ = <Values extends object>(
   values: Readonly<Partial<Values>>,
   before: Values | undefined,
   ...fields: (keyof Values & string)[]
 ) => !before || fields.some(field => field in values && !isDeepStrictEqual(values[field], before[field]))
 
-/**
- * Refuses a change that is based on an old version, because it would undo the changes of others. A request without a
- * version is accepted.
- */
+/** Who names a version that has been replaced meanwhile would undo what others have done. Who names none knows. */
 export const refuseStale = (named: unknown, current: unknown) => {
   const text = (version: unknown) => (version instanceof Date ? version.toISOString() : String(version ?? ''))
   if (named !== undefined && text(named) !== text(current))
     throw new Refusal(409, 'changed_meanwhile', undefined, { stale: true })
 }
 
-/**
- * For code that stores records without `resource`. The form sends `unchanged_since`: the time of the last change that
- * it knows.
- */
+/** For whoever writes records without a `resource`: a form names when the record that it shows was last changed. */
 export const refuseChanged = ({ unchanged_since }: Row, { updated_at }: Row) => refuseStale(unchanged_since, updated_at)
 
-/** The scope can refuse a change because of the record above. Then no record may be changed. */
+/** The record above may refuse the change of all that lies below it. */
 const noneAfterRefusal = (refusal: unknown) => {
   if (refusal instanceof Refusal) return sql`false`
   throw refusal
 }
 
-/** The endpoints of one kind of record: list, get, create, update and delete, all below one path. */
+/** List, reading, creating, changing and deleting of one kind of record, under one path. */
 export const resource = <T extends PgTable, F extends Fields, L extends LineKinds = Record<never, never>>(
   path: string,
   described: T | RecordType<T, F>,
@@ -265,7 +239,7 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
   const reading = { ...access(rights.view), orIn: options.readIn }
   const kinds = Object.entries(options.lines ?? {})
 
-  /** Members with the permission to see the reports of others can read more records, but not change more. */
+  /** The right to see the reports of others widens what is read, and nothing else. */
   const widening = keysToSeeAll(options.app ?? appOfPath(path))
 
   const visible = async (context: Context, action: Action = 'view') => {
@@ -278,16 +252,14 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
     )
   }
 
-  /**
-   * Returns a function that says whether a row belongs to somebody else although the caller may only change his own.
-   */
+  /** The rows that are somebody else's, where the right to an action is one for own records alone. */
   const mustBeOwn = (context: Context, action: 'update' | 'delete') => {
     const right = rights[action]
     const onlyOwn = isSplit(right) && !('led' in right) && !context.can(...keysForAll(right))
     return (row: Row) => onlyOwn && row[options.member ?? 'member_id'] !== context.member?.id
   }
 
-  /** Finds all of these records or throws. For a change they are locked, so that nobody else changes them meanwhile. */
+  /** All of these records or none. To be changed they are held, so that nobody changes them in between. */
   const find = async (context: Context, given: unknown[], action: Action = 'view'): Promise<Row[]> => {
     const ids = [...new Set(given.map(asId))]
     if (!ids.length || ids.includes(undefined)) throw notFound()
@@ -299,7 +271,7 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
     const rows = (await (action === 'view' ? query : query.for('update'))) as Row[]
     if (rows.length < ids.length) {
       if (action === 'view') throw notFound()
-      // If the caller can read all of them, the error is 403 instead of 404.
+      // Whoever can read all of them is told that he may do no more.
       await find(context, ids)
       throw forbidden()
     }
@@ -309,7 +281,7 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
 
   const full = async (context: Context, row: Row) => (await type.complete(context, [row] as any))[0]
 
-  /** Sets `is_of_others` on records that the caller may only read, unless the record type has this field itself. */
+  /** Marks the records that the caller only reads, unless they tell it themselves. */
   const markOthers = async <Found extends Row[]>(context: Context, records: Found) => {
     if (!records.length || !context.member || context.member.is_owner || 'is_of_others' in type.fields) return records
     const readsMore = options.hasReaders || context.can(...widening, ...keysForAll(rights.view))
@@ -333,7 +305,7 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
       search.map(name => columns[name]),
       query.search,
     )
-    // A number with its branch also finds the document.
+    // Typed with its branch, a number finds that document too.
     const { branch_id, display_id } = columns
     const numbered = search.includes('display_id' as never) && isNumbered({ branch_id, display_id }, query.search)
     conditions.push(found && numbered ? or(found, numbered) : found)
@@ -416,7 +388,7 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
     if (options.events !== false) await raise(context, { ...event, table })
   }
 
-  /** Reads and checks the sent values of a record and its lines. */
+  /** Reads and checks what is sent of a record and its lines. */
   const read = async (context: Context, names: readonly string[], body: Row, before?: Row) => {
     const errors: FieldErrors = {}
     const values = await readInput(context, table, names, body, { partial: !!before, before }).catch(collecting(errors))
@@ -436,7 +408,7 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
     }
     if (!values || Object.keys(errors).length) throw invalid(errors)
 
-    /** Stores everything that belongs to the record, once its row exists. */
+    /** Once the row is there: stores all that belongs to it. */
     const storeRest = async (row: Row) => {
       const changes: Changes = {}
       for (const [name, kind] of kinds)
@@ -466,14 +438,14 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
     return saved
   }
 
-  /** For a document the message contains its number, since people use it to find the document. */
+  /** Of a document the notice tells the number, by which people ask for it. */
   const stored = (context: Context, text: 'created' | 'updated', record: Row) =>
     columns.display_id || options.lines
       ? storedDocument(context, text, table, record as Row & { id: number })
       : done(context, text, record)
 
   const createHere = async (context: Context) => {
-    // Below another record, the scope refuses callers who may not change that record.
+    // Below another record, its scope refuses whoever cannot change that one.
     if (path.includes('{')) await options.scope?.(context, 'update')
     return stored(context, 'created', await create(context))
   }
@@ -520,7 +492,7 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
     return done(context, 'deleted')
   }
 
-  /** The query of the caller's own request must not affect other records that are created with it. */
+  /** What the caller's own request says has no bearing on a record that it makes on the side. */
   const asking = (context: Context, body: Row = {}) => ({ ...context, query: {}, body: { ...body } })
 
   const operations: Operations<PgTable, Fields> = {
@@ -566,7 +538,7 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
   }
   const changing = methods.some(method => method !== 'list' && method !== 'get')
   if (changing && options.events !== false) changingTables.add(table)
-  // Records below another one cannot be found without their path, so they are left out here.
+  // Below another record, the path has a say about what is there.
   if (methods.includes('get') && !path.includes('{'))
     showsRecords({
       table,

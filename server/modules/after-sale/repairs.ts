@@ -89,7 +89,7 @@ const repairRecord = record(repairs, {
   items: partLines.field({ item: one('item_id', () => servedItem) }),
   attachments: attachedFiles(repairs),
   spare_items_status: partsStatus,
-  /** The parts are saved as a whole, so saving an old version would remove parts that others have added. */
+  /** It is saved whole: whoever saves an older one would drop the parts that others have added. */
   version: (_, rows: RepairRow[]) => rows.map(({ updated_at }) => updated_at),
 })
 
@@ -105,7 +105,7 @@ const hasExpired = async (context: Context, { contract_id }: RequestRow) => {
   return isExpiredOn(contract, today(context))
 }
 
-/** The counter's reading when this part was last changed in this unit. */
+/** The reading at which this part was last changed in this unit, of the counter that tells its wear today. */
 const lastChange = async (
   { db }: Context,
   service_id: number,
@@ -143,7 +143,7 @@ const lastChange = async (
 
 const reference = (id: number) => ({ type: modelClass.afsServiceRequest, id })
 
-/** Confirmed parts that are not on a warehouse note yet. */
+/** Confirmed parts that no note has yet. */
 const openParts = async (context: Context, service_id: number, parts: Part[]) => {
   const confirmed = parts.filter(({ is_confirmed }) => is_confirmed)
   const moved = processedQuantities(confirmed, await movedFor(context, [reference(service_id)]))
@@ -154,8 +154,8 @@ const openParts = async (context: Context, service_id: number, parts: Part[]) =>
 }
 
 /**
- * The parts as they may be saved. Confirmed parts do not change; only members who may confirm can undo this, until the
- * part is ordered. Other members can set neither prices nor confirmations.
+ * The parts as they may be saved. What is confirmed stays as it is; only who may confirm takes it back, until it is ordered.
+ * Others name neither prices nor confirmations.
  */
 const settleParts = async (context: Context, request: RequestRow, sent: Part[], stored: Part[], isSent: boolean) => {
   const mayConfirm = context.can(confirming)
@@ -205,7 +205,7 @@ const faultsOfParts = async ({ db }: Context, service_id: number, parts: Part[])
   return errors
 }
 
-/** The distance from here to the nearest device of the service order. */
+/** How far the nearest device of the service order is from here. */
 const distanceTo = async ({ db }: Context, request: RequestRow, given: unknown) => {
   const here = readPoint(given)
   if (!here) return undefined
@@ -240,7 +240,7 @@ const repairResource = resource(`${requestsPath}/repair`, repairRecord, {
     const { repair_type, contact_phone, warehouse_id } = { ...before, ...values }
     if (!contact_phone?.value) values.contact_phone = null
     if (!warehouse_id) values.warehouse_id = (await usualWarehouse(context))?.id ?? null
-    // The distance is kept if somebody saves the repair later from the office.
+    // Later saves from the office do not move a technician away from where he has been.
     const away =
       repair_type === 'client_visit' ? await distanceTo(context, request, context.body.location_coords) : undefined
     const known = [away, before?.distance ?? undefined].flatMap(distance => distance ?? [])
@@ -259,7 +259,7 @@ const repairResource = resource(`${requestsPath}/repair`, repairRecord, {
     const request = await requestOf(context, { service_id })
     const errors: FieldErrors = {}
     if ((labor_cost ?? 0) < 0) errors.labor_cost = 'not_negative'
-    // Pickers have no seconds, so the same minute is allowed.
+    // Pickers know no seconds.
     const isTooEarly = repaired_at && repaired_at.getTime() < Math.floor(request.created_at.getTime() / minute) * minute
     if (isTooEarly || (repaired_at && repaired_at.getTime() > now(context).getTime() + minute))
       errors.repaired_at = texts.outside_service
@@ -326,7 +326,7 @@ const shown = async (context: Context, request: RequestRow) => {
     items: [],
     attachments: [],
     spare_items_status: null,
-    // If two members open a new repair, the second one to save it gets an error.
+    // Whoever opens it now is no longer the first once somebody has saved it.
     version: 'none',
   }
 }
@@ -335,20 +335,20 @@ const show = async (context: Context) => ({
   data: await shown(context, await requestResource.row(context, context.params.service_id)),
 })
 
-/** Finds and locks the service order in the path. Refuses if its repair was audited. */
+/** The service order that the path names, held, unless its repair has been audited. */
 const openRequest = async (context: Context) => {
   const request = await requestResource.row(context, context.params.service_id, 'update')
   if (request.repaired) throw new Refusal(409, texts.audited)
   return request
 }
 
-/** The first values of a repair, where the first request does not set them. */
+/** What a repair begins with, where its first save says nothing else. */
 const begunWith = async (context: Context, request: RequestRow) => {
   const { repair_type, warehouse_id, contact_phone } = await shown(context, request)
   return { repair_type, warehouse_id, contact_phone }
 }
 
-/** The stored parts with the prices and confirmations from the request. */
+/** The parts as stored, with the prices and confirmations that were sent. */
 const confirmedParts = async (context: Context, repair: RepairRow) => {
   const stored = await partLines.stored(context, repair.id)
   const sent = await partLines.read(context, 'items', context.body.items, stored)
@@ -362,7 +362,7 @@ const save = async (context: Context) => {
   const request = await openRequest(context)
   const { body } = context
   const stored = await repairOf(context, request.id)
-  // Members who may only confirm parts change nothing else in a repair.
+  // Who only confirms parts changes nothing else of a repair.
   if (!context.can(repairing)) {
     if (!stored) throw forbidden()
     const sent = { items: await confirmedParts(context, stored), version: body.version }
@@ -387,9 +387,7 @@ const consumption = async (context: Context) => {
   return { data: { amount: await lastChange(context, request.id, part) } }
 }
 
-/**
- * Orders the confirmed parts from the storekeeper with a warehouse note, which reserves them until he hands them out.
- */
+/** Asks the storekeeper for the confirmed parts, by a note that holds them until he hands them out. */
 const order = async (context: Context) => {
   const request = await openRequest(context)
   const repair = await repairOf(context, request.id)
@@ -412,7 +410,7 @@ const order = async (context: Context) => {
   return done(context, 'updated', await shown(context, request))
 }
 
-/** Completes the open warehouse notes, if the member may do that in the warehouse. */
+/** Completes what the storekeeper has yet to hand out, for who may do so in that warehouse. */
 const receive = async (context: Context) => {
   const request = await openRequest(context)
   const pending: Note[] = await context.db

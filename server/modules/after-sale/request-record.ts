@@ -19,7 +19,7 @@ export const requestLines = linesOf(requestDevices, 'request_id', {
   },
 })
 
-/** The readings that were sent with a device line. They are stored in another table. */
+/** What came with a device line and is stored beside it. */
 export const sentReadings = new WeakMap<object, unknown>()
 
 const readingRecord = record(readings)
@@ -45,7 +45,7 @@ const repairOf: Field<Repair | null> = async (context, rows: RequestRow[]) => {
   )
 }
 
-/** A service order in a list. A single one also contains its contract. */
+/** As lists have it. A single one tells its contract too. */
 export const requestRecord = record(serviceRequests, {
   serviceable_type: (_: Context, rows: RequestRow[]) => rows.map(() => modelClass.customer),
   serviceable: one('serviceable_id', () => shortCustomer),

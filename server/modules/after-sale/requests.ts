@@ -42,7 +42,7 @@ type Complete = NonNullable<Options['complete']>
 type Device = Parameters<Complete>[3]['devices'][number]
 type Reading = Omit<typeof readings.$inferInsert, 'request_id' | 'device_id'>
 
-/** The readings of a device line, if the form has sent any. */
+/** The readings of a device line, where the form has sent any. */
 const read = new WeakMap<object, Reading[]>()
 
 const contractOf = async ({ db }: Context, id: number | null | undefined) =>
@@ -60,7 +60,7 @@ const lastRepresentative = async ({ db }: Context, contract: number | null | und
       ).at(0)?.id ?? null)
     : null
 
-/** Reads the readings from the request, and adds the previous reading and an estimate of the cost. */
+/** Reads what the counters showed, with what they showed the time before and a hint at what that costs. */
 const readReadings = async (context: Context, devices: Device[], before: RequestRow | undefined) => {
   const given = devices.flatMap((device, place) => {
     if (!sentReadings.has(device)) return []
@@ -103,7 +103,7 @@ const asTexts = (rows: Pick<Reading, 'unit_code' | 'consumption_id' | 'amount'>[
     .sort()
     .join()
 
-/** Readings that an invoice has charged cannot change, and stay under their contract. */
+/** What an invoice has charged stays as it is, and under its contract. */
 const keepCharged = async (context: Context, before: RequestRow, contract: number | null, devices: Device[]) => {
   const contracts = [...new Set([before.contract_id, contract])].flatMap(id => id ?? [])
   if (!contracts.length) return
@@ -116,7 +116,7 @@ const keepCharged = async (context: Context, before: RequestRow, contract: numbe
   if (isMoved || asTexts(stored) !== asTexts(after)) throw new Refusal(409, texts.charged)
 }
 
-/** An order under a contract can only contain the devices and counters of that contract. */
+/** Under a contract only its own devices are served, and only their counters are read. */
 const faultsOfDevices = async (
   context: Context,
   request: Partial<RequestRow>,
@@ -168,7 +168,7 @@ const faultOfBranch = async (
   return (await db.$count(customerBranches, own)) ? {} : { customer_branch_id: 'missing_record' }
 }
 
-/** Members who see the contract may serve its customer, even if somebody else looks after him. */
+/** Whoever finds the contract serves its customer, whoever looks after him otherwise. */
 const faultsOfParties = async (
   context: Context,
   request: Partial<RequestRow>,
@@ -188,7 +188,7 @@ const faultsOfParties = async (
 export const ofRequest = (id: number) =>
   and(eq(stockTransactions.reference_type, modelClass.afsServiceRequest), eq(stockTransactions.reference_id, id))
 
-/** A filter with two choices. An empty text or "all" means both. */
+/** Unless it asks for both, by an empty text or "all". */
 const either = (yes: SQL, no: SQL): ListFilter => {
   return wanted => (wanted === '' || wanted === 'all' ? undefined : isTruthy(wanted) ? yes : no)
 }
@@ -293,7 +293,7 @@ const show = async (context: Context) => {
   return { data: await withContract(context, request) }
 }
 
-/** The form continues with the saved record, so the answer must contain the same fields as when it was loaded. */
+/** A form goes on with what it has saved, so that is answered as whole as what it has loaded. */
 const answeredWhole = (endpoint: Endpoint): Endpoint => ({
   ...endpoint,
   async answer(context) {
@@ -302,7 +302,7 @@ const answeredWhole = (endpoint: Endpoint): Endpoint => ({
   },
 })
 
-/** Marks a repair as audited. It cannot change until the mark is removed. */
+/** The audit of a repair, which stays as it is until the mark is withdrawn. */
 const markRepaired = async (context: Context) => {
   const before = await requestResource.row(context, context.params.id, 'update')
   const [after] = await context.db
@@ -315,17 +315,17 @@ const markRepaired = async (context: Context) => {
   return done(context, 'updated', saved)
 }
 
-/** Contracts that were stored before the limit existed can have a longer time. */
+/** Contracts may have been stored before there was a longest time. */
 const promised = sql`make_interval(
   hours => case response_unit when 'hours' then least(response_time, ${longestResponse.hours}) else 0 end,
   days => case response_unit when 'days' then least(response_time, ${longestResponse.days}) else 0 end)`
 
-/** When a service order is due: on the planned date, or else at the end of the response time in its contract. */
+/** When a service order waits for its visit: as planned, else as soon as its contract has promised. */
 const dueAt = sql<string>`coalesce(${serviceRequests.visit_date}, (
   select ${serviceRequests.created_at} + ${promised} from ${serviceContracts}
   where ${serviceContracts.id} = ${serviceRequests.contract_id} and response_time is not null))`
 
-/** Service orders that are neither done nor audited, and whose visit is due in this period. */
+/** Service orders that are neither done nor audited, and wait for a visit that is due then. */
 const waiting = (due: SQL) => sql`(${serviceRequests.id} in (
   select id from (
     select waiting.id, coalesce(visit_date, waiting.created_at + case when response_time is not null then ${promised} end) as due
