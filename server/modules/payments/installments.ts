@@ -8,7 +8,8 @@ import { findAccount, holdBooks, unpost, type Reference, type WalletIds } from '
 import { settingValue } from '../settings/values'
 import type { FlowValues } from './flows'
 import { dueAfter, loadPayable, moreThanDue, paidOutAs, payableOf, type Payable } from './payables'
-import { changeRow, deleteRow, insertRow, named, refused, rowOf } from './rows'
+import { placeOn, removeInstallment, splitOff } from './installment-rows'
+import { changeRow, insertRow, named, refused, rowOf } from './rows'
 import { followsTotal, installmentsOf, isCompleted, moneyOf, settle, tiedTo, writeAutomaticRevenue } from './settle'
 import { afterTakingBack } from './sync'
 import { revenues, scheduledPayments, type InstallmentRow } from './tables'
@@ -31,17 +32,6 @@ export const collectingDocument = async (context: Context, meant: Reference): Pr
   const payable = await loadPayable(context, meant)
   return payable.invoice ? collectingDocument(context, payable.invoice) : [meant, payable]
 }
-
-/** The columns that an installment copies from its document. */
-export const placeOn = ({ type, id }: Reference, payable: Payable) => ({
-  payable_type: type,
-  payable_id: id,
-  order_id: payable.is === 'order' ? id : (payable.state === 'open' && payable.order?.id) || null,
-  invoice_id: payable.is === 'invoice' ? id : null,
-  branch_id: payable.branch_id,
-  currency: payable.currency,
-  currency_rate: payable.order_rate ?? payable.rate,
-})
 
 /** If a company has both apps, it can require an invoice before money is collected. */
 const awaitsInvoice = async (context: Context, payable: Payable) =>
@@ -183,11 +173,6 @@ export const saveInstallment = async (context: Context, meant: Reference, values
   return rowOf(context, scheduledPayments, id)
 }
 
-export const removeInstallment = async (context: Context, installment: InstallmentRow) => {
-  await unpost(context, { type: modelClass.scheduledPayment, id: installment.id })
-  await deleteRow(context, scheduledPayments, installment)
-}
-
 /** Deletes an installment. A revenue that was created for it is canceled; a linked revenue becomes free again. */
 export const cancelInstallment = async (context: Context, id: number) => {
   await holdBooks(context)
@@ -210,26 +195,6 @@ export const forgetCash = async (context: Context, document: Reference, rows: In
     [document],
     cash.map(({ revenue_id }) => revenue_id),
   )
-}
-
-/** Reduces an installment to this amount and discount. The rest becomes a second installment. */
-export const splitOff = async (
-  context: Context,
-  installment: InstallmentRow,
-  amount: number,
-  discount = Math.min(installment.discount, amount),
-) => {
-  if (amount >= installment.amount) return installment
-  const { currency, revenue_id } = installment
-  const part = (amount: number, discount: number) => ({
-    amount,
-    discount,
-    revenue_id: amount > discount ? revenue_id : null,
-  })
-  const left = roundMoney(installment.amount - amount, currency)
-  const rest = part(left, Math.min(left, Math.max(0, roundMoney(installment.discount - discount, currency))))
-  await insertRow(context, scheduledPayments, { ...installment, id: undefined, ...rest })
-  return changeRow(context, scheduledPayments, installment, part(amount, discount))
 }
 
 /**
