@@ -5,7 +5,7 @@ import { t } from '@/core/i18n'
 const numbered = ({ value }: { value: unknown }) => (value ? `#${value}` : t('shared.n_a'))
 export const numberColumn = sharedColumn({ key: 'id', title: 'shared.id', text: numbered })
 
-/** Shows the date of the last change below it. */
+/** Below it, when the record was changed last. */
 export const madeColumn = sharedColumn({
   key: 'created_at',
   title: 'shared.created_at',

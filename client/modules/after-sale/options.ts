@@ -31,7 +31,7 @@ export const repairTypeOptions = repairTypes.map(value => ({ value, label: `afs.
 
 export const today = () => dayjs().format('YYYY-MM-DD')
 
-/** Uses the date of this device. */
+/** By the clock of this device. */
 export const isContractExpired = (contract: { coverage_ends_at?: string | null }) =>
   isExpiredOn({ coverage_ends_at: contract.coverage_ends_at?.slice(0, 10) }, today())
 
@@ -47,5 +47,5 @@ export const partsBadge = (status?: string | null): Badge =>
 
 export const partsStatusLabels = Object.fromEntries(sparePartsStatuses.map(status => [status, `afs.rsis_${status}`]))
 
-/** A line can have more serial numbers, but they are hard to read. */
+/** More serial numbers than these on a line are taken, but hard to read. */
 export const mostUnitCodes = 5

@@ -26,7 +26,7 @@ export type {
   AfsServiceRepair,
 }
 
-/** A single service order also contains its contract. */
+/** A single one tells its contract, too. */
 export type AfsServiceOrder = AfsServiceRequest & { contract?: AfsServiceContract | null }
 
 const below = (path: string) => ({ path: `/after-sale-services/${path}` })
@@ -60,7 +60,7 @@ export const useAfsStore = appStore(
     const changed = async (id: Id, part: string, payload?: unknown): Promise<AfsServiceRepair> =>
       (await after_sale_services.send<{ data: AfsServiceRepair }>(repairOf(id, part), payload)).data
     return {
-      // Always asks the server, since other pages change the charged counters and the readings.
+      // What is charged and read changes elsewhere, so these are always asked for.
       getServiceContract: (id?: Id | null) => service_contracts.get(id, {}, { forceFetch: true }),
       getAfterSaleService: (id?: Id | null) => after_sale_services.get(id, {}, { forceFetch: true }),
       importAfsContracts: (file: Blob, extra?: AnyRecord) => service_contracts.importFile(file, extra),

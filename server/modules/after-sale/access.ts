@@ -15,7 +15,7 @@ export const readingContracts: PermissionKey[] = [
   'afs_services_modify',
 ]
 
-/** Members who take service orders must find the contract of any caller, but may not change it. */
+/** Who takes service orders has to find the contract of whoever calls, and changes none for that. */
 export const seenContracts = (context: Context, purpose: 'view' | 'update' = 'view') => {
   const all: PermissionKey[] =
     purpose === 'view' ? ['afs_contracts_view_all', 'afs_services_modify'] : ['afs_contracts_view_all']
@@ -25,6 +25,6 @@ export const seenContracts = (context: Context, purpose: 'view' | 'update' = 'vi
 
 export const readingRequests: PermissionKey[] = ['afs_services_view', 'afs_services_modify', 'afs_services_repairs']
 
-/** Members who only repair find only the orders that are assigned to them. */
+/** Who only repairs finds what he has been given. */
 export const seenRequests = ({ can, member }: Context) =>
   can('afs_services_view', 'afs_services_modify') ? undefined : eq(serviceRequests.representative_id, member!.id)

@@ -43,7 +43,7 @@ export const deviceLines = linesOf(contractDevices, 'contract_id', {
   },
 })
 
-/** The counters of the device, each with the allowance in the contract. */
+/** The device's counters, each with what the contract grants on it. */
 const counters: Field<Counter[]> = async (context, devices: DeviceRow[]) => {
   const ids = devices.flatMap(({ consumption_costs }) => Object.keys(consumption_costs).map(Number))
   const found = ids.length
@@ -65,7 +65,7 @@ interface LatestReading {
   amount: number
 }
 
-/** The latest reading of each counter of each unit, under any contract. */
+/** What each counter of each unit has shown last, under whichever contract. */
 const latestReadings: Field<LatestReading[]> = async (context, devices: DeviceRow[]) => {
   const shown = byCounter(
     await shownBy(
@@ -120,28 +120,28 @@ const lastService: Field<Served | null> = async (context, rows: ContractRow[]) =
   })
 }
 
-/** What a counter of a unit has used since the contract was last charged for it. */
+/** What one counter of one unit has used since its contract was last charged for it. */
 interface Used {
   unit_code: string
   consumption_id: number
-  /** Null if the line was deleted. */
+  /** None once that line is gone. */
   contract_device_id: number | null
   amount: number
   name: string
-  /** The allowance in the contract, or the last one if the unit was taken out. */
+  /** What the contract grants on it, or granted until the unit was taken out. */
   details: Allowance
 }
 
 interface InvoiceableOrder {
   id: number
-  /** The service order up to which the contract has been charged. The new invoice sends it back. */
+  /** Up to which it has been charged, as its invoice says in turn. */
   charged_order_id: number | null
   devices: { item_id: number; item: Awaited<ReturnType<typeof servedItem.select>>[number]; consumption_costs: Used[] }[]
 }
 
 type Device = Omit<DeviceRow, 'consumption_costs'> & { consumption_costs: Counter[] }
 
-/** The newest service order with counters that have not been charged, and what each unit has used. */
+/** The newest service order whose counters wait to be charged, with what each unit that served has used. */
 const invoiceableOrder: Field<InvoiceableOrder | null> = async (
   context,
   rows: ContractRow[],
@@ -210,7 +210,7 @@ interface ContractInvoice {
   id: number
   branch_id: number
   display_id: number
-  /** Null for a draft. */
+  /** None while it is a draft. */
   status: 'paid' | 'partially_paid' | 'unpaid' | null
 }
 

@@ -21,7 +21,7 @@ import { chargedOrders, hasOpenInvoice, holdContract, invoicesOf, isCharging } f
 import { consumptionCosts, contractDevices, formerUnits, serviceContracts, serviceRequests } from './tables'
 import { texts } from './texts'
 
-/** For records that have their customer in a column with another name. */
+/** For a record whose customer stands in a column of another name. */
 export const faultOfParty = async <Column extends string>(
   context: Context,
   column: Column,
@@ -36,7 +36,7 @@ export const faultOfParty = async <Column extends string>(
   return customer_id ? { [column]: customer_id } : {}
 }
 
-/** Pickers find a contract by a serial number, by an item, or otherwise by its number or customer. */
+/** Pickers find a contract by a serial number, by an item, or else by its number or customer. */
 const search: ListFilter = (text, { db, query }) => {
   const sought = String(text ?? '').trim()
   if (!sought) return undefined
@@ -56,7 +56,7 @@ const search: ListFilter = (text, { db, query }) => {
   )
 }
 
-/** Counters are named by their ids, and no allowance may be negative. */
+/** Counters are named by their ids, and each grants something that is not below zero. */
 const faultsOfCounters = async ({ db }: Context, lines: { consumption_costs: object }[]) => {
   const errors: FieldErrors = {}
   const known = new Set(
@@ -102,7 +102,7 @@ const unitsOf = (devices: Units) =>
     device_unit_codes.map(unit_code => ({ item_id, unit_code, consumption_costs })),
   )
 
-/** Keeps the allowances of units that are taken out, since their last pages still have to be charged. */
+/** What units have used until they were taken out is charged by what the contract granted on them. */
 const keepTerms = async ({ db }: Context, contract_id: number, former: Units, devices: Units) => {
   const units = unitsOf(devices)
   const gone = unitsOf(former).filter(
@@ -185,7 +185,7 @@ const checkCustomer = async ({ db }: Context, invoice: InvoiceRow, before?: Invo
     throw invalid({ customer_id: texts.customer_of_contract }, texts.customer_of_contract)
 }
 
-/** A contract has one open invoice at a time, which goes to its own customer. No counter is charged twice. */
+/** A contract is invoiced once at a time, to its own customer, and no counter of it twice. */
 defineInvoiceOrigin(modelClass.afsServiceContract, async (context, invoice, before) => {
   const target_type = 'maintenance' as const
   const contract = invoice.targetable_id!
@@ -198,21 +198,20 @@ defineInvoiceOrigin(modelClass.afsServiceContract, async (context, invoice, befo
   const ofContract = and(eq(serviceRequests.id, service_order_id), eq(serviceRequests.contract_id, contract))
   if (!(await context.db.$count(serviceRequests, ofContract))) throw invalid({ service_order_id: 'missing_record' })
   const charged = (await chargedOrders(context, [contract])).get(contract) ?? 0
-  // The form sends the service order from which it has counted.
+  // A form says from where on it has counted.
   const { charged_order_id: begun = charged } = context.body
   if (service_order_id <= charged || Number(begun) !== charged) throw new Refusal(409, texts.charged_meanwhile)
   return { target_type, service_order_id }
 })
 
 /**
- * An invoice charges the counters from the end of the previous invoice, so the newest one has to be taken back first.
- * After that its counters are open, and others may have changed or charged them. So a canceled or returned invoice can
- * never count again.
+ * An invoice charges from where the one before it has ended, so the newest is taken back first. Its counters are open from
+ * then on: others may have changed or charged them, and it never charges them again.
  */
 onRecordEvent(async (context, { name, table, record, changes }) => {
   if (table !== invoices) return
   const former = Object.fromEntries(Object.entries(changes).map(([field, [old]]) => [field, old]))
-  // A new return counts only after this event.
+  // A new return takes nothing back until it is there.
   const before = { ...record, ...former, ...(name === 'created' && { is_draft: true }) } as InvoiceRow
   const sale = isReturn(before.type) ? await findInvoice(context, before.reference_id) : before
   if (sale?.targetable_type !== modelClass.afsServiceContract || !sale.service_order_id) return

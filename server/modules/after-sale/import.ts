@@ -81,7 +81,7 @@ const reader = async (context: Context, rows: Cells<string>[]) => {
 
 type Read = Awaited<ReturnType<Awaited<ReturnType<typeof reader>>>>
 
-/** Each row is a device. Consecutive rows with the same customer and the same terms become one contract. */
+/** Each row is a device. Those that follow each other with the same customer and the same terms are one contract. */
 export const importContracts = spreadsheetImport(`${contractsPath}/import`, {
   can: 'afs_contracts_modify',
   required: ['customer', 'item', 'coverage_starts_at'],

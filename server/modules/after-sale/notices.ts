@@ -13,14 +13,14 @@ import { texts } from './texts'
 
 type Served = Pick<RequestRow, 'id' | 'representative_id'>
 
-/** Each of these notifications opens its service order. `modal` names the component that does this. */
+/** Each of these notifications opens its service order, by a component of the bell. */
 const tell = async (context: Context, userIds: number[], text: Words, modal: string, request: number) =>
   notify(context, userIds, {
     body: filled(text, { number: request }),
     action: { modal, context: { id: request } },
   })
 
-/** Members are not told about their own actions. */
+/** Whoever does something himself need not be told. */
 const tellRepresentative = async (context: Context, { id, representative_id }: Served, text: Words, modal: string) => {
   if (!representative_id || representative_id === context.member?.id) return
   const found = await context.db.select().from(members).where(eq(members.id, representative_id))
@@ -36,7 +36,7 @@ const tellRepresentative = async (context: Context, { id, representative_id }: S
 export const tellAssigned = (context: Context, request: Served) =>
   tellRepresentative(context, request, texts.assigned, 'AfsServiceAssignNotification')
 
-/** Tells the members who may confirm spare parts that some are waiting. */
+/** Those who may confirm spare parts learn that some wait for it. */
 export const askToConfirm = async (context: Context, request: number) => {
   const found = await context.db
     .select({ user_id: members.user_id })
@@ -58,7 +58,7 @@ export const askToConfirm = async (context: Context, request: number) => {
   )
 }
 
-/** The storekeeper completes the warehouse note to hand out the parts of a repair, or deletes it to deny them. */
+/** The storekeeper hands out the parts of a repair, or denies them, by its note. */
 onRecordEvent(async (context, { name, table, record, changes }) => {
   if (table !== stockTransactions || record.reference_type !== modelClass.afsServiceRequest) return
   const note = record as Note

@@ -72,7 +72,7 @@ export default defineProof<'serviceOrders' | 'repairs'>({
         devices: devices(contract),
       })
     }
-    /** Pays the invoice before this one first. */
+    /** What has been charged is paid first. */
     const charge = async () => {
       const contract = (await owner.get(`${contractsPath}/${pick(contracts).id}`)).body.data
       const open = contract.invoices.find(({ status }: Made) => status !== 'paid')

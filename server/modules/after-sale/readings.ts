@@ -7,19 +7,19 @@ import { paymentStatus, returned } from '../invoices/sums'
 import { invoices } from '../invoices/tables'
 import { readings, requestDevices, serviceRequests, type ContractRow } from './tables'
 
-/** Changing counters and charging them must not happen at the same time. */
+/** Whoever changes counters and whoever charges them wait for each other. */
 export const holdContract = (context: Context, id: number) => takeTurns(context, `service contract ${id}`)
 
-/** Includes drafts, since somebody is about to publish them. */
+/** Drafts too: whoever has begun one is about to publish it. */
 export const standing = and(eq(invoices.type, 'invoices'), eq(invoices.is_canceled, false))!
 
-/** The invoices that charge counters. An invoice that was canceled or returned completely no longer does. */
+/** Of an invoice that is canceled or wholly returned, the counters are open again. */
 export const charges = and(standing, sql`not (${returned} > 0 and ${returned} >= ${invoices.currency_total})`)
 
 export const invoicesOf = (contracts: number[]) =>
   and(eq(invoices.targetable_type, modelClass.afsServiceContract), among(invoices.targetable_id, contracts))
 
-/** For each contract, the service order up to which its counters have been charged. */
+/** For each contract the service order up to which all of its counters have been charged. */
 export const chargedOrders = async ({ db }: Context, contracts: number[]) => {
   const found = await db
     .select({ contract: invoices.targetable_id, order: max(invoices.service_order_id) })
@@ -32,7 +32,7 @@ export const chargedOrders = async ({ db }: Context, contracts: number[]) => {
 export const isCharging = async ({ db }: Context, invoice: number) =>
   (await db.$count(invoices, and(eq(invoices.id, invoice), charges))) > 0
 
-/** A reading of a unit's counter in one service order. */
+/** What a counter of a unit has shown in one service order. */
 export interface Shown {
   request_id: number
   customer_id: number
@@ -46,8 +46,8 @@ export interface Shown {
 }
 
 /**
- * All readings of these units, the oldest first. A reading of 0 means that nobody has read the counter, except for the
- * installation of a new machine.
+ * All that the counters of these units have shown, the oldest first. Who has left a row at 0 has read nothing, but for
+ * the installation of a new machine.
  */
 export const shownBy = async ({ db }: Context, units: string[] | SQLWrapper, before?: number): Promise<Shown[]> =>
   Array.isArray(units) && !units.length
@@ -76,7 +76,7 @@ export const shownBy = async ({ db }: Context, units: string[] | SQLWrapper, bef
         )
         .orderBy(asc(readings.request_id), asc(readings.id))
 
-/** The serial numbers of all units that were read under these contracts, including those that were taken out. */
+/** The serial numbers of all units that have been read under these contracts, also of those that were taken out. */
 export const unitsReadUnder = ({ db }: Context, contracts: number[]) =>
   db
     .select({ unit_code: readings.unit_code })
@@ -88,7 +88,7 @@ export type CounterOf = Pick<Shown, 'item_id' | 'unit_code' | 'consumption_id'>
 
 const keyOf = ({ item_id, unit_code, consumption_id }: CounterOf) => `${item_id} ${consumption_id} ${unit_code}`
 
-/** The readings of each counter of each unit. */
+/** What each counter of each unit has shown. */
 export const countersOf = (all: Shown[]) => {
   const found = new Map<string, Shown[]>()
   for (const one of all) {
@@ -99,16 +99,15 @@ export const countersOf = (all: Shown[]) => {
   return found
 }
 
-/** Returns a function that finds the readings of one counter of one unit. */
+/** Finds what one counter of one unit has shown. */
 export const byCounter = (all: Shown[]) => {
   const found = countersOf(all)
   return (counter: CounterOf) => found.get(keyOf(counter)) ?? []
 }
 
 /**
- * What a unit has used on one counter since the contract was last charged: the last reading minus the first. If the
- * unit was away, counting starts again. It was away if it was taken out after one of the service orders `left`, or was
- * read at another customer's.
+ * What a unit has used on one counter under its contract since that was last charged: the last reading less the first. A
+ * unit that was away begins anew: it was taken out after one of the service orders `left`, or read at another customer's.
  */
 export const usedUnder = (
   contract: Pick<ContractRow, 'id' | 'contractable_id'>,
@@ -129,7 +128,7 @@ export const usedUnder = (
   return exactSum(stays.map(({ first, last }) => Math.max(0, last - first)))
 }
 
-/** Whether the contract has another invoice that is not fully paid or not published. */
+/** Another invoice of the contract that is not paid up, or not even published. */
 export const hasOpenInvoice = async ({ db }: Context, contract: number, but = 0) =>
   (await db.$count(
     invoices,

@@ -34,9 +34,7 @@ import {
 const path = `${base}/reports`
 const can = 'afs_view_reports'
 
-/**
- * A member's orders are those that are assigned to him, and those that he has entered and that are assigned to nobody.
- */
+/** The orders of a member are those that he serves, and those that he has taken and nobody serves. */
 const seenOrders = (scope: ReportScope) =>
   and(
     scope.company(serviceRequests),
@@ -51,7 +49,7 @@ const seenAgreements = (scope: ReportScope) =>
     scope.filtered(serviceContracts),
   )!
 
-/** Contracts that were in force on any day of the period. */
+/** Agreements that were in force on a day of the period, whenever they were made. */
 const inForce = (
   scope: ReportScope,
 ) => sql`(${seenAgreements(scope)} and ${scope.until(serviceContracts.coverage_starts_at)}
@@ -74,8 +72,8 @@ const ofContract = ({ context: { query } }: ReportScope, column: SQLWrapper) =>
   query.contract_id ? sql`${column} = ${asId(query.contract_id) ?? 0}` : sql`true`
 
 /**
- * The value of the spare parts that have left the stock, minus those that came back, by the date of the note. If the
- * report is limited to certain items, only the share of parts for such devices counts.
+ * What spare parts were worth as they left the stock, less what came back, on the day of the note. Where items are chosen,
+ * they count by the share that went into such devices.
  */
 const partsCost = (scope: ReportScope, where: SQL) => {
   const { first, last } = scope.days
@@ -96,7 +94,7 @@ const partsCost = (scope: ReportScope, where: SQL) => {
   ) parts`
 }
 
-/** A month that has begun counts as a whole month. Without an end, the months until today count. */
+/** Begun months count whole, and without an end those up to today. */
 const months = sql`(case when amount_type = 'full' then 1 else (
   select greatest(0, extract(year from term) * 12 + extract(month from term) + (extract(day from term) > 0)::int)
   from (select age(coalesce(coverage_ends_at, current_date) + 1, coverage_starts_at) as term) covered) end)`
@@ -111,7 +109,7 @@ interface ContractFigures {
 export const contracts = report(
   `${path}/contracts`,
   scope => {
-    // With this join the orders are read only for the contracts of one page, and not for counting the contracts.
+    // Joined so, the orders are read once for each contract of the page, and not at all to count the contracts.
     const orders = sql`(
       select count(*) as services_count, count(*) filter (where repair_type = 'client_visit') as visit_services_count
       from ${serviceRequests} left join ${repairs} on service_id = ${serviceRequests.id}
@@ -178,17 +176,14 @@ interface Traded {
   total_cost: number
 }
 
-/**
- * The income of a contract counts for the member who looks after it, as its service orders do, even if somebody else
- * wrote the invoice.
- */
+/** What a contract brings in counts for who looks after it, as its service orders do, whoever wrote the invoice. */
 const representative = sql`coalesce((
   select agreement.representative_id from ${invoices} sale
   join ${serviceContracts} agreement on agreement.id = sale.targetable_id
   where sale.id = coalesce(${invoices.reference_id}, ${invoices.id})
     and sale.targetable_type = ${modelClass.afsServiceContract}), ${invoices.member_id})`
 
-/** Without tax. The cost of maintenance is that of its parts; the devices on its invoices were sold earlier. */
+/** Net of tax. What maintenance costs are its parts; the devices on its invoices have been sold long ago. */
 export const clientSales = figures(
   `${path}/client-sales`,
   async asked => {
@@ -329,7 +324,7 @@ export const techHistory = history('tech_history', scope =>
 type Status = 'unassigned' | 'assigned' | 'marked_as_unrepaired' | 'marked_as_repaired'
 type PerDay = { creation_date: string; total: number }
 
-/** An order is unassigned, assigned, repaired or audited. */
+/** Who is not done is assigned or not; who is done has been audited or not. */
 const status = sql`(case when repaired then 'marked_as_repaired' when repaired_at is not null then 'marked_as_unrepaired'
   when representative_id is not null then 'assigned' else 'unassigned' end)`
 

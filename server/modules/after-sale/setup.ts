@@ -17,12 +17,12 @@ import {
   visitCategories,
 } from './tables'
 
-// The short lists for the pickers of contracts and service orders. Every member of the app can read them.
+// The short lists from which contracts and service orders pick. Every member of the app reads them.
 
 const changing = 'afs_modify_resources'
 const rights = { create: changing, update: changing, delete: changing } as const
 
-/** A request without a page number comes from a picker, which gets only the enabled records. */
+/** A list that no page is asked of serves a picker, which offers what is enabled. */
 const forPickers = (endpoints: Endpoint[], path: string) =>
   endpoints.map(endpoint =>
     endpoint.method === 'GET' && endpoint.path === path
@@ -39,7 +39,7 @@ const forPickers = (endpoints: Endpoint[], path: string) =>
 
 export const consumptionCostRecord = record(consumptionCosts)
 
-/** Devices and parts are listed by name here, without pictures. */
+/** Devices and parts go by their names; nobody looks at their pictures here. */
 export const servedItem = only(record(items), ['id', 'name', 'code', 'price', 'lifetime'])
 
 const costsPath = `${requestsPath}/consumption-costs`

@@ -21,16 +21,16 @@ import { itemCategories, items } from '../items/tables'
 import { warehouses } from '../stock/tables'
 import { members } from '../team/tables'
 
-/** Counters of devices, for example for black pages. */
+/** Metered counters of devices, such as black pages. */
 export const consumptionCosts = table('afs_consumption_costs', {
   name: text().notNull(),
   unit: text(),
-  /** Spare parts have the same prefix, which tells the counter that measures their wear. */
+  /** By it a spare part names the counter that tells its wear. */
   prefix: text(),
   enabled: flag(true),
 })
 
-/** The categories of items that a contract covers. Without any, it covers all items. */
+/** What a contract covers, by categories of items; without any it is all of them. */
 export const coverageTypes = table('afs_coverage_types', { name: text().notNull(), enabled: flag(true) })
 
 export const coverageCategories = table(
@@ -44,12 +44,12 @@ export const coverageCategories = table(
 
 const named = () => ({ name: text().notNull() })
 
-// Pickers find these by name.
+// Their pickers go by name.
 export const faults = table('afs_faults', named(), { unique: [['name']] })
 export const repairKinds = table('afs_service_types', named(), { unique: [['name']] })
 export const visitCategories = table('afs_visit_categories', named(), { unique: [['name']] })
 
-/** A warranty or paid contract of a customer, for devices at his place. */
+/** A customer's warranty or paid contract over devices that stand at his place. */
 export const serviceContracts = table(
   'afs_contracts',
   {
@@ -57,9 +57,9 @@ export const serviceContracts = table(
     type: text({ enum: serviceContractTypes }).notNull().default('paid_service'),
     coverage_type_id: ref(() => coverageTypes),
     coverage_starts_at: day().notNull(),
-    /** The last covered day. Without it the contract never expires. */
+    /** The last covered day. Without it a contract never expires. */
     coverage_ends_at: day(),
-    /** Whether prices and allowances are for a month or for the whole contract. */
+    /** Whether prices and allowances are those of a month or of the whole contract. */
     amount_type: text({ enum: amountTypes }).notNull().default('monthly'),
     invoicing_period: text({ enum: invoicingPeriods }).notNull().default('monthly'),
     representative_id: ref(() => members, 'set null'),
@@ -74,24 +74,24 @@ export const contractDevices = table('afs_contract_devices', {
   contract_id: ref(() => serviceContracts, 'cascade').notNull(),
   position: integer().notNull(),
   item_id: ref(() => items).notNull(),
-  /** The price for one unit and period. */
+  /** For one unit and period. */
   cost: money().notNull().default(0),
-  /** The serial numbers, one for each unit. */
+  /** Serial numbers: as many as there are units. */
   device_unit_codes: list(),
   location_coords: text(),
   customer_branch_id: ref(() => customerBranches, 'set null'),
-  /** The allowances by the ids of the counters. */
+  /** By the id of their counter. */
   consumption_costs: json<Record<string, Allowance>>().notNull().default({}),
 })
 
-/** Units that were taken out of a contract, and whose last pages still have to be charged. */
+/** Units that were taken out of a contract, whose last pages are still to be charged. */
 export const formerUnits = table('afs_former_units', {
   contract_id: ref(() => serviceContracts, 'cascade').notNull(),
   item_id: ref(() => items, 'cascade').notNull(),
   unit_code: text().notNull(),
-  /** The allowances of the unit when it was taken out. */
+  /** As they were granted until then. */
   consumption_costs: json<Record<string, Allowance>>().notNull().default({}),
-  /** The newest service order at that moment. */
+  /** The newest service order of that moment. */
   last_order_id: integer().notNull(),
 })
 
@@ -102,19 +102,19 @@ export const serviceRequests = table(
     serviceable_id: ref(() => customers).notNull(),
     customer_branch_id: ref(() => customerBranches, 'set null'),
     contact_phone: json<ContactPhone>(),
-    /** The member who has entered the order. */
+    /** Who has taken it. */
     member_id: ref(() => members, 'set null'),
-    /** The member to whom the order is assigned. */
+    /** Who serves it. */
     representative_id: ref(() => members, 'set null'),
     type: text({ enum: serviceTypes }).notNull().default('repair'),
     location_type: text({ enum: serviceLocations }).notNull().default('at_client_location'),
     visit_date: moment(),
     contract_id: ref(() => serviceContracts),
     contract_serial_number: text(),
-    /** The warranty on the day on which the contract was chosen. */
+    /** Both as they were on the day on which the contract was attached. */
     warranty_type: text({ enum: warrantyTypes }).notNull().default('no_warranty'),
     warranty_date: day(),
-    /** The repair was audited and can no longer change. */
+    /** The repair has been audited, and stays as it is. */
     repaired: flag(),
   },
   { model: modelClass.afsServiceRequest, indexes: [['created_at']] },
@@ -139,7 +139,7 @@ export const requestDevices = table('afs_request_devices', {
   location_coords: text(),
 })
 
-/** The readings of a unit's counters. A counter that nobody has read has 0. */
+/** What the counters of a unit showed. Those that nobody has read show 0. */
 export const readings = table(
   'afs_readings',
   {
@@ -155,21 +155,21 @@ export const readings = table(
   { indexes: [['unit_code']] },
 )
 
-/** The work for a service order, and the parts that were used. */
+/** What was done for a request, and with which parts. */
 export const repairs = table(
   'afs_repairs',
   {
     service_id: ref(() => serviceRequests, 'cascade').notNull(),
     repair_type: text({ enum: repairTypes }).notNull().default('client_visit'),
     visit_category_id: ref(() => visitCategories),
-    /** The warehouse of the parts. */
+    /** Where its parts come from. */
     warehouse_id: ref(() => warehouses),
     contact_phone: json<ContactPhone>(),
     repaired_at: moment(),
     labor_cost: money().notNull().default(0),
-    /** Kilometers between the nearest device and the nearest place where the technician has saved the visit. */
+    /** Kilometers between the nearest device and the nearest place from which a visit was saved. */
     distance: quantity(),
-    /** The latest warehouse note for the parts. If it was deleted, the storekeeper has denied them. */
+    /** The latest note of its parts. Where it is gone, the storekeeper has denied them. */
     last_note_id: integer(),
   },
   { unique: [['service_id']], indexes: [['created_at']] },
@@ -186,14 +186,14 @@ export const spareParts = table(
   {
     repair_id: ref(() => repairs, 'cascade').notNull(),
     position: integer().notNull(),
-    /** The device and the unit for which the part is used. */
+    /** The device and the unit into which it goes. */
     service_device_id: ref(() => requestDevices, 'set null'),
     unit_code: text(),
     prefix: text(),
     item_id: ref(() => items).notNull(),
     quantity: quantity().notNull().default(0),
     price: money().notNull().default(0),
-    /** The counter's reading when this part was last changed in this unit. */
+    /** What the counter showed when this part was last changed in this unit. */
     pervious_consumption_amount: money().notNull().default(0),
     is_confirmed: flag(),
     confirmation_type: text({ enum: confirmationTypes }),
@@ -202,7 +202,7 @@ export const spareParts = table(
   { indexes: [['unit_code']] },
 )
 
-/** Calls of customers, and their results. */
+/** Calls of customers, and what came of them. */
 export const inquiries = table(
   'afs_inquiries',
   {
@@ -210,7 +210,7 @@ export const inquiries = table(
     customer_id: ref(() => customers).notNull(),
     call_type: text({ enum: callTypes }).notNull(),
     type: text({ enum: inquiryTypes }).notNull(),
-    /** The name, which stays if the list of sub types changes. */
+    /** A name, which stays when the list of sub types changes. */
     sub_type: text().notNull(),
     service_id: ref(() => serviceRequests, 'set null'),
     inquiry_content: text(),
