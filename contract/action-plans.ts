@@ -26,5 +26,5 @@ export const monthNearest = (moment: Date, day: number) => {
 }
 
 /** Whether it is this day in any time zone at that moment, because the member's clock may be anywhere. */
-export const fallsOn = (moment: Date, day: string) =>
+export const isDaySomewhere = (moment: Date, day: string) =>
   moment >= new Date(`${day}T00:00:00+14:00`) && moment < new Date(`${day}T24:00:00-12:00`)

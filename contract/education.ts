@@ -50,7 +50,7 @@ export const isRating = (value: unknown): value is number =>
  * Finds for each text of an edited survey the question to which it belongs: one with the same text, or else the one at
  * the same place, or else a new one.
  */
-export const questionsBehind = <Question extends { label: string }>(texts: string[], former: Question[]) => {
+export const matchingQuestions = <Question extends { label: string }>(texts: string[], former: Question[]) => {
   const left = new Set(former)
   const take = (question?: Question) => (question && left.delete(question) ? question : undefined)
   const found = texts.map(text => take([...left].find(({ label }) => label === text)))

@@ -66,7 +66,7 @@ export const advanced = <Moment>(track: Course, moment: Moment) => {
 }
 
 /** The changes for undoing the last completed step. */
-export const wentBack = (track: Course) => {
+export const undoneStep = (track: Course) => {
   const pending = pendingStep(track)
   const last = stepBefore(pending)
   return last && !track.canceled_at ? { [pending]: null, [last]: null, step: last } : undefined

@@ -35,7 +35,7 @@ test('a printer under contract is read and gets its toner, and the invoice charg
   await press('Add')
   await dialog.waitFor({ state: 'hidden' })
 
-  // What the new machine has printed until now is nobody's to pay.
+  // The customer does not pay for what the machine had printed before the contract.
   const [contract] = (await prepare('modules/afs/service-contracts', undefined, at)).data
   const [{ id: contract_device_id, item_id, consumption_costs }] = contract.devices
   const unit_code = 'PRNLS-1020'
@@ -56,7 +56,7 @@ test('a printer under contract is read and gets its toner, and the invoice charg
     at,
   )
 
-  // Found by its serial number, the contract brings its customer and devices along.
+  // The contract is found by a serial number, and fills in the customer and the devices.
   await load(page, '/afs/services')
   await press(/Add New/, page.locator('.record-list'))
   await choose(page, dialog.locator('.contract .n-base-selection').last(), 'PRNLS-1020')

@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { askHolder } from '../server/core/folder'
+import { askRunningServer } from '../server/core/folder'
 import { choose, fromMenu, load, logIn, openPage, ownSuite, type Account } from './browser'
 
 /** Opens an app from the home page, and then entries of its menu one after the other. */
@@ -24,7 +24,7 @@ const press = (within: Pick<Locator, 'getByRole'>, name: string) =>
 test('a newcomer sets up his company, buys, sells, takes a return and reads his profit', async () => {
   const suite = await ownSuite()
   const order = { subdomain: 'acme', email: 'ada@acme.example', name: 'Acme Ltd', currency: 'USD' }
-  const ada = (await askHolder(suite.DATA_DIR, order)) as Account & { address: string }
+  const ada = (await askRunningServer(suite.DATA_DIR, order)) as Account & { address: string }
   const page = await openPage({ known: false, at: suite })
   const main = page.getByRole('main')
   const dialog = page.getByRole('dialog').last()

@@ -71,7 +71,7 @@ test('a unit is entered, found on the map, sent, booked, talked about, sold and 
   await button(dialog, 'Create').click()
   await card(mona, 'LT-77').getByText('Booked').waitFor()
 
-  // Karim is a seller, but has no permission for real estate.
+  // Karim is a seller, but has no right for real estate.
   const karim = await openPage({ as: member('karim') })
   await prepare(`modules/common/resources/customers/${buyer.id}`, { ...buyer, member_id: null }, undefined, 'PUT')
   await load(karim, '/crm/calls')

@@ -32,7 +32,7 @@ const entriesOf = (page: Page) =>
 const linksIn = (page: Page) =>
   page.locator('#app a[href^="/"]').evaluateAll(links => links.map(link => (link as HTMLAnchorElement).pathname))
 
-// Sara has the same permissions as Karim. The members with the most pages come first, since only a few tests run at the
+// Sara has the same rights as Karim. The members with the most pages come first, since only a few tests run at the
 // same time.
 test.concurrent.for([
   ['mona', 'en'],
@@ -51,7 +51,7 @@ test.concurrent.for([
     await load(page, '/home')
     await settled()
     await page.locator('.main-sidebar').waitFor()
-    // All reports of the CRM need the same permission, and other tests open each of them.
+    // All reports of the CRM need the same right, and other tests open each of them.
     const entries = (await entriesOf(page)).filter(address => !address.startsWith('/crm/reports/'))
     expect(entries.length).toBeGreaterThan(10)
     for (const address of entries) {

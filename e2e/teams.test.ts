@@ -4,7 +4,7 @@ import { choose, load, openPage, owner, prepare } from './browser'
 
 const account = { email: 'salma@staff.example', password: 'Felucca-2026' }
 
-/** A member who has only the permissions of the given set. */
+/** A member who has only the rights of the given set. */
 const hire = async (permission_set_id: number) => {
   const person = { first_name: 'Salma', last_name: 'Aziz', phone_number: '+201000003000', ...account }
   const { data: user } = await prepare('modules/common/resources/users', person)

@@ -1,7 +1,7 @@
 import { parseArgs } from 'node:util'
 import { addCompany, type CompanyOrder } from '../server/companies/add'
 import { openData } from '../server/companies/data'
-import { askHolder, FolderInUse } from '../server/core/folder'
+import { askRunningServer, FolderInUse } from '../server/core/folder'
 import { CannotStart, giveUp } from '../server/core/start'
 import { serverSettings } from '../server/settings'
 
@@ -26,7 +26,7 @@ const add = async (order: CompanyOrder): ReturnType<typeof addCompany> => {
     return await addCompany(database, order).finally(() => database.close())
   } catch (error) {
     // A running server has locked its embedded database, so it adds the company itself.
-    const answer = error instanceof FolderInUse && (await askHolder(serverSettings.DATA_DIR, order))
+    const answer = error instanceof FolderInUse && (await askRunningServer(serverSettings.DATA_DIR, order))
     return answer || giveUp(error)
   }
 }

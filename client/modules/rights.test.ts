@@ -5,7 +5,7 @@ import { apps } from '.'
 
 const entries = Object.values<AppEntry>(appRegistry)
 
-/** All permissions that a company with only these apps can give its members. */
+/** All rights that a company with only these apps can give its members. */
 const given = (...keys: AppKey[]) =>
   entries.filter(({ key }) => ['common', ...keys].includes(key)).flatMap(entry => appPermissionKeys(entry))
 
@@ -36,7 +36,7 @@ test('each page and menu entry asks for a right that a company with just its app
   expect(asking.flatMap(closed)).toEqual([])
 })
 
-/** Some pages lead into another app. They need permissions of that app, and are shown only if the company has it. */
+/** Some pages lead into another app. They need rights of that app, and are shown only if the company has it. */
 const leadingTo: Record<string, AppKey[]> = {
   accounting: ['pms'],
   'after-sale': ['wsm'],

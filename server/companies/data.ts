@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { isServerAddress, openDatabase, type Database } from '../core/database'
 import { claimFolder } from '../core/folder'
-import { CannotStart, explained } from '../core/start'
+import { CannotStart, throwExplained } from '../core/start'
 import '../modules'
 import { seedCentral } from '../modules/central'
 import { serverSettings } from '../settings'
@@ -38,4 +38,4 @@ const open = async (answer?: Parameters<typeof claimFolder>[1], tell?: (news: st
 /**
  * Opens the database that the settings name, and updates it to this version. `answer` serves commands while it is open.
  */
-export const openData = (...given: Parameters<typeof open>): Promise<Database> => open(...given).catch(explained)
+export const openData = (...given: Parameters<typeof open>): Promise<Database> => open(...given).catch(throwExplained)

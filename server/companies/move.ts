@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import { join } from 'node:path'
 import { openDatabase, rowsOf, type Db } from '../core/database'
 import { claimFolder } from '../core/folder'
-import { explained } from '../core/start'
+import { throwExplained } from '../core/start'
 import '../modules'
 
 interface StoredTable {
@@ -77,7 +77,7 @@ export const copyToServer = async (folder: string, address: string) => {
       }
     })
   try {
-    const target = await openDatabase(address, { fill }).catch(explained)
+    const target = await openDatabase(address, { fill }).catch(throwExplained)
     await target.close()
   } finally {
     await source.close()

@@ -5,9 +5,9 @@ import { PgDialect } from 'drizzle-orm/pg-core'
 import { PgliteSession, PgliteTransaction } from 'drizzle-orm/pglite'
 import pg from 'pg'
 import type { Db } from './db'
-import { committed, openEmbedded } from './embedded'
+import { commitOrRollBack, openEmbedded } from './embedded'
 import { followGrowth } from './growth'
-import { bringInLine, type Filling } from './migration'
+import { updateTables, type Filling } from './migration'
 import { namesOfStatements } from './plans'
 import { role } from './schema'
 import { keepingSelections } from './selection'
@@ -66,7 +66,7 @@ const connectServer = (address: string): Connection => {
       const own: pg.PoolClient = Object.create(client, { query: { value: query } })
       const db = new NodePgTransaction(dialect, new NodePgSession(own, dialect, undefined), undefined)
       const begun = () => client.query(begin).then(() => work(db as unknown as Db))
-      return committed(begun, end).finally(() => client.release())
+      return commitOrRollBack(begun, end).finally(() => client.release())
     },
     close: () => pool.end(),
   }
@@ -154,7 +154,7 @@ interface Opening {
 export const openDatabase = async (address: string, { durable = true, fill }: Opening = {}): Promise<Database> => {
   const db = isServerAddress(address) ? connectServer(address) : await connectEmbedded(address, durable)
   const { close } = db
-  await bringInLine(db, fill).catch(async error => {
+  await updateTables(db, fill).catch(async error => {
     await close()
     throw error
   })

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { startApart, startNew } from './engines'
+import { startInThread, startInMemory } from './engines'
 import { oneAtATime } from './workers'
 
 interface QueryOptions {
@@ -11,7 +11,7 @@ interface QueryOptions {
 }
 
 /** Commits what the work has done, or rolls all of it back if it fails. */
-export const committed = async <T>(work: () => Promise<T>, run: (statement: string) => Promise<unknown>) => {
+export const commitOrRollBack = async <T>(work: () => Promise<T>, run: (statement: string) => Promise<unknown>) => {
   try {
     const result = await work()
     await run('commit')
@@ -36,7 +36,7 @@ export const moveApart = async () => {
 export const openEmbedded = async (folder: string, { durable = true, numeric = [] as number[] } = {}) => {
   const options = { folder, durable, numeric }
   const isNew = durable && !existsSync(folder)
-  let engine = await (isNew ? startNew : startApart)(options)
+  let engine = await (isNew ? startInMemory : startInThread)(options)
 
   let closed = false
   const oneByOne = oneAtATime()
@@ -53,7 +53,7 @@ export const openEmbedded = async (folder: string, { durable = true, numeric = [
     inTurn(async () => {
       if (!making.delete(move)) return
       await engine.close()
-      engine = await startApart(options)
+      engine = await startInThread(options)
     })
   if (isNew) making.add(move)
   return {
@@ -75,7 +75,7 @@ export const openEmbedded = async (folder: string, { durable = true, numeric = [
           ended = true
           if (begun) await ask({ kind: 'run', text: statement })
         }
-        return committed(() => work({ query: own }), end)
+        return commitOrRollBack(() => work({ query: own }), end)
       }),
 
     /** How often it has written to the disk and waited for that. */

@@ -19,7 +19,7 @@ interface Engine {
 }
 
 /** Runs in a thread of its own, so that files and websockets do not wait for a slow query. */
-export const startApart = async (options: EngineOptions): Promise<Engine> => {
+export const startInThread = async (options: EngineOptions): Promise<Engine> => {
   mkdirSync(options.folder, { recursive: true })
   // Errors of the thread have no listener on purpose: they end the server, which can do nothing without its data.
   const workerData = { ...options, plannedByValues }
@@ -52,7 +52,7 @@ export const startApart = async (options: EngineOptions): Promise<Engine> => {
  * waits for another thread or for the disk. Its folder appears only when the database is closed, so an interrupted
  * start leaves nothing half made.
  */
-export const startNew = async ({ folder, numeric }: EngineOptions): Promise<Engine> => {
+export const startInMemory = async ({ folder, numeric }: EngineOptions): Promise<Engine> => {
   const { openEngine } = await import(/* @vite-ignore */ pathToFileURL(workerFile('engine')).href)
   const ask = await openEngine({ numeric, plannedByValues })
   return {

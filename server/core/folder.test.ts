@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../testing/data'
-import { askHolder, claimFolder, FolderInUse } from './folder'
+import { askRunningServer, claimFolder, FolderInUse } from './folder'
 
 test('a folder is held as long as its process lives, also when that is killed', async () => {
   const folder = join(temporaryFolder(), 'a-long-way-down-'.repeat(8))
@@ -14,7 +14,7 @@ test('a folder is held as long as its process lives, also when that is killed', 
   try {
     await once(other.stdout, 'data')
     await expect(claimFolder(folder)).rejects.toThrow(FolderInUse)
-    expect(await askHolder(folder, 41)).toBe(42)
+    expect(await askRunningServer(folder, 41)).toBe(42)
   } finally {
     other.kill('SIGKILL')
   }

@@ -91,7 +91,7 @@ export const claimFolder = async (folder: string, answer: (request: any) => Prom
 }
 
 /** What the process that uses the folder answers; nothing if no process does. */
-export const askHolder = async (folder: string, request: unknown) => {
+export const askRunningServer = async (folder: string, request: unknown) => {
   const holder = await reachHolder(folder)
   const answer = holder && (await text(holder.end(JSON.stringify(request))))
   return answer ? JSON.parse(answer) : undefined

@@ -166,7 +166,7 @@ export const migrate = async (db: Db, shapes: TableShape[], fill?: Filling) => {
 }
 
 /** Updates a database of any earlier version to the tables of this code: completely or not at all. */
-export const bringInLine = (
+export const updateTables = (
   database: { transaction(work: (db: Db) => Promise<void>): Promise<void> },
   fill?: Filling,
 ) =>

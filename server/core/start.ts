@@ -27,7 +27,7 @@ const faults: [RegExp, (detail: string) => string][] = [
 ]
 
 /** Turns an error of the database or folder into a sentence that says what to do. */
-export const explained = (error: any): never => {
+export const throwExplained = (error: any): never => {
   const { code, message } = error.cause ?? error
   const [, sentence] = faults.find(([names]) => names.test(code ?? message)) ?? []
   throw sentence && !(error instanceof CannotStart) ? new CannotStart(sentence(message || code)) : error

@@ -151,7 +151,7 @@ export const apps = inOrder([
   expenses,
   meetings,
 
-  // Work, and whoever asks
+  // Work and help
   tasks,
   planner,
   helpDesk,

@@ -60,7 +60,7 @@ interface Measure {
   baseline?: SQL | SQL[]
   /** How many times as long as the plain SQL it may take, not counting the time of an empty request. */
   atMostTimes?: number
-  /** Most milliseconds that it should take. */
+  /** The limit in milliseconds. */
   atMost?: number
 }
 

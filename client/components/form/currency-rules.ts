@@ -1,8 +1,8 @@
 import { required } from '@vuelidate/validators'
 
-/** For the `currency` of a document: it cannot be saved before its rate is known. */
+/** Rules for the `currency` of a document: it cannot be saved until its exchange rate is known. */
 export const currencyRules = {
   required,
-  // A rule is kept for as long as its parameters stay, so it reads the values that it is given.
+  // The library reuses a rule while its parameters stay the same. So the rule must read the values that it gets.
   rate: (_: unknown, document: { currency_rate: number }) => document.currency_rate > 0,
 }

@@ -14,7 +14,7 @@ const name: CrudFormField = { key: 'name', rules: { required } }
 
 const usual = [name, { key: 'note', defaultValue: 'blank' }]
 
-/** What of each call arrives at the server. */
+/** The part of each call that arrives at the server. */
 const arrived = ({ mock }: { mock: { calls: unknown[][] } }) =>
   mock.calls.map(([sent]) => JSON.parse(JSON.stringify(sent)))
 
@@ -52,7 +52,7 @@ it('starts every record from blank values, and sends only its own fields', async
   expect(arrived(update)).toEqual([{ id: 2, name: 'c' }])
 })
 
-/** Two people have record 1 open. What the first one saves is there before the second one does. */
+/** Two people have opened record 1. The first one saves before the second. */
 const afterColleague = async (his: object, mine: (values: any) => void, answer?: 'accept' | 'decline') => {
   let stored: any = {
     id: 1,
@@ -70,7 +70,7 @@ const afterColleague = async (his: object, mine: (values: any) => void, answer?:
   const keys = ['name', 'note', 'price', 'currency', 'lines'].map(key => ({ key }))
   const { form } = openForm({ get, update }, keys)
   await form.open(1)
-  // A form may complete a record by itself.
+  // A form can set values by itself.
   if (!form.values.note) form.values.note = 'by itself'
   stored = { ...stored, ...his }
   document.dispatchEvent(new Event('pointerdown'))
@@ -205,7 +205,7 @@ it('sends one save at a time and keeps what was typed when it fails', async () =
   expect(emitted).toEqual(['success', 'close'])
 })
 
-/** Saves, and does more before the answer comes. */
+/** Saves, and does something else before the answer arrives. */
 const whileSaving = async (form: RecordFormState, then: 'stay' | 'close', type: () => void) => {
   const saving = form.save(then)
   await vi.waitUntil(() => form.saving && answers.length)

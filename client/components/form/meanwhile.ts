@@ -7,7 +7,7 @@ import { targetOf, type CrudFormField } from './fields'
 
 const own = 'custom.'
 
-/** The values of a company's own fields count one by one: the server keeps those that are not sent. */
+/** The company's own fields are compared one by one, because the server keeps those that are not sent. */
 export const apart = ({ custom, ...record }: AnyRecord): AnyRecord =>
   isPlainObject(custom)
     ? { ...record, ...Object.fromEntries(Object.entries(custom).map(([name, value]) => [own + name, value])) }
@@ -21,7 +21,7 @@ export const together = (record: AnyRecord): AnyRecord => {
   return { ...Object.fromEntries(others), ...(customs.length && { custom }) }
 }
 
-/** A record that was picked is the same while its id is, whatever becomes of it. The lines of a document are compared whole. */
+/** A chosen record counts as unchanged while its id is the same. Lines of a document are compared completely. */
 const asChosen = (value: unknown): unknown => {
   if (Array.isArray(value)) return value.map(entry => (isPlainObject(entry) ? chosenIn(entry) : entry))
   if (!isPlainObject(value)) return value
@@ -30,13 +30,16 @@ const asChosen = (value: unknown): unknown => {
 const chosenIn = (record: AnyRecord) =>
   Object.fromEntries(Object.entries(record).map(([name, value]) => [name, asChosen(value)]))
 
-/** The entries that two states of a record do not share. */
+/** The values that differ between two states of a record. */
 export const changedBetween = (before: AnyRecord, after: AnyRecord) =>
   [...new Set([...Object.keys(before), ...Object.keys(after)])].filter(
     name => !isSameWork(asChosen(before[name]), asChosen(after[name])),
   )
 
-/** Which of somebody's changes others have made too, in another way. Under another currency each amount means something else. */
+/**
+ * Which of the user's changes conflict with those of others. If somebody has changed the currency, all amounts
+ * conflict, because they mean something else.
+ */
 export const clashesOf = (mine: AnyRecord, before: AnyRecord, after: AnyRecord) => {
   const theirs = changedBetween(before, after)
   if (theirs.includes('currency') || (theirs.length && 'currency' in mine)) return theirs
@@ -49,7 +52,10 @@ const labelOf = (fields: CrudFormField[], name: string) => {
   return own ? t(own) : t(shared) === shared ? undefined : t(shared)
 }
 
-/** Tells what others have changed while a form was open, and asks whether to go on from there or with what was typed. */
+/**
+ * Shows what others have changed while the form was open. Asks whether to continue with their version or with what was
+ * typed.
+ */
 export const prefersNewer = (fields: CrudFormField[], clashes: string[]) => {
   const labels = [...new Set(clashes.flatMap(name => labelOf(fields, name) ?? []))]
   return agreed({

@@ -1,7 +1,7 @@
 import { inject, ref, type InjectionKey, type Ref } from 'vue'
 
-/** Whether the record of a form is another member's, so that its controls only show it. */
+/** Whether the form's record belongs to another member, so that it can only be read. */
 export const ofOthersKey: InjectionKey<Ref<boolean>> = Symbol('of others')
 
-/** For a control: whether the form around it only shows its record. */
+/** For controls: whether the surrounding form can only be read. */
 export const useOfOthers = () => inject(ofOthersKey, ref(false))

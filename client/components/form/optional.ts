@@ -1,4 +1,4 @@
 import { t } from '@/core/i18n'
 
-/** A message key's text, with the remark that the field may stay empty. */
+/** The text of a message key, followed by "(optional)". */
 export const optional = (label: string) => `${t(label)} (${t('shared.optional')})`

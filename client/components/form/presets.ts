@@ -4,11 +4,11 @@ import type { CrudFormField } from './fields'
 
 type Template = Pick<CrudFormField, 'type' | 'select'>
 
-/** Ready templates that a field can name. */
+/** Ready-made templates that a field can use by name. */
 const presets: Record<string, () => Template> = {
   currencies() {
     const central = useCentralStore()
-    // The form does not wait for them; a failure has been shown.
+    // The form does not wait for them. An error has already been shown.
     central.fetchCurrencies().catch(() => {})
     return {
       type: 'select',

@@ -1,7 +1,7 @@
 import { nextTick, type InjectionKey, type Ref } from 'vue'
 import { mark } from '@/core/kit-access'
 
-/** What the server has against a record, by field; a field of a line is named as `items.3.quantity`. */
+/** The server's errors for a record, by field. A field in a line has a name such as `items.3.quantity`. */
 export type Refusals = Record<string, string[]>
 
 export const refusalsKey: InjectionKey<Ref<Refusals>> = Symbol('refusals')
@@ -9,14 +9,17 @@ export const refusalsKey: InjectionKey<Ref<Refusals>> = Symbol('refusals')
 export const refusalsOf = (failure: unknown): Refusals =>
   (failure as { data?: { errors?: Refusals } })?.data?.errors ?? {}
 
-/** The control in this place says that it is wrong, and in which element the reason stands; without one that it is right. */
+/**
+ * Marks a control as wrong for screen readers, with the id of the element that contains the reason. Without a reason,
+ * removes the mark.
+ */
 export const tieFault = (place?: Element | null, reason?: string) =>
   mark(place?.querySelector('input, textarea, [role=combobox]'), {
     'aria-invalid': reason && true,
     'aria-describedby': reason,
   })
 
-/** A form's buttons are always in sight, but the field that holds the save back may be far from them, or on another tab. */
+/** Moves to the first wrong field. It may be far from the buttons, or in another tab. */
 export const showFirstFault = async (form?: Element | null) => {
   await nextTick()
   const wrong = form?.querySelector('.validate-input.is-invalid')
@@ -25,7 +28,7 @@ export const showFirstFault = async (form?: Element | null) => {
     tab.click()
     await nextTick()
   }
-  // Other controls may stand before the one that the label names, as the country before a phone number.
+  // There may be other controls before the one that belongs to the label, such as the country before a phone number.
   const { control } = (wrong?.previousElementSibling ?? {}) as Partial<HTMLLabelElement>
   const place = control ?? wrong?.querySelector<HTMLElement>('input, textarea, [tabindex="0"]')
   place?.focus({ preventScroll: true })

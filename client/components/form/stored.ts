@@ -1,5 +1,8 @@
 import type { InjectionKey } from 'vue'
 import type { Id } from '@/core/crud'
 
-/** How a form tells the dialog around it that its new record is stored, and that it goes on with that. */
+/**
+ * With this function, a form informs the dialog around it that a new record was saved and that the form stays open with
+ * it.
+ */
 export const storedKey: InjectionKey<(id: Id) => void> = Symbol('stored')

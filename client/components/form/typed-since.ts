@@ -4,8 +4,9 @@ import { copyOf, isPlainObject } from '@/core/helpers/copy'
 import { isSameWork } from '@/core/unsaved'
 
 /**
- * Keeps the values as they are sent. What it answers puts into the saved values whatever has been changed since, field by
- * field. Rows stay the objects that they are, so that nobody loses the cell in which he is typing, and get their ids.
+ * Remembers the values that are being sent. The returned function adds to the saved values everything that was changed
+ * since, field by field. Rows remain the same objects, so that the user stays in the cell in which he is typing; new
+ * rows get their ids.
  */
 export const typedSince = (values: AnyRecord) => {
   const copies = new WeakMap<object, unknown>()
@@ -19,7 +20,7 @@ export const typedSince = (values: AnyRecord) => {
   const mergeRows = (sent: any[], now: any[], saved: any[]) => {
     const ids = new Set(sent.map(row => row?.id))
     const byId = new Map(saved.map(row => [row?.id, row]))
-    // New rows are known by their order, unless the server has left some out.
+    // New rows are matched by their order, unless the server has left some out.
     const [added, stored] = [sent.filter(row => !row?.id), saved.filter(row => !ids.has(row?.id))]
     const savedOf = (row: AnyRecord) =>
       row.id ? byId.get(row.id) : added.length === stored.length ? stored[added.indexOf(row)] : undefined
@@ -33,7 +34,7 @@ export const typedSince = (values: AnyRecord) => {
   const merge = (sent: any, now: any, saved: any): any => {
     if (isSameWork(sent, now)) return saved
     if ([sent, now, saved].every(Array.isArray)) return mergeRows(sent, now, saved)
-    // Another record that was picked is no edit of the former one.
+    // If another record was chosen, that is not a change within the old one.
     const isEdited = [sent, now, saved].every(isPlainObject) && sent.id === now.id
     return isEdited ? mergeInto(now, sent, saved) : now
   }

@@ -4,8 +4,8 @@ import { moveOn } from '@/core/unsaved'
 import { storedKey } from './stored'
 
 /**
- * For a form that fills a page: opens the record that the route names, or a new one, which goes on under its own address
- * once it is saved. `edit` is the route with the record's id as its `parameter`.
+ * For forms that fill a page. Opens the record in the route or a new one. After a new record is saved, the page
+ * continues at its own address. `edit` is the name of the route with the record's id in `parameter`.
  */
 export const useFormPage = (edit: string, parameter: string, open: (id?: number) => unknown) => {
   const route = useRoute()

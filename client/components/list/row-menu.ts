@@ -35,7 +35,7 @@ export const offeredTo = <Row>(row: Row, actions: RowAction<Row>[]) =>
   actions.filter(({ shown }) => !shown || shown(row))
 
 /** The entry that a row shows as a button, because a menu would have only this one. */
-export const lonelyAction = <Row>(row: Row, actions: RowAction<Row>[]) => {
+export const onlyAction = <Row>(row: Row, actions: RowAction<Row>[]) => {
   const offered = offeredTo(row, actions)
   return offered.length === 1 && offered[0].alone ? offered[0] : undefined
 }

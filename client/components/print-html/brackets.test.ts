@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { bracketsAgainst, partMarks } from './brackets'
+import { bracketsAgainst, separateMarks } from './brackets'
 
 test.each([
   ['عقد توريد (A4)', 'rtl', []],
@@ -13,7 +13,7 @@ test.each([
 test('marks of direction stand beside the words that they hold', () => {
   const cell = document.createElement('td')
   cell.textContent = 'رقم \u2068ورق A4\u2069.'
-  partMarks(cell)
+  separateMarks(cell)
   expect([...cell.childNodes].map(({ textContent }) => textContent)).toEqual([
     'رقم ',
     '\u2068',

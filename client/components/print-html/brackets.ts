@@ -76,7 +76,7 @@ export const turnBrackets = (content: Element) => {
  * If a word contains a direction mark, the renderer draws it letter by letter, which separates Arabic letters. So each
  * mark becomes a text node of its own. Nothing else changes.
  */
-export const partMarks = (content: Element) => {
+export const separateMarks = (content: Element) => {
   const walker = content.ownerDocument.createTreeWalker(content, NodeFilter.SHOW_TEXT)
   while (walker.nextNode()) {
     const text = walker.currentNode as Text

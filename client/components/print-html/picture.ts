@@ -1,4 +1,4 @@
-import { partMarks, turnBrackets } from './brackets'
+import { separateMarks, turnBrackets } from './brackets'
 import { blocksOf, headsOf, sizeOf, type Block, type TableHead } from './page-cuts'
 
 /** Something that can be drawn in pieces. Its size is in its own pixels. */
@@ -61,7 +61,7 @@ const prepareCopy = async (copy: Document, content: HTMLElement) => {
   content.getBoundingClientRect()
   await copy.fonts.ready
   turnBrackets(content)
-  partMarks(content)
+  separateMarks(content)
 }
 
 /** Phones do not allow a canvas with more pixels. */

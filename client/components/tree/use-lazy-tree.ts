@@ -5,7 +5,7 @@ import type { Id } from '@/core/crud'
 export const topLevel = -1
 
 /** Reads a node again for its form. The server returns only whole levels, so the node is searched in its level. */
-export const nodeAnew = async <Node extends { id: Id; parent_id?: Id | null }>(
+export const reloadNode = async <Node extends { id: Id; parent_id?: Id | null }>(
   load: (parentId: Id) => Promise<Node[]>,
   node?: Node,
 ) => node && (await load(node.parent_id ?? topLevel)).find(({ id }) => id === node.id)

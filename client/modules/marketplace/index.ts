@@ -72,7 +72,7 @@ export const marketplace = defineApp({
       ],
     },
   ],
-  // The pages require no permission themselves. Each entry names the one without which the server refuses the page.
+  // The pages require no right themselves. Each entry names the one without which the server refuses the page.
   menu: [
     {
       key: 'ecom_dashboard',

@@ -7,7 +7,7 @@ export type PurchaseType = 'invoice' | 'purchase_order' | 'bounce_invoice'
 export interface PurchaseKind {
   type: PurchaseType
   collection: `${PurchaseType}s`
-  /** The name of the list's route. The names of the form's routes and of the permissions begin with it. */
+  /** The name of the list's route. The names of the form's routes and of the rights begin with it. */
   route: `pms_${PurchaseType}s`
   /** The route parameter of the form, and the field in which the server proposes the next number. */
   idName: 'invoice_id' | 'order_id'

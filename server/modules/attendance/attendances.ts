@@ -22,7 +22,7 @@ import { settingValue } from '../settings/values'
 import { findVisibleSupplier } from '../suppliers/access'
 import { shortSupplier } from '../suppliers/record'
 import { shortMember } from '../team/members'
-import { clockOf, isOfOurTime } from './calendar'
+import { clockOf, isPlausibleDate } from './calendar'
 import { renewMonths } from './renewal'
 import { attendances, type AttendanceRow } from './tables'
 import { texts } from './texts'
@@ -117,7 +117,7 @@ const wantedTime = (context: Context) => {
   if (attendance_at === undefined || attendance_at === null || attendance_at === '') return now(context)
   if (!context.can(mayChoose)) throw forbidden()
   const chosen = asDate(attendance_at)
-  if (!chosen || !isOfOurTime(chosen)) throw invalid({ attendance_at: 'wrong' })
+  if (!chosen || !isPlausibleDate(chosen)) throw invalid({ attendance_at: 'wrong' })
   return chosen
 }
 

@@ -14,7 +14,7 @@ import { holidays, type HolidayRow } from './tables'
 export const clockOf = (context: Context) => companyTimeZone()(context)
 
 /** Other years are typing errors, and calendars cannot calculate with them. */
-export const isOfOurTime = (moment: Date) => moment.getUTCFullYear() >= 1970 && moment.getUTCFullYear() < 3000
+export const isPlausibleDate = (moment: Date) => moment.getUTCFullYear() >= 1970 && moment.getUTCFullYear() < 3000
 
 /** A holiday includes its whole first and last day. */
 export const daysOfHoliday = ({ starts_at, ends_at }: Pick<HolidayRow, 'starts_at' | 'ends_at'>, timeZone: string) => ({

@@ -4,7 +4,7 @@ import { record, type RecordFrom } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { hrPath } from '../people/organization'
-import { clockOf, daysOfHoliday, isOfOurTime } from './calendar'
+import { clockOf, daysOfHoliday, isPlausibleDate } from './calendar'
 import { renewMonths } from './renewal'
 import { holidays, type HolidayRow } from './tables'
 
@@ -28,9 +28,9 @@ export default resource(`${hrPath}/holidays`, holidayRecord, {
   check(_context, values, before): FieldErrors | undefined {
     const { title, starts_at, ends_at } = { ...before, ...values } as HolidayRow
     if (title.length > longestTitle) return { title: 'too_long' }
-    if (!isOfOurTime(starts_at)) return { starts_at: 'wrong' }
+    if (!isPlausibleDate(starts_at)) return { starts_at: 'wrong' }
     if (ends_at < starts_at) return { ends_at: 'before_start' }
-    if (!isOfOurTime(ends_at)) return { ends_at: 'wrong' }
+    if (!isPlausibleDate(ends_at)) return { ends_at: 'wrong' }
   },
   saved: (context, holiday, _body, before) => follow(context, [before, holiday]),
   async remove(context, holiday) {

@@ -27,7 +27,7 @@ export const entityRecord = record(entities, {
 })
 export type BookableEntity = RecordFrom<typeof entityRecord>
 
-/** Places stand only where their property has a floor. */
+/** A place can be only on a floor that its property has. */
 const faultOfFloor = async (context: Context, { property_id, floor_number }: EntityRow): Promise<FieldErrors> => {
   await arrangeProperty(context, property_id)
   const property = await propertyResource.row(context, property_id).catch(() => undefined)
@@ -42,7 +42,7 @@ export const entityResource = resource(at, entityRecord, {
   where: { floor: floor => equals(entities.floor_number, floor) },
   scope: () => isNull(entities.deleted_at),
   order: [asc(entities.id)],
-  /** The plan of a floor shows all its places. */
+  /** The plan of a floor shows all its places, so its list has no pages. */
   paged: ({ query }) => !(query.property_id && query.floor_number),
   rights: {
     view: ['pbs_entities_view', 'pbs_reservations_view'],
@@ -61,7 +61,7 @@ export const entityResource = resource(at, entityRecord, {
     }
   },
   async saved(context, row, _body, before) {
-    // What is reserved moves along.
+    // Its reservations move with it.
     if (before && differ(row, before, 'property_id', 'floor_number'))
       await context.db
         .update(reservations)
@@ -92,7 +92,10 @@ const readLayout = (given: unknown): EntityLayout => {
   return withinPlan(layout)
 }
 
-/** Stores the boxes that somebody has moved. Places that are gone meanwhile keep nobody from saving the others. */
+/**
+ * Stores where somebody has moved the boxes. If some places have been deleted in the meantime, the others are still
+ * saved.
+ */
 const saveLayout = async (context: Context) => {
   const layouts = new Map(
     asList(context.body.entities).map(entry => [asId(asObject(entry).id), readLayout(asObject(entry).editor_data)]),

@@ -170,7 +170,7 @@ export const unpost = async (context: Context, source: Reference, kind?: Journal
 }
 
 /** Changes the date of all journals of one kind, for all sources of a class. They keep their exchange rates. */
-export const redate = async (context: Context, type: string, kind: JournalKind, date: Date) => {
+export const changeJournalDates = async (context: Context, type: string, kind: JournalKind, date: Date) => {
   await holdBooks(context)
   const { db } = context
   const moved = and(eq(journals.source_type, type), eq(journals.kind, kind))

@@ -1,4 +1,4 @@
-import { isRating, questionsBehind } from '@contract/education'
+import { isRating, matchingQuestions } from '@contract/education'
 import { and, asc, avg, desc, eq, inArray, isNotNull, sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { among } from '../../core/columns'
@@ -43,7 +43,7 @@ const storedQuestions = ({ db }: Context, survey: number) =>
 const saveQuestions = async (context: Context, survey_id: number, labels: string[]) => {
   const { db } = context
   const former = await storedQuestions(context, survey_id)
-  const found = questionsBehind(labels, former)
+  const found = matchingQuestions(labels, former)
   const gone = former.filter(question => !found.includes(question))
   if (gone.length) await db.delete(surveyQuestions).where(among(surveyQuestions.id, idsOf(gone)))
   for (const [position, label] of labels.entries()) {

@@ -7,7 +7,7 @@ import { finderOf, repeats, spreadsheetImport } from '../../core/import'
 import { asNumber } from '../../core/query'
 import { forbidden, invalid } from '../../core/refusal'
 import { visibleRecord } from '../../core/visible-record'
-import { credit, debit, openAccounts, post, redate, requiredRate } from '../books'
+import { credit, debit, openAccounts, post, changeJournalDates, requiredRate } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
 import { customers } from '../customers/tables'
 import { balanceOf } from './statements'
@@ -30,7 +30,7 @@ const adjustOpeningBalances = async (context: Context) => {
   const date = await readDate(context, context.body.date)
   if (date && refusalOf(context, { path: customersPath, app: ['general-finances', 'ga'] })) throw forbidden()
   await openAccounts(context, modelClass.customer)
-  if (date) await redate(context, modelClass.customer, 'opening_balance', date)
+  if (date) await changeJournalDates(context, modelClass.customer, 'opening_balance', date)
   return done(context, 'updated')
 }
 

@@ -25,7 +25,7 @@ const rateRecord = record(roomRates)
 export type RoomRate = RecordFrom<typeof rateRecord> & { price?: { amount: number } | null }
 
 /** Finds records whose period overlaps a range of days. */
-export const touching = (first: PgColumn, last: PgColumn) => (range: unknown, context: Context) => {
+export const overlapping = (first: PgColumn, last: PgColumn) => (range: unknown, context: Context) => {
   const [from, to] = asList(range).map(day => asDay(day, context))
   return and(from ? gte(last, from) : undefined, to ? lte(first, to) : undefined)
 }
@@ -47,7 +47,7 @@ export const rateResource = resource(ratesPath, rateRecord, {
   filters: ['room_id', 'room_type'],
   where: {
     date_range: (range, context) => during(roomRates.starts_at, range, context),
-    period: touching(roomRates.starts_at, roomRates.ends_at),
+    period: overlapping(roomRates.starts_at, roomRates.ends_at),
   },
   scope: ofHotel(roomRates.hotel_id),
   order: [desc(roomRates.starts_at), desc(roomRates.id)],

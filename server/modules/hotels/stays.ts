@@ -9,7 +9,7 @@ import { filled } from '../../core/texts'
 import { mostNights, refuseFull } from './free'
 import { filteredByMaker, hotelsPath, ofHotel, pathHotel } from './hotels'
 import { renewPackage } from './packages'
-import { ratesFor, roomOfHotel, touching } from './rates'
+import { ratesFor, roomOfHotel, overlapping } from './rates'
 import { stayRecord } from './stay-record'
 import { rooms, stays, type RoomRow, type StayRow } from './tables'
 import { texts } from './texts'
@@ -82,7 +82,7 @@ export const stayResource = resource(staysPath, stayRecord, {
     'created_by_reservation',
   ],
   filters: ['room_id', 'room_type'],
-  where: { period: touching(stays.starts_at, stays.ends_at) },
+  where: { period: overlapping(stays.starts_at, stays.ends_at) },
   scope: async (context, purpose) =>
     purpose === 'view' ? ofHotel(stays.hotel_id)(context) : void (await ofHotel(stays.hotel_id)(context)),
   extra: ratesBeside,

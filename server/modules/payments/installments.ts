@@ -8,7 +8,8 @@ import { findAccount, holdBooks, unpost, type Reference, type WalletIds } from '
 import { settingValue } from '../settings/values'
 import type { FlowValues } from './flows'
 import { dueAfter, loadPayable, moreThanDue, paidOutAs, payableOf, type Payable } from './payables'
-import { changeRow, deleteRow, insertRow, named, refused, rowOf } from './rows'
+import { placeOn, removeInstallment, splitOff } from './installment-rows'
+import { changeRow, insertRow, named, refused, rowOf } from './rows'
 import { followsTotal, installmentsOf, isCompleted, moneyOf, settle, tiedTo, writeAutomaticRevenue } from './settle'
 import { afterTakingBack } from './sync'
 import { revenues, scheduledPayments, type InstallmentRow } from './tables'
@@ -18,29 +19,21 @@ import { checkChoice, chosenWallet } from './wallet'
 type Written = 'id' | 'status' | 'pay_at' | 'completed_at' | 'confirmed_at' | 'amount' | 'discount' | 'method' | 'notes'
 type Links = 'revenue_id' | 'cash_receipt_id' | 'completable_type' | 'completable_id'
 
-/** What is not named stays as it is. Check details and a rate of the day go to the revenue that completing makes. */
+/**
+ * Fields that are not given stay as they are. Details of a check and the exchange rate go to the revenue that is
+ * created on completion.
+ */
 export type InstallmentValues = Partial<Pick<InstallmentRow, Written | Links> & WalletIds> &
   Pick<FlowValues, 'details' | 'check_status' | 'due_date' | 'currency_rate'>
 
-/** The document that takes the money meant for one: an invoiced order's goes to its invoice. */
+/** The document that receives the money for `meant`. For an invoiced order that is its invoice. */
 export const collectingDocument = async (context: Context, meant: Reference): Promise<[Reference, Payable]> => {
   if (paidOutAs(meant.type)) throw notFound()
   const payable = await loadPayable(context, meant)
   return payable.invoice ? collectingDocument(context, payable.invoice) : [meant, payable]
 }
 
-/** The columns by which an installment says what its document says. */
-export const placeOn = ({ type, id }: Reference, payable: Payable) => ({
-  payable_type: type,
-  payable_id: id,
-  order_id: payable.is === 'order' ? id : (payable.state === 'open' && payable.order?.id) || null,
-  invoice_id: payable.is === 'invoice' ? id : null,
-  branch_id: payable.branch_id,
-  currency: payable.currency,
-  currency_rate: payable.order_rate ?? payable.rate,
-})
-
-/** A company with both apps may say that nothing is collected before it is invoiced. */
+/** If a company has both apps, it can require an invoice before money is collected. */
 const awaitsInvoice = async (context: Context, payable: Payable) =>
   payable.is === 'order' &&
   [appRegistry.CRM.key, appRegistry.Invoices.key].every(app => context.tenant.apps.includes(app)) &&
@@ -67,7 +60,10 @@ const completion = (context: Context, { completable_type = null, completable_id 
   call_id: completable_type === modelClass.crmCall ? completable_id : null,
 })
 
-/** A revenue that a member has entered can be tied if it is the party's and has enough money that is not tied yet. */
+/**
+ * A revenue that a member has entered can be linked if it belongs to the same customer and has enough money that is not
+ * linked yet.
+ */
 const checkTie = async (context: Context, id: number, payable: Payable, money: number, installment?: number) => {
   const revenue = await rowOf(context, revenues, id).catch(() => undefined)
   const others = (await tiedTo(context, [id])).filter(row => row.id !== installment)
@@ -81,7 +77,7 @@ const checkTie = async (context: Context, id: number, payable: Payable, money: n
   if (!fits) throw refused('revenue_id', texts.revenue_unfit)
 }
 
-/** The revenue of a completed installment: the one that is typed, the one that it has, or a new one. */
+/** The revenue of a completed installment: the chosen one, the existing one, or a new one. */
 const revenueFor = async (
   context: Context,
   [document, payable]: [Reference, Payable],
@@ -114,7 +110,7 @@ const revenueFor = async (
   return (await writeAutomaticRevenue(context, document, payable, revenue, own)).id
 }
 
-/** Plans or completes an installment of a document; with an `id` it changes that one. */
+/** Plans or completes an installment of a document. With an `id`, changes that one. */
 export const saveInstallment = async (context: Context, meant: Reference, values: InstallmentValues) => {
   await holdBooks(context)
   const before = values.id ? await rowOf(context, scheduledPayments, values.id) : undefined
@@ -177,12 +173,7 @@ export const saveInstallment = async (context: Context, meant: Reference, values
   return rowOf(context, scheduledPayments, id)
 }
 
-export const removeInstallment = async (context: Context, installment: InstallmentRow) => {
-  await unpost(context, { type: modelClass.scheduledPayment, id: installment.id })
-  await deleteRow(context, scheduledPayments, installment)
-}
-
-/** Deletes an installment. The revenue that was made for it is canceled; one that was tied to it is free again. */
+/** Deletes an installment. A revenue that was created for it is canceled; a linked revenue becomes free again. */
 export const cancelInstallment = async (context: Context, id: number) => {
   await holdBooks(context)
   const installment = await rowOf(context, scheduledPayments, id)
@@ -191,7 +182,10 @@ export const cancelInstallment = async (context: Context, id: number) => {
   await afterTakingBack(context, [installment])
 }
 
-/** A document that is paid by a plan from now on no longer takes its cash as paid. Nobody has lost money by that. */
+/**
+ * When a document changes to payment in installments, its cash is no longer assumed to be paid. No real money is lost
+ * by that.
+ */
 export const forgetCash = async (context: Context, document: Reference, rows: InstallmentRow[]) => {
   await holdBooks(context)
   const cash = rows.filter(followsTotal)
@@ -203,29 +197,9 @@ export const forgetCash = async (context: Context, document: Reference, rows: In
   )
 }
 
-/** Leaves an installment so much of its amount, and this of its discount; the rest becomes another like it. */
-export const splitOff = async (
-  context: Context,
-  installment: InstallmentRow,
-  amount: number,
-  discount = Math.min(installment.discount, amount),
-) => {
-  if (amount >= installment.amount) return installment
-  const { currency, revenue_id } = installment
-  const part = (amount: number, discount: number) => ({
-    amount,
-    discount,
-    revenue_id: amount > discount ? revenue_id : null,
-  })
-  const left = roundMoney(installment.amount - amount, currency)
-  const rest = part(left, Math.min(left, Math.max(0, roundMoney(installment.discount - discount, currency))))
-  await insertRow(context, scheduledPayments, { ...installment, id: undefined, ...rest })
-  return changeRow(context, scheduledPayments, installment, part(amount, discount))
-}
-
 /**
- * Spreads money over documents, the oldest first, and in each over its oldest pending installments, splitting or adding
- * one. Without an amount, all that is due is paid.
+ * Divides money among documents, the oldest first, and within each among its pending installments, the oldest first.
+ * Installments are split or added where needed. Without an amount, everything due is paid.
  */
 export const collect = async (
   context: Context,
@@ -286,8 +260,8 @@ export const collect = async (
 }
 
 /**
- * For a new cash order or a newly published cash invoice, after `syncPayable`: in place of its plan it gets one
- * installment for its due, which follows the total until it is confirmed.
+ * For a new cash order or a newly published cash invoice; call it after `syncPayable`. Replaces the plan by one
+ * installment for the due amount. It changes with the document's total until it is confirmed.
  */
 export const collectInCash = async (
   context: Context,

@@ -1,4 +1,4 @@
-import { fallsOn, monthNearest, plannedOn } from '@contract/action-plans'
+import { isDaySomewhere, monthNearest, plannedOn } from '@contract/action-plans'
 import { isTruthy } from '@contract/values'
 import { and, eq, inArray } from 'drizzle-orm'
 import { done } from '../../core/answers'
@@ -126,7 +126,7 @@ const store = async (asked: Context) => {
   for (const day of days) {
     const planned_on = plannedOn(plan.period_date, day)
     if (!planned_on) throw invalid({ day: 'wrong' })
-    if (details.starts_at && !fallsOn(details.starts_at, planned_on)) throw invalid({ starts_at: 'wrong' })
+    if (details.starts_at && !isDaySomewhere(details.starts_at, planned_on)) throw invalid({ starts_at: 'wrong' })
     const slot = known.find(other => other.day === day)
     if (slot) refuseChanged(body, slot)
     if (!slot) await refuseFrozen(context, plan)

@@ -8,7 +8,7 @@ import { company } from '../../testing/suite'
 import { credit, debit, post } from '../books'
 import { customers } from '../customers/tables'
 import { items } from '../items/tables'
-import { cancelStock, moveStock, recost, type StockLine, type StockMove } from '../stock'
+import { cancelStock, moveStock, setReceiptCosts, type StockLine, type StockMove } from '../stock'
 import { warehouses } from '../stock/tables'
 import { renewWaiting } from './orders'
 
@@ -99,7 +99,7 @@ test('desks are worth their materials and overheads to the cent, also when the l
   })
   expect(books).not.toHaveProperty('production')
 
-  await asOwner(here, context => recost(context, opening.id, new Map([[leg, 1031 / 30]])))
+  await asOwner(here, context => setReceiptCosts(context, opening.id, new Map([[leg, 1031 / 30]])))
   const after = await trialBalance(here)
   expect(after).toMatchObject({ costOfGoods: 584.34, inventory: 5031 - 1612.4 + 1753.03 - 584.34 })
   expect(after).not.toHaveProperty('production')

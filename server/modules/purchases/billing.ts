@@ -9,7 +9,7 @@ import { onRecordEvent } from '../../core/events'
 import { Refusal, type FieldErrors } from '../../core/refusal'
 import { filled } from '../../core/texts'
 import { settingValue } from '../settings/values'
-import { recost } from '../stock'
+import { setReceiptCosts } from '../stock'
 import { stockLines, stockTransactions } from '../stock/tables'
 import { defineBilledNotes } from '../warehouses'
 import { quantityOf } from './documents'
@@ -69,7 +69,7 @@ const landedCosts = async (context: Context, invoice: InvoiceRow) => {
 }
 
 const restoreCosts = async (context: Context, note: number) => {
-  if ((await linesOfNote(context, note)).some(line => line.landed_cost !== null)) await recost(context, note)
+  if ((await linesOfNote(context, note)).some(line => line.landed_cost !== null)) await setReceiptCosts(context, note)
 }
 
 /**
@@ -81,7 +81,8 @@ export const costBilledNote = async (context: Context, invoice: InvoiceRow, befo
   if (before?.reference_id && before.reference_id !== note) await restoreCosts(context, before.reference_id)
   if (!note) return
   if (stateOf(invoice) !== 'open') await restoreCosts(context, note)
-  else if (await invoicesTakeOverCosting(context)) await recost(context, note, await landedCosts(context, invoice))
+  else if (await invoicesTakeOverCosting(context))
+    await setReceiptCosts(context, note, await landedCosts(context, invoice))
 }
 
 const goodsIn = (lines: unknown) =>

@@ -12,7 +12,7 @@ import { forbidden, invalid, notFound } from '../../core/refusal'
 import { companyTimeZone } from '../../core/dates'
 import { attachFiles } from '../files/record'
 import { mailCarrier } from './mail-providers'
-import { proveMail } from './second-factor'
+import { requireWorkingMail } from './second-factor'
 import { listPairs, replacePairs } from './secure-access'
 import { smsCarrier } from './sms'
 import { settings } from './tables'
@@ -55,7 +55,7 @@ const save = async (context: Context) => {
   const defined = findDefinition(context.body.group, context.body.key)
   if (!defined) throw invalid({ key: 'wrong' })
   if (!mayWrite(context, defined)) throw forbidden()
-  await proveMail(context, defined)
+  await requireWorkingMail(context, defined)
   return transaction(context, inside => store(inside, defined))
 }
 

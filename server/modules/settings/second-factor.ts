@@ -17,7 +17,7 @@ const trialMail = {
  * If login codes cannot be delivered, nobody can log in. So a test mail must first reach the member who switches them
  * on.
  */
-export const proveMail = async (context: Context, { group, key, cast }: SettingDefinition) => {
+export const requireWorkingMail = async (context: Context, { group, key, cast }: SettingDefinition) => {
   const { body, user, tenant, locale } = context
   if (group !== 'security' || key !== 'two_fa_disabled' || body.value === undefined || cast!(body.value)) return
   if (!(await transaction(context, inside => settingValue<boolean>(inside, group, key)))) return

@@ -442,7 +442,7 @@ export const cancelStock = async (context: Context, id: number) => {
 }
 
 /** Gives a receipt the unit costs of a purchase invoice, by item. Without `costs`, its own costs apply again. */
-export const recost = async (context: Context, id: number, costs: Map<number, number> = new Map()) => {
+export const setReceiptCosts = async (context: Context, id: number, costs: Map<number, number> = new Map()) => {
   const before = await storedNote(context, id)
   const lines = before.lines.map(line => ({ ...line, landed_cost: costs.get(line.item_id) ?? null }))
   await context.db

@@ -7,7 +7,7 @@ import {
   moveStock,
   moveWhatIsOpen,
   onRevalued,
-  recost,
+  setReceiptCosts,
   revalue,
   stockLevels,
   stockLots,
@@ -73,9 +73,9 @@ test('a back-dated, recosted or canceled receipt revalues what has left since, a
 
   const late = await note('receiving_note', 5, { quantity: 20, cost: 115 })
   expect(await trialBalance(here)).toMatchObject({ inventory: 3360, costOfGoods: 440, purchases: -2800 })
-  await run(context => recost(context, late.id, new Map([[item_id, 130]])))
+  await run(context => setReceiptCosts(context, late.id, new Map([[item_id, 130]])))
   expect(await trialBalance(here)).toMatchObject({ inventory: 3620, costOfGoods: 480 })
-  await run(context => recost(context, late.id))
+  await run(context => setReceiptCosts(context, late.id))
   expect(await levels()).toEqual([[27, 3360, 0]])
 
   await run(context => cancelStock(context, late.id))
@@ -243,7 +243,7 @@ test('goods are worth what they were made of, to the cent, also when a material 
       if (reference_type === materials.type)
         await revalue(context, [{ note: made!.id, item_id: desk, worth: await worthOf(context, id) }])
   })
-  await run(context => recost(context, legs.id, new Map([[leg, 1031 / 30]])))
+  await run(context => setReceiptCosts(context, legs.id, new Map([[leg, 1031 / 30]])))
   expect(await trialBalance(here)).toMatchObject({ accrued: -overheads, costOfGoods: 584.34 })
   await expectSoundBooks(here)
 })

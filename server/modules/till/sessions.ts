@@ -19,7 +19,7 @@ import { posDevices, posSessions, type PosSessionRow } from './tables'
 import { texts } from './texts'
 
 export const base = 'modules/pos'
-/** A cashier is a person: no program stands at the counter. */
+/** Only a person can be a cashier, not a program. */
 export const cashier: Access = { for: 'person', can: 'pos_access_operator' }
 
 const openSessions = (context: Context, where: SQL) =>
@@ -31,7 +31,7 @@ const openSessions = (context: Context, where: SQL) =>
 export const currentSession = async (context: Context) =>
   (await openSessions(context, eq(posSessions.member_id, context.member!.id))).at(0)
 
-/** Where a session sells, and the warehouse that its goods leave, if the stock follows its sales. */
+/** The branch of a session, and the warehouse that supplies its goods if sales change the stock. */
 export const placeOf = async (context: Context, { device_id }: PosSessionRow) => {
   const { db, tenant } = context
   const [{ branch_id, warehouse_id }] = await db.select().from(posDevices).where(eq(posDevices.id, device_id))
@@ -54,7 +54,7 @@ const endSessions = async (context: Context, where: SQL) => {
   return ended
 }
 
-// Nobody else could end the session of somebody who has left, and his device would stay taken.
+// Ends the open session of somebody who has left. Nobody else could end it, and his device would remain in use.
 onRecordEvent(async (context, { table, name, record }) => {
   if (table === members && (name === 'deleted' || record.activated === false))
     await endSessions(context, eq(posSessions.member_id, record.id))
@@ -111,7 +111,7 @@ const current = async (context: Context) => {
   return { data: found ? (await sessionRecord.complete(context, [found]))[0] : null }
 }
 
-/** What the counter has left of the goods that are asked for; nothing where no sale needs any. */
+/** How much of the requested goods the counter still has. Empty if sales do not change the stock. */
 const stock = async (context: Context) => {
   const session = await currentSession(context)
   const warehouse_id = session && (await placeOf(context, session)).warehouse_id

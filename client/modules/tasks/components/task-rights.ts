@@ -1,7 +1,7 @@
 import { useAuthStore } from '@/core/stores/auth'
 import type { BoardTask } from '../store'
 
-/** Members who work on a task may complete it and record their time, even without the permission to change tasks. */
+/** Members who work on a task may complete it and record their time, even without the right to change tasks. */
 export const worksOn = ({ members }: Pick<BoardTask, 'members'>) => {
   const { $can, member } = useAuthStore()
   return $can('tm_modify_tasks') || members.some(({ id }) => id === member?.id)
