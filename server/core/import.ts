@@ -1,13 +1,8 @@
-import { eq, getTableColumns, type InferInsertModel, type InferSelectModel } from 'drizzle-orm'
-import type { PgTable, PgUpdateSetSource } from 'drizzle-orm/pg-core'
-import { isDeepStrictEqual } from 'node:util'
 import { done } from './answers'
-import { among, type LocalText } from './columns'
+import type { LocalText } from './columns'
 import type { Context } from './context'
 import { post, type Access } from './endpoint'
-import { raise } from './events'
 import { storeOnce } from './once'
-import type { AnyRow, Fields, RecordOf, RecordType } from './record'
 import { invalid, Refusal, type FieldErrors } from './refusal'
 import { readSpreadsheet } from './spreadsheet'
 import { fieldLabel, say, type Locale, type Words } from './texts'
@@ -156,85 +151,4 @@ export const readerOf = (words: Record<string, Words>) => {
 export const repeats = (taken: Iterable<string | null> = []) => {
   const seen = new Set([...taken].map(plain))
   return (value: string) => seen.size === seen.add(plain(value)).size
-}
-
-/** A statement takes a limited number of values. */
-const mostValues = 30_000
-
-/** Stores any number of rows, and answers them in their order. */
-export const insertAll = async <T extends PgTable>({ db }: Context, table: T, rows: InferInsertModel<T>[]) => {
-  const size = Math.floor(mostValues / Object.keys(getTableColumns(table)).length)
-  const stored: InferSelectModel<T>[] = []
-  for (let start = 0; start < rows.length; start += size) {
-    const part = db.insert(table as PgTable).values(rows.slice(start, start + size))
-    stored.push(...((await part.returning()) as InferSelectModel<T>[]))
-  }
-  return stored
-}
-
-const completedAtOnce = 500
-
-/** Raises "created" for rows that were stored together. */
-export const raiseCreated = async <T extends PgTable, F extends Fields>(
-  context: Context,
-  type: RecordType<T, F>,
-  rows: InferSelectModel<T>[],
-) => {
-  for (let start = 0; start < rows.length; start += completedAtOnce)
-    for (const record of await type.complete(context, rows.slice(start, start + completedAtOnce)))
-      await raise(context, { name: 'created', table: type.table, record })
-}
-
-/** Makes the same change to any number of rows, raises "updated" for each, and answers their records. */
-export const updateAll = async <T extends PgTable, F extends Fields>(
-  context: Context,
-  type: RecordType<T, F>,
-  rows: (InferSelectModel<T> & { id: number })[],
-  values: PgUpdateSetSource<T>,
-) => {
-  const { table } = type
-  const records: RecordOf<T, F>[] = []
-  for (let start = 0; start < rows.length; start += completedAtOnce) {
-    const former = new Map(rows.slice(start, start + completedAtOnce).map(row => [row.id, row]))
-    const changing = context.db.update(table as PgTable).set(values)
-    const changed = (await changing
-      .where(among(getTableColumns(table).id, [...former.keys()]))
-      .returning()) as typeof rows
-    for (const [index, record] of (await type.complete(context, changed)).entries()) {
-      const after = changed[index]
-      await raise(context, { name: 'updated', table, record, before: former.get(after.id), after })
-      records.push(record)
-    }
-  }
-  return records
-}
-
-/** What a row of a spreadsheet makes of a stored record, or of a new one. */
-export interface ReadRow<T extends PgTable> {
-  before?: InferSelectModel<T>
-  values: Partial<InferInsertModel<T>>
-}
-
-/** Adds the new rows, changes those stored ones that are to be otherwise, and tells of each. */
-export const storeRows = async <T extends PgTable, F extends Fields>(
-  context: Context,
-  type: RecordType<T, F>,
-  rows: ReadRow<T>[],
-) => {
-  const table = type.table as PgTable
-  const added = rows.filter(({ before }) => !before).map(({ values }) => values)
-  await raiseCreated(context, type, await insertAll(context, type.table, added as InferInsertModel<T>[]))
-
-  const changed: [before: AnyRow, after: AnyRow][] = []
-  for (const { before, values } of rows as { before?: AnyRow; values: AnyRow }[]) {
-    if (!before || Object.entries(values).every(([field, value]) => isDeepStrictEqual(value, before[field]))) continue
-    const changing = context.db
-      .update(table)
-      .set(values)
-      .where(eq(getTableColumns(table).id, before.id))
-    changed.push([before, (await changing.returning())[0]])
-  }
-  const records = await type.complete(context, changed.map(([, after]) => after) as InferSelectModel<T>[])
-  for (const [index, [before, after]] of changed.entries())
-    await raise(context, { name: 'updated', table, record: records[index], before, after })
 }

@@ -1,8 +1,9 @@
 import type { Context } from './context'
 import { refusalOf, type Access, type Endpoint } from './endpoint'
+import type { Query } from './query'
 import type { AnyRow } from './record'
 
-interface Offered {
+export interface Offered {
   /** What a picker is told of each record. */
   names: readonly string[]
   /** What it may ask, beside the page. */
@@ -29,12 +30,9 @@ export const alsoForPickers = (endpoint: Endpoint, { names, params = [], app = e
   },
 })
 
-/** The page of a list shows all records. A picker asks for no page, and offers those with this flag. */
-export const offeredBy = (flag: string, [list, ...others]: Endpoint[]): Endpoint[] => [
-  {
-    ...list,
-    answer: (context: Context) =>
-      list.answer(context.query.page ? context : { ...context, query: { ...context.query, [flag]: 'true' } }),
-  },
-  ...others,
-]
+/** The page of a list shows all records. Without a page it answers a picker, for which these query fields hold unless it names them. */
+export const offering = (defaults: Query, list: Endpoint): Endpoint => ({
+  ...list,
+  answer: (context: Context) =>
+    list.answer(context.query.page ? context : { ...context, query: { ...defaults, ...context.query } }),
+})

@@ -18,6 +18,20 @@ export class Refusal extends Error {
 export const faultsOfNegatives = <Name extends string>(values: { [K in Name]?: number | null }, names: Name[]) =>
   Object.fromEntries(names.filter(name => (values[name] ?? 0) < 0).map(name => [name, 'not_negative'])) as FieldErrors
 
+/** The result, or undefined if it was refused. Any other failure, such as one of the database, is thrown on. */
+export const unlessRefused = <T>(asked: Promise<T>): Promise<T | undefined> =>
+  asked.catch(refusal => {
+    if (refusal instanceof Refusal) return undefined
+    throw refusal
+  })
+
+/** The record that a field refers to. A record that the caller cannot open counts as missing. */
+export const namedIn = async <T>(field: string, asked: Promise<T>) => {
+  const found = await unlessRefused(asked)
+  if (!found) throw invalid({ [field]: 'missing_record' })
+  return found
+}
+
 export const notFound = () => new Refusal(404, 'not_found')
 export const forbidden = () => new Refusal(403, 'forbidden')
 export const invalid = (errors: FieldErrors, text: Refusal['text'] = 'invalid') => new Refusal(422, text, errors)

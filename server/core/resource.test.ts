@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { company } from '../testing/suite'
+import { notFound, unlessRefused } from './refusal'
 
 const areas = 'modules/common/resources/areas'
 
@@ -29,6 +30,25 @@ test('a resource keeps, lists, changes and removes records in their full form', 
     status: 404,
     body: { message: 'This record does not exist' },
   })
+})
+
+test('a list without a page is for pickers, and leaves out what is no longer in use', async () => {
+  const { owner } = await company()
+  const tags = 'modules/tm/tags'
+  for (const name of ['urgent', 'old']) await owner.post(tags, { name, color: '#ff0000', archived: name === 'old' })
+  const names = async (query: string) =>
+    (await owner.get(`${tags}?${query}`)).body.data.map(({ name }: { name: string }) => name)
+  expect([await names(''), await names('page=1'), await names('archived=1')]).toEqual([
+    ['urgent'],
+    ['urgent', 'old'],
+    ['old'],
+  ])
+})
+
+test('a refused record counts as missing, but a failure is not taken for one', async () => {
+  const failing = (error: Error) => unlessRefused(Promise.reject(error))
+  expect(await failing(notFound())).toBeUndefined()
+  await expect(failing(new Error('connection lost'))).rejects.toThrow('connection lost')
 })
 
 test('wrong input is refused with every wrong field and stores nothing', async () => {

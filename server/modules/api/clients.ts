@@ -4,11 +4,11 @@ import { randomBytes } from 'node:crypto'
 import { done } from '../../core/answers'
 import { takeTurns, type Context } from '../../core/context'
 import { post, put } from '../../core/endpoint'
-import { raise } from '../../core/events'
 import { asId, asList } from '../../core/query'
 import { record, type RecordFrom } from '../../core/record'
 import { invalid, notFound, Refusal } from '../../core/refusal'
 import { refuseChanged, resource } from '../../core/resource'
+import { updateRow } from '../../core/rows'
 import { seal, unseal } from '../../core/sealed'
 import { checkRightsChange, mayChangeRights } from '../team/rights'
 import { apiClients } from './tables'
@@ -46,10 +46,7 @@ const change = async (context: Context, values: (client: Row) => Partial<Row>) =
   const [before] = await db.select().from(apiClients).where(eq(apiClients.id, id)).for('update')
   if (!before) throw notFound()
   refuseChanged(context.body, before)
-  const [after] = await db.update(apiClients).set(values(before)).where(eq(apiClients.id, id)).returning()
-  const [saved] = await clientRecord.complete(context, [after])
-  await raise(context, { name: 'updated', table: apiClients, record: saved, before, after })
-  return done(context, 'updated', saved)
+  return done(context, 'updated', await updateRow(context, clientRecord, before, values(before)))
 }
 
 const regenerate = (context: Context) =>

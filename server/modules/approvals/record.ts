@@ -132,11 +132,10 @@ export const recordsToApprove = ({ db, member, api_client }: Context, type: stri
     .innerJoin(approvalApprovers, eq(approvalApprovers.approval_id, approvals.id))
     .where(and(eq(approvals.approvable_type, type), eq(approvalApprovers.member_id, api_client ? 0 : member!.id)))
 
-/** Whoever has to approve a record can read it, even without the app and the right that others need. */
+/** For the `get` of a resource: whoever has to approve a record can read it, even without the app and the right that others need. */
 export const readByApprovers =
   (type: string) =>
   (endpoint: Endpoint): Endpoint => {
-    if (endpoint.method !== 'GET' || !endpoint.path.endsWith('/{id}')) return endpoint
     const app = ['common' as const, ...[endpoint.app ?? appOfPath(endpoint.path) ?? []].flat()]
     const answer: Endpoint['answer'] = async context => {
       const refusal = refusalOf(context, endpoint)

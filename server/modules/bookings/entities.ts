@@ -5,11 +5,11 @@ import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { put } from '../../core/endpoint'
-import { raise } from '../../core/events'
 import { asId, asList, asNumber, asObject } from '../../core/query'
 import { one, record, shownOnlyWithout, type RecordFrom } from '../../core/record'
 import { faultsOfNegatives, invalid, Refusal, type FieldErrors } from '../../core/refusal'
 import { differ, equals, resource } from '../../core/resource'
+import { updateRow } from '../../core/rows'
 import { filled } from '../../core/texts'
 import { entityCategoryRecord, path } from './catalog'
 import { currentReservation, stillReserved, takeTurnsAt, upcomingReservation } from './occupancy'
@@ -30,7 +30,7 @@ export type BookableEntity = RecordFrom<typeof entityRecord>
 /** A place can be only on a floor that its property has. */
 const faultOfFloor = async (context: Context, { property_id, floor_number }: EntityRow): Promise<FieldErrors> => {
   await arrangeProperty(context, property_id)
-  const property = await propertyResource.row(context, property_id).catch(() => undefined)
+  const property = await propertyResource.seen(context, property_id)
   if (!property) return { property_id: 'missing_record' }
   return floor_number > Math.min(property.floors, mostFloors) ? { floor_number: texts.no_such_floor } : {}
 }
@@ -102,14 +102,7 @@ const saveLayout = async (context: Context) => {
   )
   const standing = and(among(entities.id, [...layouts.keys()].filter(Boolean)), isNull(entities.deleted_at))
   const rows = await context.db.select().from(entities).where(standing).orderBy(entities.id).for('update')
-  for (const before of rows) {
-    const [after] = await context.db
-      .update(entities)
-      .set({ editor_data: layouts.get(before.id) })
-      .where(eq(entities.id, before.id))
-      .returning()
-    await raise(context, { name: 'updated', table: entities, record: after, before, after })
-  }
+  for (const before of rows) await updateRow(context, entityRecord, before, { editor_data: layouts.get(before.id) })
   return done(context, 'updated')
 }
 

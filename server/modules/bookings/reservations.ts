@@ -5,12 +5,12 @@ import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
 import { asBorder, now } from '../../core/dates'
 import { put } from '../../core/endpoint'
-import { raise } from '../../core/events'
 import { linesOf } from '../../core/lines'
 import { asId } from '../../core/query'
 import { one, only, record, shownOnlyWithout, type RecordFrom } from '../../core/record'
 import { faultsOfNegatives, invalid, Refusal, type FieldErrors } from '../../core/refusal'
 import { differ, during, enteredBy, matches, resource, type ResourceOptions } from '../../core/resource'
+import { updateRow } from '../../core/rows'
 import { sumRows } from '../../core/totals'
 import { baseCurrency } from '../common/exchange-rates'
 import { faultOfCustomer } from '../customers/access'
@@ -90,7 +90,7 @@ const faultOfPlace = async (
 ): Promise<FieldErrors> => {
   const { entity_id, property_id, floor } = reservation
   if (property_id && differ(reservation, before, 'property_id', 'floor')) {
-    const property = await propertyResource.row(context, property_id).catch(() => undefined)
+    const property = await propertyResource.seen(context, property_id)
     if (!property) return { property_id: 'missing_record' }
     if (floor && (floor < 1 || floor > property.floors)) return { floor: texts.no_such_floor }
   }
@@ -230,15 +230,8 @@ const heldRow = async ({ db }: Context, id: number) =>
   (await db.select().from(reservations).where(eq(reservations.id, id)).for('update'))[0] as ReservationRow | undefined
 
 /** Takes the place from a reservation, which keeps all else: also the price at which it was made. */
-const takePlaceFrom = async (context: Context, before: ReservationRow) => {
-  const [after] = await context.db
-    .update(reservations)
-    .set({ entity_id: null })
-    .where(eq(reservations.id, before.id))
-    .returning()
-  const [told] = await reservationRecord.complete(context, [after])
-  await raise(context, { name: 'updated', table: reservations, record: told, before, after })
-}
+const takePlaceFrom = (context: Context, before: ReservationRow) =>
+  updateRow(context, reservationRecord, before, { entity_id: null })
 
 /**
  * Seats a reservation at another place. One that the plan still showed there gives way to it, as `replaces`; one that a

@@ -1,7 +1,7 @@
 import { and, asc, eq, ne } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { onRecordEvent } from '../../core/events'
-import { invalid, Refusal } from '../../core/refusal'
+import { invalid, namedIn } from '../../core/refusal'
 import { findOrder, refuseOrder, tieOrder, visibleOrder } from '../sales'
 import { salesOrders, type OrderRow } from '../sales/tables'
 import { texts as salesTexts } from '../sales/texts'
@@ -13,9 +13,7 @@ import { texts } from './texts'
 export const checkOrder = async (context: Context, call: CallRow, before?: CallRow) => {
   const { sales_order_id: id, customer_id } = call
   if (!id || (id === before?.sales_order_id && customer_id === before.customer_id)) return
-  const order = await visibleOrder(context, id).catch(refusal => {
-    throw refusal instanceof Refusal ? invalid({ sales_order_id: 'missing_record' }) : refusal
-  })
+  const order = await namedIn('sales_order_id', visibleOrder(context, id))
   if (order.customer_id !== customer_id) throw invalid({ sales_order_id: texts.order_of_another })
 }
 

@@ -1,9 +1,9 @@
 import { and, eq, isNull, sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
-import { raise } from '../../core/events'
 import { hasCarrier, sendAll } from '../../core/outbox'
 import { invalid, Refusal } from '../../core/refusal'
+import { updateRow } from '../../core/rows'
 import { backgroundTask } from '../../core/tasks'
 import { publicAddress } from '../../settings'
 import { addressees, eachAddressOnce, filteredAudience } from '../messages/audience'
@@ -62,13 +62,5 @@ export const startCampaign = async (context: Context, before: CampaignRow) => {
   if (!(await hasCarrier(context, 'mail'))) throw new Refusal(409, 'no_mail_provider')
   await db.execute(sql`insert into ${campaignMails} (campaign_id, "to")
     select ${id}::int, unnest(${sql.param(await addressesOf(context, before))}::text[])`)
-  const [after] = await db
-    .update(campaigns)
-    .set({ started_at: now(context) })
-    .where(eq(campaigns.id, id))
-    .returning()
-  await handOver(context, { id })
-  const [record] = await campaignRecord.complete(context, [after])
-  await raise(context, { name: 'updated', table: campaigns, record, before, after })
-  return record
+  return updateRow(context, campaignRecord, before, { started_at: now(context) }, () => handOver(context, { id }))
 }

@@ -51,7 +51,7 @@ interface Described {
   /** Who may delete fields. The default is whoever may change them. */
   canDelete?: PermissionKey
   /** Who may read the fields. The default is the members of the path's app. */
-  readers?: Access['for']
+  readers?: Pick<Access, 'for' | 'app'>
   /** Which of the fields a reader gets. The default is all. */
   scope?: ResourceOptions['scope']
   /** Further columns that requests can write. */
@@ -88,8 +88,7 @@ export const ownFieldEndpoints = (
       values.order = Number(last.order ?? -1) + 1
     },
   }
-  const [create] = resource(path, table, { ...options, methods: ['create'] })
-  const [update] = resource(path, table, { ...options, methods: ['update'] })
+  const { create, update } = resource(path, table, { ...options, methods: ['create', 'update'] }).endpoints
 
   const createOrUpdate = (context: Context) =>
     context.body.id ? update.answer({ ...context, params: { id: String(context.body.id) } }) : create.answer(context)
@@ -108,7 +107,7 @@ export const ownFieldEndpoints = (
   }
 
   return [
-    ...resource(path, table, { ...options, methods: ['list', 'get'], for: readers, scope, paged: false }),
+    ...resource(path, table, { ...options, methods: ['list', 'get'], ...readers, scope, paged: false }),
     post(path, createOrUpdate, { can }),
     post(`${path}/reorder`, reorder, { can }),
     ...resource(path, table, { ...options, methods: ['delete'], rights: { delete: canDelete } }),

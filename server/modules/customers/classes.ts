@@ -1,6 +1,5 @@
 import { and, asc, eq, or, sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import type { Endpoint } from '../../core/endpoint'
 import type { FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { readsTranslatedName } from '../common/translated-name'
@@ -9,11 +8,8 @@ import { categoryRecord, kindRecord, statusRecord } from './record'
 import { customerCategories, customerKinds, customers, customerStatuses } from './tables'
 import { texts } from './texts'
 
-/** Serves the same endpoints in two forms: with pages if the query asks for a page, and otherwise as a whole list. */
-const wholeUnlessPaged = (made: (paged: boolean) => Endpoint[]): Endpoint[] => {
-  const [[page, ...others], [whole]] = [made(true), made(false)]
-  return [{ ...page, answer: context => (context.query.page ? page : whole).answer(context) }, ...others]
-}
+/** If the query asks for no page, the answer is the whole list. */
+const paged = ({ query }: Context) => Boolean(query.page)
 
 /** The two ways to classify a customer. Each has two levels. */
 const classings = {
@@ -38,17 +34,15 @@ const checkParent = async (
 }
 
 const classResource = (path: string, classing: Classing) =>
-  wholeUnlessPaged(paged =>
-    resource(`modules/common/resources/customers/${path}`, classing.type as typeof statusRecord, {
-      paged,
-      perPage: 50,
-      fields: ['name', 'parent_id'],
-      search: ['name'],
-      order: [sql`coalesce(parent_id, id)`, sql`parent_id nulls first`, sql`id`],
-      rights: { create: 'admin', update: 'admin', delete: 'admin' },
-      check: (context, { parent_id }, before) => checkParent(context, classing, parent_id, before as never),
-    }),
-  )
+  resource(`modules/common/resources/customers/${path}`, classing.type as typeof statusRecord, {
+    paged,
+    perPage: 50,
+    fields: ['name', 'parent_id'],
+    search: ['name'],
+    order: [sql`coalesce(parent_id, id)`, sql`parent_id nulls first`, sql`id`],
+    rights: { create: 'admin', update: 'admin', delete: 'admin' },
+    check: (context, { parent_id }, before) => checkParent(context, classing, parent_id, before as never),
+  })
 
 type Classed = Partial<Record<Classing['main' | 'sub'], number | null>>
 
@@ -72,20 +66,18 @@ export const firstStatus = (all: (typeof customerStatuses.$inferSelect)[], statu
   return { status_id: status_id ?? first?.parent_id ?? null, sub_status_id: first?.id ?? null }
 }
 
-const categories = wholeUnlessPaged(paged =>
-  resource('modules/common/customers/categories', categoryRecord, {
-    paged,
-    fields: [],
-    search: ['name'],
-    order: [asc(customerCategories.id)],
-    rights: {
-      create: ['common_create_customers', 'common_update_customers'],
-      update: 'common_update_customers',
-      delete: 'hd_delete_customer_categories',
-    },
-    ...readsTranslatedName,
-  }),
-)
+const categories = resource('modules/common/customers/categories', categoryRecord, {
+  paged,
+  fields: [],
+  search: ['name'],
+  order: [asc(customerCategories.id)],
+  rights: {
+    create: ['common_create_customers', 'common_update_customers'],
+    update: 'common_update_customers',
+    delete: 'hd_delete_customer_categories',
+  },
+  ...readsTranslatedName,
+})
 
 export default [
   ...classResource('statuses', classings.status),

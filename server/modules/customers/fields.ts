@@ -13,7 +13,7 @@ export const inPortal = or(customerFields.is_public, customerFields.user_editabl
 
 export default ownFieldEndpoints('modules/common/resources/customers/fields', customerFields, {
   can: 'common_modify_customer_fields',
-  readers: 'user',
+  readers: { for: 'user' },
   scope: ({ customer }) => (customer ? inPortal : undefined),
   fields: ['user_editable', 'is_public', 'customer_root_type'],
   set: 'customer_root_type',

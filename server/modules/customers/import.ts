@@ -2,9 +2,10 @@ import { customerSheetColumns, type CustomerSheetColumn } from '@contract/custom
 import { eq, isNull } from 'drizzle-orm'
 import type { LocalText } from '../../core/columns'
 import type { Context } from '../../core/context'
-import { finderOf, insertAll, raiseCreated, repeats, spreadsheetImport, type Cells } from '../../core/import'
+import { finderOf, repeats, spreadsheetImport, type Cells } from '../../core/import'
 import { readInput } from '../../core/input'
-import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
+import { collecting, invalid, type FieldErrors } from '../../core/refusal'
+import { insertAll, raiseCreated } from '../../core/rows'
 import { fieldLabel, filled } from '../../core/texts'
 import { users } from '../auth/tables'
 import { placeReader } from '../central/places'
@@ -36,13 +37,6 @@ type NewCustomer = typeof customers.$inferInsert
 /** Reads some columns of a row and notes their errors. */
 type Part = (cells: Row, errors: FieldErrors) => Partial<NewCustomer> | Promise<Partial<NewCustomer>>
 
-const noting = async <T>(errors: FieldErrors, reading: Promise<T>) =>
-  reading.catch(refusal => {
-    if (!(refusal instanceof Refusal && refusal.errors)) throw refusal
-    Object.assign(errors, refusal.errors)
-    return undefined
-  })
-
 /** Finds what a cell names. An empty cell is no error. */
 const named = <Found>(
   cells: Row,
@@ -72,7 +66,7 @@ const plainPart = async (context: Context): Promise<Part> => {
     ])
     given.referral ||= 'Other'
     given.currency = named(cells, 'currency', currencyNamed, errors)?.code ?? own
-    const values = ((await noting(errors, readInput(context, customers, Object.keys(given) as [], given))) ??
+    const values = ((await readInput(context, customers, Object.keys(given) as [], given).catch(collecting(errors))) ??
       {}) as Partial<typeof customers.$inferSelect>
     if (values.root_type && !roots.includes(values.root_type)) errors.root_type = 'wrong'
     Object.assign(errors, checkFigures(values))
@@ -195,10 +189,11 @@ export const companyReader = async (context: Context) => {
     const cells = { ...noCells, ...given }
     const customer = {} as NewCustomer
     for (const part of parts) Object.assign(customer, await part(cells, errors))
-    const contacts = await noting(
-      errors,
-      readContacts(context, contactsIn(cells, cells.company_name || '-'), customer.country_code || home),
-    )
+    const contacts = await readContacts(
+      context,
+      contactsIn(cells, cells.company_name || '-'),
+      customer.country_code || home,
+    ).catch(collecting(errors))
     return { customer, contacts: contacts?.map(withCountryCode) ?? [], tags: tagNames(cells.tags.split(/[,،]/)) }
   }
 }

@@ -73,11 +73,11 @@ const findByNumber = async (context: Context) => {
   return { data: id ? (await calledCustomer.select(context, eq(customers.id, id)))[0] : null }
 }
 
-const [updateOwn] = resource('account/customer', customerRecord, {
+const { update: updateOwn } = resource('account/customer', customerRecord, {
   ...changing,
   fields: ownFields,
   methods: ['update'],
-})
+}).endpoints
 
 /** For customers who change their own record in the portal. */
 const changeOwnRecord = async (context: Context) => {

@@ -1,11 +1,11 @@
 import { and, eq } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
-import { raise } from '../../core/events'
 import { storeOnce } from '../../core/once'
 import { hashPassword } from '../../core/passwords'
 import { asId } from '../../core/query'
 import { invalid, notFound, Refusal } from '../../core/refusal'
+import { updateRow } from '../../core/rows'
 import { checkNewPassword } from '../auth/password'
 import { users } from '../auth/tables'
 import { ownCustomers } from './access'
@@ -41,9 +41,6 @@ export const createPortalUser = async (context: Context) => {
         password,
       })
       .returning()
-    const [after] = await db.update(customers).set({ user_id: user.id }).where(eq(customers.id, before.id)).returning()
-    const saved = (await customerRecord.find(inside, before.id))!
-    await raise(inside, { name: 'updated', table: customers, record: saved, before, after })
-    return done(inside, 'created', saved)
+    return done(inside, 'created', await updateRow(inside, customerRecord, before, { user_id: user.id }))
   })
 }

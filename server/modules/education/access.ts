@@ -3,15 +3,10 @@ import { and, eq, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
 import { rowsOf } from '../../core/database'
-import { ofEveryBranch, type Endpoint } from '../../core/endpoint'
 import { groups, groupStudents, lecturers, sessions } from './tables'
 
 export const staffPath = 'modules/lms/members'
 export const portalPath = 'modules/lms/customers'
-
-/** For records that belong to all branches, such as students. The branch matters only for the books. */
-export const ofAllBranches = (endpoints: Endpoint[]) =>
-  endpoints.map(endpoint => (endpoint.method === 'GET' ? ofEveryBranch(endpoint) : endpoint))
 
 /** Whether this member is the lecturer. */
 export const taughtBy = (lecturer: SQLWrapper, member: number) =>

@@ -5,7 +5,6 @@ import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { del, post } from '../../core/endpoint'
 import { raise } from '../../core/events'
-import { alsoForPickers } from '../../core/pickers'
 import { asId, asIds } from '../../core/query'
 import { one, record, type RecordFrom } from '../../core/record'
 import { invalid, notFound } from '../../core/refusal'
@@ -23,6 +22,7 @@ const keys = Object.values(changing)
 export const groupResource = resource(path, groupRecord, {
   fields: ['name', 'starts_at', 'ends_at', 'course_item_id', 'visibility'],
   rights: { view: 'lms_view_groups', create: keys, update: changing, delete: changing },
+  alsoForPickers: { names: shortGroupNames, params: ['customer_id'] },
   search: ['name'],
   where: {
     date_range: (range, context) => during(groups.ends_at, range, context),
@@ -146,14 +146,4 @@ const remove = del(
   { can: keys },
 )
 
-export default [
-  ...groupResource.map(endpoint =>
-    endpoint.method === 'GET'
-      ? alsoForPickers(endpoint, { names: shortGroupNames, params: ['customer_id'] })
-      : endpoint,
-  ),
-  ...ofGroup,
-  ...everywhere,
-  add,
-  remove,
-]
+export default [...groupResource, ...ofGroup, ...everywhere, add, remove]

@@ -9,6 +9,7 @@ import { asId } from '../../core/query'
 import { one, record, withheld, type AnyRow, type RecordFrom } from '../../core/record'
 import { notFound, Refusal } from '../../core/refusal'
 import { resource, type ResourceOptions } from '../../core/resource'
+import { updateRow } from '../../core/rows'
 import { shortUser } from '../auth/users'
 import { customers } from '../customers/tables'
 import { shortMember } from '../team/members'
@@ -118,19 +119,13 @@ export const portalInquiries = resource(`${portalPath}/inquiries`, portalRecord,
   },
 })
 
-const close = async ({ db, ...context }: Context, { id, closed_at }: InquiryRow) => {
-  const values = { closed_at: closed_at ?? now(context) }
-  return (await db.update(inquiries).set(values).where(eq(inquiries.id, id)).returning())[0]
-}
+const closed = (context: Context, { closed_at }: InquiryRow) => ({ closed_at: closed_at ?? now(context) })
 
 const closeByStaff = put(
   `${staffPath}/inquiries/{id}/close`,
   async context => {
     const before = await staffInquiries.row(context, context.params.id, 'update')
-    const after = await close(context, before)
-    const [record] = await inquiryRecord.complete(context, [after])
-    await raise(context, { name: 'updated', table: inquiries, record, before, after })
-    return done(context, texts.closed_now, record)
+    return done(context, texts.closed_now, await updateRow(context, inquiryRecord, before, closed(context, before)))
   },
   { can: 'lms_modify_inquiries' },
 )
@@ -139,7 +134,8 @@ const closeByStudent = put(
   `${portalPath}/inquiries/{id}/close`,
   async context => {
     const before = await portalInquiries.row(context, context.params.id, 'update')
-    const after = await close(context, before)
+    const closing = context.db.update(inquiries).set(closed(context, before)).where(eq(inquiries.id, before.id))
+    const [after] = await closing.returning()
     await tellOfStudent(context, 'updated', after, before)
     return done(context, texts.closed_now, (await portalRecord.complete(context, [after]))[0])
   },

@@ -1,4 +1,3 @@
-import { alsoForPickers, offeredBy } from '../../core/pickers'
 import { during, resource } from '../../core/resource'
 import { staffPath } from './access'
 import { renewFees } from './fees'
@@ -13,6 +12,7 @@ const lecturers = resource(`${staffPath}/lecturers`, lecturerRecord, {
     update: 'lms_modify_lecturers',
     delete: 'lms_modify_lecturers',
   },
+  alsoForPickers: { names: ['id', 'name', 'member_id'] },
   search: ['name'],
   check: (_context, { cost_amount = 0 }) => (cost_amount < 0 ? { cost_amount: 'not_negative' } : undefined),
   async saved(context, lecturer, _body, before) {
@@ -30,12 +30,8 @@ const sessionRooms = resource(`${staffPath}/session-rooms`, roomRecord, {
   },
   search: ['name'],
   filters: ['enabled'],
+  inPickers: { enabled: true },
   where: { date_range: (range, context) => during(rooms.created_at, range, context) },
 })
 
-export default [
-  ...lecturers.map(endpoint =>
-    endpoint.method === 'GET' ? alsoForPickers(endpoint, { names: ['id', 'name', 'member_id'] }) : endpoint,
-  ),
-  ...offeredBy('enabled', sessionRooms),
-]
+export default [...lecturers, ...sessionRooms]

@@ -2,13 +2,13 @@ import { and, asc, desc, eq, gt, inArray, lte } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { resource } from '../../core/resource'
-import { ofAllBranches, ownGroups, ownSessions, portalPath } from './access'
+import { ownGroups, ownSessions, portalPath } from './access'
 import { portalGroupRecord, portalMaterialRecord, portalSessionRecord } from './record'
 import { groups, materials, sessions } from './tables'
 
 // What a student can read: his groups, their sessions and the published materials.
 
-const reading = { for: 'user', fields: [] } as const
+const reading = { for: 'user', fields: [], everyBranch: true } as const
 
 const studentGroups = resource(`${portalPath}/groups`, portalGroupRecord, {
   ...reading,
@@ -59,10 +59,4 @@ const studentMaterials = resource(`${portalPath}/sessions/articles`, portalMater
   scope: publishedMaterials,
 })
 
-export default ofAllBranches([
-  ...studentGroups,
-  ...sessionsOfGroup,
-  ...studentSessions,
-  ...materialsOfSession,
-  ...studentMaterials,
-])
+export default [...studentGroups, ...sessionsOfGroup, ...studentSessions, ...materialsOfSession, ...studentMaterials]

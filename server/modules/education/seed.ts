@@ -1,7 +1,7 @@
 import { momentOn, onClock } from '@contract/time-zones'
 import type { PermissionKey } from '@contract/apps'
 import { eq, isNotNull, lt } from 'drizzle-orm'
-import { insertAll } from '../../core/import'
+import { insertAll } from '../../core/rows'
 import type { Seeding } from '../../core/seeding'
 import { customers } from '../customers/tables'
 import { portalPath, staffPath } from './access'

@@ -6,17 +6,16 @@ import { workingBranch } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
 import { asDay, companyTimeZone } from '../../core/dates'
 import { post } from '../../core/endpoint'
-import { insertAll, raiseCreated } from '../../core/import'
 import { readInput } from '../../core/input'
-import { alsoForPickers } from '../../core/pickers'
 import { asDate, asIds, asList, asObject } from '../../core/query'
 import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
 import { figures } from '../../core/report'
 import { orThisMonth } from '../../core/report-scope'
 import { during, equals, resource } from '../../core/resource'
+import { insertAll, raiseCreated } from '../../core/rows'
 import { filled } from '../../core/texts'
 import { syncPayable } from '../payments'
-import { isStudentOf, ofAllBranches, staffPath } from './access'
+import { isStudentOf, staffPath } from './access'
 import { costOf, feeAt, isPaidFor, sessionReference } from './fees'
 import { tellOfSessions } from './notices'
 import { keptSessions, sessionRecord, shortSessionNames } from './record'
@@ -77,6 +76,8 @@ const agreedFee = async (context: Context, session: SessionRow, before?: Session
 export const sessionResource = resource(path, sessionRecord, {
   fields: ['name', 'group_id', 'lecturer_id', 'student_id', 'student_count', 'room_id', 'meeting_link'],
   rights: { view: 'lms_view_sessions', create: [...keys], update: [...keys], delete: [...keys] },
+  everyBranch: true,
+  alsoForPickers: { names: shortSessionNames, params: ['group_id'] },
   scope: keptSessions,
   search: ['name'],
   order: [desc(sessions.starts_at), desc(sessions.id)],
@@ -232,10 +233,4 @@ export const sessionsCalendar = figures(
   { can: 'lms_view_sessions' },
 )
 
-export default [
-  ...ofAllBranches(sessionResource).map(endpoint =>
-    endpoint.method === 'GET' ? alsoForPickers(endpoint, { names: shortSessionNames, params: ['group_id'] }) : endpoint,
-  ),
-  schedule,
-  sessionsCalendar,
-]
+export default [...sessionResource, schedule, sessionsCalendar]

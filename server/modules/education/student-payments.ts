@@ -30,7 +30,7 @@ import {
 import { scheduledPayments } from '../payments/tables'
 import { enterInstallment, longestPlan, withdrawInstallment } from '../sales'
 import { shortMember } from '../team/members'
-import { isStudentOf, ofAllBranches, staffPath } from './access'
+import { isStudentOf, staffPath } from './access'
 import { shortGroup, shortStudent } from './record'
 import { studentPayments, type StudentPaymentRow } from './tables'
 import { texts } from './texts'
@@ -169,6 +169,7 @@ const changing = { own: 'lms_modify_student_payments', all: 'lms_modify_student_
 
 export const studentPaymentResource = resource(`${staffPath}/student-payments`, studentPaymentRecord, {
   fields: ['customer_id', 'group_id', 'type', 'amount'],
+  everyBranch: true,
   rights: {
     view: 'lms_view_student_payments',
     create: Object.values(changing),
@@ -217,7 +218,7 @@ export const studentPaymentResource = resource(`${staffPath}/student-payments`, 
   },
 })
 
-export default ofAllBranches(studentPaymentResource)
+export default studentPaymentResource
 
 // What the accountants see.
 

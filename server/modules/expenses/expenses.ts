@@ -114,4 +114,4 @@ export default resource(expensesPath, expenseRecord, {
     await removeApproval(context, type, id)
     await context.db.delete(expenses).where(eq(expenses.id, id))
   },
-}).map(readByApprovers(type))
+}).served({ get: readByApprovers(type) })

@@ -3,11 +3,11 @@ import { bodySizes } from '../../core/body'
 import { defineApp } from '../../core/app-module'
 import { transaction, type Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
-import { raise } from '../../core/events'
 import { readInput } from '../../core/input'
 import { asNumber } from '../../core/query'
 import { forbidden, invalid, notFound } from '../../core/refusal'
 import { resource, type ResourceOptions } from '../../core/resource'
+import { raiseCreated } from '../../core/rows'
 import { countTraffic } from '../../core/traffic'
 import { attached, protectedFiles, seenFiles } from './access'
 import { answerFile, keepFile, newSlug, receive, removeFiles } from './disk'
@@ -88,9 +88,8 @@ const remove = async (context: Context, entry: Row) => {
 
 /** The answer has no message, because the list of uploads already shows each result. */
 const stored = async (context: Context, row: Row) => {
-  const [entry] = await fileRecord.complete(context, [row])
-  await raise(context, { name: 'created', table: fileEntries, record: entry })
-  return { data: entry }
+  const [data] = await raiseCreated(context, fileRecord, [row])
+  return { data }
 }
 
 const upload = async (context: Context) =>

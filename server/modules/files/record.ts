@@ -2,10 +2,10 @@ import { and, asc, eq, inArray, or, sql } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
 import { among, kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
-import { raise } from '../../core/events'
 import { asIds } from '../../core/query'
 import { dealt, idsOf, one, record, type Field, type RecordFrom } from '../../core/record'
 import { invalid, type FieldErrors } from '../../core/refusal'
+import { raiseCreated } from '../../core/rows'
 import { defineTexts, filled } from '../../core/texts'
 import { users } from '../auth/tables'
 import { members } from '../team/tables'
@@ -120,8 +120,7 @@ const takeUploads = async (context: Context, ids: number[], { field = ownUploads
     .where(and(among(fileEntries.id, ids), eq(fileEntries.waits_for, field)))
     .returning()
   if (kinds && !taken.every(({ detail }) => isOneOf(detail!.mime_type, kinds))) throw invalid({ files: 'file_type' })
-  for (const entry of await fileRecord.complete(context, taken))
-    await raise(context, { name: 'created', table: fileEntries, record: entry })
+  await raiseCreated(context, fileRecord, taken)
   return idsOf(taken)
 }
 

@@ -1,5 +1,4 @@
 import { eq } from 'drizzle-orm'
-import { offeredBy } from '../../core/pickers'
 import { record, type RecordFrom } from '../../core/record'
 import { resource } from '../../core/resource'
 import { readsTranslatedName, translatedName } from '../common/translated-name'
@@ -11,20 +10,20 @@ export const labelRecord = record(ticketLabels, translatedName)
 /** Categories and labels have the same fields. */
 export type TicketClass = RecordFrom<typeof categoryRecord>
 
-const options = { fields: ['is_visible'], search: ['name'], filters: ['is_visible'], ...readsTranslatedName } as const
+const options = {
+  fields: ['is_visible'],
+  search: ['name'],
+  filters: ['is_visible'],
+  inPickers: { is_visible: true },
+  ...readsTranslatedName,
+} as const
 
 export default [
-  ...offeredBy(
-    'is_visible',
-    resource('modules/hd/members/categories', categoryRecord, {
-      ...options,
-      rights: { delete: 'hd_delete_categories' },
-    }),
-  ),
-  ...offeredBy(
-    'is_visible',
-    resource('modules/hd/members/labels', labelRecord, { ...options, rights: { delete: 'hd_delete_labels' } }),
-  ),
+  ...resource('modules/hd/members/categories', categoryRecord, {
+    ...options,
+    rights: { delete: 'hd_delete_categories' },
+  }),
+  ...resource('modules/hd/members/labels', labelRecord, { ...options, rights: { delete: 'hd_delete_labels' } }),
   ...resource('modules/hd/users/categories', categoryRecord, {
     for: 'user',
     methods: ['list'],

@@ -1,7 +1,6 @@
 import type { Context } from '../../core/context'
-import { raise } from '../../core/events'
 import { linked, one, only, record, withheld, type RecordFrom } from '../../core/record'
-import { eq } from 'drizzle-orm'
+import { updateRow } from '../../core/rows'
 import { shortUser } from '../auth/users'
 import { attachedFiles } from '../files/record'
 import { shortMember } from '../team/members'
@@ -32,9 +31,5 @@ export type PortalTicket = RecordFrom<typeof portalTicketRecord>
 export type TicketMessage = RecordFrom<typeof messageRecord>
 
 /** Changes a ticket in ways that its form does not offer, such as closing it, and raises the event. */
-export const changeTicket = async (context: Context, before: TicketRow, values: Partial<TicketRow>) => {
-  const [after] = await context.db.update(tickets).set(values).where(eq(tickets.id, before.id)).returning()
-  const [saved] = await ticketRecord.complete(context, [after])
-  await raise(context, { name: 'updated', table: tickets, record: saved, before, after })
-  return saved
-}
+export const changeTicket = (context: Context, before: TicketRow, values: Partial<TicketRow>) =>
+  updateRow(context, ticketRecord, before, values)

@@ -4,7 +4,7 @@ import { valueCasts } from '@contract/values'
 import { and, eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { asNumber } from '../../core/query'
-import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
+import { invalid, namedIn, Refusal, type FieldErrors } from '../../core/refusal'
 import { visibleRecord } from '../../core/visible-record'
 import { holdBooks } from '../books'
 import { invoiceTemplates } from '../central/tables'
@@ -20,12 +20,6 @@ import type { InvoiceRow } from './tables'
 import { texts } from './texts'
 
 type Step = (context: Context, invoice: InvoiceRow, before?: InvoiceRow) => Promise<Partial<InvoiceRow>>
-
-/** Treats a record that the caller cannot open like one that does not exist. */
-const named = <Row>(field: string, found: Promise<Row>) =>
-  found.catch(refusal => {
-    throw refusal instanceof Refusal ? invalid({ [field]: 'missing_record' }) : refusal
-  })
 
 const origins = new Map<string, Step>()
 
@@ -47,7 +41,7 @@ const origin: Step = async (context, invoice, before) => {
   }
   const target =
     moved && targetable_id
-      ? await named('targetable_id', visibleRecord(context, targetable_type, targetable_id, { toChange: true }))
+      ? await namedIn('targetable_id', visibleRecord(context, targetable_type, targetable_id, { toChange: true }))
       : undefined
   if (type !== 'invoices') return { sales_order_id: null, service_order_id: null }
   if (before && moved && origins.has(before.targetable_type ?? '')) throw new Refusal(409, texts.keeps_origin)
@@ -59,7 +53,7 @@ const origin: Step = async (context, invoice, before) => {
   const inherited: number | null = before?.sales_order_id ?? orders[targetable_type ?? ''] ?? null
   const sales_order_id = invoice.sales_order_id ?? inherited
   if (sales_order_id !== inherited)
-    await named('sales_order_id', visibleOrder(context, sales_order_id, { toChange: true }))
+    await namedIn('sales_order_id', visibleOrder(context, sales_order_id, { toChange: true }))
   const complete = targetable_id ? origins.get(targetable_type ?? '') : undefined
   const own = await complete?.(context, invoice, moved ? undefined : before)
   return { sales_order_id, service_order_id: null, ...own }
@@ -98,7 +92,7 @@ const rate: Step = async (context, invoice, before) => {
     return { reference_id: null, currency_rate: await documentRate(context, currency, given, before, invoice_date) }
   }
   if (reference_id !== before?.reference_id)
-    await named('reference_id', visibleRecord(context, modelClass.invoice, reference_id, { toChange: true }))
+    await namedIn('reference_id', visibleRecord(context, modelClass.invoice, reference_id, { toChange: true }))
   const sale = (await findInvoice(context, reference_id))!
   if (sale.type !== 'invoices' || !isPublished(sale))
     throw invalid({ reference_id: texts.unfit_reference }, texts.unfit_reference)

@@ -8,11 +8,11 @@ import { storedDocument } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { del, get, post, put, type Endpoint } from '../../core/endpoint'
-import { raise } from '../../core/events'
 import { takingLines } from '../../core/lines'
 import { asId, asNumber, asObject } from '../../core/query'
 import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
 import { during, matches, resource } from '../../core/resource'
+import { updateRow } from '../../core/rows'
 import { holdBooks } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
 import { byCustomerPhone, soughtDigits } from '../customers/list'
@@ -232,15 +232,8 @@ export const cancelInvoice = async (context: Context, id: unknown) => {
   await holdBooks(context)
   const before = await namedInvoice(context, id, context.query.type, 'update')
   if (invoiceState(before) === 'canceled') throw new Refusal(409, texts.frozen)
-  const [after] = await context.db
-    .update(invoices)
-    .set({ is_canceled: true, canceled_at: now(context), down_payment: 0 })
-    .where(eq(invoices.id, before.id))
-    .returning()
-  await followInvoice(context, after, before)
-  const [record] = await invoiceRecord.complete(context, [after])
-  await raise(context, { name: 'updated', table: invoices, record, before, after })
-  return record
+  const canceled = { is_canceled: true, canceled_at: now(context), down_payment: 0 }
+  return updateRow(context, invoiceRecord, before, canceled, after => followInvoice(context, after, before))
 }
 
 /** A second request does not create another note. It updates the existing one to the present lines. */
@@ -266,11 +259,12 @@ const ofSeries = (endpoint: Endpoint): Endpoint => ({
   },
 })
 
+const { list, export: exported } = invoiceResource.endpoints
 const one = `${invoicesPath}/{id}`
 const withLines = takingLines('items')
 
 export default [
-  ...invoiceResource.filter(({ method, path }) => method === 'GET' && path !== one).map(ofSeries),
+  ...[list, exported].map(ofSeries),
   get(one, show),
   post(invoicesPath, create, withLines),
   post(one, update, withLines),

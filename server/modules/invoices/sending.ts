@@ -1,20 +1,19 @@
 import { invoiceNumber } from '@contract/invoices'
-import { eq } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { bodySizes } from '../../core/body'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { post } from '../../core/endpoint'
-import { raise } from '../../core/events'
 import { isAddress, textAsHtml } from '../../core/mail/text'
 import { sendMail } from '../../core/outbox'
 import { asList, asObject, asText } from '../../core/query'
 import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
+import { updateRow } from '../../core/rows'
 import { isPublished } from './documents'
 import { invoicesPath, namedInvoice } from './invoices'
 import { invoiceRecord } from './record'
 import { serializeInvoice } from './signatures'
-import { invoices, invoiceSignatures } from './tables'
+import { invoiceSignatures } from './tables'
 import { texts } from './texts'
 
 // The ways to send a document: signed as an electronic invoice, or by mail.
@@ -50,13 +49,7 @@ const submit = async (context: Context) => {
       throw invalid({ signatures: 'wrong' })
     const document = await serializeInvoice(context, before)
     await db.insert(invoiceSignatures).values({ invoice_id: before.id, member_id: member!.id, document, signature })
-    const [after] = await db
-      .update(invoices)
-      .set({ eta_submitted_at: now(context) })
-      .where(eq(invoices.id, before.id))
-      .returning()
-    const [record] = await invoiceRecord.complete(context, [after])
-    await raise(context, { name: 'updated', table: invoices, record, before, after })
+    await updateRow(context, invoiceRecord, before, { eta_submitted_at: now(context) })
   }
   return done(context, texts.signed)
 }

@@ -1,6 +1,7 @@
 import { leadSheetColumns } from '@contract/leads'
-import { finderOf, insertAll, raiseCreated, spreadsheetImport } from '../../core/import'
+import { finderOf, spreadsheetImport } from '../../core/import'
 import { invalid, type FieldErrors } from '../../core/refusal'
+import { insertAll, raiseCreated } from '../../core/rows'
 import { companyReader, duplicateReader } from '../customers/import'
 import { tagIdsOf } from '../customers/tags'
 import { items } from '../items/tables'

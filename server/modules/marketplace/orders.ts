@@ -5,7 +5,7 @@ import { and, eq, exists, like, or, sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
-import { ofEveryBranch, post } from '../../core/endpoint'
+import { post } from '../../core/endpoint'
 import { changingTables } from '../../core/events'
 import { linesOf, takingLines } from '../../core/lines'
 import { onceByKey } from '../../core/once'
@@ -182,6 +182,7 @@ const orderResource = resource(ordersPath, orderRecord, {
   methods: ['list', 'get'],
   // Which of these fields a request can really change is decided by the endpoints below.
   fields: ['branch_id', 'customer_id', 'phone_number', 'notes', 'coupon_code', 'status'],
+  everyBranch: true,
   lines: { items: orderLines },
   rights: { view: 'ecom_view_orders', update: changing.can },
   where: {
@@ -237,7 +238,7 @@ const changeStatus = async (context: Context) => {
 }
 
 export default [
-  ...orderResource.map(ofEveryBranch),
+  ...orderResource,
   // For the shop's program; no page of the client uses it.
   post(ordersPath, context => onceByKey(context, context.body.key, () => place(context)), {
     ...changing,

@@ -6,12 +6,12 @@ import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { post } from '../../core/endpoint'
-import { raise } from '../../core/events'
 import { readValues } from '../../core/input'
 import { asObject, asText } from '../../core/query'
 import { one, only, record, shownOnlyWithout, withheld, type Field, type RecordFrom } from '../../core/record'
 import { faultsOfNegatives, invalid } from '../../core/refusal'
 import { matches, resource } from '../../core/resource'
+import { updateRow } from '../../core/rows'
 import { attachedFiles, attachFiles } from '../files/record'
 import { items } from '../items/tables'
 import { base, brandRecord, categoryRecord, completeSlug, faultOfPictures, faultOfSlug } from './catalog'
@@ -119,6 +119,8 @@ export const productResource = resource(productsPath, productRecord, {
     'weight',
     'weight_type',
   ],
+  // The list on the page also shows deleted products. Pickers get only existing ones.
+  inPickers: { in_pickers: true },
   where: {
     in_pickers: () => isNull(ecomProducts.deleted_at),
     search: (text, { db }) => {
@@ -166,25 +168,7 @@ export const productResource = resource(productsPath, productRecord, {
 
 const restore = async (context: Context) => {
   const before = await productResource.row(context, context.params.id, 'update')
-  const [after] = await context.db
-    .update(ecomProducts)
-    .set({ deleted_at: null })
-    .where(eq(ecomProducts.id, before.id))
-    .returning()
-  const saved = (await productRecord.find(context, before.id))!
-  await raise(context, { name: 'updated', table: ecomProducts, record: saved, before, after })
-  return done(context, texts.product_restored, saved)
+  return done(context, texts.product_restored, await updateRow(context, productRecord, before, { deleted_at: null }))
 }
 
-const [list, ...others] = productResource
-
-export default [
-  {
-    ...list,
-    // The list on the page also shows deleted products. Pickers ask for no page, and get only existing ones.
-    answer: (context: Context) =>
-      list.answer(context.query.page ? context : { ...context, query: { ...context.query, in_pickers: true } }),
-  },
-  ...others,
-  post(`${productsPath}/{id}/restore`, restore, { can: 'ecom_modify_products' }),
-]
+export default [...productResource, post(`${productsPath}/{id}/restore`, restore, { can: 'ecom_modify_products' })]

@@ -6,12 +6,12 @@ import { keysToSeeAll } from '../../core/access'
 import { takeTurns, transaction, type Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { get, post } from '../../core/endpoint'
-import { raise } from '../../core/events'
 import { isEmail, readValues } from '../../core/input'
 import { storeOnce } from '../../core/once'
 import { asDate, asList } from '../../core/query'
 import { one, record, type RecordFrom, type Sent } from '../../core/record'
 import { invalid, notFound, Refusal } from '../../core/refusal'
+import { raiseCreated, updateRow } from '../../core/rows'
 import { filled } from '../../core/texts'
 import { visibleRecord } from '../../core/visible-record'
 import { tenantAddress } from '../../settings'
@@ -48,7 +48,7 @@ const offer = async (context: Context) => {
   if (!meeting) {
     const token = randomBytes(18).toString('base64url')
     ;[meeting] = await db.insert(meetings).values({ token, member_id, customer_id, call_id: call?.id }).returning()
-    await raise(context, { name: 'created', table: meetings, record: (await meetingRecord.find(context, meeting.id))! })
+    await raiseCreated(context, meetingRecord, [meeting])
   }
   const link = tenantAddress(context, `/schedule-meeting/view/${meeting.token}`)
   return { data: { id: meeting.token, member_id, customer_id, call_id: meeting.call_id, link } }
@@ -143,14 +143,8 @@ export const bookMeeting = async (context: Context, token: string, body: Context
   const appointment = await bookAppointment(context, member.id, request.starts_at)
   const is_mailed = await tellOfBooking(context, { ...before, ...request, member }, appointment)
 
-  const [after] = await context.db
-    .update(meetings)
-    .set({ ...request, is_mailed })
-    .where(eq(meetings.id, before.id))
-    .returning()
-  const [saved] = await meetingRecord.complete(context, [after])
-  await raise(context, { name: 'updated', table: meetings, record: saved, before, after })
-  return forVisitors({ ...after, member })
+  await updateRow(context, meetingRecord, before, { ...request, is_mailed })
+  return forVisitors({ ...before, ...request, is_mailed, member })
 }
 
 const book = async (context: Context) => {

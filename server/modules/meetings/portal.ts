@@ -1,13 +1,13 @@
-import { eq, sql } from 'drizzle-orm'
+import { sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { post } from '../../core/endpoint'
-import { raise } from '../../core/events'
 import { readInput } from '../../core/input'
 import { linked, only, record, type RecordFrom } from '../../core/record'
 import { forbidden, invalid } from '../../core/refusal'
 import { resource } from '../../core/resource'
+import { updateRow } from '../../core/rows'
 import { customerRecord, portalValues } from '../customers/record'
 import { customers } from '../customers/tables'
 import { faultOfTimes, host, listing, participant_ids } from './customer-meetings'
@@ -68,11 +68,7 @@ const byHost = (path: string, read: (context: Context) => Promise<Partial<Custom
     async context => {
       const before = await shown.row(context, context.params.id, 'update')
       if (before.host_id !== context.customer!.id) throw forbidden()
-      const values = await read(context)
-      const [after] = await context.db.update(meetings).set(values).where(eq(meetings.id, before.id)).returning()
-      const [saved] = await portalRecord.complete(context, [after])
-      await raise(context, { name: 'updated', table: meetings, record: saved, before, after })
-      return done(context, 'updated', saved)
+      return done(context, 'updated', await updateRow(context, portalRecord, before, await read(context)))
     },
     { for: 'customer', app: 'common' },
   )

@@ -3,7 +3,7 @@ import { modelClass } from '@contract/models'
 import { roundMoney, sumMoney } from '@contract/money'
 import type { Context } from '../../core/context'
 import { noonOf, now } from '../../core/dates'
-import { invalid, notFound, Refusal } from '../../core/refusal'
+import { invalid, notFound, Refusal, unlessRefused } from '../../core/refusal'
 import { findAccount, holdBooks, unpost, type Reference, type WalletIds } from '../books'
 import { settingValue } from '../settings/values'
 import type { FlowValues } from './flows'
@@ -65,7 +65,7 @@ const completion = (context: Context, { completable_type = null, completable_id 
  * linked yet.
  */
 const checkTie = async (context: Context, id: number, payable: Payable, money: number, installment?: number) => {
-  const revenue = await rowOf(context, revenues, id).catch(() => undefined)
+  const revenue = await unlessRefused(rowOf(context, revenues, id))
   const others = (await tiedTo(context, [id])).filter(row => row.id !== installment)
   const fits =
     revenue &&

@@ -3,7 +3,7 @@ import { eq, getTableColumns, inArray } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
-import { get, ofEveryBranch, post } from '../../core/endpoint'
+import { get, post } from '../../core/endpoint'
 import { asIds } from '../../core/query'
 import { idsOf, linked, one, only, record, tie, withheld, type Field, type RecordFrom } from '../../core/record'
 import { Refusal, type FieldErrors } from '../../core/refusal'
@@ -171,6 +171,7 @@ export default [
   ...resource(path, employeeRecord, {
     methods: ['list'],
     fields: [],
+    everyBranch: true,
     search: ['name'],
     filters: ['department_id', 'branch_id'],
     where: {
@@ -187,7 +188,7 @@ export default [
         )
       },
     },
-  }).map(ofEveryBranch),
+  }),
   ...employeeResource,
   get(`${path}/{id}/settings`, read, { can: [maySeeAll, maySeePay] }),
   post(`${path}/{id}/settings`, change, { can: maySeeAll }),

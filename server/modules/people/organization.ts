@@ -1,6 +1,6 @@
 import { asc } from 'drizzle-orm'
 import { takeTurns, type Context } from '../../core/context'
-import { get } from '../../core/endpoint'
+import { get, type Endpoint } from '../../core/endpoint'
 import { readPoint } from '../../core/places'
 import { only, record, withheld, type RecordFrom } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
@@ -59,13 +59,15 @@ export const faultOfName = ({ name }: { name?: string }) =>
 
 export const changedWith = <const Key>(key: Key) => ({ create: key, update: key, delete: key })
 
-/** Whoever applies for a job picks his present title from this list, so its names are open to visitors. */
-const [listOfTitles, ...changesOfTitles] = resource(`${hrPath}/job-titles`, titleRecord, {
+const titles = resource(`${hrPath}/job-titles`, titleRecord, {
   fields: ['name'],
   search: ['name'],
   rights: changedWith('hr_modify_job_titles'),
   check: (_, values) => faultOfName(values),
 })
+
+/** Whoever applies for a job picks his present title from this list, so its names are open to visitors. */
+const openToVisitors = (list: Endpoint): Endpoint => ({ ...list, for: 'anyone' })
 
 export default [
   get(`${hrPath}/departments`, async context => ({ data: await tree(context) })),
@@ -88,8 +90,7 @@ export default [
     rights: changedWith('hr_view_employees'),
     check: (_, { location }) => (location && !readPoint(location) ? { location: 'wrong' } : undefined),
   }),
-  { ...listOfTitles, for: 'anyone' as const },
-  ...changesOfTitles,
+  ...titles.served({ list: openToVisitors }),
   ...resource(`${hrPath}/penalty-types`, penaltyTypeRecord, {
     fields: ['name'],
     search: ['name'],

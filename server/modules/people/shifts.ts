@@ -1,5 +1,6 @@
 import { momentOn, onClock } from '@contract/time-zones'
 import type { Context } from '../../core/context'
+import type { Endpoint } from '../../core/endpoint'
 import { companyTimeZone, now } from '../../core/dates'
 import { asDate, asObject } from '../../core/query'
 import { record, withheld, type Field, type RecordFrom } from '../../core/record'
@@ -55,10 +56,9 @@ const shifts = resource(`${hrPath}/attendance-shifts`, shiftRecord, {
 })
 
 /** This list's page sends its query inside `params`. */
-const unwrapped = (context: Context) => ({ ...context, query: { ...context.query, ...asObject(context.query.params) } })
+const unwrapped = (list: Endpoint): Endpoint => ({
+  ...list,
+  answer: ({ query, ...context }) => list.answer({ ...context, query: { ...query, ...asObject(query.params) } }),
+})
 
-export default shifts.map(endpoint =>
-  endpoint.method === 'GET'
-    ? { ...endpoint, answer: (context: Context) => endpoint.answer(unwrapped(context)) }
-    : endpoint,
-)
+export default shifts.served({ list: unwrapped })

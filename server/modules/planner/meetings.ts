@@ -9,6 +9,7 @@ import { asId } from '../../core/query'
 import { one, record, type RecordFrom } from '../../core/record'
 import { notFound } from '../../core/refusal'
 import { resource } from '../../core/resource'
+import { raiseCreated, raiseUpdated, updateRow } from '../../core/rows'
 import { shortMember } from '../team/members'
 import { meetings, participants } from './tables'
 
@@ -53,12 +54,6 @@ const withId = async (context: Context, id: unknown) => {
   return row
 }
 
-const answer = async (context: Context, name: string, row: typeof participants.$inferSelect, before?: typeof row) => {
-  const [saved] = await participantRecord.complete(context, [row])
-  await raise(context, { name, table: participants, record: saved, before, after: row })
-  return done(context, name === 'created' ? 'created' : 'updated', saved)
-}
-
 /** Members who already take part stay unchanged. */
 const add = async (context: Context) => {
   const { id: meeting_id } = await all.row(context, context.params.meeting_id)
@@ -68,7 +63,7 @@ const add = async (context: Context) => {
     .values({ meeting_id, member_id })
     .onConflictDoNothing()
     .returning()
-  if (made) return answer(context, 'created', made)
+  if (made) return done(context, 'created', (await raiseCreated(context, participantRecord, [made]))[0])
   const own = and(eq(participants.meeting_id, meeting_id), eq(participants.member_id, member_id))
   const known = await participantRecord.select(context, own)
   return done(context, 'updated', known[0])
@@ -79,9 +74,10 @@ const mark = async (context: Context) => {
   const before = await withId(context, context.body.id)
   const times = await readInput(context, participants, ['attended_at', 'left_at'], context.body)
   const given = Object.fromEntries(Object.entries(times).filter(([, time]) => time))
-  if (!Object.keys(given).length) return answer(context, 'updated', before, before)
-  const [row] = await context.db.update(participants).set(given).where(eq(participants.id, before.id)).returning()
-  return answer(context, 'updated', row, before)
+  const [saved] = Object.keys(given).length
+    ? [await updateRow(context, participantRecord, before, given)]
+    : await raiseUpdated(context, participantRecord, [[before, before]])
+  return done(context, 'updated', saved)
 }
 
 const remove = async (context: Context) => {

@@ -8,11 +8,11 @@ import type { Context } from '../../core/context'
 import { jsonRowsOf } from '../../core/database'
 import { today } from '../../core/dates'
 import { get, put } from '../../core/endpoint'
-import { raise } from '../../core/events'
 import { asMonth } from '../../core/periods'
 import { dealt, idsOf } from '../../core/record'
 import { Refusal } from '../../core/refusal'
 import { equals, matches, resource } from '../../core/resource'
+import { updateRow } from '../../core/rows'
 import { ownCustomers } from '../customers/access'
 import { customers } from '../customers/tables'
 import { byChosenMembers, recordAccess, withinFilters } from '../team/access'
@@ -38,14 +38,8 @@ export const plans = resource(plansPath, planRecord, {
 const approve = async (context: Context) => {
   const before = await plans.row(context, context.params.id, 'update')
   if (before.member_id === context.member!.id && !context.member!.is_owner) throw new Refusal(403, texts.own_plan)
-  const [after] = await context.db
-    .update(actionPlans)
-    .set({ approval_member_id: before.approval_member_id ?? context.member!.id })
-    .where(eq(actionPlans.id, before.id))
-    .returning()
-  const [record] = await planRecord.complete(context, [after])
-  await raise(context, { name: 'updated', table: actionPlans, record, before, after })
-  return done(context, 'updated', record)
+  const approval_member_id = before.approval_member_id ?? context.member!.id
+  return done(context, 'updated', await updateRow(context, planRecord, before, { approval_member_id }))
 }
 
 const askedMonth = (context: Context) => (asMonth(context.query.month, context) ?? asMonth(today(context), context)!)[0]

@@ -4,13 +4,13 @@ import { and, eq, inArray } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { takeTurns, type Context } from '../../core/context'
 import { del, post } from '../../core/endpoint'
-import { onRecordEvent, raise } from '../../core/events'
-import { updateAll } from '../../core/import'
+import { onRecordEvent } from '../../core/events'
 import { readInput } from '../../core/input'
 import { asMonth } from '../../core/periods'
 import { asDate, asId, asList } from '../../core/query'
 import { invalid, notFound, Refusal } from '../../core/refusal'
 import { refuseChanged, resource } from '../../core/resource'
+import { raiseCreated, updateAll } from '../../core/rows'
 import { visibleCalls } from '../calls'
 import { calls } from '../calls/tables'
 import { pickableCustomers } from '../customers/access'
@@ -81,7 +81,7 @@ const planOfMonth = async (context: Context, period_date: string) => {
     .insert(actionPlans)
     .values({ ...values, creator_member_id: member!.id })
     .returning()
-  await raise(context, { name: 'created', table: actionPlans, record: (await planRecord.complete(context, [plan]))[0] })
+  await raiseCreated(context, planRecord, [plan])
   return plan
 }
 

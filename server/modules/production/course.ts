@@ -1,6 +1,6 @@
 import { modelClass } from '@contract/models'
 import type { Context } from '../../core/context'
-import { updateAll } from '../../core/import'
+import { updateAll } from '../../core/rows'
 import { orderRecord } from './record'
 import type { ProdOrderRow } from './tables'
 

@@ -3,7 +3,7 @@ import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
 import { post, refusalOf } from '../../core/endpoint'
 import { takingLines } from '../../core/lines'
-import { Refusal, type FieldErrors } from '../../core/refusal'
+import { unlessRefused, type FieldErrors } from '../../core/refusal'
 import { during, enteredBy, resource } from '../../core/resource'
 import { visibleRecord } from '../../core/visible-record'
 import { requestItems, requestRecord } from './record'
@@ -12,14 +12,8 @@ import { requests } from './tables'
 
 const requestsPath = `${path}/requests`
 
-const isOpen = (context: Context, type: unknown, id: unknown) =>
-  visibleRecord(context, type, id).then(
-    () => true,
-    refusal => {
-      if (refusal instanceof Refusal) return false
-      throw refusal
-    },
-  )
+const isOpen = async (context: Context, type: unknown, id: unknown) =>
+  Boolean(await unlessRefused(visibleRecord(context, type, id)))
 
 const requestResource = resource(requestsPath, requestRecord, {
   methods: ['list', 'get', 'update', 'delete'],

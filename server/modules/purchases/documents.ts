@@ -10,11 +10,11 @@ import { workingBranch } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { del, get, type Endpoint } from '../../core/endpoint'
-import { raise } from '../../core/events'
 import { asId, asList } from '../../core/query'
 import type { AnyRecordType, RecordType } from '../../core/record'
 import { notFound, Refusal, type FieldErrors } from '../../core/refusal'
 import { during, matches, resource, type ResourceOptions } from '../../core/resource'
+import { updateRow } from '../../core/rows'
 import { credit, debit, holdBooks } from '../books'
 import { documentRate } from '../common/exchange-rates'
 import { attachFiles } from '../files/record'
@@ -57,22 +57,6 @@ export const findDocument = async <Table extends DocumentTable>({ db }: Context,
       .from(table as DocumentTable)
       .where(eq(table.id, id))
   ).at(0) as Table['$inferSelect'] | undefined
-
-/** Changes columns that forms cannot write, and raises the event. */
-export const changeDocument = async <Table extends DocumentTable, Row extends Table['$inferSelect']>(
-  context: Context,
-  type: Pick<AnyRecordType, 'complete'> & { table: Table },
-  before: Row,
-  values: Partial<Row>,
-  follow: (row: Row) => Promise<unknown>,
-) => {
-  const table: DocumentTable = type.table
-  const [after] = (await context.db.update(table).set(values).where(eq(table.id, before.id)).returning()) as Row[]
-  await follow(after)
-  const [record] = await type.complete(context, [after])
-  await raise(context, { name: 'updated', table, record, before, after })
-  return done(context, 'updated', record)
-}
 
 export const supplierOf = ({ supplier_id }: DocumentRow) => ({ type: modelClass.supplier, id: supplier_id })
 
@@ -143,8 +127,9 @@ interface Description<Table extends DocumentTable, Row = Table['$inferSelect']> 
 
 /** The endpoints for one kind of purchase document. Such documents are canceled and never deleted. */
 export const documentEndpoints = <Table extends DocumentTable>(described: Description<Table>): Endpoint[] => {
-  const { kind, rights, proposes, record, fields = [], tracking = [], ...own } = described
+  const { kind, rights, proposes, fields = [], tracking = [], ...own } = described
   const { table } = kind
+  const record = described.record as unknown as RecordType<DocumentTable>
   const ofKind = own as Pick<Description<DocumentTable>, 'follow' | 'complete' | 'check'>
   const { follow } = ofKind
   const path = `${base}/${own.path}`
@@ -164,7 +149,7 @@ export const documentEndpoints = <Table extends DocumentTable>(described: Descri
     [body.items, body.file_ids].every(sent => sent === undefined) &&
     Object.keys(values).every(name => (tracking as string[]).includes(name))
 
-  const documents = resource(path, record as unknown as RecordType<DocumentTable>, {
+  const documents = resource(path, record, {
     methods: ['list', 'get', 'create', 'update'],
     fields: [...commonFields, ...fields] as (keyof DocumentRow)[],
     lines: { items: kind.lines },
@@ -215,7 +200,8 @@ export const documentEndpoints = <Table extends DocumentTable>(described: Descri
     if (before.canceled_at) throw new Refusal(409, texts.canceled)
     if ((await movedOn(context, before)).size) throw new Refusal(409, texts.has_notes)
     const canceled = { canceled_at: now(context) }
-    return changeDocument(context, { ...record, table }, before, canceled, row => follow(context, row, before))
+    const saved = await updateRow(context, record, before, canceled, after => follow(context, after, before))
+    return done(context, 'updated', saved)
   }
 
   const inBranch = async (context: Context) =>
@@ -243,7 +229,7 @@ export const documentEndpoints = <Table extends DocumentTable>(described: Descri
   })
 
   return [
-    ...documents.map(one => (one.method === 'GET' && one.path.endsWith('{id}') ? byNumberToo(one) : one)),
+    ...documents.served({ get: byNumberToo }),
     get(`${path}/form`, propose, { can: rights.create }),
     del(`${path}/{id}`, cancel, { can: rights.update }),
   ]

@@ -1,13 +1,15 @@
 import { roundMoney } from '@contract/money'
 import { eq, inArray } from 'drizzle-orm'
+import { done } from '../../core/answers'
 import { isNumbered } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { post as endpoint } from '../../core/endpoint'
 import { readInput } from '../../core/input'
 import { asObject } from '../../core/query'
-import { faultsOfNegatives, invalid, Refusal } from '../../core/refusal'
+import { faultsOfNegatives, invalid, Refusal, unlessRefused } from '../../core/refusal'
 import { equals, resource } from '../../core/resource'
+import { updateRow } from '../../core/rows'
 import { visibleRecord } from '../../core/visible-record'
 import { credit, debit, holdBooks, post } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
@@ -15,7 +17,7 @@ import { definePayable, pay, paymentRecord, syncPayable } from '../payments'
 import { payments } from '../payments/tables'
 import { defineStockSource } from '../stock'
 import { costBilledNote, faultsOfBilling } from './billing'
-import { base, changeDocument, documentEndpoints, findDocument, goodsOf, postingOf, supplierOf } from './documents'
+import { base, documentEndpoints, findDocument, goodsOf, postingOf, supplierOf } from './documents'
 import { invoiceKind, ofDebtAge, stateOf } from './kinds'
 import { invoiceRecord, shortInvoice } from './record'
 import { purchaseInvoices as invoices, type AdvanceDetails, type InvoiceRow } from './tables'
@@ -60,9 +62,8 @@ const advanceFields = [
 
 const readAdvance = async (context: Context, sent: unknown) => {
   const { check_number, ...chosen } = asObject(sent)
-  const read = await readInput(context, payments, ['method', 'treasury_id', 'bank_account_id'], chosen).catch(() => {
-    throw invalid({ adv_payment_details: 'wrong' })
-  })
+  const read = await unlessRefused(readInput(context, payments, ['method', 'treasury_id', 'bank_account_id'], chosen))
+  if (!read) throw invalid({ adv_payment_details: 'wrong' })
   const isNumbered = read.method === 'check' && ['string', 'number'].includes(typeof check_number)
   return { ...read, ...(isNumbered && { check_number: String(check_number) }) } as AdvanceDetails
 }
@@ -109,7 +110,10 @@ const settle = async (context: Context) => {
     currency_rate: currency === invoice.currency ? invoice.currency_rate : 1,
     created_at: invoice.settlement?.created_at ?? now(context).toISOString(),
   }
-  return changeDocument(context, invoiceRecord, invoice, { settlement }, row => follow(context, row, invoice))
+  const saved = await updateRow(context, invoiceRecord, invoice, { settlement }, after =>
+    follow(context, after, invoice),
+  )
+  return done(context, 'updated', saved)
 }
 
 const ofInvoices = ({ db }: Context, where: ReturnType<typeof equals>) =>

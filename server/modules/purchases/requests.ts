@@ -1,11 +1,11 @@
 import { and, eq, inArray, or, sql } from 'drizzle-orm'
 import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
-import { raise } from '../../core/events'
 import { linesOf } from '../../core/lines'
 import { one, record, type RecordFrom } from '../../core/record'
 import { faultsOfNegatives } from '../../core/refusal'
 import { during, enteredBy, resource } from '../../core/resource'
+import { updateRow } from '../../core/rows'
 import { filled } from '../../core/texts'
 import {
   approvalOf,
@@ -47,9 +47,7 @@ export const isOrdered = async ({ db }: Context, id: number) =>
 /** A request counts as completed while an order that was created from it is valid. */
 export const markRequest = async (context: Context, id: number, status: PmsRequest['status']) => {
   const [before] = await context.db.select().from(requests).where(eq(requests.id, id))
-  const [after] = await context.db.update(requests).set({ status }).where(eq(requests.id, id)).returning()
-  const [record] = await requestRecord.complete(context, [after])
-  await raise(context, { name: 'updated', table: requests, record, before, after })
+  await updateRow(context, requestRecord, before, { status })
 }
 
 const seeingAll = ['pms_view_requests', 'pms_update_requests', 'pms_delete_requests'] as const
@@ -91,4 +89,4 @@ export default resource(`${base}/requests`, requestRecord, {
     await removeApproval(context, type, id)
     await context.db.delete(requests).where(eq(requests.id, id))
   },
-}).map(readByApprovers(type))
+}).served({ get: readByApprovers(type) })

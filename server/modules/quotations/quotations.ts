@@ -7,11 +7,11 @@ import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { put } from '../../core/endpoint'
-import { raise } from '../../core/events'
 import { asId, asIds } from '../../core/query'
 import { tie } from '../../core/record'
 import { faultsOfNegatives, forbidden, invalid, type FieldErrors } from '../../core/refusal'
 import { enteredBy, resource, type ResourceOptions } from '../../core/resource'
+import { updateRow } from '../../core/rows'
 import { changesItems, saveApproval, withdrawApprovals } from '../approvals/record'
 import { visibleCalls } from '../calls'
 import { calls } from '../calls/tables'
@@ -161,10 +161,7 @@ const moveToStage = async (context: Context) => {
   if (!stage) throw invalid({ stage: 'wrong' })
   const mover = { isOwner: context.member!.is_owner, can: context.can }
   if (stage !== before.stage && !mayMoveToStage(before.stage, stage, mover)) throw forbidden()
-  const [after] = await context.db.update(quotations).set({ stage }).where(eq(quotations.id, before.id)).returning()
-  const [record] = await quotationRecord.complete(context, [after])
-  await raise(context, { name: 'updated', table: quotations, record, before, after })
-  return done(context, 'updated', record)
+  return done(context, 'updated', await updateRow(context, quotationRecord, before, { stage }))
 }
 
 export default [

@@ -6,11 +6,11 @@ import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { get, post } from '../../core/endpoint'
-import { raise } from '../../core/events'
 import { asList, asObject, asText } from '../../core/query'
 import { one, only, record, type Field, type RecordFrom, type Sent } from '../../core/record'
 import { invalid, notFound, Refusal } from '../../core/refusal'
 import { resource } from '../../core/resource'
+import { updateRow } from '../../core/rows'
 import { shortEmployee } from '../people/employees'
 import { employees } from '../people/tables'
 import { shortMember } from '../team/members'
@@ -204,7 +204,7 @@ const read = async (context: Context) => {
 export type HrRatingSheet = Sent<Awaited<ReturnType<typeof read>>['data']>
 
 const submit = async (context: Context) => {
-  const { db, params, body } = context
+  const { params, body } = context
   const before = await ratingResource.row(context, params.id, 'update')
   const { order, entries, questions } = await sheetOf(context, before)
   if (!isOpen(context, order)) throw new Refusal(409, texts.not_open)
@@ -220,14 +220,8 @@ const submit = async (context: Context) => {
     answer: asText(answers.find(({ id }) => Number(id) === question.id)?.answer),
   }))
 
-  const [after] = await db
-    .update(ratings)
-    .set({ status: 'completed', entries: rated, questions: answered })
-    .where(eq(ratings.id, before.id))
-    .returning()
-  const [row] = await ratingRecord.complete(context, [after])
-  await raise(context, { name: 'updated', table: ratings, record: row, before, after })
-  return done(context, 'updated', row)
+  const submitted = { status: 'completed', entries: rated, questions: answered } as const
+  return done(context, 'updated', await updateRow(context, ratingRecord, before, submitted))
 }
 
 export default [...ratingResource, get(`${path}/{id}`, read), post(`${path}/{id}`, submit, { for: 'person' })]

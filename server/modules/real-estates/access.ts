@@ -1,8 +1,6 @@
-import { viewingKeys } from '@contract/real-estates'
 import { eq, or } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import type { Endpoint } from '../../core/endpoint'
-import { alsoForPickers } from '../../core/pickers'
+import type { Offered } from '../../core/pickers'
 import { realEstateItems, type UnitRow } from './tables'
 
 export const projectsPath = 'modules/real-estates/projects'
@@ -31,12 +29,7 @@ export const withReadContacts = (context: Context) =>
     : or(realEstateItems.is_public_contact_info, eq(realEstateItems.creator_id, context.member?.id ?? 0))
 
 /** Calls, contracts and orders refer to projects and units too, so their members need the names. */
-export const forPickers = (endpoint: Endpoint, names: readonly string[]) =>
-  alsoForPickers(
-    { ...endpoint, can: viewingKeys },
-    {
-      names,
-      params: ['project_id', 'project_nostrict', 'has_stock', 'availability_status'],
-      app: ['common', 'real_estates'],
-    },
-  )
+export const inOtherApps = {
+  params: ['project_id', 'project_nostrict', 'has_stock', 'availability_status'],
+  app: ['common', 'real_estates'],
+} satisfies Partial<Offered>

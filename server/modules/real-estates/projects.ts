@@ -1,12 +1,13 @@
 import { mostProjectFiles, viewingKeys } from '@contract/real-estates'
 import type { Context } from '../../core/context'
-import { finderOf, repeats, spreadsheetImport, storeRows, type ReadRow } from '../../core/import'
+import { finderOf, repeats, spreadsheetImport } from '../../core/import'
 import { readInput } from '../../core/input'
 import { invalid, type FieldErrors } from '../../core/refusal'
 import { equals, matches, resource } from '../../core/resource'
+import { storeRows, type ReadRow } from '../../core/rows'
 import { attachFiles, faultOfFileCount } from '../files/record'
 import { withinFilters } from '../team/access'
-import { forPickers, projectsPath } from './access'
+import { inOtherApps, projectsPath } from './access'
 import { projectRecord } from './record'
 import { nameAreas, projectFaults } from './rules'
 import { realEstateProjects as projects, type ProjectRow } from './tables'
@@ -42,6 +43,7 @@ const projectResource = resource(projectsPath, projectRecord, {
     update: 'real_estates_projects_modify',
     delete: 'real_estates_projects_modify',
   },
+  alsoForPickers: { names: ['id', 'model_name', 'code', 'name'], ...inOtherApps },
   complete: (_context, values) => withCoordinates(values),
   check: (_context, values) => projectFaults(values),
   async saved(context, { id, area_name }, body) {
@@ -85,9 +87,4 @@ const importProjects = spreadsheetImport<Column, ReadRow<typeof projects>>(`${pr
   },
 })
 
-const shownInPickers = ['id', 'model_name', 'code', 'name']
-
-export default [
-  ...projectResource.map(endpoint => (endpoint.method === 'GET' ? forPickers(endpoint, shownInPickers) : endpoint)),
-  importProjects,
-]
+export default [...projectResource, importProjects]

@@ -12,7 +12,7 @@ import { holdBooks } from '../books'
 import { byOwnValues, ownFieldEndpoints, ownFieldsOf, readOwnValues } from '../common/own-fields'
 import { faultOfCustomer } from '../customers/access'
 import { attachFiles } from '../files/record'
-import { forPickers, keepsContacts, readsContacts, unitsPath, withReadContacts } from './access'
+import { inOtherApps, keepsContacts, readsContacts, unitsPath, withReadContacts } from './access'
 import { left, sold, standsAs } from './left'
 import { shortUnitNames, unitRecord } from './record'
 import { nameAreas, unitFaults } from './rules'
@@ -98,6 +98,8 @@ const unitResource = resource(unitsPath, unitRecord, {
   },
   sheet,
   rangedExport: 'GET',
+  postsChanges: true,
+  alsoForPickers: { names: shortUnitNames, ...inOtherApps },
   rights: {
     view: viewingKeys,
     create: 'real_estates_project_items_modify',
@@ -115,30 +117,20 @@ const unitResource = resource(unitsPath, unitRecord, {
   },
 })
 
-/** The form sends its files along, and so posts a change too. */
-const served = unitResource.map((endpoint): Endpoint => {
-  if (endpoint.method === 'PUT' && endpoint.path === `${unitsPath}/{id}`) return { ...endpoint, method: 'POST' }
-  const isExport = endpoint.path.endsWith('/export')
-  return endpoint.method === 'GET' && !isExport ? forPickers(endpoint, shortUnitNames) : endpoint
-})
-
 /** The same units under the address of their project, which for a form is the one that it has chosen. */
 const ofProject = (endpoint: Endpoint): Endpoint => ({
   ...endpoint,
   path: endpoint.path.replace(unitsPath, 'modules/real-estates/projects/{project_id}/items'),
   answer(context) {
     const { project_id } = context.params
-    if (endpoint.method === 'POST') Object.assign(context.body, { project_id })
-    return endpoint.answer(
-      endpoint.method === 'GET' ? { ...context, query: { ...context.query, project_id } } : context,
-    )
+    const [query, body] = [context.query, context.body].map(given => ({ ...given, project_id }))
+    return endpoint.answer({ ...context, query, body })
   },
 })
 
 const itemFields = ownFieldEndpoints(`${unitsPath}/fields`, realEstateItemFields, {
   can: 'real_estates_modify_item_fields',
-}).map((endpoint): Endpoint =>
-  endpoint.method === 'GET' ? { ...endpoint, app: ['common', 'real_estates'] } : endpoint,
-)
+  readers: { app: inOtherApps.app },
+})
 
-export default [...served, ...served.filter(({ path }) => !path.endsWith('/export')).map(ofProject), ...itemFields]
+export default [...unitResource, ...unitResource.served({ export: false }).map(ofProject), ...itemFields]

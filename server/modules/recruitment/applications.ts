@@ -45,19 +45,18 @@ const received = resource(path, applicationRecord, {
 })
 
 /** Opening an application marks it as seen. */
-const stamped = (endpoint: Endpoint): Endpoint => {
-  if (endpoint.method !== 'GET' || endpoint.path !== `${path}/{id}`) return endpoint
-  const answer = async (context: Context) => {
+const stamped = (get: Endpoint): Endpoint => ({
+  ...get,
+  async answer(context) {
     const { id, viewed_at } = await received.row(context, context.params.id)
     if (!viewed_at)
       await context.db
         .update(jobApplications)
         .set({ viewed_at: now(context) })
         .where(eq(jobApplications.id, id))
-    return endpoint.answer(context)
-  }
-  return { ...endpoint, answer }
-}
+    return get.answer(context)
+  },
+})
 
 const sent = resource(`${jobsPath}/{id}/apply`, applicationRecord, {
   methods: [],
@@ -102,4 +101,4 @@ export const apply = async (context: Context) => {
   return { data: { id } }
 }
 
-export default [...received.map(stamped), postByVisitors(`${jobsPath}/{id}/apply`, apply)]
+export default [...received.served({ get: stamped }), postByVisitors(`${jobsPath}/{id}/apply`, apply)]

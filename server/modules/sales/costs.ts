@@ -5,11 +5,11 @@ import { asc, eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { faultsOfNegatives, forbidden } from '../../core/refusal'
 import { resource } from '../../core/resource'
+import { updateRow } from '../../core/rows'
 import { baseCurrency } from '../common/exchange-rates'
-import { tellOfOrder } from './documents'
 import { ordersPath, visibleOrder } from './orders'
-import { orderCostRecord, salesCostRecord } from './record'
-import { salesCosts, salesOrderCosts, salesOrders } from './tables'
+import { orderCostRecord, orderRecord, salesCostRecord } from './record'
+import { salesCosts, salesOrderCosts } from './tables'
 
 const inMoney =
   <Field extends string>(field: Field) =>
@@ -23,12 +23,7 @@ const renewCost = async (context: Context) => {
   const costs = await db.select().from(salesOrderCosts).where(eq(salesOrderCosts.order_id, before.id))
   const extra_cost = sumOf(costs, 'cost_amount')
   const total_cost = exactSum([before.total_cost, -before.extra_cost, extra_cost])
-  const [order] = await db
-    .update(salesOrders)
-    .set({ extra_cost, total_cost })
-    .where(eq(salesOrders.id, before.id))
-    .returning()
-  await tellOfOrder(context, 'updated', order, before)
+  await updateRow(context, orderRecord, before, { extra_cost, total_cost })
 }
 
 const checkMayChange = ({ can }: Context) => {

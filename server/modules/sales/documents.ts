@@ -4,6 +4,7 @@ import { eq, max } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { onRecordEvent, raise } from '../../core/events'
 import { invalid, notFound } from '../../core/refusal'
+import { updateRow } from '../../core/rows'
 import { approvals } from '../approvals/tables'
 import { holdBooks } from '../books'
 import { customers } from '../customers/tables'
@@ -40,12 +41,6 @@ export const nextOrderNumber = async (context: Context) => {
   return { number, code: `SO-${String(number).padStart(5, '0')}` }
 }
 
-export const tellOfOrder = async (context: Context, name: string, order: OrderRow, before?: OrderRow) => {
-  const [record] = await orderRecord.complete(context, [order])
-  await raise(context, { name, table: salesOrders, record, before, after: order })
-  return record
-}
-
 /** Changes the columns that link an order to other records, and raises the event. */
 export const tieOrder = async (
   context: Context,
@@ -55,8 +50,7 @@ export const tieOrder = async (
   const before = await findOrder(context, id)
   if (!before) throw notFound()
   if (Object.entries(ties).every(([name, value]) => before[name as keyof typeof ties] === value)) return
-  const [order] = await context.db.update(salesOrders).set(ties).where(eq(salesOrders.id, id)).returning()
-  await tellOfOrder(context, 'updated', order, before)
+  await updateRow(context, orderRecord, before, ties)
 }
 
 /**
@@ -123,6 +117,6 @@ defineChainedDocument(salesOrders, ({ id, customer_id, member_id, approved_at, a
 
 onRecordEvent(async (context, { name, table, record }) => {
   if (table !== approvals || name !== 'approved' || record.approvable_type !== modelClass.salesOrder) return
-  const order = await findOrder(context, record.approvable_id)
-  if (order) await tellOfOrder(context, 'approved', order)
+  const order = await orderRecord.find(context, record.approvable_id)
+  if (order) await raise(context, { name: 'approved', table: salesOrders, record: order })
 })

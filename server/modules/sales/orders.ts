@@ -156,16 +156,13 @@ const withoutCosts = (endpoint: Endpoint): Endpoint => ({
   },
 })
 
-/**
- * A new order without currency and exchange rate gets them from the server. Lists contain the orders of all branches.
- */
-const withDefaults = (endpoint: Endpoint): Endpoint => ({
-  ...endpoint,
+/** A new order without currency and exchange rate gets them from the server. */
+const withCurrency = (create: Endpoint): Endpoint => ({
+  ...create,
   answer: async context => {
-    const currency = endpoint.method === 'POST' && (context.body.currency || (await baseCurrency(context)))
-    const rate = currency && (context.body.currency_rate ?? (await rateOn(context, currency)))
-    const body = { ...context.body, ...(currency && { currency, currency_rate: rate }) }
-    return endpoint.answer({ ...context, body, query: { branch_id: 'all', ...context.query } })
+    const currency = context.body.currency || (await baseCurrency(context))
+    const currency_rate = context.body.currency_rate ?? (await rateOn(context, currency))
+    return create.answer({ ...context, body: { ...context.body, currency, currency_rate } })
   },
 })
 
@@ -202,6 +199,7 @@ export default [
     order: [desc(salesOrders.created_at), desc(salesOrders.id)],
     scope: visibleOrders,
     hasReaders: true,
+    everyBranch: true,
     rights: {
       view: 'common_sales_orders_view',
       create: 'common_sales_orders_create',
@@ -212,5 +210,5 @@ export default [
     check,
     saved,
     remove,
-  }).map(withDefaults),
+  }).served({ create: withCurrency }),
 ].map(withoutCosts)

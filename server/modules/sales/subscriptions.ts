@@ -7,13 +7,14 @@ import type { Context } from '../../core/context'
 import { asDay, noonOf, today } from '../../core/dates'
 import { invalid } from '../../core/refusal'
 import { resource } from '../../core/resource'
+import { raiseCreated } from '../../core/rows'
 import { rateOn } from '../common/exchange-rates'
 import { saveInstallment } from '../payments'
 import { scheduledPayments } from '../payments/tables'
-import { findOrder, nextOrderNumber, orderReference, tellOfOrder, tieOrder } from './documents'
+import { findOrder, nextOrderNumber, orderReference, tieOrder } from './documents'
 import { orderLines, priceOrder } from './lines'
 import { visibleOrder, visibleOrders } from './orders'
-import { subscriptionRecord } from './record'
+import { orderRecord, subscriptionRecord } from './record'
 import { salesOrderCosts, salesOrders, salesSubscriptions, type OrderRow, type SubscriptionRow } from './tables'
 import { texts } from './texts'
 
@@ -115,7 +116,7 @@ const copyOrder = async (context: Context, first: OrderRow, { day, months }: { d
   const costs = await db.select().from(salesOrderCosts).where(eq(salesOrderCosts.order_id, first.id))
   if (costs.length) await db.insert(salesOrderCosts).values(costs.map(row => ({ ...row, ...anew, order_id: copy.id })))
   await copyPlan(context, first, copy, months)
-  await tellOfOrder(context, 'created', copy)
+  await raiseCreated(context, orderRecord, [copy])
 }
 
 /** After the server was down for long, missing orders are created in several short transactions. */

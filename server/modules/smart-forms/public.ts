@@ -4,9 +4,9 @@ import { and, eq, gt, sql } from 'drizzle-orm'
 import { takeTurns, transaction, type Context } from '../../core/context'
 import { companyTimeZone, now } from '../../core/dates'
 import { get, post } from '../../core/endpoint'
-import { raise } from '../../core/events'
 import { asList, asObject, asText } from '../../core/query'
 import { invalid, notFound, Refusal, type FieldErrors } from '../../core/refusal'
+import { raiseCreated } from '../../core/rows'
 import { fingerprint } from '../../core/sealed'
 import { filled } from '../../core/texts'
 import { visibleRecord } from '../../core/visible-record'
@@ -158,8 +158,7 @@ export const submit = async (context: Context) => {
         uploadsOf(context, form, property),
       )
   await noteFormerAnswers(context, form, data)
-  const [submission] = await submissionRecord.complete(context, [row])
-  await raise(context, { name: 'created', table: submissions, record: submission })
+  const [submission] = await raiseCreated(context, submissionRecord, [row])
   await runActions(context, form, submission)
 }
 

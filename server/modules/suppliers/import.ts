@@ -1,6 +1,7 @@
 import type { Context } from '../../core/context'
-import { finderOf, insertAll, raiseCreated, repeats, spreadsheetImport, type Cells } from '../../core/import'
+import { finderOf, repeats, spreadsheetImport, type Cells } from '../../core/import'
 import { readInput } from '../../core/input'
+import { insertAll, raiseCreated } from '../../core/rows'
 import { currencies } from '../central/tables'
 import { baseCurrency } from '../common/exchange-rates'
 import { areas } from '../common/tables'

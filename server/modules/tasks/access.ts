@@ -3,7 +3,6 @@ import { and, eq, or, sql, type SQL } from 'drizzle-orm'
 import type { Purpose } from '../../core/access'
 import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
-import type { Endpoint } from '../../core/endpoint'
 import { recordsToApprove } from '../approvals/record'
 import { withinFilters } from '../team/access'
 import { withOneApp } from '../team/staff'
@@ -71,17 +70,3 @@ export const seenTasks = (context: Context, purpose: Purpose = 'view') => {
     withinFilters(context, tasks),
   )
 }
-
-/** Pages list all entries. Pickers ask for no page, and get only entries that are still in use. */
-export const offeringActive = (endpoints: Endpoint[]) =>
-  endpoints.map(endpoint =>
-    endpoint.method === 'GET' && !endpoint.path.endsWith('}')
-      ? {
-          ...endpoint,
-          answer: (context: Context) => {
-            const { query } = context
-            return endpoint.answer('page' in query ? context : { ...context, query: { archived: 0, ...query } })
-          },
-        }
-      : endpoint,
-  )

@@ -1,6 +1,7 @@
 import { eq } from 'drizzle-orm'
 import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
+import type { Endpoint } from '../../core/endpoint'
 import { defineThread, threadAt, type MemberComment } from '../team/comments'
 import type { memberComments } from '../team/tables'
 import { approvalOf } from '../approvals/record'
@@ -40,14 +41,9 @@ const thread = threadAt(
 )
 
 /** The text is sent in the field `comment`. */
-export default thread.map(endpoint =>
-  endpoint.method === 'POST'
-    ? {
-        ...endpoint,
-        answer: (context: Context) => {
-          context.body.body = context.body.comment
-          return endpoint.answer(context)
-        },
-      }
-    : endpoint,
-)
+const sentAsComment = (endpoint: Endpoint): Endpoint => ({
+  ...endpoint,
+  answer: context => endpoint.answer({ ...context, body: { ...context.body, body: context.body.comment } }),
+})
+
+export default thread.served({ create: sentAsComment, update: sentAsComment, updateField: false })

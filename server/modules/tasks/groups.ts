@@ -6,7 +6,7 @@ import { asIds } from '../../core/query'
 import { linked, one, only, record, shownOnlyWithout, tie, type RecordFrom } from '../../core/record'
 import { resource } from '../../core/resource'
 import { shortMember } from '../team/members'
-import { offeringActive, seenGroups } from './access'
+import { seenGroups } from './access'
 import { droppedPlace, lastPlace } from './order'
 import { faultOfMembers, peopleNamed } from './people'
 import { projectResource, shortProject } from './projects'
@@ -42,6 +42,7 @@ export const groupResource = resource(path, groupRecord, {
   fields: ['name', 'project_id', 'is_public', 'archived'],
   search: ['name'],
   filters: ['project_id', 'archived'],
+  inPickers: { archived: false },
   scope: seenGroups,
   rights: { create: 'tm_modify_task_groups', update: 'tm_modify_task_groups', delete: 'tm_modify_task_groups' },
   order: [asc(groups.project_id), asc(groups.order), asc(groups.id)],
@@ -79,7 +80,4 @@ const reorder = async (context: Context) => {
   return { ...done(context, 'updated'), title: null }
 }
 
-export default [
-  patch(`${path}/{id}/reorder`, reorder, { can: 'tm_modify_task_groups' }),
-  ...offeringActive(groupResource),
-]
+export default [patch(`${path}/{id}/reorder`, reorder, { can: 'tm_modify_task_groups' }), ...groupResource]

@@ -10,7 +10,7 @@ import { faultOfCustomer } from '../customers/access'
 import { shortCustomer } from '../customers/record'
 import { shortMember } from '../team/members'
 import { searchMembers } from '../team/staff'
-import { offeringActive, seenGroups, seenProjects, seenTasks } from './access'
+import { seenGroups, seenProjects, seenTasks } from './access'
 import { assignable, faultOfMembers, peopleNamed } from './people'
 import { contentsBy, removeTasks } from './removal'
 import { groups, projectMembers, projects, tasks } from './tables'
@@ -63,6 +63,7 @@ export const projectResource = resource(path, projectRecord, {
   ],
   search: ['name'],
   filters: ['archived'],
+  inPickers: { archived: false },
   scope: seenProjects,
   rights: { create: 'tm_modify_projects', update: 'tm_modify_projects', delete: 'tm_modify_projects' },
   complete(context, values, before) {
@@ -131,8 +132,4 @@ const people = async (context: Context) => {
   return { data: await shortMember.select(context, found) }
 }
 
-export default [
-  get(`${path}/recent`, recent),
-  get(`${path}/{project_id}/members`, people),
-  ...offeringActive(projectResource),
-]
+export default [get(`${path}/recent`, recent), get(`${path}/{project_id}/members`, people), ...projectResource]

@@ -8,6 +8,7 @@ import { asId } from '../../core/query'
 import { one, record, shownOnlyWithout, type RecordFrom } from '../../core/record'
 import { invalid, notFound } from '../../core/refusal'
 import { resource } from '../../core/resource'
+import { raiseCreated } from '../../core/rows'
 import { shortMember } from '../team/members'
 import { defineMemberRelation } from '../team/staff'
 import { members } from '../team/tables'
@@ -42,7 +43,7 @@ const rateRecord = record(rates, {
 
 export type MemberRate = RecordFrom<typeof rateRecord>
 
-const endpoints = resource(path, rateRecord, {
+const listedRates = resource(path, rateRecord, {
   methods: ['list', 'update'],
   fields: ['hourly_rate'],
   scope: () => listed,
@@ -75,8 +76,7 @@ const add = async (context: Context) => {
     .values({ member_id: Number(member_id) })
     .onConflictDoUpdate({ target: [rates.tenant_id, rates.member_id], set: { removed_at: null } })
     .returning()
-  const added = await complete(context, row)
-  await raise(context, { name: 'created', table: rates, record: added })
+  const [added] = await raiseCreated(context, rateRecord, [row])
   return done(context, 'created', added)
 }
 
@@ -88,7 +88,7 @@ const remove = async (context: Context) => {
 }
 
 export default [
-  ...endpoints.filter(endpoint => !endpoint.path.endsWith('{field}')),
+  ...listedRates.served({ updateField: false }),
   get(`${path}/{member_id}`, async context => ({ data: await complete(context, await ofMember(context)) }), {
     can: 'tm_view_members_info',
   }),

@@ -4,12 +4,12 @@ import { done } from '../../core/answers'
 import { among, kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
-import { patch, put, type Endpoint } from '../../core/endpoint'
-import { raise } from '../../core/events'
+import { patch, put } from '../../core/endpoint'
 import { asId, asIds, asList, asObject } from '../../core/query'
 import { linked, one, only, record, shownOnlyWithout, tie, withheld, type RecordFrom } from '../../core/record'
 import { faultsOfNegatives, type FieldErrors } from '../../core/refusal'
 import { during, resource } from '../../core/resource'
+import { updateRow } from '../../core/rows'
 import { visibleRecord } from '../../core/visible-record'
 import { approveRecord } from '../approvals'
 import { approvalOf, approverList, ofApproval, saveApproval } from '../approvals/record'
@@ -118,6 +118,7 @@ export const taskResource = resource(path, taskRecord, {
   rights: { create: 'tm_modify_tasks', update: 'tm_modify_tasks', delete: 'tm_modify_tasks' },
   order: [desc(tasks.id)],
   paged: ({ query }) => !query.taskable_id,
+  postsChanges: true,
   async complete(context, values, before) {
     if (!before) values.member_id = context.member!.id
     Object.assign(values, await readTaskable(context, before))
@@ -175,22 +176,16 @@ const approve = async (context: Context) => {
 }
 
 const reorder = async (context: Context) => {
-  const { db, params, body } = context
+  const { params, body } = context
   const { group_id } = await taskResource.row(context, params.id)
   const group = await groupResource.row(context, body.group_id || group_id)
   await takeTurnsIn(context, group.project_id)
   const before = await taskResource.row(context, params.id, 'update')
   const within = inGroup(group.id)
   const order = await droppedPlace(context, tasks, before.id, within, seenTasks(context))
-  const [after] = await db.update(tasks).set({ order, group_id: group.id }).where(eq(tasks.id, before.id)).returning()
-  const [moved] = await taskRecord.complete(context, [after])
-  await raise(context, { name: 'updated', table: tasks, record: moved, before, after })
+  await updateRow(context, taskRecord, before, { order, group_id: group.id })
   return { ...done(context, 'updated'), title: null }
 }
-
-/** Tasks carry files, so they are sent as forms, and forms are posted. */
-const posted = (endpoint: Endpoint): Endpoint =>
-  endpoint.method === 'PUT' && endpoint.path === `${path}/{id}` ? { ...endpoint, method: 'POST' } : endpoint
 
 export default [
   put(`${path}/{id}/status_id`, setStatus),
@@ -198,5 +193,5 @@ export default [
   put(`${path}/{id}/tags`, saveTags, { can: 'tm_modify_tasks' }),
   put(`${path}/{id}/approve`, approve, { for: 'person' }),
   patch(`${path}/{id}/reorder`, reorder, { can: 'tm_modify_tasks' }),
-  ...taskResource.map(posted),
+  ...taskResource,
 ]

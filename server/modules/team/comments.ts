@@ -1,7 +1,6 @@
 import { and, eq } from 'drizzle-orm'
 import sanitizeHtml from 'sanitize-html'
 import type { Context } from '../../core/context'
-import type { Endpoint } from '../../core/endpoint'
 import { asIds } from '../../core/query'
 import { counted, linked, one, record, tie, type Fields, type RecordFrom, type RecordType } from '../../core/record'
 import { forbidden } from '../../core/refusal'
@@ -99,10 +98,6 @@ const onlyOwn = ({ member }: Context, comment: { member_id?: number }) => {
   if (comment.member_id !== member!.id) throw forbidden()
 }
 
-/** Comments can have files, so they are sent as forms, and forms use POST. */
-const posted = (endpoint: Endpoint): Endpoint =>
-  endpoint.method === 'PUT' ? { ...endpoint, method: 'POST' } : endpoint
-
 type Place = Pick<CommentRow, 'commentable_type' | 'commentable_id'>
 
 interface ThreadOptions {
@@ -121,6 +116,7 @@ export const threadAt = (
   resource(path, record(memberComments, { ...commentFields, ...fields }), {
     for: 'person',
     fields: ['body'],
+    postsChanges: true,
     scope: async context => {
       const { commentable_type, commentable_id } = await placeOf(context)
       return ofThread(commentable_type, commentable_id)
@@ -146,7 +142,5 @@ export const threadAt = (
       await context.db.delete(memberComments).where(eq(memberComments.id, comment.id))
     },
   })
-    .filter(({ path }) => !path.endsWith('{field}'))
-    .map(posted)
 
-export default threadAt('modules/team/comments/{signature}', threadOf)
+export default threadAt('modules/team/comments/{signature}', threadOf).served({ updateField: false })

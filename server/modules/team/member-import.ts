@@ -1,6 +1,7 @@
-import { insertAll, repeats, spreadsheetImport } from '../../core/import'
+import { repeats, spreadsheetImport } from '../../core/import'
 import { readInput } from '../../core/input'
 import { invalid } from '../../core/refusal'
+import { insertAll } from '../../core/rows'
 import { users } from '../auth/tables'
 import { inviteMember } from './invitations'
 import { members } from './tables'

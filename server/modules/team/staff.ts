@@ -3,7 +3,7 @@ import type { PgColumn } from 'drizzle-orm/pg-core'
 import type { PermissionKey } from '@contract/apps'
 import { isTruthy } from '@contract/values'
 import type { Context } from '../../core/context'
-import { ofEveryBranch, type Endpoint } from '../../core/endpoint'
+import type { Endpoint } from '../../core/endpoint'
 import { asId, asIds, asList, asWords } from '../../core/query'
 import { tie } from '../../core/record'
 import { forbidden } from '../../core/refusal'
@@ -146,7 +146,7 @@ const options: ResourceOptions<typeof members> = {
   },
 }
 
-const [update, updateField] = resource(path, memberRecord, { ...options, methods: ['update'] })
+const { update, updateField } = resource(path, memberRecord, { ...options, methods: ['update'] }).endpoints
 
 /** Somebody who comes back gets his old member record again, with his work but without his earlier rights. */
 const takingBack = (create: Endpoint): Endpoint => ({
@@ -180,9 +180,8 @@ const takingBack = (create: Endpoint): Endpoint => ({
 })
 
 export default [
-  ...resource(path, colleagueRecord, { ...options, methods: ['list'] }).map(ofEveryBranch),
-  ...resource(path, colleagueRecord, { ...options, methods: ['get', 'delete'] }),
-  ...resource(path, memberRecord, { ...options, methods: ['create'] }).map(takingBack),
+  ...resource(path, colleagueRecord, { ...options, methods: ['list', 'get', 'delete'], everyBranch: true }),
+  ...resource(path, memberRecord, { ...options, methods: ['create'] }).served({ create: takingBack }),
   update,
   updateField,
 ]

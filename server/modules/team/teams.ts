@@ -3,12 +3,12 @@ import { isDeepStrictEqual } from 'node:util'
 import { done } from '../../core/answers'
 import { takeTurns, type Context } from '../../core/context'
 import { get, put, type Endpoint } from '../../core/endpoint'
-import { raise } from '../../core/events'
 import { readInput } from '../../core/input'
 import { asIds, asList, asNumber, asObject } from '../../core/query'
 import { linked, record, tie, type AnyRow, type RecordFrom } from '../../core/record'
 import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
 import { refuseStale, resource } from '../../core/resource'
+import { raiseCreated, raiseUpdated } from '../../core/rows'
 import { led, seesEveryone, teamsAbove } from './access'
 import { shortMember } from './members'
 import { members, teamMembers, teams } from './tables'
@@ -105,11 +105,6 @@ const rowBelow = ({ db }: Context, parent_id?: number | null) =>
     .where(parent_id ? eq(teams.parent_id, parent_id) : isNull(teams.parent_id))
     .orderBy(...inOrder)
 
-const tell = async (context: Context, name: string, after: Row, before?: Row) => {
-  const [record] = await teamRecord.complete(context, [after])
-  await raise(context, { name, table: teams, record, before, after })
-}
-
 /**
  * Places teams below a parent, in this order. A new parent counts as a change of the team, a new place in the row does
  * not.
@@ -118,7 +113,7 @@ const arrange = async (context: Context, row: Row[], parent_id: number | null) =
   for (const [position, team] of row.entries()) {
     if (team.parent_id === parent_id && team.position === position) continue
     const [moved] = await context.db.update(teams).set({ parent_id, position }).where(eq(teams.id, team.id)).returning()
-    if (team.parent_id !== parent_id) await tell(context, 'updated', moved, { ...team, position })
+    if (team.parent_id !== parent_id) await raiseUpdated(context, teamRecord, [[{ ...team, position }, moved]])
   }
 }
 
@@ -182,7 +177,7 @@ const rebuild = async (context: Context) => {
     const values = (await readInput(context, teams, ['name', 'view', 'parent_id'], given)) as typeof teams.$inferInsert
     const [team] = await db.insert(teams).values(values).returning()
     await tie(context, teamMembers, { team_id: team.id }, 'member_id', asIds(node.members))
-    await tell(context, 'created', team)
+    await raiseCreated(context, teamRecord, [team])
     return team
   }
 

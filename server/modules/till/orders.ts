@@ -14,7 +14,7 @@ import { isNumbered } from '../../core/branch-numbers'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
-import { get, post, put } from '../../core/endpoint'
+import { get, post, put, type Endpoint } from '../../core/endpoint'
 import { takingLines } from '../../core/lines'
 import { onceByKey } from '../../core/once'
 import { invalid, Refusal } from '../../core/refusal'
@@ -201,21 +201,23 @@ const moveOn = async (context: Context) => {
 }
 
 /** The same orders in the order in which they came. */
-const [boardList] = resource(ordersPath, orderRecord, {
+const { list: boardList } = resource(ordersPath, orderRecord, {
   methods: ['list'],
   fields: [],
   where: { loading_mode: (_mode, context) => onBoard(context) },
   order: [sql`${posOrders.id}`],
-})
+}).endpoints
 
-const [list, ...others] = orderResource
+const withBoards = (list: Endpoint): Endpoint => ({
+  ...list,
+  answer: context => (context.query.loading_mode ? boardList : list).answer(context),
+})
 
 const changes = async (context: Context) =>
   orderRecord.select(context, and(await orderResource.listed(context), changedSince(context)))
 
 export default [
-  { ...list, answer: (context: Context) => (context.query.loading_mode ? boardList : list).answer(context) },
-  ...others,
+  ...orderResource.served({ list: withBoards }),
   get(`${ordersPath}/changes`, changes, { can: reading }),
   post(ordersPath, context => onceByKey(context, context.body.key, () => sell(context), soldAlready), {
     ...cashier,

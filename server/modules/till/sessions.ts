@@ -4,11 +4,12 @@ import { among } from '../../core/columns'
 import { takeTurns, type Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { get, post, type Access } from '../../core/endpoint'
-import { onRecordEvent, raise } from '../../core/events'
+import { onRecordEvent } from '../../core/events'
 import { asId, asIds } from '../../core/query'
 import { idsOf } from '../../core/record'
 import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
+import { updateAll } from '../../core/rows'
 import { items } from '../items/tables'
 import { settingValue } from '../settings/values'
 import { freeStockIn } from '../stock'
@@ -39,20 +40,8 @@ export const placeOf = async (context: Context, { device_id }: PosSessionRow) =>
   return { branch_id, device_id, warehouse_id: movesGoods ? warehouse_id : null }
 }
 
-const endSessions = async (context: Context, where: SQL) => {
-  const ended = []
-  for (const before of await openSessions(context, where)) {
-    const [after] = await context.db
-      .update(posSessions)
-      .set({ ended_at: now(context) })
-      .where(eq(posSessions.id, before.id))
-      .returning()
-    const [record] = await sessionRecord.complete(context, [after])
-    await raise(context, { name: 'updated', table: posSessions, record, before, after })
-    ended.push(record)
-  }
-  return ended
-}
+const endSessions = async (context: Context, where: SQL) =>
+  updateAll(context, sessionRecord, await openSessions(context, where), { ended_at: now(context) })
 
 // Ends the open session of somebody who has left. Nobody else could end it, and his device would remain in use.
 onRecordEvent(async (context, { table, name, record }) => {

@@ -65,13 +65,11 @@ export const usualWarehouse = async (context: Context) => {
   return found.at(0)
 }
 
-/**
- * Changes endpoints so that their lists show the branch that `branchOf` returns, or "all". Without a result they show
- * the working branch.
- */
-export const inBranch = (endpoints: Endpoint[], branchOf: (query: Query) => unknown): Endpoint[] =>
-  endpoints.map(endpoint => ({
-    ...endpoint,
+/** Makes a list show the branch that `branchOf` returns, or "all". Without a result it shows the working branch. */
+export const inBranch =
+  (branchOf: (query: Query) => unknown) =>
+  (list: Endpoint): Endpoint => ({
+    ...list,
     answer: ({ query, ...context }) =>
-      endpoint.answer({ ...context, query: { ...query, branch_id: query.branch_id || branchOf(query) } }),
-  }))
+      list.answer({ ...context, query: { ...query, branch_id: query.branch_id || branchOf(query) } }),
+  })

@@ -3,11 +3,11 @@ import { eq, or } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
 import { put } from '../../core/endpoint'
-import { raise } from '../../core/events'
 import { linesOf } from '../../core/lines'
 import { one, outside, record, type RecordFrom } from '../../core/record'
 import { Refusal } from '../../core/refusal'
 import { during, enteredBy, resource } from '../../core/resource'
+import { updateRow } from '../../core/rows'
 import { holdBooks } from '../books'
 import { shortItem } from '../items/record'
 import { warehouses } from '../stock/tables'
@@ -96,14 +96,8 @@ const complete = async (context: Context) => {
     target_id: before.to_warehouse_id,
     lines: await items.stored(context, before.id),
   })
-  const [after] = await context.db
-    .update(stockRequests)
-    .set({ status: 'completed', transaction_id: transfer.id })
-    .where(eq(stockRequests.id, before.id))
-    .returning()
-  const [saved] = await requestRecord.complete(context, [after])
-  await raise(context, { name: 'updated', table: stockRequests, record: saved, before, after })
-  return done(context, 'updated', saved)
+  const completed = { status: 'completed', transaction_id: transfer.id } as const
+  return done(context, 'updated', await updateRow(context, requestRecord, before, completed))
 }
 
 export default [...requests, put(`${path}/{id}/complete`, complete)]

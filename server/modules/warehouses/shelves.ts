@@ -5,7 +5,7 @@ import { done, paging } from '../../core/answers'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { get, put } from '../../core/endpoint'
-import { changingTables, raise } from '../../core/events'
+import { changingTables } from '../../core/events'
 import { chosenColumns, exportedRange, exportRows, type SheetColumn } from '../../core/export'
 import { readInput } from '../../core/input'
 import { asId } from '../../core/query'
@@ -13,6 +13,7 @@ import { completeRows, idsOf, one, record, type RecordOf, type Sent } from '../.
 import { forbidden, invalid, notFound } from '../../core/refusal'
 import { reportScope, type Part } from '../../core/report-scope'
 import { equals, matches } from '../../core/resource'
+import { updateRow } from '../../core/rows'
 import { anywhere } from '../../core/search'
 import { itemRecord, shortItem } from '../items/record'
 import { items } from '../items/tables'
@@ -156,14 +157,8 @@ const placeItem = async (context: Context) => {
   )
   if (values.section_id && !(await db.$count(warehouseSections, ownSection)))
     throw invalid({ section_id: 'missing_record' })
-  const [after] = await db
-    .update(warehouseItems)
-    .set({ ...values, updated_at: new Date() })
-    .where(shelf)
-    .returning()
-  const [saved] = await record(warehouseItems).complete(context, [after])
-  await raise(context, { name: 'updated', table: warehouseItems, record: saved, before, after })
-  return done(context, 'updated', saved)
+  const placed = { ...values, updated_at: new Date() }
+  return done(context, 'updated', await updateRow(context, record(warehouseItems), before, placed))
 }
 
 const namedItem = async (context: Context) => {

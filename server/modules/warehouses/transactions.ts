@@ -52,7 +52,7 @@ const withItem = (id: unknown, { db }: Context) => {
   return ofItem && inArray(notes.id, db.select({ id: stockLines.transaction_id }).from(stockLines).where(ofItem))
 }
 
-const list = resource(transactionsPath, transactionRecord, {
+const shown = resource(transactionsPath, transactionRecord, {
   ...readers,
   methods: ['list', 'get'],
   fields: [],
@@ -89,7 +89,7 @@ const idOfNumber = async ({ db, params, query }: Context) => {
 
 const show = async (context: Context) => {
   const id = isTruthy(context.query.branched_id) ? await idOfNumber(context) : context.params.id
-  return { data: await answered(context, await list.row(context, id)) }
+  return { data: await answered(context, await shown.row(context, id)) }
 }
 
 const mayMake = async (context: Context, { type, warehouse_id }: Pick<Note, 'type' | 'warehouse_id'>) => {
@@ -113,7 +113,7 @@ export const makeNote = async (context: Context, move: StockMove, before?: Note)
 /** The note in the path, if the caller may change it by hand. */
 const changeable = async (context: Context) => {
   await holdBooks(context)
-  const note = await list.row(context, context.params.id)
+  const note = await shown.row(context, context.params.id)
   await mayMake(context, note)
   if (note.automatic) throw new Refusal(409, texts.automatic)
   if (await context.db.$count(notes, and(eq(notes.id, note.id), isBilled()))) throw new Refusal(409, texts.billed)
@@ -199,7 +199,7 @@ const one = `${transactionsPath}/{id}`
 const accepted = takingLines('items', 'serial_numbers')
 
 export default [
-  ...inBranch(list.slice(0, 1), query => (query.warehouse_id || isTruthy(query.all_warehouses)) && 'all'),
+  inBranch(query => (query.warehouse_id || isTruthy(query.all_warehouses)) && 'all')(shown.endpoints.list),
   get(one, show, readers),
   post(transactionsPath, create, accepted),
   put(one, changing(readMove), accepted),

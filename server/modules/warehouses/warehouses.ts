@@ -5,11 +5,11 @@ import { done } from '../../core/answers'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
-import { raiseCreated } from '../../core/import'
 import { asIds, asList } from '../../core/query'
 import { one, record, type RecordFrom } from '../../core/record'
 import { invalid } from '../../core/refusal'
 import { resource } from '../../core/resource'
+import { raiseCreated } from '../../core/rows'
 import { warehouses, warehouseSections } from '../stock/tables'
 import { shortMember } from '../team/members'
 import { members } from '../team/tables'
@@ -32,7 +32,7 @@ const ofType = (type: unknown, context: Context) => {
 const onOffer = (all: unknown, context: Context) =>
   and(eq(warehouses.active, true), isTruthy(all) ? undefined : worksIn(context, warehouses.id))
 
-const warehouseEndpoints = resource(warehousesPath, warehouseRecord, {
+const warehouseResource = resource(warehousesPath, warehouseRecord, {
   app: appsWithStock,
   fields: ['name', 'code', 'area_id', 'is_primary', 'active'],
   search: ['name', 'code'],
@@ -88,7 +88,7 @@ const setPermissions = async (context: Context) => {
 }
 
 export default [
-  ...inBranch(warehouseEndpoints, query => query.filter_branch_id || (isTruthy(query.all) && 'all')),
+  ...warehouseResource.served({ list: inBranch(query => query.filter_branch_id || (isTruthy(query.all) && 'all')) }),
   ...sections,
   ...memberships,
   post(`${below}/members`, addMembers, staffing),

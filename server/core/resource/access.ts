@@ -1,0 +1,104 @@
+import { appOfPath } from '@contract/apps'
+import { and, sql, type SQL } from 'drizzle-orm'
+import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
+import { keysToSeeAll, visibility, type Purpose } from '../access'
+import { among } from '../columns'
+import type { Context } from '../context'
+import type { LineKinds } from '../lines'
+import { asId } from '../query'
+import { outside, type AnyRow, type RecordType } from '../record'
+import { forbidden, notFound, Refusal } from '../refusal'
+import type { ResourceOptions, Right } from './options'
+
+/** What a resource is made of. */
+export interface Described {
+  path: string
+  type: RecordType
+  columns: Record<string, PgColumn>
+  options: ResourceOptions<PgTable, LineKinds>
+}
+
+export type Action = Purpose | 'delete'
+
+const isSplit = (right?: Right) => typeof right === 'object' && 'all' in right
+
+/** The keys of which one opens the endpoint. */
+export const keysOf = (right?: Right) => {
+  if (!isSplit(right)) return right
+  const some = 'led' in right ? right.led : right.own
+  return some && [some, right.all].flat()
+}
+const keysForAll = (right?: Right) => (isSplit(right) ? [right.all].flat() : [])
+
+/** A refusal by the record above means that nothing below it can be changed. */
+const noneAfterRefusal = (refusal: unknown): SQL => {
+  if (refusal instanceof Refusal) return sql`false`
+  throw refusal
+}
+
+/** Which rows of a resource the caller can see, change and delete. */
+export const accessTo = ({ path, type, columns, options }: Described) => {
+  const { table } = type
+  const { rights = {} } = options
+
+  /** The right to see reports about others widens what is read, and nothing else. */
+  const widening = keysToSeeAll(options.app ?? appOfPath(path))
+
+  const visible = async (context: Context, action: Action = 'view') => {
+    const isReading = action === 'view'
+    const keys = [...(isReading ? widening : []), ...keysForAll(rights[action])]
+    return and(
+      await options.scope?.(context, isReading ? 'view' : 'update'),
+      options.member ? visibility().recordAccess(context, columns[options.member], keys) : undefined,
+      visibility().withinFilters(context, table),
+    )
+  }
+
+  /** Finds the rows of others if the caller's right is only for his own. */
+  const mustBeOwn = (context: Context, action: 'update' | 'delete') => {
+    const right = rights[action]
+    const onlyOwn = isSplit(right) && !('led' in right) && !context.can(...keysForAll(right))
+    return (row: AnyRow) => onlyOwn && row[options.member ?? 'member_id'] !== context.member?.id
+  }
+
+  /** All of these rows or none. For a change they are locked until the transaction ends. */
+  const find = async (context: Context, given: unknown[], action: Action = 'view'): Promise<AnyRow[]> => {
+    const ids = [...new Set(given.map(asId))]
+    if (!ids.length || ids.includes(undefined)) throw notFound()
+    const query = context.db
+      .select()
+      .from(table)
+      .where(and(among(columns.id, ids), await visible(context, action)))
+      .orderBy(columns.id)
+    const rows = (await (action === 'view' ? query : query.for('update'))) as AnyRow[]
+    if (rows.length < ids.length) {
+      if (action === 'view') throw notFound()
+      // A caller who can read all of them learns that he may not change them.
+      await find(context, ids)
+      throw forbidden()
+    }
+    if (action !== 'view' && rows.some(mustBeOwn(context, action))) throw forbidden()
+    return rows
+  }
+
+  /** Marks the records that the caller can read but not change, unless the record type does so itself. */
+  const markOthers = async <Found extends AnyRow[]>(context: Context, records: Found) => {
+    if (!records.length || !context.member || context.member.is_owner || 'is_of_others' in type.fields) return records
+    const readsMore = options.hasReaders || context.can(...widening, ...keysForAll(rights.view))
+    const changeable = readsMore
+      ? await visible({ ...context, query: {} }, 'update').catch(noneAfterRefusal)
+      : undefined
+    const unreached = await outside(table as any, () => changeable)(context, records as any)
+    const ofOthers = mustBeOwn(context, 'update')
+    const changing = [keysOf(rights.update) ?? []].flat()
+    const onlyReads = options.hasReaders && changing.length > 0 && !context.can(...changing)
+    records.forEach((row, index) => {
+      if (onlyReads || unreached[index] || ofOthers(row)) row.is_of_others = true
+    })
+    return records
+  }
+
+  return { visible, mustBeOwn, find, markOthers }
+}
+
+export type RowAccess = ReturnType<typeof accessTo>

@@ -1,0 +1,47 @@
+import { isTruthy } from '@contract/values'
+import { and, gte, inArray, lte, or, sql, type SQL } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
+import { markOf } from '../columns'
+import type { Context } from '../context'
+import { asBorder, asDay } from '../dates'
+import { holdsNumber } from '../input'
+import { asList } from '../query'
+import { anywhere } from '../search'
+
+// Conditions for what a query asks of a list. What asks for nothing gives no condition.
+
+/** The column has one of these values. */
+export const equals = (column: PgColumn, value: unknown): SQL | undefined => {
+  const values = asList(value)
+  const read = column.dataType === 'boolean' ? values.map(isTruthy) : values
+  if (column.dataType === 'number' && read.some(entry => !holdsNumber(column, Number(entry)))) return sql`false`
+  return read.length ? inArray(column, read) : undefined
+}
+
+/** One of the columns contains this text. */
+export const matches = (columns: PgColumn[], text: unknown): SQL | undefined => {
+  if (typeof text !== 'string' || !text.trim()) return undefined
+  const pattern = anywhere(text.trim())
+  return or(
+    ...columns.map(column =>
+      markOf(column).kind === 'localText'
+        ? sql`(${column}->>'en' ilike ${pattern} or ${column}->>'ar' ilike ${pattern})`
+        : sql`${column}::text ilike ${pattern}`,
+    ),
+  )
+}
+
+/** The column lies between two moments or days, including the last one. A single one is the beginning. */
+export const during = (column: PgColumn, value: unknown, context: Context): SQL | undefined => {
+  const ofDays = column.columnType === 'PgDateString'
+  const [from, to] = asList(value).map((border, index) =>
+    ofDays ? asDay(border, context) : asBorder(border, context, index > 0),
+  )
+  return and(from ? gte(column, from) : undefined, to ? lte(column, to) : undefined)
+}
+
+/** The branch that the query asks for, or otherwise the one of the request's header. "all" stands for every branch. */
+export const inWorkingBranch = ({ query, branch }: Context, column?: PgColumn) => {
+  const wanted = query.branch_id || branch
+  return column && wanted && wanted !== 'all' ? equals(column, wanted) : undefined
+}

@@ -1,0 +1,142 @@
+import type { AppKey, PermissionKey } from '@contract/apps'
+import type { SQL } from 'drizzle-orm'
+import type { PgTable } from 'drizzle-orm/pg-core'
+import type { Purpose } from '../access'
+import type { Context } from '../context'
+import type { Access } from '../endpoint'
+import type { Changes } from '../events'
+import type { SheetColumn } from '../export'
+import type { LineKinds, LinesRead, LinesStored } from '../lines'
+import type { Offered } from '../pickers'
+import type { Query } from '../query'
+import type { AnyRow } from '../record'
+import type { FieldErrors } from '../refusal'
+
+type RowOf<T extends PgTable> = PgTable extends T ? AnyRow : T['$inferSelect']
+type Name<T extends PgTable> = keyof RowOf<T> & string
+
+type Keys = PermissionKey | PermissionKey[]
+
+/**
+ * The keys that an action needs. As an object they also say whose records it reaches: with a key of `all` those of every
+ * member, with one of `own` only the caller's own, with one of `led` also those of the members whom he leads. Without `own`
+ * and `led` everybody can change his own records. For viewing, `all` adds to what the caller sees anyway.
+ */
+export type Right = Keys | { own?: Keys; all: Keys } | { led: Keys; all: Keys }
+
+export interface Rights {
+  view?: Right
+  create?: Keys
+  update?: Right
+  delete?: Right
+  /** Needed for spreadsheets, in addition to the right to view. */
+  export?: Keys
+}
+
+/** Narrows a list by the value of one query field. */
+export type ListFilter = (value: any, context: Context) => SQL | undefined | Promise<SQL | undefined>
+
+export interface ListPart {
+  where: SQL
+  order: SQL[]
+}
+
+/** The endpoints that a resource serves for each of its methods. */
+export const endpointsOf = {
+  list: ['list', 'export'],
+  get: ['get'],
+  create: ['create'],
+  update: ['update', 'updateField'],
+  delete: ['delete', 'deleteAll'],
+} as const
+
+type Method = keyof typeof endpointsOf
+export type EndpointName = (typeof endpointsOf)[Method][number]
+
+export interface ResourceOptions<T extends PgTable = PgTable, L extends LineKinds = Record<never, never>> extends Pick<
+  Access,
+  'for' | 'app'
+> {
+  /** Never set: the rights of a resource are its `rights`. This finds a `can` that a spread brings along. */
+  can?: never
+  orIn?: never
+  /** The only fields that a request can write. */
+  fields: readonly Name<T>[]
+  /** The lines of a document, by the names under which they are sent. */
+  lines?: L
+  /** What the resource serves. The default is everything. */
+  methods?: readonly Method[]
+  rights?: Rights
+
+  /** Columns in which the `search` of a list looks. */
+  search?: readonly Name<T>[]
+  /** Columns by which a list can be filtered, under their own names. Of several values one has to match. */
+  filters?: readonly Name<T>[]
+  /** Further filters, by the name of the query field. */
+  where?: Record<string, ListFilter>
+  /** Limits which records can be read and written. For an update it may leave out what the caller can only read. */
+  scope?: (context: Context, purpose: Purpose) => SQL | undefined | Promise<SQL | undefined>
+  /** The column with the member to whom the record belongs. Lists then show only the members whose records the caller may see. */
+  member?: Name<T>
+  /** Some callers can only read records: approvers, and members without the right to change any. */
+  hasReaders?: true
+  /** Members who work in this app can read these records too, without any right. */
+  readIn?: AppKey
+  /** For records that belong to all branches, such as people: what is read does not depend on the working branch. */
+  everyBranch?: boolean
+
+  /** As a function it can follow what the caller sorts by. */
+  order?: SQL[] | ((context: Context) => SQL[])
+  /** Divides a list into parts that follow each other. Each has its own order, so that an index can serve it. */
+  parts?: (context: Context) => ListPart[] | undefined
+  /** Without pages the answer is the whole list. */
+  paged?: boolean | ((context: Context) => boolean)
+  perPage?: number
+  extra?: (context: Context, where: SQL | undefined) => Promise<unknown>
+  /** Pickers ask for no page of the list. They get these query fields, unless they send them: `{ archived: false }`. */
+  inPickers?: Query
+  /** Members who may not view these records, but refer to them in others, get these fields of them in their pickers. */
+  alsoForPickers?: Offered
+
+  /** Offers the list as a spreadsheet: all of it with `exportable`, or the 500 records of the part `should_export`. */
+  sheet?: SheetColumn[] | ((context: Context) => Promise<SheetColumn[]>)
+  /**
+   * Also serves the sheet at `…/export`, with this method: the records `from` … `to` under these `filters`, with the chosen
+   * `columns`.
+   */
+  rangedExport?: 'GET' | 'POST'
+
+  /** The form sends files, so it sends its changes by POST and not by PUT. */
+  postsChanges?: boolean
+  /** False for measurements: nobody waits for their events. */
+  events?: boolean
+  /** Completes the values and the lines before they are checked. The `former` lines are those that are stored. */
+  complete?: (
+    context: Context,
+    values: Partial<RowOf<T>>,
+    before: RowOf<T> | undefined,
+    lines: LinesRead<L>,
+    former: LinesStored<L>,
+  ) => unknown
+  /** Rules beyond those of the columns. */
+  check?: (
+    context: Context,
+    values: Readonly<Partial<RowOf<T>>>,
+    before: RowOf<T> | undefined,
+    lines: LinesRead<L>,
+    former: LinesStored<L>,
+  ) => FieldErrors | void | Promise<FieldErrors | void>
+  /** Stores what belongs to the record but lies in other tables. It can return what has changed there, as `tie` does. */
+  saved?: (
+    context: Context,
+    row: RowOf<T>,
+    body: AnyRow,
+    before: RowOf<T> | undefined,
+    lines: LinesRead<L>,
+    /** What has changed in the lines. */
+    changes: Changes,
+    former: LinesStored<L>,
+  ) => Promise<Changes | void>
+  /** Replaces the deletion of the row. */
+  remove?: (context: Context, row: RowOf<T>) => unknown
+}

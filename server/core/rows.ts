@@ -1,0 +1,134 @@
+import { eq, getTableColumns, type InferInsertModel, type InferSelectModel } from 'drizzle-orm'
+import type { PgTable, PgUpdateSetSource } from 'drizzle-orm/pg-core'
+import { isDeepStrictEqual } from 'node:util'
+import { among } from './columns'
+import type { Context } from './context'
+import { raise } from './events'
+import type { AnyRow, Fields, RecordOf, RecordType } from './record'
+
+// What changes rows beside the forms of their resource: it reads no request and knows no rules, but tells of each change.
+
+type Row<T extends PgTable> = InferSelectModel<T>
+type Type<T extends PgTable, F extends Fields> = Pick<RecordType<T, F>, 'table' | 'complete'>
+
+/** A statement takes a limited number of values. */
+const mostValues = 30_000
+
+/** Stores any number of rows, and answers them in their order. */
+export const insertAll = async <T extends PgTable>({ db }: Context, table: T, rows: InferInsertModel<T>[]) => {
+  const size = Math.floor(mostValues / Object.keys(getTableColumns(table)).length)
+  const stored: Row<T>[] = []
+  for (let start = 0; start < rows.length; start += size) {
+    const part = db.insert(table as PgTable).values(rows.slice(start, start + size))
+    stored.push(...((await part.returning()) as Row<T>[]))
+  }
+  return stored
+}
+
+const completedAtOnce = 500
+
+/** Raises "created" for rows that are stored already, and answers their records. */
+export const raiseCreated = async <T extends PgTable, F extends Fields>(
+  context: Context,
+  type: Type<T, F>,
+  rows: Row<T>[],
+) => {
+  const records: RecordOf<T, F>[] = []
+  for (let start = 0; start < rows.length; start += completedAtOnce)
+    for (const record of await type.complete(context, rows.slice(start, start + completedAtOnce))) {
+      await raise(context, { name: 'created', table: type.table, record })
+      records.push(record)
+    }
+  return records
+}
+
+/** Raises "updated" for rows that are stored already, and answers their records. */
+export const raiseUpdated = async <T extends PgTable, F extends Fields>(
+  context: Context,
+  type: Type<T, F>,
+  changed: [before: Row<T>, after: Row<T>][],
+) => {
+  const records: RecordOf<T, F>[] = []
+  for (let start = 0; start < changed.length; start += completedAtOnce) {
+    const part = changed.slice(start, start + completedAtOnce)
+    const completed = await type.complete(
+      context,
+      part.map(([, after]) => after),
+    )
+    for (const [index, record] of completed.entries()) {
+      const [before, after] = part[index]
+      await raise(context, { name: 'updated', table: type.table, record, before, after })
+      records.push(record)
+    }
+  }
+  return records
+}
+
+/** Makes the same change to any number of rows, raises "updated" for each, and answers their records. */
+export const updateAll = async <T extends PgTable, F extends Fields>(
+  context: Context,
+  type: Type<T, F>,
+  rows: (Row<T> & { id: number })[],
+  values: PgUpdateSetSource<T>,
+) => {
+  const former = new Map(rows.map(row => [row.id, row]))
+  if (!former.size) return []
+  const changed = (await context.db
+    .update(type.table as PgTable)
+    .set(values)
+    .where(among(getTableColumns(type.table).id, [...former.keys()]))
+    .returning()) as typeof rows
+  return raiseUpdated(
+    context,
+    type,
+    changed.map(after => [former.get(after.id)!, after]),
+  )
+}
+
+/**
+ * Changes one row, raises "updated" and answers its record. What `follow` does is done before that, so that the record
+ * tells of it.
+ */
+export const updateRow = async <T extends PgTable, F extends Fields>(
+  context: Context,
+  type: Type<T, F>,
+  before: Row<T> & { id: number },
+  values: PgUpdateSetSource<T>,
+  follow?: (after: Row<T>) => unknown,
+) => {
+  const [after] = (await context.db
+    .update(type.table as PgTable)
+    .set(values)
+    .where(eq(getTableColumns(type.table).id, before.id))
+    .returning()) as Row<T>[]
+  await follow?.(after)
+  return (await raiseUpdated(context, type, [[before, after]]))[0]
+}
+
+/** What a row of a spreadsheet makes of a stored record, or of a new one. */
+export interface ReadRow<T extends PgTable> {
+  before?: Row<T>
+  values: Partial<InferInsertModel<T>>
+}
+
+/** Adds the new rows, changes those stored ones that are to be otherwise, and tells of each. */
+export const storeRows = async <T extends PgTable, F extends Fields>(
+  context: Context,
+  type: Type<T, F>,
+  rows: ReadRow<T>[],
+) => {
+  const table = type.table as PgTable
+  const added = rows.filter(({ before }) => !before).map(({ values }) => values)
+  await raiseCreated(context, type, await insertAll(context, type.table, added as InferInsertModel<T>[]))
+
+  const changed: [Row<T>, Row<T>][] = []
+  for (const { before, values } of rows as { before?: AnyRow; values: AnyRow }[]) {
+    if (!before || Object.entries(values).every(([field, value]) => isDeepStrictEqual(value, before[field]))) continue
+    const changing = context.db
+      .update(table)
+      .set(values)
+      .where(eq(getTableColumns(table).id, before.id))
+    changed.push([before as Row<T>, (await changing.returning())[0] as Row<T>])
+  }
+  await raiseUpdated(context, type, changed)
+}
