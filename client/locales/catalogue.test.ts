@@ -31,12 +31,12 @@ const namespaces = new Set(keys.map(key => key.split('.', 1)[0]))
 const settings = new Set(settingDefinitions.map(({ group, key }) => `${group}.${key}`))
 
 /**
- * Finds texts such as "namespace.name" in quotes. Comments and expressions in template attributes
- * (`:rows="team.members"`) are left out.
+ * Finds texts such as "namespace.name" in quotes. Comments, names of spreadsheets and expressions in template
+ * attributes (`:rows="team.members"`) are left out.
  */
 const comments = /^\s*(\/\*[^]*?\*\/|\/\/.*|<!--[^]*?-->)/gm
 const quoted = new RegExp(
-  `(?<!\\s(?:[:@#]|v-)[^\\s"']*=)(["'\`])((?:${[...namespaces].join('|')})\\.[^"'\`\\n]+)\\1`,
+  `(?<!\\s(?:[:@#]|v-)[^\\s"']*=)(["'\`])((?:${[...namespaces].join('|')})\\.(?!xlsx)[^"'\`\\n]+)\\1`,
   'g',
 )
 const named = Object.entries(sources).flatMap(([path, code]) =>

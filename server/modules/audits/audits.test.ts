@@ -61,5 +61,8 @@ test('what decides whose records a member sees is told too: who is in a team, an
 test('every kind of record that can be changed has a name to be told by', async () => {
   await company()
   const kinds = [...changingTables].map(kindOf).filter(kind => !kind.startsWith('Test'))
-  expect(kinds.filter(kind => !models_translations[kind])).toEqual([])
+  expect(
+    kinds.filter(kind => !models_translations[kind]),
+    'missing in `contract/models.ts`',
+  ).toEqual([])
 })
