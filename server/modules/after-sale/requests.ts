@@ -5,12 +5,12 @@ import { and, desc, eq, gt, inArray, isNotNull, isNull, sql, type SQL } from 'dr
 import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
 import { today } from '../../core/dates'
-import { get, put, type Endpoint } from '../../core/endpoint'
-import { raise } from '../../core/events'
+import { put, type Endpoint } from '../../core/endpoint'
 import { asIds } from '../../core/query'
 import { tie } from '../../core/record'
 import { Refusal, type FieldErrors } from '../../core/refusal'
 import { equals, resource, type ListFilter } from '../../core/resource'
+import { updateRow } from '../../core/rows'
 import { byCustomerPhone } from '../customers/list'
 import { customerBranches } from '../customers/tables'
 import { stockTransactions } from '../stock/tables'
@@ -19,7 +19,7 @@ import { contractRecord } from './contract-record'
 import { faultOfParty } from './contracts'
 import { tellAssigned } from './notices'
 import { partsStatuses } from './parts-status'
-import { chargedOrders } from './readings'
+import { chargedOrders } from './contract-invoices'
 import { requestRecord, type AfsServiceRequest } from './request-record'
 import { completeReadings, faultsOfDevices, keepCharged, requestLines } from './served-devices'
 import { readings, requestDevices, requestFaults, serviceContracts, serviceRequests, type RequestRow } from './tables'
@@ -28,17 +28,17 @@ import { texts } from './texts'
 const contractOf = async ({ db }: Context, id: number | null | undefined) =>
   id ? (await db.select().from(serviceContracts).where(eq(serviceContracts.id, id))).at(0) : undefined
 
-const lastRepresentative = async ({ db }: Context, contract: number | null | undefined) =>
-  contract
-    ? ((
-        await db
-          .select({ id: serviceRequests.representative_id })
-          .from(serviceRequests)
-          .where(eq(serviceRequests.contract_id, contract))
-          .orderBy(desc(serviceRequests.id))
-          .limit(1)
-      ).at(0)?.id ?? null)
-    : null
+/** The member who serves the newest order of the contract. */
+const lastRepresentative = async ({ db }: Context, contract: number | null | undefined) => {
+  if (!contract) return null
+  const [order] = await db
+    .select()
+    .from(serviceRequests)
+    .where(eq(serviceRequests.contract_id, contract))
+    .orderBy(desc(serviceRequests.id))
+    .limit(1)
+  return order?.representative_id ?? null
+}
 
 const faultOfBranch = async (
   { db }: Context,
@@ -49,7 +49,10 @@ const faultOfBranch = async (
   return (await db.$count(customerBranches, own)) ? {} : { customer_branch_id: 'missing_record' }
 }
 
-/** Whoever finds the contract serves its customer, whoever looks after him otherwise. */
+/**
+ * Under a contract, the customer must be the customer of the contract. Members who can see the contract can serve him, also
+ * if another member looks after him.
+ */
 const faultsOfParties = async (
   context: Context,
   request: Partial<RequestRow>,
@@ -69,7 +72,7 @@ const faultsOfParties = async (
 export const ofRequest = (id: number) =>
   and(eq(stockTransactions.reference_type, modelClass.afsServiceRequest), eq(stockTransactions.reference_id, id))
 
-/** Unless it asks for both, by an empty text or "all". */
+/** A filter with "yes" and "no". An empty text and "all" stand for both. */
 const either = (yes: SQL, no: SQL): ListFilter => {
   return wanted => (wanted === '' || wanted === 'all' ? undefined : isTruthy(wanted) ? yes : no)
 }
@@ -152,45 +155,29 @@ export const requestResource = resource(requestsPath, requestRecord, {
   },
 })
 
-const withContract = async <Request extends { contract_id: number | null }>(context: Context, request: Request) => ({
-  ...request,
-  contract: (await contractRecord.find(context, request.contract_id)) ?? null,
-})
-
-const show = async (context: Context) => {
-  const row = await requestResource.row(context, context.params.id)
-  const [request] = await requestRecord.complete(context, [row])
-  return { data: await withContract(context, request) }
-}
-
-/** A form goes on with what it has saved, so that is answered as whole as what it has loaded. */
-const answeredWhole = (endpoint: Endpoint): Endpoint => ({
+/** The form of a service order needs its contract, too, also in the answer to a change. */
+const withContract = (endpoint: Endpoint): Endpoint => ({
   ...endpoint,
   async answer(context) {
     const answer = (await endpoint.answer(context)) as { data: AfsServiceRequest }
-    return { ...answer, data: await withContract(context, answer.data) }
+    const contract = (await contractRecord.find(context, answer.data.contract_id)) ?? null
+    return { ...answer, data: { ...answer.data, contract } }
   },
 })
 
-/** The audit of a repair, which stays as it is until the mark is withdrawn. */
-const markRepaired = async (context: Context) => {
-  const before = await requestResource.row(context, context.params.id, 'update')
-  const [after] = await context.db
-    .update(serviceRequests)
-    .set({ repaired: isTruthy(context.body.repaired) })
-    .where(eq(serviceRequests.id, before.id))
-    .returning()
-  const [saved] = await requestRecord.complete(context, [after])
-  await raise(context, { name: 'updated', table: serviceRequests, record: saved, before, after })
-  return done(context, 'updated', saved)
+/** Confirms the repair, or withdraws the confirmation. A confirmed repair cannot be changed. */
+const confirmRepair = async (context: Context) => {
+  const request = await requestResource.row(context, context.params.id, 'update')
+  const repaired = isTruthy(context.body.repaired)
+  return done(context, 'updated', await updateRow(context, requestRecord, request, { repaired }))
 }
 
-const single = `${requestsPath}/{id}`
-
 export default [
-  ...requestResource
-    .filter(({ method, path }) => !(method === 'GET' && path === single))
-    .map(endpoint => (['POST', 'PUT'].includes(endpoint.method) ? answeredWhole(endpoint) : endpoint)),
-  get(single, show, { can: readingRequests }),
-  put(`${single}/repaired`, markRepaired, { can: 'afs_services_repairs_completion' }),
+  ...requestResource.served({
+    get: withContract,
+    create: withContract,
+    update: withContract,
+    updateField: withContract,
+  }),
+  put(`${requestsPath}/{id}/repaired`, confirmRepair, { can: 'afs_services_repairs_completion' }),
 ]
