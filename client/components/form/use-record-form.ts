@@ -17,29 +17,35 @@ import { typedSince } from './typed-since'
 export interface RecordFormOptions<Values extends AnyRecord, Store = object> {
   store?: Store
   collection?: CollectionOf<NoInfer<Store>>
-  /** In place of the actions of a store's collection. */
+  /** Used instead of the actions of a store's collection. */
   actions?: Pick<CollectionCrud, 'get' | 'create' | 'update'>
-  /** What the form asks for; it gives blank values, rules and controls, and may follow the values. */
+  /**
+   * The fields of the form. They provide blank values, rules and controls. As a function, they can depend on the
+   * values.
+   */
   fields?: MaybeRef<CrudFormField[]> | ((values: NoInfer<Values>) => CrudFormField[])
-  /** What a new record starts from beyond the fields; made anew each time. */
+  /** Initial values of a new record besides those of the fields. Called for each new record. */
   blank?: () => Values
-  /** Rules beyond those of the fields. */
+  /** Additional rules besides those of the fields. */
   rules?: ValidationArgs | ((values: Values) => ValidationArgs)
-  /** Turns a loaded record into the form's values; by default the entries that the blank has. */
+  /** Converts a loaded record into the form's values. By default, all properties of the blank record are copied. */
   read?: (record: AnyRecord, values: Values) => Partial<Values>
-  /** What is sent; by default the values. */
+  /** Converts the values for sending. By default, they are sent as they are. */
   payload?: (values: Values, record: AnyRecord) => AnyRecord
-  /** Of a stored record only what a person has changed is sent, beside these. True: its endpoint takes everything at once. */
+  /**
+   * For a stored record, only the values that the user has changed are sent, plus these. True sends everything, for
+   * endpoints that need it.
+   */
   sendsAlways?: readonly string[] | true
   emit: (event: any, ...given: any[]) => void
 }
 
-/** What follows a save: the form closes, goes on with the saved record, or is ready for another new one. */
+/** What happens after saving: the form closes, stays open with the saved record, or shows another new record. */
 export type AfterSave = 'close' | 'stay' | 'another'
 
 /**
- * The one way in which a record is created or edited. Every opening starts from blank values, and nothing can be
- * saved until the record has loaded, so no value ever passes from one record into another.
+ * All forms create and edit records with this. Each time it opens, it begins with blank values, and nothing can be
+ * saved until the record is loaded. So values can never get from one record into another.
  */
 export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extends object = object>(
   options: RecordFormOptions<Values, Store>,
@@ -53,27 +59,27 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
   const blank = () => copyOf({ ...blankOf(fields.value), ...options.blank?.() }) as Values
   values.value = blank()
 
-  /** The record as loaded, with what pickers keep beside it. */
+  /** The record as it was loaded, plus the options that were chosen in pickers. */
   const record = ref<AnyRecord>({})
   const id = ref<Id>()
   const loading = ref(false)
   const saving = ref(false)
   const failed = ref(false)
-  /** What the server had against the last save. */
+  /** The server's errors for the last save. */
   const refusals = ref<Refusals>({})
   provide(refusalsKey, refusals)
   const ofOthers = computed(() => Boolean(record.value.is_of_others))
   provide(ofOthersKey, ofOthers)
   const tellStored = inject(storedKey, undefined)
-  /** While a saved form fades away, a second click must not save it again. */
+  /** While a saved form disappears, a second click must not save it again. */
   const closed = ref(false)
-  /** What a person says in these values. */
+  /** The values that a user can change. */
   const wordsIn = ({ approval, ...given }: Values): AnyRecord =>
     apart(approval === undefined ? given : { ...given, approval: chosenApproval(approval) })
-  /** What is sent of values. */
+  /** Converts values for sending. */
   const sentOf = (given: Values, of: AnyRecord): AnyRecord =>
     apart(withIds(fields.value, options.payload?.(given, of) ?? trimmed(fields.value, given)))
-  /** The same of values that nobody has checked, and of which there may be nothing to send yet. */
+  /** The same for values that were not validated. They may not be complete enough for sending. */
   const sentOfAny = (given: Values, of: AnyRecord): AnyRecord => {
     try {
       return sentOf(given, of)
@@ -85,20 +91,20 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     () => wordsIn(values.value),
     () => (id.value === undefined ? undefined : sentOfAny(values.value, record.value)),
   )
-  /** The record as it came, to see later what others have done to it. */
+  /** The record as it was loaded. It is needed later to find out what others have changed. */
   let loaded: AnyRecord = {}
   let sendOnce = onceSender()
-  /** Counts the openings, so that a late answer never reaches the record opened after it. */
+  /** Counts the openings, so that a late answer cannot change a record that was opened after it. */
   let opening = 0
 
   const rules = computed(() => ({
     ...rulesOf(fields.value),
     ...(typeof options.rules === 'function' ? options.rules(values.value) : options.rules),
   }))
-  // A record is saved on its own, also where its form stands inside another one.
+  // A record is validated separately, even if its form is inside another one.
   const validation = useVuelidate(rules, values, { $stopPropagation: true })
 
-  // Only a field that is new gets a value: to replace the values would wake fields that follow them, for ever.
+  // Only new fields get a value. Replacing all values would trigger fields that depend on them, in an endless loop.
   watch(fields, () => {
     const added = Object.entries(blank()).filter(([key]) => !(key in values.value))
     Object.assign(values.value, Object.fromEntries(added))
@@ -116,7 +122,7 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     validation.value.$reset()
   }
 
-  /** The values that a record has in this form. */
+  /** The form's values for a loaded record. */
   const readFrom = (found: AnyRecord, known: Values): Partial<Values> => {
     const names = Object.keys(known).filter(key => found[key] !== undefined)
     return options.read?.(found, known) ?? copyOf(Object.fromEntries(names.map(key => [key, found[key]])) as Values)
@@ -133,13 +139,13 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     Object.assign(values.value, readFrom(record.value, values.value))
   }
 
-  /** Shows the record with this id, or a new one, which begins with the given values. */
+  /** Opens the record with this id, or a new one with the given values. */
   const open = async (wanted?: Id | null, given?: AnyRecord) => {
     begin(wanted ?? undefined)
     if (!wanted) return void Object.assign(values.value, given)
     const current = opening
     loading.value = true
-    // A list may have loaded its row long ago, and whoever saves that undoes what others have changed since.
+    // Always reads the record again. The row in the list may be old, and saving it would undo other people's changes.
     const found = await get(wanted, {}, true).catch(() => undefined)
     if (current !== opening) return
     if (found) show(found)
@@ -147,13 +153,13 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     loading.value = false
   }
 
-  /** What the picked options of selects are, which the record keeps beside the values. */
+  /** The chosen options of selects. The record keeps them besides the values. */
   const picked = () => {
     const models = fields.value.flatMap(({ select }) => select?.model ?? [])
     return Object.fromEntries(models.map(model => [model, record.value[model]]))
   }
 
-  /** Goes on with a stored record, or with a new one. What is kept of the present values is unsaved. */
+  /** Continues with a stored record or a new one. Present values that are kept count as unsaved. */
   const goOn = (wanted: Id | undefined, saved: AnyRecord | undefined, keep: ReturnType<typeof typedSince>) => {
     const now = isChanged() ? { values: values.value, picked: picked() } : undefined
     begin(wanted)
@@ -165,13 +171,13 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     Object.assign(record.value, kept.picked)
   }
 
-  /** What a person has changed in the form. */
+  /** Everything that the user has changed in the form. */
   const mine = (): AnyRecord =>
     Object.fromEntries(
       Object.entries(wordsIn(values.value)).filter(([name]) => options.sendsAlways === true || isChanged(name)),
     )
 
-  /** Goes on with what others have made of the record. Of what was typed, that stays which they have left alone. */
+  /** Continues with the version of other people. The user's changes stay in fields that the others have not changed. */
   const showNewer = (newer: AnyRecord) => {
     const theirs = changedBetween(wordsIn(valuesIn(loaded)), wordsIn(valuesIn(newer)))
     const names = Object.keys(mine()).filter(name => !theirs.includes(name))
@@ -183,7 +189,7 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     }))
   }
 
-  /** What a person has changed of a stored record. */
+  /** The user's changes to a stored record. */
   const changesIn = (given: AnyRecord) => {
     const always = options.sendsAlways ?? []
     if (always === true) return given
@@ -191,23 +197,27 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     const changed = Object.entries(given).filter(
       ([name, value]) => always.includes(name) || !isSameWork(before[name], value),
     )
-    // What is not named stays, and so would a field that somebody has emptied.
+    // The server keeps fields that are not sent. So a cleared field must be sent as null.
     return Object.fromEntries(changed.map(([name, value]) => [name, value ?? null]))
   }
 
-  /** Saves changes of a stored record. Where others have changed it meanwhile, a person is only told of what they both have changed. */
+  /**
+   * Saves the changes to a stored record. If others have changed it in the meantime, the user is asked only about
+   * fields that both have changed.
+   */
   const change = async (given: AnyRecord) => {
     const [current, wanted] = [opening, id.value]
     const changes = changesIn(given)
     const along = options.sendsAlways === true ? [] : (options.sendsAlways ?? [])
-    // A button beside the form may have changed the record, which shows the answer since.
+    // A button next to the form may have changed the record, and the form has used that answer since.
     const { updated_at, version: shown } = record.value
     const seen =
       String(updated_at ?? '') > String(loaded.updated_at ?? '') ? { ...loaded, updated_at, version: shown } : loaded
     for (let known = seen, time = 1; ; time++) {
       const { version, updated_at: unchanged_since } = known
       let failure: any
-      // What is sent whole would undo all else, and the server cannot refuse it where it has told no version.
+      // If the whole record is sent, it would undo all other changes. Without a version, the server could not notice
+      // that.
       if (options.sendsAlways !== true || version !== undefined || unchanged_since || time > 1)
         try {
           return await update(changesOf({ version, unchanged_since, ...together(changes), id: wanted }, given))
@@ -216,14 +226,15 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
           if (!failure?.data?.stale) throw failure
         }
       const newer = copyOf(await get(wanted, {}, true))
-      // What goes along in any case would also undo what others have decided, as that a document is no draft any more.
+      // Values that are always sent could also undo decisions of others, for example that a document is no longer a
+      // draft.
       const among = (of: AnyRecord) => Object.fromEntries(along.map(name => [name, of[name]]))
       const stateOf = (of: AnyRecord) => ({ ...among(of), ...wordsIn(valuesIn(of)) })
       const clashes = clashesOf({ ...among(changes), ...mine() }, stateOf(known), stateOf(newer))
       if (clashes.length || time > 3) {
         const showsNewer = await prefersNewer(fields.value, clashes)
         if (current === opening && showsNewer) showNewer(newer)
-        // Whoever has been told and saves again puts his in the place of theirs.
+        // If the user saves again after the question, his values replace those of the others.
         else if (current === opening) loaded = newer
         throw failure
       }
@@ -246,7 +257,8 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
       const saved = await (id.value === undefined ? sendOnce(together(given), create) : change(given))
       if (current === opening) settleSent()
       emit('success', saved)
-      // What was typed meanwhile, or is unsaved in another form that stands inside this one, would go with it.
+      // The form does not close if the user has typed something in the meantime, or if a form inside it has unsaved
+      // changes.
       const closes = then === 'close' && current === opening && (await mayClose())
       if (current !== opening) return saved
       if (closes) {
@@ -258,7 +270,7 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
       } else if (id.value === undefined) goOn(undefined, undefined, keep)
       return saved
     } catch (failure) {
-      // The failure has been shown; the form keeps what was typed.
+      // The error has already been shown. The form keeps the typed values.
       if (current === opening) refusals.value = refusalsOf(failure)
     } finally {
       if (current === opening) saving.value = false
@@ -271,7 +283,7 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     record,
     validation,
     refusals,
-    /** Another member's record is only shown. */
+    /** Whether the record belongs to another member and can only be read. */
     ofOthers,
     editing: computed(() => id.value !== undefined),
     loading,
@@ -279,16 +291,16 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     failed,
     ready,
     open,
-    /** Values from elsewhere. In a stored record they count as changed. */
+    /** Sets values from outside. In a stored record they count as changes. */
     fill: (given: AnyRecord = {}) => {
       if (id.value !== undefined && Object.keys(given).length) settleHere()
       Object.assign(values.value, copyOf(given))
     },
     retry: () => open(id.value),
     save,
-    /** Whether a person has changed anything, or this value, since it was loaded or saved. */
+    /** Whether the user has changed anything, or this value, since the record was loaded or saved. */
     isChanged: (name?: string) => isChanged(name),
-    /** What stands in the form now is nobody's unsaved work. */
+    /** The present values no longer count as unsaved. */
     settle,
     close: async () => (await mayClose()) && emit('close'),
   })
