@@ -5,7 +5,7 @@ export const serviceContractTypes = ['warranty', 'paid_service'] as const
 export const amountTypes = ['monthly', 'full'] as const
 export const invoicingPeriods = ['monthly', 'quarter'] as const
 export const responseUnits = ['hours', 'days'] as const
-/** Ten years. A longer time is a typing error, and calendars could not handle it. */
+/** Ten years: a mistyped time would otherwise lie beyond every calendar. */
 export const longestResponse = { hours: 87_600, days: 3650 } as const
 
 export const serviceTypes = ['repair', 'installation', 'repair_parts'] as const
@@ -20,12 +20,12 @@ export const callTypes = ['incoming', 'outgoing'] as const
 export const inquiryTypes = ['sales', 'after_sale'] as const
 export type InquiryType = (typeof inquiryTypes)[number]
 
-/** For each type of inquiry, the group of named records with its sub types. */
+/** The named records from which an inquiry of each type takes its sub type. */
 export const inquiryGroups = { sales: 'afs_inquiry_sale_types', after_sale: 'afs_inquiry_after_sale_types' } as const
 
 type Figure = number | string | null
 
-/** How much a contract includes on one counter in each period, and the price of a unit beyond that. */
+/** What a contract grants on one counter in each period, and what a unit beyond that costs. */
 export interface Allowance {
   amount?: Figure
   free_amount?: Figure
@@ -39,11 +39,11 @@ interface Coverage {
   coverage_ends_at?: string | null
 }
 
-/** Compares days in the form "2026-03-31". */
+/** By days, as "2026-03-31". */
 export const isExpiredOn = ({ coverage_ends_at }: Pick<Coverage, 'coverage_ends_at'>, today: string) =>
   Boolean(coverage_ends_at && coverage_ends_at < today)
 
-/** The type of a service order under a contract that is attached to it today. */
+/** What a service order is under a contract that is attached to it on this day. */
 export const warrantyUnder = (contract: Coverage | null | undefined, today: string) => ({
   warranty_type:
     !contract || isExpiredOn(contract, today)
@@ -57,9 +57,7 @@ export const warrantyUnder = (contract: Coverage | null | undefined, today: stri
 const beyond = (used: number, { amount, free_amount }: Allowance, months = 1) =>
   Math.max(0, used - (numberOrZero(amount) + numberOrZero(free_amount)) * months)
 
-/**
- * An estimate for the visit, which compares the whole counter with the allowance. Only the invoice charges anything.
- */
+/** A hint at the visit, where the whole counter is held against the allowance. Only the invoice charges. */
 export const excessHint = (reading: unknown, allowance: Allowance = {}) =>
   Math.max(0, beyond(numberOrZero(reading), allowance) * numberOrZero(allowance.cost))
 
@@ -68,18 +66,18 @@ interface InvoicingTerms {
   invoicing_period?: string | null
 }
 
-/** Prices and allowances of a monthly contract apply to each month of an invoice. */
+/** Prices and allowances of a monthly contract count for each month of its invoice. */
 export const periodsInvoiced = ({ amount_type, invoicing_period }: InvoicingTerms) =>
   amount_type === 'monthly' && invoicing_period === 'quarter' ? 3 : 1
 
-/** How much one counter of one unit has risen since the last invoice. */
+/** What one counter of one unit has used since the last invoice. */
 export interface Used {
   unit_code: string
   consumption_id: number
   contract_device_id: number | null
   amount: number
   name?: string | null
-  /** The allowance to use if the contract no longer has the device. */
+  /** What counts where its device line is gone. */
   details?: Allowance
 }
 
@@ -100,7 +98,7 @@ export interface InvoicedDevice {
 }
 
 interface InvoicedContract extends InvoicingTerms {
-  /** For each unit in use, how much it has used since the last invoice, including units that were removed. */
+  /** What each unit that served has used since the last invoice, also if it was taken out. */
   invoiceable_service_order?: {
     devices: { item_id: number | null; item?: InvoicedItem; consumption_costs: Used[] }[]
   } | null
@@ -127,8 +125,8 @@ const invoiceLine = (item_id: number | undefined, name: string, amount: number, 
 }
 
 /**
- * One line for each device. After it, one line for each of its counters on which units have used more than their
- * allowance. Devices that are no longer in the contract come last.
+ * A line for each device, followed by one for each of its counters on which units went beyond the allowance of each; at
+ * last those of devices that are gone from the contract.
  */
 export const contractInvoiceLines = (
   contract: InvoicedContract,
@@ -191,10 +189,7 @@ interface ReadRow {
   amount: Figure
 }
 
-/**
- * The reading that shows how worn a part is: that of the counter with the part's prefix, or else the unit's last
- * reading.
- */
+/** The reading that tells how worn a part is: of the counter with its prefix, else of the unit's last one. */
 export const wearReading = <Row extends ReadRow>(
   readings: Row[],
   unit_code: string | null | undefined,
@@ -205,7 +200,7 @@ export const wearReading = <Row extends ReadRow>(
   return (prefix && ofUnit.find(row => prefixOf(row.consumption_id) === prefix)) || ofUnit.at(-1)
 }
 
-/** How much of a part's lifetime has been used since its last replacement, in percent. */
+/** How much of a part's life has been used since it was last changed, in percent. */
 export const wearPercent = (reading: unknown, lastChange: unknown, lifetime: unknown) => {
   if (!numberOrZero(lastChange)) return 0
   if (!numberOrZero(lifetime)) return 100

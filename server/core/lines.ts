@@ -22,7 +22,7 @@ export type LinesRead<L extends LineKinds> = { [K in keyof L]: Awaited<ReturnTyp
 /** All lines of each kind as they are stored. */
 export type LinesStored<L extends LineKinds> = { [K in keyof L]: Awaited<ReturnType<L[K]['stored']>> }
 
-/** A line that will be stored. A line that the document already has comes with its id and all its stored values. */
+/** A line on its way to be stored. One that the document has already comes with its id and all that is stored of it. */
 export type Line<T extends PgTable, L extends LineKinds = NoLines> = Omit<InferSelectModel<T>, 'id'> & {
   id?: number
 } & LinesRead<L>
@@ -32,11 +32,11 @@ interface LinesOptions<T extends PgTable, L extends LineKinds> {
   fields: readonly ColumnName<T>[]
   /** The lines that each of these lines has in turn. They may name the document too, by a column of the same name. */
   lines?: L
-  /** The document must have at least one line. */
+  /** A document needs at least one. */
   required?: boolean
-  /** Rows without a value in this column are ignored, since forms also send rows that nobody has filled in. */
+  /** Rows that name nothing here are left out, as a form sends those that nobody has filled in. */
   naming?: ColumnName<T>
-  /** Values that distinguish these lines from other lines of the document in the same table. */
+  /** Tells these lines from others that the document has in the same table. */
   only?: Partial<InferSelectModel<T>>
   /** Rules of one line beyond those of the columns; may also complete it, and its own lines, from what was `sent`. */
   check?: (context: Context, line: Line<T, NoInfer<L>>, sent: Row) => FieldErrors | void | Promise<FieldErrors | void>
@@ -58,7 +58,7 @@ interface Wanted {
   above?: Row
 }
 
-/** The lines of any table, for code that only passes them on. */
+/** Of any table, for those who only hand them on. */
 export interface AnyLines {
   stored(context: Context, document: number): Promise<Row[]>
   read(context: Context, name: string, sent: unknown, former?: any[]): Promise<any[]>
@@ -76,16 +76,16 @@ export interface AnyLines {
 
 const mostLines = 5000
 
-/** For endpoints whose request contains lines under these names. */
+/** For an endpoint whose body has lines under these names. */
 export const takingLines = (...names: string[]) => ({
   largestBody: bodySizes.document,
   longerLists: Object.fromEntries(names.map(name => [name, mostLines])),
 })
 
-/** The database accepts a limited number of values in one statement. */
+/** A statement takes a limited number of values. */
 const mostValues = 30_000
 
-/** Reads a list, a list as JSON, or the fields of a form like `items[0][quantity]`. Undefined for anything else. */
+/** A list, JSON text of one, or what a form makes of `items[0][quantity]`. Nothing if it is none of them. */
 const asLines = (sent: unknown): Row[] | undefined => {
   if (sent === undefined || sent === null || sent === '') return []
   try {
@@ -102,10 +102,7 @@ const asLines = (sent: unknown): Row[] | undefined => {
 const within = (name: string, changes: Changes): Changes =>
   Object.fromEntries(Object.entries(changes).map(([field, change]) => [`${name}.${field}`, change]))
 
-/**
- * The lines of a kind of document: the rows of a table with the document's id in the column `parent`. If the table has
- * a column `position`, the lines keep their order.
- */
+/** The lines of a kind of document: the rows of a table that name it in a column. A column `position` keeps their order. */
 export const linesOf = <T extends PgTable, L extends LineKinds = NoLines>(
   table: T,
   parent: ColumnName<T>,
@@ -262,16 +259,13 @@ export const linesOf = <T extends PgTable, L extends LineKinds = NoLines>(
 
   const stored = async (context: Context, document: number) => (await storedOfEach(context, [document]))[0] as Stored[]
 
-  /**
-   * Reads the lines from a request. The error lists all wrong fields, for example `items.3.quantity`. A line whose id
-   * is not among `former` becomes a new one.
-   */
+  /** Refuses with every wrong field, as `items.3.quantity`. An id that is not among the `former` lines makes a new one. */
   const read = async (context: Context, name: string, sent: unknown, former: Stored[] = []) =>
     (await readOfEach(context, [{ name, sent, former }]))[0] as Line<T, L>[]
 
   /**
-   * Replaces the lines of the document and returns the changes for the audit log. Afterwards each given line has all
-   * its stored values and its id.
+   * Makes these the document's lines and answers what has changed, for the audit log. Each line is afterwards what is
+   * stored of it, with its id.
    */
   const store = async (
     context: Context,
@@ -296,7 +290,7 @@ export const linesOf = <T extends PgTable, L extends LineKinds = NoLines>(
     )
   }
 
-  /** A field `version`, which changes with every change of a line, and of the values that `contentOf` returns. */
+  /** A field `version`: another one as soon as a line is, or what else is named of the document. */
   const version = (contentOf: (document: Row) => unknown = () => null): Field<string> => {
     const linesOfAll = field()
     return async (context, documents) => {

@@ -4,18 +4,15 @@ import type { Query } from './query'
 import type { AnyRow } from './record'
 
 export interface Offered {
-  /** The fields of each record that a picker gets. */
+  /** What a picker is told of each record. */
   names: readonly string[]
-  /** Query fields that a picker may send, apart from the search and the page. */
+  /** What it may ask, beside the page. */
   params?: readonly string[]
-  /** The app whose members use the picker. The default is the app of the endpoint. */
+  /** Whose members pick, where that is not only the endpoint's own app. */
   app?: Access['app']
 }
 
-/**
- * Members who may not view these records still need them in pickers, because other records refer to them. They get only
- * the fields in `names`.
- */
+/** Other records name these too. Who may not view them finds in pickers no more than he needs for that. */
 export const alsoForPickers = (endpoint: Endpoint, { names, params = [], app = endpoint.app }: Offered): Endpoint => ({
   ...endpoint,
   app,

@@ -11,10 +11,10 @@ import type { AnyRow, Fields, RecordOf, RecordType } from './record'
 type Row<T extends PgTable> = InferSelectModel<T>
 type Type<T extends PgTable, F extends Fields> = Pick<RecordType<T, F>, 'table' | 'complete'>
 
-/** The database accepts a limited number of values in one statement. */
+/** A statement takes a limited number of values. */
 const mostValues = 30_000
 
-/** Stores any number of rows and returns them in the same order. */
+/** Stores any number of rows, and answers them in their order. */
 export const insertAll = async <T extends PgTable>({ db }: Context, table: T, rows: InferInsertModel<T>[]) => {
   const size = Math.floor(mostValues / Object.keys(getTableColumns(table)).length)
   const stored: Row<T>[] = []
@@ -64,7 +64,7 @@ export const raiseUpdated = async <T extends PgTable, F extends Fields>(
   return records
 }
 
-/** Makes the same change to any number of rows, raises "updated" for each, and returns their records. */
+/** Makes the same change to any number of rows, raises "updated" for each, and answers their records. */
 export const updateAll = async <T extends PgTable, F extends Fields>(
   context: Context,
   type: Type<T, F>,
@@ -105,13 +105,13 @@ export const updateRow = async <T extends PgTable, F extends Fields>(
   return (await raiseUpdated(context, type, [[before, after]]))[0]
 }
 
-/** The values from a row of a spreadsheet, and the stored record that they change, if there is one. */
+/** What a row of a spreadsheet makes of a stored record, or of a new one. */
 export interface ReadRow<T extends PgTable> {
   before?: Row<T>
   values: Partial<InferInsertModel<T>>
 }
 
-/** Adds new rows, updates stored ones whose values differ, and raises an event for each. */
+/** Adds the new rows, changes those stored ones that are to be otherwise, and tells of each. */
 export const storeRows = async <T extends PgTable, F extends Fields>(
   context: Context,
   type: Type<T, F>,

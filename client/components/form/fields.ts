@@ -6,66 +6,66 @@ import { t } from '@/core/i18n'
 export type FieldType =
   'text' | 'textarea' | 'password' | 'text-locale' | 'number' | 'switch' | 'select' | 'location' | 'date'
 
-/** The number of columns out of twelve, or an object with numbers for each screen size. */
+/** Columns of twelve, or columns by breakpoint. */
 export type Grid = number | string | Record<string, number | string>
 
 export interface FieldSelect {
   options?: AnyRecord[]
-  /** The options are loaded by `fetch` while the user types. */
+  /** The options come from `fetch`, as the user types. */
   remote?: boolean
   fetch?: (params: any, options: { dontStore: true }) => Promise<{ data?: AnyRecord[] | null } | undefined>
   fetchParams?: (record: AnyRecord, sameRecord: AnyRecord, typed: { search: string }) => AnyRecord
-  /** Loads options as soon as the control gets the focus. For short lists. */
+  /** Searches without a text as soon as the control is entered, for short lists. */
   eager?: boolean
   filterable?: boolean
   labelField?: string
   valueField?: string
-  /** The property of the chosen option that is used as the value. */
+  /** The entry of the chosen option that becomes the value. */
   valueSourceName?: string
-  /** The property of the form's values, if it differs from the field's key. */
+  /** The key under which the value is kept, if not the field's own. */
   valueName?: string
-  /** The property of the form's record that contains the whole chosen option. */
+  /** Where the form's record keeps the whole chosen option. */
   model?: string
 }
 
-/** A field in the form of a record. */
+/** One field of a record form. */
 export interface CrudFormField {
   key: string
   /** A text or message key. */
   label?: string
-  /** The message key of a line below the control. */
+  /** Message key of a line under the control. */
   hint?: string
   type?: FieldType
-  /** A control that replaces the one for `type`. It gets `modelValue` and everything in `attributes`. */
+  /** A control of one's own in place of `type`: it takes `modelValue` and whatever `attributes` say. */
   control?: Component
   attributes?: AnyRecord
-  /** Sends only the id of the chosen record, or the ids of several, under this name, such as "member_id". */
+  /** Sends only the id of the picked record, or the ids of several, under this name: "member_id". */
   idAs?: string
   rules?: Record<string, ValidationRule | ((value: any) => boolean)>
   defaultValue?: any
-  /** Called when the user has changed the value, but not when a record is loaded. */
+  /** After somebody has changed it; a record that loads changes nothing. */
   changed?: (value: any) => unknown
   hidden?: boolean
   disabled?: boolean | ((editing: boolean) => boolean)
   grid?: Grid
   placeholder?: string
-  /** The text direction, if it differs from that of the language, as for phone numbers. */
+  /** The direction of what is typed, where that is not the language's, as for phone numbers. */
   dir?: 'ltr' | 'rtl'
   clearable?: boolean
-  /** The number of lines in a text area. */
+  /** Lines of a text area. */
   rows?: number
   min?: number
   max?: number
-  /** Typed numbers are rounded to this number of decimals. */
+  /** To so many a typed number is rounded. */
   decimals?: number
-  /** Shown next to a number. */
+  /** Stands beside a number. */
   unit?: string
   date?: { format?: string; timePicker?: boolean; autoApply?: boolean; minDate?: Date }
   select?: FieldSelect
   preset?: string
 }
 
-/** A field that always has one of several options. Their labels are texts or message keys. */
+/** Always one of some options, whose labels are texts or message keys. */
 export const choiceField = (
   key: string,
   label: string,
@@ -80,13 +80,13 @@ export const choiceField = (
   select: { options: options.map(option => ({ ...option, label: t(option.label) })) },
 })
 
-/** Makes options from values and their labels. */
+/** Options out of values with their labels. */
 export const optionsOf = (labels: Record<string, string>) =>
   Object.entries(labels).map(([value, label]) => ({ value, label }))
 
 export const localeKeys = ['ar', 'en'] as const
 
-/** The property of the form's values that contains the field. */
+/** Where the value of a field is kept. */
 export const targetOf = ({ key, select }: CrudFormField) => select?.valueName ?? key
 
 const isLocal = ({ type }: CrudFormField) => type === 'text-locale'
@@ -109,7 +109,7 @@ export const rulesOf = (fields: CrudFormField[]): ValidationArgs =>
 
 const trim = (value: unknown) => (typeof value === 'string' ? value.trim() : value)
 
-/** Removes blanks around names. */
+/** Blanks around a name are never meant. */
 export const trimmed = (fields: CrudFormField[], values: AnyRecord): AnyRecord => {
   const sent = { ...values }
   for (const field of fields) {
@@ -123,7 +123,7 @@ export const trimmed = (fields: CrudFormField[], values: AnyRecord): AnyRecord =
 
 const idOf = (picked?: AnyRecord | null) => picked?.id ?? null
 
-/** Converts the form's values for sending. Chosen records are replaced by their ids. */
+/** What goes out of a form whose fields pick records. */
 export const withIds = (fields: CrudFormField[], { ...sent }: AnyRecord): AnyRecord => {
   for (const { key, idAs } of fields) {
     if (!idAs || !(key in sent)) continue

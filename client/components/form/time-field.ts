@@ -7,7 +7,7 @@ export const timePicker = {
   attributes: { picker: 'time', autoApply: true, clearable: false, placeholder: '' },
 }
 
-/** A required time of day. Use `timeOfDay` and `momentOfTime` to convert it. */
+/** A time of day that must be given; `timeOfDay` and `momentOfTime` translate it. */
 export const timeField = (key: string, label: string): CrudFormField => ({
   key,
   label,

@@ -17,35 +17,29 @@ import { typedSince } from './typed-since'
 export interface RecordFormOptions<Values extends AnyRecord, Store = object> {
   store?: Store
   collection?: CollectionOf<NoInfer<Store>>
-  /** Used instead of the actions of a store's collection. */
+  /** In place of the actions of a store's collection. */
   actions?: Pick<CollectionCrud, 'get' | 'create' | 'update'>
-  /**
-   * The fields of the form. They provide blank values, rules and controls. As a function, they can depend on the
-   * values.
-   */
+  /** What the form asks for; it gives blank values, rules and controls, and may follow the values. */
   fields?: MaybeRef<CrudFormField[]> | ((values: NoInfer<Values>) => CrudFormField[])
-  /** Initial values of a new record besides those of the fields. Called for each new record. */
+  /** What a new record starts from beyond the fields; made anew each time. */
   blank?: () => Values
-  /** Additional rules besides those of the fields. */
+  /** Rules beyond those of the fields. */
   rules?: ValidationArgs | ((values: Values) => ValidationArgs)
-  /** Converts a loaded record into the form's values. By default, all properties of the blank record are copied. */
+  /** Turns a loaded record into the form's values; by default the entries that the blank has. */
   read?: (record: AnyRecord, values: Values) => Partial<Values>
-  /** Converts the values for sending. By default, they are sent as they are. */
+  /** What is sent; by default the values. */
   payload?: (values: Values, record: AnyRecord) => AnyRecord
-  /**
-   * For a stored record, only the values that the user has changed are sent, plus these. True sends everything, for
-   * endpoints that need it.
-   */
+  /** Of a stored record only what a person has changed is sent, beside these. True: its endpoint takes everything at once. */
   sendsAlways?: readonly string[] | true
   emit: (event: any, ...given: any[]) => void
 }
 
-/** What happens after saving: the form closes, stays open with the saved record, or shows another new record. */
+/** What follows a save: the form closes, goes on with the saved record, or is ready for another new one. */
 export type AfterSave = 'close' | 'stay' | 'another'
 
 /**
- * All forms create and edit records with this. Each time it opens, it begins with blank values, and nothing can be
- * saved until the record is loaded. So values can never get from one record into another.
+ * The one way in which a record is created or edited. Every opening starts from blank values, and nothing can be
+ * saved until the record has loaded, so no value ever passes from one record into another.
  */
 export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extends object = object>(
   options: RecordFormOptions<Values, Store>,
@@ -59,27 +53,27 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
   const blank = () => copyOf({ ...blankOf(fields.value), ...options.blank?.() }) as Values
   values.value = blank()
 
-  /** The record as it was loaded, plus the options that were chosen in pickers. */
+  /** The record as loaded, with what pickers keep beside it. */
   const record = ref<AnyRecord>({})
   const id = ref<Id>()
   const loading = ref(false)
   const saving = ref(false)
   const failed = ref(false)
-  /** The server's errors for the last save. */
+  /** What the server had against the last save. */
   const refusals = ref<Refusals>({})
   provide(refusalsKey, refusals)
   const ofOthers = computed(() => Boolean(record.value.is_of_others))
   provide(ofOthersKey, ofOthers)
   const tellStored = inject(storedKey, undefined)
-  /** While a saved form disappears, a second click must not save it again. */
+  /** While a saved form fades away, a second click must not save it again. */
   const closed = ref(false)
-  /** The values that a user can change. */
+  /** What a person says in these values. */
   const wordsIn = ({ approval, ...given }: Values): AnyRecord =>
     apart(approval === undefined ? given : { ...given, approval: chosenApproval(approval) })
-  /** Converts values for sending. */
+  /** What is sent of values. */
   const sentOf = (given: Values, of: AnyRecord): AnyRecord =>
     apart(withIds(fields.value, options.payload?.(given, of) ?? trimmed(fields.value, given)))
-  /** The same for values that were not validated. They may not be complete enough for sending. */
+  /** The same of values that nobody has checked, and of which there may be nothing to send yet. */
   const sentOfAny = (given: Values, of: AnyRecord): AnyRecord => {
     try {
       return sentOf(given, of)
@@ -91,20 +85,20 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     () => wordsIn(values.value),
     () => (id.value === undefined ? undefined : sentOfAny(values.value, record.value)),
   )
-  /** The record as it was loaded. It is needed later to find out what others have changed. */
+  /** The record as it came, to see later what others have done to it. */
   let loaded: AnyRecord = {}
   let sendOnce = onceSender()
-  /** Counts the openings, so that a late answer cannot change a record that was opened after it. */
+  /** Counts the openings, so that a late answer never reaches the record opened after it. */
   let opening = 0
 
   const rules = computed(() => ({
     ...rulesOf(fields.value),
     ...(typeof options.rules === 'function' ? options.rules(values.value) : options.rules),
   }))
-  // A record is validated separately, even if its form is inside another one.
+  // A record is saved on its own, also where its form stands inside another one.
   const validation = useVuelidate(rules, values, { $stopPropagation: true })
 
-  // Only new fields get a value. Replacing all values would trigger fields that depend on them, in an endless loop.
+  // Only a field that is new gets a value: to replace the values would wake fields that follow them, for ever.
   watch(fields, () => {
     const added = Object.entries(blank()).filter(([key]) => !(key in values.value))
     Object.assign(values.value, Object.fromEntries(added))
@@ -122,7 +116,7 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     validation.value.$reset()
   }
 
-  /** The form's values for a loaded record. */
+  /** The values that a record has in this form. */
   const readFrom = (found: AnyRecord, known: Values): Partial<Values> => {
     const names = Object.keys(known).filter(key => found[key] !== undefined)
     return options.read?.(found, known) ?? copyOf(Object.fromEntries(names.map(key => [key, found[key]])) as Values)
@@ -139,13 +133,13 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     Object.assign(values.value, readFrom(record.value, values.value))
   }
 
-  /** Opens the record with this id, or a new one with the given values. */
+  /** Shows the record with this id, or a new one, which begins with the given values. */
   const open = async (wanted?: Id | null, given?: AnyRecord) => {
     begin(wanted ?? undefined)
     if (!wanted) return void Object.assign(values.value, given)
     const current = opening
     loading.value = true
-    // Always reads the record again. The row in the list may be old, and saving it would undo other people's changes.
+    // A list may have loaded its row long ago, and whoever saves that undoes what others have changed since.
     const found = await get(wanted, {}, true).catch(() => undefined)
     if (current !== opening) return
     if (found) show(found)
@@ -153,13 +147,13 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     loading.value = false
   }
 
-  /** The chosen options of selects. The record keeps them besides the values. */
+  /** What the picked options of selects are, which the record keeps beside the values. */
   const picked = () => {
     const models = fields.value.flatMap(({ select }) => select?.model ?? [])
     return Object.fromEntries(models.map(model => [model, record.value[model]]))
   }
 
-  /** Continues with a stored record or a new one. Present values that are kept count as unsaved. */
+  /** Goes on with a stored record, or with a new one. What is kept of the present values is unsaved. */
   const goOn = (wanted: Id | undefined, saved: AnyRecord | undefined, keep: ReturnType<typeof typedSince>) => {
     const now = isChanged() ? { values: values.value, picked: picked() } : undefined
     begin(wanted)
@@ -171,13 +165,13 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     Object.assign(record.value, kept.picked)
   }
 
-  /** Everything that the user has changed in the form. */
+  /** What a person has changed in the form. */
   const mine = (): AnyRecord =>
     Object.fromEntries(
       Object.entries(wordsIn(values.value)).filter(([name]) => options.sendsAlways === true || isChanged(name)),
     )
 
-  /** Continues with the version of other people. The user's changes stay in fields that the others have not changed. */
+  /** Goes on with what others have made of the record. Of what was typed, that stays which they have left alone. */
   const showNewer = (newer: AnyRecord) => {
     const theirs = changedBetween(wordsIn(valuesIn(loaded)), wordsIn(valuesIn(newer)))
     const names = Object.keys(mine()).filter(name => !theirs.includes(name))
@@ -189,7 +183,7 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     }))
   }
 
-  /** The user's changes to a stored record. */
+  /** What a person has changed of a stored record. */
   const changesIn = (given: AnyRecord) => {
     const always = options.sendsAlways ?? []
     if (always === true) return given
@@ -197,27 +191,23 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     const changed = Object.entries(given).filter(
       ([name, value]) => always.includes(name) || !isSameWork(before[name], value),
     )
-    // The server keeps fields that are not sent. So a cleared field must be sent as null.
+    // What is not named stays, and so would a field that somebody has emptied.
     return Object.fromEntries(changed.map(([name, value]) => [name, value ?? null]))
   }
 
-  /**
-   * Saves the changes to a stored record. If others have changed it in the meantime, the user is asked only about
-   * fields that both have changed.
-   */
+  /** Saves changes of a stored record. Where others have changed it meanwhile, a person is only told of what they both have changed. */
   const change = async (given: AnyRecord) => {
     const [current, wanted] = [opening, id.value]
     const changes = changesIn(given)
     const along = options.sendsAlways === true ? [] : (options.sendsAlways ?? [])
-    // A button next to the form may have changed the record, and the form has used that answer since.
+    // A button beside the form may have changed the record, which shows the answer since.
     const { updated_at, version: shown } = record.value
     const seen =
       String(updated_at ?? '') > String(loaded.updated_at ?? '') ? { ...loaded, updated_at, version: shown } : loaded
     for (let known = seen, time = 1; ; time++) {
       const { version, updated_at: unchanged_since } = known
       let failure: any
-      // If the whole record is sent, it would undo all other changes. Without a version, the server could not notice
-      // that.
+      // What is sent whole would undo all else, and the server cannot refuse it where it has told no version.
       if (options.sendsAlways !== true || version !== undefined || unchanged_since || time > 1)
         try {
           return await update(changesOf({ version, unchanged_since, ...together(changes), id: wanted }, given))
@@ -226,15 +216,14 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
           if (!failure?.data?.stale) throw failure
         }
       const newer = copyOf(await get(wanted, {}, true))
-      // Values that are always sent could also undo decisions of others, for example that a document is no longer a
-      // draft.
+      // What goes along in any case would also undo what others have decided, as that a document is no draft any more.
       const among = (of: AnyRecord) => Object.fromEntries(along.map(name => [name, of[name]]))
       const stateOf = (of: AnyRecord) => ({ ...among(of), ...wordsIn(valuesIn(of)) })
       const clashes = clashesOf({ ...among(changes), ...mine() }, stateOf(known), stateOf(newer))
       if (clashes.length || time > 3) {
         const showsNewer = await prefersNewer(fields.value, clashes)
         if (current === opening && showsNewer) showNewer(newer)
-        // If the user saves again after the question, his values replace those of the others.
+        // Whoever has been told and saves again puts his in the place of theirs.
         else if (current === opening) loaded = newer
         throw failure
       }
@@ -257,8 +246,7 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
       const saved = await (id.value === undefined ? sendOnce(together(given), create) : change(given))
       if (current === opening) settleSent()
       emit('success', saved)
-      // The form does not close if the user has typed something in the meantime, or if a form inside it has unsaved
-      // changes.
+      // What was typed meanwhile, or is unsaved in another form that stands inside this one, would go with it.
       const closes = then === 'close' && current === opening && (await mayClose())
       if (current !== opening) return saved
       if (closes) {
@@ -270,7 +258,7 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
       } else if (id.value === undefined) goOn(undefined, undefined, keep)
       return saved
     } catch (failure) {
-      // The error has already been shown. The form keeps the typed values.
+      // The failure has been shown; the form keeps what was typed.
       if (current === opening) refusals.value = refusalsOf(failure)
     } finally {
       if (current === opening) saving.value = false
@@ -283,7 +271,7 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     record,
     validation,
     refusals,
-    /** Whether the record belongs to another member and can only be read. */
+    /** Another member's record is only shown. */
     ofOthers,
     editing: computed(() => id.value !== undefined),
     loading,
@@ -291,16 +279,16 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
     failed,
     ready,
     open,
-    /** Sets values from outside. In a stored record they count as changes. */
+    /** Values from elsewhere. In a stored record they count as changed. */
     fill: (given: AnyRecord = {}) => {
       if (id.value !== undefined && Object.keys(given).length) settleHere()
       Object.assign(values.value, copyOf(given))
     },
     retry: () => open(id.value),
     save,
-    /** Whether the user has changed anything, or this value, since the record was loaded or saved. */
+    /** Whether a person has changed anything, or this value, since it was loaded or saved. */
     isChanged: (name?: string) => isChanged(name),
-    /** The present values no longer count as unsaved. */
+    /** What stands in the form now is nobody's unsaved work. */
     settle,
     close: async () => (await mayClose()) && emit('close'),
   })

@@ -1,7 +1,7 @@
 import type { CrudFormField } from '@/components/form/fields'
 import RecordPicker, { type FetchRecords } from '@/components/select/RecordPicker.vue'
 
-/** A day with its time. It cannot be before another given moment. */
+/** A day with its time, no earlier than another one. */
 export const momentField = (
   key: string,
   label: string,
@@ -15,7 +15,7 @@ export const momentField = (
   date: { timePicker: true, minDate: earliest ? new Date(earliest) : undefined },
 })
 
-/** Searches a record by name. The choice can be cleared, unless the field is required. */
+/** A record that is searched for by its name, and can be taken out again unless the form needs one. */
 export const pickerField = (
   key: string,
   label: string,

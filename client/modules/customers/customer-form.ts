@@ -24,7 +24,7 @@ import { enabledRoots, rootLabel } from './labels'
 import { sourceLabel } from './sources'
 
 export interface CustomerFormField extends CrudFormField {
-  /** The key under which a company hides the field. */
+  /** The mark under which a company hides the field. */
   flag?: string
   /** The company can also make it required. */
   requirable?: boolean
@@ -61,7 +61,7 @@ const named = (key: keyof typeof namedRecordGroups, label: string): CrudFormFiel
   ...picker(CustomerNameField, { group: namedRecordGroups[key], title: label }),
 })
 
-/** Named here too, because it is shown before the industries are loaded. */
+/** Named here too, since it shows before the industries have come. */
 const generalIndustry = { en: 'General industry', ar: 'صناعة عامه' }
 
 const needed = { rules: { required } }
@@ -72,11 +72,11 @@ const hideable = (field: CrudFormField): CustomerFormField => ({ ...field, flag:
 const requirable = (name: string, field: CrudFormField): CustomerFormField => {
   const flag = `customer-${name}`
   const { uieFlagged } = useUieFlags()
-  // A hidden field cannot be required, because nobody could fill it in.
+  // Nobody could fill what is hidden.
   return { ...field, flag, requirable: true, ...(uieFlagged(flag, 'required') && !uieFlagged(flag) && needed) }
 }
 
-/** The fields by their place in the form. Those for new customers come first, before and after the contacts. */
+/** The fields by where they stand: what a new customer needs comes first, above and below his contacts. */
 export const customerFormFields = ({ values, statuses, kinds, locationLocked }: CustomerFormState) => {
   const { country_code, state_id, status_id, kind_id } = values
   const roots = enabledRoots()
@@ -204,10 +204,7 @@ export const customerFormFields = ({ values, statuses, kinds, locationLocked }: 
 
 const clearedWith = { status_id: 'sub_status_id', kind_id: 'sub_kind_id', country_code: 'state_id', state_id: 'area' }
 
-/**
- * When a value changes, the detailed value below it is cleared. A loaded record brings both, so nothing is cleared
- * then.
- */
+/** What lies below a choice goes with it; a record that is being shown brings both. */
 export const clearWhatLiesBelow = (form: { values: AnyRecord }) => {
   for (const [key, below] of Object.entries(clearedWith))
     watch(
@@ -224,7 +221,7 @@ export const customerValues = (customer: AnyRecord, blank: AnyRecord): AnyRecord
   custom: { ...customer.custom },
 })
 
-/** The common part of what customers and leads send. */
+/** What customers and leads send alike. */
 export const companyPayload = ({ area, industry, tags, contacts, ...rest }: AnyRecord) => ({
   ...rest,
   area_id: area?.id ?? null,

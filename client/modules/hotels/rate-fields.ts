@@ -21,7 +21,7 @@ const price = (key: string, label: string): CrudFormField => ({
   rules: { required },
 })
 
-/** The fields of a rate, for one room or for many. */
+/** What a rate says, be it of one room or of many. */
 export const rateFields = (types = roomTypeOptions): CrudFormField[] => [
   choiceField('room_type', 'hms.room_type', types, { defaultValue: types[0].value, rules: { required } }),
   day('starts_at', 'shared.starts_at'),

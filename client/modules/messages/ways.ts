@@ -3,7 +3,7 @@ import type { CrudFormField } from '@/components/form/fields'
 import { useRecordForm, type RecordFormOptions } from '@/components/form/use-record-form'
 import type { AnyRecord } from '@/core/crud'
 
-/** Names and texts of the two ways to write to customers. */
+/** How the two ways of writing to customers name things. */
 export const ways = {
   mail: {
     text: 'message',
@@ -25,7 +25,7 @@ export type Way = keyof typeof ways
 
 export type Send = (payload: AnyRecord) => Promise<unknown>
 
-/** The form for a subject and a text. */
+/** The form of a subject and a text. */
 export const useComposition = (way: Way, send: Send, emit: RecordFormOptions<AnyRecord>['emit']) => {
   const { text, subjectTip } = ways[way]
   const fields: CrudFormField[] = [

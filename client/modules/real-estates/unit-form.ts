@@ -20,7 +20,7 @@ import { optionsByField } from './options'
 
 const zero = (...names: string[]) => Object.fromEntries(names.map(name => [name, 0]))
 
-/** The first values of a new unit. All other fields are empty. */
+/** What a new unit begins with. All other fields are empty. */
 export const blankUnit = (): AnyRecord => ({
   type: 'flat',
   parent_type: 'project',
@@ -41,7 +41,7 @@ export const blankUnit = (): AnyRecord => ({
   attachments: [] as FileEntry[],
 })
 
-/** A duplex always has two levels. */
+/** A duplex has two levels, whatever was entered before. */
 const duplexLevels = (values: AnyRecord) => (values.type === 'duplex' ? { levels_count: 2 } : {})
 
 export const readUnit = (unit: AnyRecord, values: AnyRecord) => {
@@ -63,7 +63,7 @@ export const sentUnit = ({ attachments, area_name, project, customer, ...values 
   attachments_ids: attachments.map(({ id }: FileEntry) => id),
 })
 
-/** These fill the form with what the owner's record and the project say about the unit. */
+/** What the owner's record and the project say of a unit goes into its form. */
 const takeOwner = (values: AnyRecord, customer?: AnyRecord | null) => {
   const contact = customer?.primary_contact
   if (contact) Object.assign(values, { holder_name: contact.name, holder_phone_number: contact.contact_phone?.value })
@@ -86,7 +86,7 @@ const types = {
   text: 'text',
 } as const
 
-/** Fields with their own picker or list. */
+/** Fields with a picker or a list of their own. */
 const special = (key: string, values: AnyRecord, keepsContacts: boolean): Partial<CrudFormField> | undefined => {
   switch (key) {
     case 'project_id':
@@ -106,7 +106,7 @@ const special = (key: string, values: AnyRecord, keepsContacts: boolean): Partia
     case 'area_name':
       return { control: NamedRecordSelect, attributes: { group: areaNameGroup, clearable: true, fetchOnMount: true } }
     case 'parent_type':
-      // Otherwise there would be two fields called "Type" side by side.
+      // Two fields called "Type" would stand side by side.
       return { label: 'real_estates.belongs_to' }
     case 'is_rent':
       return {
@@ -123,7 +123,7 @@ const special = (key: string, values: AnyRecord, keepsContacts: boolean): Partia
 
 const isPhone = (key: string) => key.includes('phone')
 
-/** Makes a form field from the description that client and server share. */
+/** One field of the shared description as the form draws it. */
 export const formFieldOf = (field: UnitField, values: AnyRecord, keepsContacts: boolean): CrudFormField => {
   const { key, kind = 'text', unit } = field
   const options = choicesOf(key) && optionsByField[key as keyof typeof optionsByField]()

@@ -21,7 +21,7 @@ import { choiceWords, saleTypes, texts } from './texts'
 
 type Options = ResourceOptions<typeof units>
 
-/** At the end of the slider there is no upper limit. */
+/** What is chosen up to the end of a slider has no upper limit. */
 const within =
   (column: PgColumn, end: number): ListFilter =>
   range => {
@@ -36,10 +36,7 @@ const sheet = unitExportColumns.map((key): SheetColumn => {
   return { key, states: choiceWords(key) }
 })
 
-/**
- * A form sends back the contacts that it shows. Somebody who may not change them gets an error only if he sends
- * different ones.
- */
+/** A form sends back what it shows of the contacts. Who may not change them is told so, where he sends something else. */
 const leaveContacts = (context: Context, values: Partial<UnitRow>, before: UnitRow) => {
   if (keepsContacts(context, before)) return
   const reads = readsContacts(context, before)
@@ -120,7 +117,7 @@ const unitResource = resource(unitsPath, unitRecord, {
   },
 })
 
-/** The same units under the address of their project. A form uses the address of the project that is chosen in it. */
+/** The same units under the address of their project, which for a form is the one that it has chosen. */
 const ofProject = (endpoint: Endpoint): Endpoint => ({
   ...endpoint,
   path: endpoint.path.replace(unitsPath, 'modules/real-estates/projects/{project_id}/items'),

@@ -98,10 +98,10 @@ export const sentCall = (values: CallValues) => {
   }
 }
 
-/** The key under which a company hides this field of the form or makes it required. */
+/** The interface flag by which a company hides a field of the form, or asks for it. */
 export const flagOf = (key: string) => `crm_call_${key}`
 
-export type CallField = CrudFormField & { /** Companies cannot hide it. */ fixed?: boolean }
+export type CallField = CrudFormField & { /** No company can hide it. */ fixed?: boolean }
 
 const [half, third] = [{ md: 6 }, { sm: 6, lg: 4 }]
 const picker = (control: object, attributes?: AnyRecord) => ({ control, attributes })
@@ -116,7 +116,7 @@ const withFlags = (fields: (CallField | false | undefined)[]) => {
   })
 }
 
-/** The result of the call and the next step. */
+/** What came of it, and what is to follow. */
 export const outcomeFields = ({ result, delivery_at }: CallValues) => {
   const { text, date, reason } = (result && resultDetails[result]) || {}
   return withFlags([

@@ -21,7 +21,7 @@ const picker = (key: string, label: string, control: object, attributes?: AnyRec
   control,
 })
 
-/** The type of a tax or discount, and its default value. The default is written into all lines. */
+/** The kind of a tax or discount, and its usual value, which is written into all lines. */
 const rateFields = (values: QuotationValues, name: 'discount' | 'tax'): CrudFormField[] => {
   const [type, key] = [values[`${name}_type`], `${name}_value` as const]
   const overrideItemsValues = (value: number | null) => {
@@ -30,7 +30,7 @@ const rateFields = (values: QuotationValues, name: 'discount' | 'tax'): CrudForm
   const kinds = quotationRateTypes.map(value => ({ value, label: rateLabels[value] }))
   const unit = type === 'percentage' ? { max: 100, unit: '%' } : { unit: values.currency }
   return [
-    // When the type changes, the old value is cleared, because a percentage is not an amount.
+    // A percentage is no amount.
     {
       ...choiceField(`${name}_type`, `shared.${name}_type`, kinds),
       changed: kind => kind !== type && overrideItemsValues(0),
@@ -43,7 +43,7 @@ const rateFields = (values: QuotationValues, name: 'discount' | 'tax'): CrudForm
   ]
 }
 
-/** The simple fields of the form by section. */
+/** The plain fields of the form, by its sections. */
 export const quotationFields = (values: QuotationValues) => {
   const { is_customer, type, status, currency } = values
   const client: CrudFormField[] = is_customer

@@ -8,7 +8,7 @@ import { useAuthStore } from '@/core/stores/auth'
 import { monthOf } from './months'
 import TargetCommissionSchemaSelect from './TargetCommissionSchemaSelect.vue'
 
-/** It cannot be changed after the target was saved. */
+/** Fixed once the target is saved. */
 export const monthField = (key: string, label: string): CrudFormField => ({
   key,
   label,
@@ -21,7 +21,7 @@ export const monthField = (key: string, label: string): CrudFormField => ({
 
 const goal = { type: 'number', min: 0, defaultValue: 0, rules: { required } } as const
 
-/** The fields that single targets and series of targets share. */
+/** What one target and a run of them have in common. */
 export const goalFields = (): CrudFormField[] => [
   {
     key: 'representative',

@@ -6,7 +6,7 @@ import type { AnyRecord } from '@/core/crud'
 import { useAuthStore } from '@/core/stores/auth'
 import HrEmployeeSelect from '../employees/HrEmployeeSelect.vue'
 
-/** The employee of an order, for users who can make requests for others. */
+/** Whose order it is, for those who ask in the name of others. */
 export const employeeField = (forAll: PermissionKey): CrudFormField => ({
   key: 'employee',
   idAs: 'employee_id',
@@ -16,7 +16,7 @@ export const employeeField = (forAll: PermissionKey): CrudFormField => ({
   ...(useAuthStore().$can(forAll) && { rules: { required } }),
 })
 
-/** When the user changes the start, he must choose the end again. A loaded order keeps its own end. */
+/** The end is chosen anew when somebody moves the start; an order that loads keeps its own. */
 export const periodFields = (values: AnyRecord, timePicker = true): CrudFormField[] => [
   {
     key: 'starts_at',
@@ -36,7 +36,7 @@ export const periodFields = (values: AnyRecord, timePicker = true): CrudFormFiel
   },
 ]
 
-/** Without seconds, like the values of pickers. Otherwise an immediate end would be before the start. */
+/** Whole minutes, as the pickers give them: who ends it at once must not seem to end it before. */
 export const blankPeriod = (): AnyRecord => ({ starts_at: dayjs().startOf('minute').toISOString() })
 
 export const blankOrder = (): AnyRecord => ({

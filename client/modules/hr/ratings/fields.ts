@@ -11,7 +11,7 @@ export const descriptionField: CrudFormField = {
   grid: 12,
 }
 
-/** A weight from 0 to 100. */
+/** From 0 to 100, as a weight. */
 export const shareField = (key: string, label: string): CrudFormField => ({
   key,
   label,
@@ -23,7 +23,7 @@ export const shareField = (key: string, label: string): CrudFormField => ({
   grid: { md: 6 },
 })
 
-/** The member to whom something is assigned. */
+/** What is assigned is assigned to a member. */
 export const assigneeField: CrudFormField = {
   key: 'employee',
   idAs: 'employee_id',

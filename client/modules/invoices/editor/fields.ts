@@ -2,7 +2,7 @@ import type { CrudFormField } from '@/components/form/fields'
 import NumberInput from '@/components/form/NumberInput.vue'
 import { currencyPrecision } from '@/core/format'
 
-/** An amount in this currency or, without a currency, a percentage. */
+/** An amount of this currency, or without one a percentage. */
 export const figureField = (key: string, label: string, currency?: string): CrudFormField => ({
   key,
   label,

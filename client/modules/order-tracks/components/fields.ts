@@ -1,7 +1,7 @@
 import type { CrudFormField } from '@/components/form/fields'
 import type { AnyRecord } from '@/core/crud'
 
-/** The earliest and the latest time for the courier. The latest is never before the earliest. */
+/** When the courier may come: an end never lies before its start. */
 export const windowFields = (values: AnyRecord, more: Partial<CrudFormField>): CrudFormField[] => {
   const start = values.shipping_starts_at
   return [
