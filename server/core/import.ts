@@ -7,32 +7,34 @@ import { invalid, Refusal, type FieldErrors } from './refusal'
 import { readSpreadsheet } from './spreadsheet'
 import { fieldLabel, say, type Locale, type Words } from './texts'
 
-/** One row of a spreadsheet by column, as texts: a day as "2026-03-05", an empty or missing cell as "". */
+/**
+ * The cells of one row in a spreadsheet, by column, as texts. A day is "2026-03-05"; an empty or missing cell is "".
+ */
 export type Cells<Column extends string> = Record<Column, string>
 
 interface SheetRow<Column extends string> {
-  /** As the spreadsheet program counts it. */
+  /** The row number that the spreadsheet program shows. */
   number: number
   cells: Cells<Column>
 }
 
-/** A column that the company has named itself. */
+/** A column with a name that the company has chosen. */
 export interface OwnColumn {
   key: string
   name: LocalText
 }
 
 export interface ImportOptions<Column extends string, Read> extends Access {
-  /** Columns that the first row must name, in any order: by their keys, or by their labels in either language. */
+  /** The columns that the first row must name, in any order, by their keys or by their labels in either language. */
   required: readonly Column[]
   optional?: readonly Column[]
   ownColumns?(context: Context): Promise<OwnColumn[]>
   /**
-   * Looks up what the rows refer to, once for all of them, and gives the function that reads one row. That function
-   * throws `invalid({ column: text })`.
+   * Loads the records that the rows refer to, once for all rows, and returns the function that reads one row. That
+   * function throws `invalid({ column: text })`.
    */
   reader(context: Context, rows: Cells<Column>[]): Promise<(cells: Cells<Column>) => Read | Promise<Read>>
-  /** Runs only when every row is right. */
+  /** Called only if every row is valid. */
   store(context: Context, read: Read[]): Promise<unknown>
 }
 
@@ -43,7 +45,7 @@ const plain = (value: unknown) =>
     .trim()
     .toLowerCase()
 
-/** Without a zone, a date is one of the caller's clock. */
+/** A date without a time zone is in the time zone of the user. */
 const cellText = (cell: unknown) =>
   cell instanceof Date ? cell.toISOString().replace(/(T00:00:00.000)?Z$/, '') : String(cell ?? '').trim()
 
@@ -58,7 +60,7 @@ const rowsOf = <Column extends string>(
   const headings: (string | undefined)[] = head.map(plain)
   const places = [...required, ...optional].map(({ key, name }) => {
     const place = headings.findIndex(heading => [key, name.en, name.ar].map(plain).includes(heading!))
-    // Of two columns with one name, the second takes the second heading.
+    // If two columns have the same name, the second one takes the second heading.
     if (place >= 0) headings[place] = undefined
     return [key, place] as const
   })
@@ -76,7 +78,7 @@ const rowsOf = <Column extends string>(
   return rows
 }
 
-/** As many wrong rows as a person reads. */
+/** The number of wrong rows that are listed. Nobody reads more. */
 const mostShown = 20
 
 const readRows = async <Column extends string, Read>(
@@ -101,7 +103,10 @@ const readRows = async <Column extends string, Read>(
   return read
 }
 
-/** Takes an uploaded spreadsheet whole or not at all; a refusal names the rows, and the wrong columns of each. */
+/**
+ * Imports an uploaded spreadsheet completely or not at all. An error names the wrong rows, and the wrong columns of
+ * each.
+ */
 export const spreadsheetImport = <const Column extends string, Read>(
   path: string,
   { required, optional = [], ownColumns, reader, store, ...access }: ImportOptions<Column, Read>,
@@ -126,7 +131,7 @@ export const spreadsheetImport = <const Column extends string, Read>(
 
 type Name = string | number | LocalText | null | undefined
 
-/** Finds records by what a cell calls them, whatever the case: by default by their name in either language. */
+/** Finds records by the text of a cell, in any case. By default it is compared with their names in both languages. */
 export const finderOf = <Found extends object>(
   records: Found[],
   names: (record: Found) => Name[] = record => [(record as { name?: Name }).name],
@@ -138,7 +143,7 @@ export const finderOf = <Found extends object>(
   return (cell: string) => known.get(plain(cell))
 }
 
-/** The value that a cell names, by itself or by its text in either language. */
+/** Finds the value for a cell, which contains the value itself or its text in either language. */
 export const readerOf = (words: Record<string, Words>) => {
   const find = finderOf(
     Object.keys(words).map(value => ({ value })),
@@ -147,7 +152,7 @@ export const readerOf = (words: Record<string, Words>) => {
   return (cell: string) => find(cell)?.value ?? cell
 }
 
-/** Tells of each value whether it is taken: from the start, or since it was asked about before. */
+/** Returns a function that says whether a value is already taken: by the given ones, or by an earlier call. */
 export const repeats = (taken: Iterable<string | null> = []) => {
   const seen = new Set([...taken].map(plain))
   return (value: string) => seen.size === seen.add(plain(value)).size

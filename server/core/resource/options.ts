@@ -33,7 +33,7 @@ export interface Rights {
   export?: Keys
 }
 
-/** Narrows a list by the value of one query field. */
+/** Limits a list by the value of one query field. */
 export type ListFilter = (value: any, context: Context) => SQL | undefined | Promise<SQL | undefined>
 
 export interface ListPart {
@@ -62,13 +62,13 @@ export interface ResourceOptions<T extends PgTable = PgTable, L extends LineKind
   orIn?: never
   /** The only fields that a request can write. */
   fields: readonly Name<T>[]
-  /** The lines of a document, by the names under which they are sent. */
+  /** The lines of a document, by the names of their fields in the request. */
   lines?: L
   /** What the resource serves. The default is everything. */
   methods?: readonly Method[]
   rights?: Rights
 
-  /** Columns in which the `search` of a list looks. */
+  /** The columns that are searched for the query field `search`. */
   search?: readonly Name<T>[]
   /** Columns by which a list can be filtered, under their own names. Of several values one has to match. */
   filters?: readonly Name<T>[]
@@ -85,7 +85,7 @@ export interface ResourceOptions<T extends PgTable = PgTable, L extends LineKind
   /** For records that belong to all branches, such as people: what is read does not depend on the working branch. */
   everyBranch?: boolean
 
-  /** As a function it can follow what the caller sorts by. */
+  /** A function can take the sorting of the request into account. */
   order?: SQL[] | ((context: Context) => SQL[])
   /** Divides a list into parts that follow each other. Each has its own order, so that an index can serve it. */
   parts?: (context: Context) => ListPart[] | undefined
@@ -118,7 +118,7 @@ export interface ResourceOptions<T extends PgTable = PgTable, L extends LineKind
     lines: LinesRead<L>,
     former: LinesStored<L>,
   ) => unknown
-  /** Rules beyond those of the columns. */
+  /** More rules than those of the columns. */
   check?: (
     context: Context,
     values: Readonly<Partial<RowOf<T>>>,

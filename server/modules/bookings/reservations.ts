@@ -49,7 +49,7 @@ export const reservationRecord = record(reservations, {
 })
 export type Reservation = RecordFrom<typeof reservationRecord>
 
-/** A place that can still be given to somebody. */
+/** The place, if it can still be reserved. */
 const placeOf = async ({ db }: Context, id: number | null | undefined): Promise<EntityRow | undefined> =>
   id
     ? (
@@ -72,7 +72,7 @@ const complete: Options['complete'] = async (context, values, before, { resource
     const moves = differ(values, before, 'entity_id')
     const place = await placeOf(context, moves ? values.entity_id : before?.entity_id)
     if (moves) values.hourly_price = place?.base_price ?? 0
-    // Where somebody sits follows from the place, unless it is said otherwise.
+    // The reservation gets property and floor from its place, unless the form names others.
     if (place && !values.property_id && (moves || 'property_id' in values)) values.property_id = place.property_id
     if (place && !values.floor && (moves || 'floor' in values)) values.floor = place.floor_number
   }
@@ -121,14 +121,14 @@ const check: Options['check'] = async (context, values, before): Promise<FieldEr
     return errors
   const holder = await holderBeside(context, reservation)
   if (holder) return { entity_id: heldBy(context, holder) }
-  // It may have been deleted since it was chosen, or while this request waited for its turn.
+  // The place may have been deleted since somebody chose it, or while this request waited.
   const { entity_id, status } = reservation
   return entity_id && holdsPlace(status) && !(await placeOf(context, entity_id)) ? { entity_id: 'missing_record' } : {}
 }
 
 const toggles = { busy: 'busy', reserved: 'pending' } as const
 
-/** Several of the side list's switches together keep what meets any of them. */
+/** If several switches of the side list are on, a reservation needs to match only one of them. */
 const switchedOn = (_value: unknown, context: Context) => {
   const { query } = context
   const statuses = Object.entries(toggles).flatMap(([name, status]) => (isTruthy(query[name]) ? [status] : []))
@@ -140,7 +140,7 @@ const switchedOn = (_value: unknown, context: Context) => {
 
 const latestFirst = [desc(reservations.starts_at), desc(reservations.id)]
 
-/** What is on and comes next, the soonest first, and then what has passed. */
+/** First what is happening now and comes next, the soonest first; then the past. */
 const fromNowOn = (context: Context) => {
   const moment = now(context)
   return [
@@ -190,7 +190,7 @@ export const reservationResource = resource(at, reservationRecord, {
     reserved: switchedOn,
     upcoming: switchedOn,
   },
-  /** Told the company, the database checks it once and not on each row. */
+  /** With this condition the database checks the company once, and not for each row. */
   scope: ({ tenant }) => eq(reservations.tenant_id, tenant.id),
   order: latestFirst,
   parts: context => (isTruthy(context.query.sortTimeDesc) ? undefined : fromNowOn(context)),
@@ -225,17 +225,17 @@ export const reservationResource = resource(at, reservationRecord, {
   check,
 })
 
-/** It may have been deleted meanwhile. */
+/** It may have been deleted in the meantime. */
 const heldRow = async ({ db }: Context, id: number) =>
   (await db.select().from(reservations).where(eq(reservations.id, id)).for('update'))[0] as ReservationRow | undefined
 
-/** Takes the place from a reservation, which keeps all else: also the price at which it was made. */
+/** Removes the place from a reservation. Everything else stays, including its price. */
 const takePlaceFrom = (context: Context, before: ReservationRow) =>
   updateRow(context, reservationRecord, before, { entity_id: null })
 
 /**
- * Seats a reservation at another place. One that the plan still showed there gives way to it, as `replaces`; one that a
- * colleague has put there meanwhile does not.
+ * Moves a reservation to another place. The reservation that the plan has shown there, sent as `replaces`, loses the
+ * place. One that a colleague has put there in the meantime keeps it.
  */
 const move = async (context: Context) => {
   const { params, body } = context

@@ -26,7 +26,10 @@ export const shortPenaltyType = only(penaltyTypeRecord, ['id', 'name'])
 type DepartmentRow = typeof departments.$inferSelect
 type Node = DepartmentRow & { children?: Node[] }
 
-/** The departments at the top, each with those below it. A leaf has no list, so that trees offer nothing to unfold. */
+/**
+ * The top departments, each with those below it. A department without any below it has no list, so that trees do not
+ * offer to open it.
+ */
 const tree = async ({ db }: Context) => {
   const nodes: Node[] = await db.select().from(departments).orderBy(asc(departments.name), asc(departments.id))
   const byId = new Map(nodes.map(node => [node.id, node]))
@@ -37,7 +40,10 @@ const tree = async ({ db }: Context) => {
   return nodes.filter(({ parent_department_id }) => !parent_department_id)
 }
 
-/** One move at a time: two at once could put each of two departments below the other. */
+/**
+ * Departments are moved one at a time. Otherwise two simultaneous moves could put each of two departments below the
+ * other.
+ */
 const isBelow = async (context: Context, id: number, upper: number) => {
   await takeTurns(context, 'departments')
   const rows = await context.db
@@ -45,7 +51,7 @@ const isBelow = async (context: Context, id: number, upper: number) => {
     .from(departments)
   const parents = new Map(rows.map(({ id, parent }) => [id, parent]))
   let place: number | null | undefined = id
-  // Each is passed once, so that not even a circle keeps anybody waiting.
+  // Passes each department only once, so that even a circle does not cause an endless loop.
   for (let steps = rows.length; place && place !== upper && steps; steps--) place = parents.get(place)
   return place === upper
 }
@@ -53,7 +59,7 @@ const isBelow = async (context: Context, id: number, upper: number) => {
 const isWeekDay = (day: unknown) => /^[0-6]$/.test(String(day))
 
 const longestName = 56
-/** The name of a short entry, which lists show whole. */
+/** Checks the length of a short name. Lists always show the whole name. */
 export const faultOfName = ({ name }: { name?: string }) =>
   (name?.length ?? 0) > longestName ? ({ name: 'too_long' } as const) : undefined
 
@@ -66,7 +72,7 @@ const titles = resource(`${hrPath}/job-titles`, titleRecord, {
   check: (_, values) => faultOfName(values),
 })
 
-/** Whoever applies for a job picks his present title from this list, so its names are open to visitors. */
+/** Visitors who apply for a job choose their present title from this list, so it is public. */
 const openToVisitors = (list: Endpoint): Endpoint => ({ ...list, for: 'anyone' })
 
 export default [

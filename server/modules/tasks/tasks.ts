@@ -31,7 +31,7 @@ const type = kindOf(tasks)
 
 type Row = typeof tasks.$inferSelect
 
-/** What board and table show of a task. */
+/** The fields of a task on the board and in the table. */
 const shown = {
   completed: (_: Context, rows: Row[]) => rows.map(({ completed_at }) => Boolean(completed_at)),
   priority: one('priority_id', () => priorityRecord),
@@ -68,14 +68,14 @@ const withTags = (names: unknown) => {
     : undefined
 }
 
-/** What lies in an archived group is archived with it. */
+/** Tasks in an archived group count as archived. */
 const archived = (value: unknown) => {
   if (value === 'all') return undefined
   const within = sql`${tasks.group_id} in (select ${groups.id} from ${groups} where ${groups.archived})`
   return isTruthy(value) ? sql`(${tasks.archived} or ${within})` : sql`not (${tasks.archived} or ${within})`
 }
 
-/** The record that a form hangs the task on. */
+/** The record to which a form links the task. */
 const readTaskable = async (context: Context, before?: Row) => {
   const { type, id } = asObject(context.body.taskable)
   if (!type || (before && before.taskable_type === type && before.taskable_id === asId(id))) return {}
@@ -152,7 +152,7 @@ export const taskResource = resource(path, taskRecord, {
   remove: (context, { id }) => removeTasks(context, eq(tasks.id, id)),
 })
 
-/** How far a task is, is also for those to say who work on it. */
+/** Members who work on a task may change its progress too. */
 const progress = resource(path, taskRecord, { methods: [], fields: ['status_id', 'completed_at'], scope: seenTasks })
 
 const setStatus = async (context: Context) =>

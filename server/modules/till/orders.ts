@@ -45,7 +45,7 @@ const ofCustomer = ({ db }: Context, name: unknown) => {
   return named && inArray(posOrders.customer_id, db.select({ id: customers.id }).from(customers).where(named))
 }
 
-/** By either number on its card, or by its customer. */
+/** Finds an order by one of the two numbers on its card, or by its customer. */
 const sought = (text: unknown, context: Context) => {
   const id = /^\s*#?(\d{1,9})\s*$/.exec(String(text))?.[1]
   return or(ofCustomer(context, text), isNumbered(posOrders, text), id ? eq(posOrders.id, Number(id)) : undefined)
@@ -53,7 +53,7 @@ const sought = (text: unknown, context: Context) => {
 
 type Lines = Awaited<ReturnType<typeof orderLines.read>>
 
-/** Names the lines after their items, and works out what the order comes to. */
+/** Gives the lines the names of their items, and works out the order's total. */
 const price = async (context: Context, values: Partial<PosOrderRow>, products: Lines) => {
   const ids = products.map(line => line.item_id)
   const named = new Map(
@@ -79,7 +79,7 @@ const stamps = posOrderStatuses.flatMap(status => {
   return column in posOrders ? [[status, column as keyof PosOrderRow] as const] : []
 })
 
-/** An order has the times of those statuses that it has gone through. */
+/** The times for all statuses that the order has passed. */
 const stampsOf = (context: Context, status: PosOrderStatus) =>
   Object.fromEntries(
     stamps
@@ -97,7 +97,7 @@ const delivers = async (context: Context, id: number) => {
 
 export const orderResource = resource(ordersPath, orderRecord, {
   methods: ['list', 'get', 'delete'],
-  // What a request may say of them is up to the endpoints below.
+  // Which of these fields a request can really change is decided by the endpoints below.
   fields: [
     'session_id',
     'device_id',
@@ -172,7 +172,10 @@ const sell = async (context: Context) => {
   return done(context, 'created', order)
 }
 
-/** The cashier who changed a cart after an answer was lost learns which order it has become. */
+/**
+ * If the answer to a sale was lost and the cashier then changes the cart, the error says which order was already
+ * created.
+ */
 const soldAlready = ({ data }: Awaited<ReturnType<typeof sell>>) =>
   new Refusal(409, filled(texts.sold_already, { order: String((data as PosOrderRow).display_id) }))
 
@@ -186,7 +189,7 @@ const changeOrder = async (context: Context) => {
   return done(context, 'updated', await orderResource.update(context, params.id, values))
 }
 
-/** The boards only take an order one step on, so that an old card never revives one that was canceled meanwhile. */
+/** The boards can move an order only to its next status. So an outdated card can never reactivate a canceled order. */
 const moveOn = async (context: Context) => {
   const { params, can } = context
   const { status } = await orderResource.row(context, params.id, 'update')
@@ -200,7 +203,7 @@ const moveOn = async (context: Context) => {
   return done(context, 'updated', await orderResource.update(context, params.id, { status: wanted }))
 }
 
-/** The same orders in the order in which they came. */
+/** The same orders, the oldest first. */
 const { list: boardList } = resource(ordersPath, orderRecord, {
   methods: ['list'],
   fields: [],
